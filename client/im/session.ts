@@ -1,0 +1,41 @@
+import { makeAutoObservable } from 'mobx'
+
+export type SessionEnd = 'signedOut' | 'expired' | 'kickedOffline'
+
+/**
+ * Who is signed in, and who wants to know when that changes. The shell signs in and out;
+ * services register here to start for an account and to forget it.
+ */
+class Session {
+  /** "" while nobody is signed in. */
+  accountId = ''
+  private readonly starts = new Set<(accountId: string) => void>()
+  private readonly resets = new Set<() => void>()
+  /** Set by the shell: ends the session in the way that fits, and shows the sign-in page. */
+  end: (how: SessionEnd) => Promise<void> = async () => {}
+
+  constructor() {
+    makeAutoObservable<Session, 'starts' | 'resets'>(this, { starts: false, resets: false, end: false })
+  }
+
+  /** Runs after each sign-in, in the order of registration. */
+  onStart(start: (accountId: string) => void): void {
+    this.starts.add(start)
+  }
+
+  /** Runs when the account's session ends: forget everything that belongs to it. */
+  onReset(reset: () => void): void {
+    this.resets.add(reset)
+  }
+
+  began(accountId: string): void {
+    this.accountId = accountId
+    for (const start of this.starts) start(accountId)
+  }
+
+  ended(): void {
+    this.accountId = ''
+    for (const reset of this.resets) reset()
+  }
+}
+export const session = new Session()

@@ -1,0 +1,3 @@
+export function MineTab() {
+  return null
+}

@@ -1,0 +1,8 @@
+const secret = /password|verifyCode|token|accessKey|idCard|signature$|uploadUrl/i
+
+/** A copy for the log, with secrets struck out at every depth. */
+export function maskSecrets(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(maskSecrets)
+  if (typeof value !== 'object' || value === null) return value
+  return Object.fromEntries(Object.entries(value).map(([key, inner]) => [key, secret.test(key) ? '***' : maskSecrets(inner)]))
+}

@@ -1,0 +1,42 @@
+/**
+ * Small values that outlive a restart. A full or blocked store costs only that:
+ * the value then lasts as long as the app runs.
+ */
+const memory = new Map<string, string>()
+
+function read(key: string): string | undefined {
+  if (memory.has(key)) return memory.get(key)
+  try {
+    return localStorage.getItem(key) ?? undefined
+  } catch {
+    return undefined
+  }
+}
+
+function write(key: string, value: string | undefined): void {
+  try {
+    if (value === undefined) localStorage.removeItem(key)
+    else localStorage.setItem(key, value)
+    memory.delete(key)
+  } catch {
+    if (value === undefined) memory.delete(key)
+    else memory.set(key, value)
+  }
+}
+
+export const stored = {
+  text: read,
+  setText: (key: string, value: string) => write(key, value),
+  flag: (key: string): boolean => read(key) === 'true',
+  setFlag: (key: string, value: boolean) => write(key, String(value)),
+  /** Whatever was stored: the reader checks it. */
+  json(key: string): unknown {
+    try {
+      return JSON.parse(read(key) ?? 'null') ?? undefined
+    } catch {
+      return undefined
+    }
+  },
+  setJson: (key: string, value: unknown) => write(key, JSON.stringify(value)),
+  remove: (key: string) => write(key, undefined),
+}

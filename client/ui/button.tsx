@@ -1,0 +1,34 @@
+import type { ReactNode } from 'react'
+import css from './button.module.css'
+import { Spinner } from './spinner.tsx'
+
+interface ButtonProps {
+  children: ReactNode
+  onTap?: () => void
+  /** full: the page's main action; soft: beside it; plain: text alone; danger: takes something away. */
+  look?: 'full' | 'soft' | 'plain' | 'danger'
+  /** As wide as its surroundings. */
+  wide?: boolean
+  /** Shows that the action runs, and takes no taps meanwhile. */
+  busy?: boolean
+  disabled?: boolean
+  type?: 'button' | 'submit'
+}
+
+export function Button({ children, onTap, look = 'full', wide, busy, disabled, type = 'button' }: ButtonProps) {
+  return (
+    <button type={type} className={css.button} data-look={look} data-wide={wide || undefined} disabled={disabled || busy} onClick={onTap}>
+      {busy && <Spinner small />}
+      {children}
+    </button>
+  )
+}
+
+/** A round target for one icon; the label is for who cannot see it. */
+export function IconButton({ label, onTap, children, disabled }: { label: string; onTap: () => void; children: ReactNode; disabled?: boolean }) {
+  return (
+    <button type="button" className={css.icon} aria-label={label} title={label} onClick={onTap} disabled={disabled}>
+      {children}
+    </button>
+  )
+}

@@ -1,0 +1,57 @@
+import { ChevronLeft } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import type { ReactNode, Ref } from 'react'
+import { IconButton } from './button.tsx'
+import { texts } from './language.ts'
+import { usePage } from './navigation.tsx'
+import css from './page.module.css'
+
+const t = texts({ back: ['返回', 'Back'] })
+
+interface PageProps {
+  title?: ReactNode
+  /** A small line under the title. */
+  subtitle?: ReactNode
+  /** Right of the title. */
+  actions?: ReactNode
+  /** False on pages that nothing lies beneath. */
+  back?: boolean
+  /** Stays at the foot while the content scrolls. */
+  footer?: ReactNode
+  /** white: forms and lists without cards. */
+  ground?: 'page' | 'white'
+  /** The content scrolls by itself. */
+  fixed?: boolean
+  bodyRef?: Ref<HTMLDivElement>
+  children: ReactNode
+}
+
+/** The frame of every page: title bar, scrolling content, foot. */
+export const Page = observer(function Page(props: PageProps) {
+  const page = usePage()
+  const { title, subtitle, actions, back = true, footer, ground = 'page', fixed, bodyRef, children } = props
+  return (
+    <div className={css.page} data-ground={ground}>
+      <header className={css.bar}>
+        <div className={css.side}>
+          {back && (
+            <IconButton label={t.back} onTap={() => page.back()}>
+              <ChevronLeft />
+            </IconButton>
+          )}
+        </div>
+        <div className={css.middle}>
+          <h1>{title}</h1>
+          {subtitle && <div className={css.subtitle}>{subtitle}</div>}
+        </div>
+        <div className={css.side} data-end>
+          {actions}
+        </div>
+      </header>
+      <main ref={bodyRef} className={css.body} data-fixed={fixed || undefined}>
+        {children}
+      </main>
+      {footer && <footer className={css.footer}>{footer}</footer>}
+    </div>
+  )
+})

@@ -1,0 +1,28 @@
+import type { ConversationId, ConversationType, MessageRef } from './records.ts'
+
+export function conversationIdOf(own: string, type: ConversationType, target: string): ConversationId {
+  return `${own}|${type}|${target}`
+}
+
+/** An id without three filled parts is taken whole as the target. */
+export function readConversationId(id: ConversationId): { own: string; type: ConversationType | 0; target: string } {
+  const [own, type, ...rest] = id.split('|')
+  const target = rest.join('|')
+  if (!own || !target || (type !== '1' && type !== '2' && type !== '3')) return { own: '', type: 0, target: id }
+  return { own, type: Number(type) as ConversationType, target }
+}
+
+/** The conversation that a message belongs to, seen by one of its readers. */
+export function conversationIdFor(own: string, message: Pick<MessageRef, 'senderId' | 'receiverId' | 'conversationType'>): ConversationId {
+  const target = message.conversationType === 1 && message.senderId !== own ? message.senderId : message.receiverId
+  return conversationIdOf(own, message.conversationType, target)
+}
+
+type Identified = { messageClientId: string; messageServerId?: string }
+const acknowledged = (id: string | undefined) => id !== undefined && id !== '' && id !== '-1'
+
+/** Equal server ids when both have one, else equal client ids. */
+export function sameMessage(a: Identified, b: Identified): boolean {
+  if (acknowledged(a.messageServerId) && acknowledged(b.messageServerId)) return a.messageServerId === b.messageServerId
+  return a.messageClientId === b.messageClientId
+}

@@ -1,0 +1,21 @@
+const minute = 60_000
+const day = 24 * 60 * minute
+
+/** What both sides of the chat service agree on. */
+export const imLimits = {
+  revokeWithin: 2 * minute,
+  pinsInConversation: 100,
+  collections: 1000,
+  textLength: 5000,
+  serverExtensionBytes: 32 * 1024,
+  customNotificationBytes: 4 * 1024,
+  messagesEachMinute: 300,
+  newTeamMembers: 200,
+  requestsExpireAfter: 7 * day,
+  eventLogKept: 7 * day,
+  pingEvery: 25_000,
+  offlineAfter: 60_000,
+  replyWithin: 15_000,
+  sendGivenUpAfter: 30_000,
+  page: 100,
+} as const

@@ -1,0 +1,217 @@
+import type {
+  Conversation,
+  ConversationId,
+  CustomNotification,
+  DndConfig,
+  Friend,
+  FriendApplication,
+  MessageRef,
+  OutgoingMessage,
+  P2PReceipt,
+  PinnedMessage,
+  SentMessage,
+  Team,
+  TeamJoinAction,
+  TeamMember,
+  TeamReceipt,
+  User,
+  UserStatus,
+} from './records.ts'
+
+/**
+ * Everything that a device can ask of the chat service over its socket.
+ * The acting account is the socket's own, whatever an argument says.
+ */
+export interface ImOperations {
+  login(args: { accountId: string; imToken: string; lastSeq?: number }): LoginAnswer
+  logout(): void
+
+  getConversationList(args: { offset: number; limit: number }): { conversations: Conversation[]; offset: number; finished: boolean }
+  getConversation(args: { conversationId: ConversationId }): Conversation
+  deleteConversation(args: { conversationId: ConversationId; clearMessage: boolean }): void
+  clearHistory(args: { conversationId: ConversationId }): void
+  stickTopConversation(args: { conversationId: ConversationId; stickTop: boolean }): void
+  setPeerMessageMute(args: { accountId: string; mute: boolean }): void
+  getTotalUnreadCount(): number
+  clearUnreadCountByIds(args: { conversationIds: ConversationId[] }): void
+  /** The current conversation gathers no unread count; "" on leaving. */
+  setCurrentConversation(args: { conversationId: ConversationId }): void
+
+  sendMessage(args: { message: OutgoingMessage }): SentMessage
+  revokeMessage(args: { message: MessageRef; postscript?: string }): void
+  /** Own view only. */
+  deleteMessages(args: { messages: MessageRef[] }): void
+  getMessagePage(args: MessagePageQuery): SentMessage[]
+  getMessagesByRefs(args: { refs: MessageRef[] }): SentMessage[]
+  searchMessages(args: {
+    conversationId: ConversationId
+    text?: string
+    types?: number[]
+    senderId?: string
+    from?: number
+    to?: number
+    page: number
+  }): SentMessage[]
+  getPinnedMessageList(args: { conversationId: ConversationId }): PinnedMessage[]
+  pinMessage(args: { message: MessageRef }): void
+  unpinMessage(args: { message: MessageRef }): void
+  getP2PMessageReceipt(args: { conversationId: ConversationId }): P2PReceipt
+  sendP2PMessageReceipt(args: { message: MessageRef }): void
+  sendTeamMessageReceipts(args: { messages: MessageRef[] }): void
+  getTeamReceiptDetail(args: { message: MessageRef }): TeamReceipt
+  sendCustomNotification(args: { conversationId: ConversationId; typing: boolean }): void
+
+  getUserList(args: { accountIds: string[] }): User[]
+  updateSelfUserProfile(args: Partial<Omit<User, 'accountId' | 'createTime' | 'updateTime'>>): void
+  getFriendList(): Friend[]
+  checkFriend(args: { accountIds: string[] }): Record<string, boolean>
+  deleteFriend(args: { accountId: string; deleteAlias: boolean }): void
+  setFriendInfo(args: { accountId: string; alias?: string; serverExtension?: string }): void
+  getBlockList(): string[]
+  addUserToBlockList(args: { accountId: string }): void
+  removeUserFromBlockList(args: { accountId: string }): void
+  getAddApplicationList(args: { offset: number; limit: number; status?: number }): FriendApplication[]
+  getAddApplicationUnreadCount(): number
+  setAddApplicationRead(): void
+  clearAllAddApplication(): void
+  acceptAddApplication(args: { applicantAccountId: string }): void
+  rejectAddApplication(args: { applicantAccountId: string; postscript: string }): void
+
+  /** Answers the accounts that could not be subscribed. */
+  subscribeUserStatus(args: { accountIds: string[]; duration: number; immediateSync: boolean }): string[]
+  unsubscribeUserStatus(args: { accountIds: string[] }): void
+  publishCustomUserStatus(args: { statusType: number; extension: string }): void
+
+  getTeamInfo(args: { teamId: string }): Team
+  getTeamInfoByIds(args: { teamIds: string[] }): Team[]
+  getJoinedTeamList(): Team[]
+  getTeamMemberList(args: { teamId: string; roleQueryType: 0 | 1 | 2; onlyChatBanned?: boolean; nextToken: string; limit: number }): {
+    finished: boolean
+    nextToken: string
+    memberList: TeamMember[]
+  }
+  getTeamMemberListByIds(args: { teamId: string; accountIds: string[] }): TeamMember[]
+  updateTeamInfo(
+    args: { teamId: string } & Partial<
+      Pick<
+        Team,
+        | 'name'
+        | 'avatar'
+        | 'intro'
+        | 'announcement'
+        | 'serverExtension'
+        | 'joinMode'
+        | 'agreeMode'
+        | 'inviteMode'
+        | 'updateInfoMode'
+        | 'updateExtensionMode'
+      >
+    >,
+  ): void
+  inviteMember(args: { teamId: string; accountIds: string[]; postscript: string }): void
+  kickMember(args: { teamId: string; accountIds: string[] }): void
+  leaveTeam(args: { teamId: string }): void
+  dismissTeam(args: { teamId: string }): void
+  transferTeamOwner(args: { teamId: string; accountId: string; leave: boolean }): void
+  updateTeamMemberRole(args: { teamId: string; accountIds: string[]; memberRole: 0 | 2 }): void
+  updateTeamMemberNick(args: { teamId: string; accountId: string; nick: string }): void
+  setTeamChatBannedMode(args: { teamId: string; mode: 0 | 1 }): void
+  getTeamMessageMuteMode(args: { teamId: string }): 0 | 1 | 2
+  setTeamMessageMuteMode(args: { teamId: string; mode: 0 | 1 | 2 }): void
+  applyJoinTeam(args: { teamId: string; postscript: string }): Team
+  getTeamJoinActionInfoList(args: { types: number[]; offset: number; limit: number; status?: number }): {
+    infos: TeamJoinAction[]
+    offset: number
+    finished: boolean
+  }
+  clearAllTeamJoinActionInfo(): void
+  acceptInvitation(args: { serverId: string }): void
+  rejectInvitation(args: { serverId: string; postscript: string }): void
+  acceptJoinApplication(args: { serverId: string }): void
+  rejectJoinApplication(args: { serverId: string; postscript: string }): void
+
+  getDndConfig(): DndConfig
+  setDndConfig(args: Partial<DndConfig>): void
+}
+
+export interface LoginAnswer {
+  /** The account's newest event number; the events after `lastSeq` follow this answer. */
+  seq: number
+  /** The event log no longer reaches back to `lastSeq`: everything is loaded anew. */
+  fullReload: boolean
+  serverTime: number
+}
+
+export interface MessagePageQuery {
+  conversationId: ConversationId
+  /** Messages older, newer or around this time; none: from the newest back. */
+  anchorTime?: number
+  direction: 'older' | 'newer' | 'around'
+  limit: number
+}
+
+/** What the service tells a connected device. Those with a number are in the account's event log. */
+export interface ImEvents {
+  /** One conversation a batch, in order. */
+  onReceiveMessages: { messages: SentMessage[] }
+  onMessageModified: { message: SentMessage }
+  onMessageRevoked: { ref: MessageRef; revokeAccountId: string }
+  onMessagesDeleted: { refs: MessageRef[] }
+  onMessagePin: { state: 0 | 1 | 2; pin: PinnedMessage }
+  onP2PReceipts: { receipts: P2PReceipt[] }
+  onTeamReceipts: { receipts: TeamReceipt[] }
+  onCustomNotifications: { notifications: CustomNotification[] }
+
+  onConversationCreated: { conversation: Conversation }
+  onConversationChanged: { conversations: Conversation[] }
+  onConversationDeleted: { conversationIds: ConversationId[] }
+
+  onFriendAdded: { friend: Friend }
+  onFriendInfoChanged: { friend: Friend }
+  onFriendDeleted: { accountId: string; deletionType: 1 | 2 }
+  onFriendAddApplication: { application: FriendApplication }
+  onFriendAddRejected: { application: FriendApplication }
+  onReceiveTeamJoinActionInfo: { action: TeamJoinAction }
+  onBlockListAdded: { user: User }
+  onBlockListRemoved: { accountId: string }
+  onUserProfileChanged: { users: User[] }
+  onUserStatusChanged: { statuses: UserStatus[] }
+
+  onTeamCreated: { team: Team }
+  onTeamJoined: { team: Team }
+  onTeamInfoUpdated: { team: Team }
+  onTeamDismissed: { team: Team }
+  onTeamLeft: { team: Team; wasKicked: boolean }
+  onTeamMemberJoined: { members: TeamMember[] }
+  onTeamMemberLeft: { members: TeamMember[] }
+  onTeamMemberKicked: { members: TeamMember[] }
+  onTeamMemberInfoUpdated: { members: TeamMember[] }
+
+  onKickedOffline: { reason: string }
+  /** Sent after the events that a login had missed. */
+  onDataSync: { type: 'main'; state: 'completed' }
+}
+
+export type ImOperation = keyof ImOperations
+export type ImArgs<Op extends ImOperation> = Parameters<ImOperations[Op]>[0]
+export type ImData<Op extends ImOperation> = ReturnType<ImOperations[Op]>
+export type ImEvent = keyof ImEvents
+
+/** Frames of the socket. */
+export interface ImRequest {
+  id: number
+  op: ImOperation
+  args?: unknown
+}
+export interface ImReply {
+  id: number
+  code: number
+  data?: unknown
+  errorDetails?: string
+}
+export interface ImEventFrame {
+  /** Number in the account's event log; live-only events have none. */
+  seq?: number
+  event: ImEvent
+  data: unknown
+}

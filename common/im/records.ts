@@ -1,0 +1,328 @@
+/** Records that the chat service and the app exchange. Times are milliseconds. */
+
+/** "<own account>|<type>|<target>": each side of a chat has its own id. */
+export type ConversationId = string
+
+export const P2P = 1
+export const TEAM = 2
+export type ConversationType = 1 | 2 | 3
+
+export const MessageType = {
+  invalid: -1,
+  text: 0,
+  image: 1,
+  audio: 2,
+  video: 3,
+  location: 4,
+  notification: 5,
+  file: 6,
+  oldCall: 7,
+  tip: 10,
+  robot: 11,
+  call: 12,
+  custom: 100,
+} as const
+export type MessageType = (typeof MessageType)[keyof typeof MessageType]
+
+export interface FileAttachment {
+  url: string
+  name: string
+  ext: string
+  size: number
+  md5?: string
+  width?: number
+  height?: number
+  /** Milliseconds, for sound and video. */
+  duration?: number
+}
+
+export const TeamNoticeType = {
+  invite: 0,
+  kick: 1,
+  leave: 2,
+  update: 3,
+  dismiss: 4,
+  applicationPassed: 5,
+  ownerChanged: 6,
+  managerAdded: 7,
+  managerRemoved: 8,
+  invitationAccepted: 9,
+  memberMuted: 10,
+} as const
+
+export interface TeamNoticeAttachment {
+  type: (typeof TeamNoticeType)[keyof typeof TeamNoticeType]
+  targetIds: string[]
+  chatBanned?: boolean
+  /** Only the fields that changed. */
+  updatedTeamInfo?: Partial<Team>
+  serverExtension?: string
+}
+
+export interface CallAttachment {
+  type: 1 | 2
+  channelId: string
+  status: 1 | 2 | 3 | 4 | 5
+  durations: { accountId: string; duration: number }[]
+}
+
+/** What a custom message carries: `type` tells the kind, every value is untrusted. */
+export interface CustomAttachment {
+  type: number | string
+  data?: unknown
+  [key: string]: unknown
+}
+
+export type Attachment = FileAttachment | TeamNoticeAttachment | CallAttachment | CustomAttachment
+
+export interface MessageRef {
+  senderId: string
+  /** The peer's account, or the team. */
+  receiverId: string
+  messageClientId: string
+  messageServerId: string
+  conversationType: ConversationType
+  createTime: number
+}
+
+export interface MessageConfig {
+  readReceiptEnabled: boolean
+  unreadEnabled: boolean
+  lastMessageUpdateEnabled: boolean
+}
+
+/**
+ * A message as the service stores and sends it: the same for everybody who receives it.
+ * The app adds what depends on the reader (see `Message` in client/im).
+ */
+export interface SentMessage extends MessageRef {
+  messageType: MessageType
+  text: string
+  attachment?: Attachment
+  /** JSON text that travels with the message. */
+  serverExtension?: string
+  threadReply?: MessageRef
+  messageConfig?: Partial<MessageConfig>
+  /** Present when the content filter kept the message from everybody but its sender. */
+  errorCode?: number
+  aiConfig?: { accountId: string; aiStatus: 0 | 1 | 2; aiStreamStatus: -1 | 0 | 1 | 2 | 3 | 4 | 5 }
+}
+
+/** What the app sends: the service adds the sender, the server's id and the time. */
+export interface OutgoingMessage {
+  messageClientId: string
+  conversationType: ConversationType
+  receiverId: string
+  messageType: MessageType
+  text: string
+  attachment?: Attachment
+  serverExtension?: string
+  threadReply?: MessageRef
+  messageConfig?: Partial<MessageConfig>
+  /** The message that this one forwards: official cards and marks are copied from it. */
+  forwardOf?: MessageRef
+  pushConfig?: PushConfig
+  /** Sent by the group-send assistant. */
+  broadcast?: boolean
+}
+
+export interface PushConfig {
+  pushEnabled?: boolean
+  pushNickEnabled?: boolean
+  pushContent?: string
+  pushPayload?: string
+  forcePush?: boolean
+  forcePushContent?: string
+  forcePushAccountIds?: string[]
+}
+
+export interface Conversation {
+  conversationId: ConversationId
+  type: ConversationType
+  name: string
+  avatar: string
+  mute: boolean
+  stickTop: boolean
+  lastMessage?: SentMessage
+  unreadCount: number
+  /** Stuck conversations come first, then the larger number. */
+  sortOrder: number
+  createTime: number
+  updateTime: number
+  /** Messages up to this time are hidden from this account. */
+  clearedUpTo: number
+  /** How far this account has read. */
+  readTime: number
+}
+
+export interface User {
+  accountId: string
+  name: string
+  avatar: string
+  sign: string
+  gender: 0 | 1 | 2
+  /** Only in the account's own record. */
+  email?: string
+  /** Only in the account's own record. */
+  mobile?: string
+  birthday: string
+  serverExtension: string
+  createTime: number
+  updateTime: number
+}
+
+/** JSON in `User.serverExtension`. */
+export interface UserExtension {
+  vip?: 0 | 1
+  userLevel?: number
+  realNameVerified?: 0 | 1
+  pretty?: { hasPretty: boolean; prettyNumber: string; prettyIconLit: boolean; tier: string }
+  tags?: string[]
+  circleAddFriendEnabled?: 0 | 1
+  circleAddFriend?: boolean
+  unpinAIUsers?: string[]
+  bubbleStyle?: string
+}
+
+export interface Friend {
+  accountId: string
+  alias: string
+  serverExtension: string
+  createTime: number
+  updateTime: number
+  userProfile: User
+}
+
+export const ApplicationStatus = { pending: 0, agreed: 1, rejected: 2, expired: 3, added: 4 } as const
+
+export interface FriendApplication {
+  applicantAccountId: string
+  recipientAccountId: string
+  operatorAccountId: string
+  postscript: string
+  status: 0 | 1 | 2 | 3 | 4
+  timestamp: number
+  read: boolean
+}
+
+export const ONLINE = 1
+export const OFFLINE = 2
+/** Status type of the privacy announcement that accounts publish about themselves. */
+export const PRESENCE_ANNOUNCEMENT = 10001
+
+export interface UserStatus {
+  accountId: string
+  statusType: number
+  extension: string
+}
+
+/** Extension of status 10001. */
+export interface PresenceAnnouncement {
+  type: 'presence'
+  globalInvisible: 0 | 1
+  invisible: 0 | 1
+  presenceStatus: 0 | 1
+  stealthAccounts: string[]
+  updatedAt: number
+}
+
+export interface Team {
+  teamId: string
+  teamType: 1
+  name: string
+  avatar: string
+  intro: string
+  announcement: string
+  createTime: number
+  ownerAccountId: string
+  memberCount: number
+  memberLimit: number
+  /** Free, by application, by invitation only. */
+  joinMode: 0 | 1 | 2
+  /** 0: who is invited must accept; 1: joins at once. */
+  agreeMode: 0 | 1
+  /** 0: managers; 1: everybody. The same for the two after it. */
+  inviteMode: 0 | 1
+  updateInfoMode: 0 | 1
+  updateExtensionMode: 0 | 1
+  /** Nobody is muted, normal members, everybody. */
+  chatBannedMode: 0 | 1 | 2
+  /** False when it was dismissed or the asking account is no member. */
+  isValidTeam: boolean
+  /** False only for a banned team. */
+  isTeamEffective: boolean
+  serverExtension: string
+}
+
+export const MemberRole = { normal: 0, owner: 1, manager: 2 } as const
+
+export interface TeamMember {
+  teamId: string
+  accountId: string
+  memberRole: 0 | 1 | 2
+  teamNick: string
+  joinTime: number
+  updateTime: number
+  inTeam: boolean
+  chatBanned: boolean
+  invitorAccountId: string
+}
+
+export interface TeamJoinAction {
+  /** Application, its rejection, invitation, its rejection. */
+  actionType: 0 | 1 | 2 | 3
+  /** Open, agreed, rejected, expired. */
+  actionStatus: 0 | 1 | 2 | 3
+  teamId: string
+  operatorAccountId: string
+  fromAccountId: string
+  targetAccountId: string
+  postscript: string
+  timestamp: number
+  updateTimestamp: number
+  serverId: string
+  read: boolean
+}
+
+export interface PinnedMessage {
+  messageRefer: MessageRef
+  operatorId: string
+  createTime: number
+  updateTime: number
+}
+
+/** The peer has read everything up to this time. */
+export interface P2PReceipt {
+  conversationId: ConversationId
+  time: number
+}
+
+export interface TeamReceipt {
+  conversationId: ConversationId
+  messageClientId: string
+  messageServerId: string
+  readCount: number
+  unreadCount: number
+  /** Only in the detail. */
+  readAccounts?: string[]
+  unreadAccounts?: string[]
+}
+
+export interface CustomNotification {
+  senderId: string
+  /** The peer's account, or the team. */
+  receiverId: string
+  conversationType: ConversationType
+  /** JSON. */
+  content: string
+}
+
+/** 0:00 to 23:59 is the whole day. */
+export interface DndConfig {
+  showDetail: boolean
+  dndOn: boolean
+  fromH: number
+  fromM: number
+  toH: number
+  toM: number
+}

@@ -1,0 +1,15 @@
+/** Every answer of the backend, refusals included, except where HTTP itself failed. */
+export interface BackendReply<T = unknown> {
+  code: number
+  message?: string
+  data?: T
+}
+
+export const ReplyCode = {
+  ok: 0,
+  refused: 1000,
+  /** The call needs a session and came without any token. */
+  signInFirst: 1001,
+  /** The token that came is unknown, expired or revoked: the app signs out at once. */
+  sessionEnded: 1002,
+} as const

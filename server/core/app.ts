@@ -1,0 +1,20 @@
+import type { Logger } from 'pino'
+import type { Clock } from './clock.ts'
+import type { Database } from './database.ts'
+import type { Devices } from './devices.ts'
+import type { EventBus } from './events.ts'
+import type { Jobs } from './jobs.ts'
+import type { RateLimits } from './rate-limits.ts'
+import type { Settings } from './settings.ts'
+
+/** What every module works with. */
+export interface App {
+  readonly settings: Settings
+  readonly db: Database
+  readonly clock: Clock
+  readonly log: Logger
+  readonly events: EventBus
+  readonly jobs: Jobs
+  readonly limits: RateLimits
+  readonly devices: Devices
+}

@@ -1,0 +1,194 @@
+import SqliteDatabase, { type Database as Connection, type Statement } from 'better-sqlite3'
+import {
+  type CompiledQuery,
+  type DatabaseConnection,
+  type Driver,
+  Kysely,
+  type QueryResult,
+  SqliteAdapter,
+  SqliteIntrospector,
+  SqliteQueryCompiler,
+} from 'kysely'
+import type { ImEvent, ImEvents } from '#common/im/operations.ts'
+import type { DomainEvents } from './events.ts'
+
+/**
+ * Every table of the database. Each module adds its own beside its migrations:
+ * `declare module '#server/core/database.ts' { interface Tables { votes: VoteRow } }`
+ */
+// biome-ignore lint/suspicious/noEmptyInterface: modules add their tables to it
+export interface Tables {}
+
+/** For reading: also a write in progress is one, and then shows its own changes. */
+export type Reader = Kysely<Tables>
+
+/** A write in progress: all of it is stored, or nothing. */
+export interface Tx extends Kysely<Tables> {
+  readonly now: number
+  /** Tells the other modules; what they change in answer is part of this write. */
+  emit<Name extends keyof DomainEvents>(name: Name, data: DomainEvents[Name]): Promise<void>
+  /** Numbers the event in the account's log, and sends it to the connected devices after the commit. */
+  deliver<Event extends ImEvent>(accountId: string, event: Event, data: ImEvents[Event]): Promise<void>
+  /** Runs when the write is on disk: the place for everything that the outside can see. */
+  afterCommit(action: () => void): void
+}
+
+/** What a write needs of the application around it. */
+export interface WriteServices {
+  now(): number
+  emit(tx: Tx, name: keyof DomainEvents, data: never): Promise<void>
+  deliver(tx: Tx, accountId: string, event: ImEvent, data: unknown): Promise<void>
+}
+
+interface Pending {
+  work: (tx: Tx) => Promise<unknown>
+  resolve(value: unknown): void
+  reject(error: unknown): void
+}
+
+/**
+ * Reads and writes have separate connections, so nobody reads what may still be undone.
+ * Writes that arrive together run one after another and share one commit.
+ */
+export class Database {
+  readonly read: Reader
+  private readonly writer: Kysely<Tables>
+  private readonly writerConnection: Connection
+  private readonly readerConnection: Connection
+  private waiting: Pending[] = []
+  private working: Promise<void> | undefined
+
+  constructor(
+    file: string,
+    private readonly services: WriteServices,
+  ) {
+    this.writerConnection = new SqliteDatabase(file)
+    this.writerConnection.pragma('journal_mode = WAL')
+    this.writerConnection.pragma('synchronous = FULL')
+    this.writerConnection.pragma('foreign_keys = ON')
+    this.readerConnection = new SqliteDatabase(file, { readonly: true })
+    this.writer = kyselyOn(this.writerConnection)
+    this.read = kyselyOn(this.readerConnection)
+  }
+
+  /**
+   * The work waits for nothing but the database, since all other writes wait for it:
+   * no request, no timer, and no `write` of its own.
+   */
+  write<T>(work: (tx: Tx) => Promise<T>): Promise<T> {
+    return new Promise<T>((resolve, reject) => {
+      this.waiting.push({ work, resolve: resolve as (value: unknown) => void, reject })
+      this.working ??= this.workOff()
+    })
+  }
+
+  async close(): Promise<void> {
+    await this.working
+    this.readerConnection.close()
+    this.writerConnection.close()
+  }
+
+  private async workOff(): Promise<void> {
+    while (this.waiting.length > 0) {
+      // One turn of the event loop, so that everything that has arrived shares the commit.
+      await new Promise<void>(resolve => setImmediate(resolve))
+      await this.commit(this.waiting.splice(0))
+    }
+    this.working = undefined
+  }
+
+  private async commit(batch: Pending[]): Promise<void> {
+    const settled: (() => void)[] = []
+    try {
+      this.writerConnection.exec('BEGIN IMMEDIATE')
+      for (const pending of batch) settled.push(await this.runOne(pending))
+      this.writerConnection.exec('COMMIT')
+    } catch (error) {
+      if (this.writerConnection.inTransaction) this.writerConnection.exec('ROLLBACK')
+      for (const { reject } of batch) reject(error)
+      return
+    }
+    for (const settle of settled) settle()
+  }
+
+  /** A failing work undoes its own changes, not those of its neighbours. */
+  private async runOne({ work, resolve, reject }: Pending): Promise<() => void> {
+    const actions: (() => void)[] = []
+    this.writerConnection.exec('SAVEPOINT one')
+    try {
+      const value = await work(this.openTx(actions))
+      this.writerConnection.exec('RELEASE one')
+      return () => {
+        resolve(value)
+        // After the microtasks, so that whoever asked is answered before anybody hears of it.
+        if (actions.length > 0) process.nextTick(runAll, actions)
+      }
+    } catch (error) {
+      this.writerConnection.exec('ROLLBACK TO one; RELEASE one')
+      return () => reject(error)
+    }
+  }
+
+  private openTx(actions: (() => void)[]): Tx {
+    const { services } = this
+    const tx: Tx = Object.assign(this.writer.withoutPlugins(), {
+      now: services.now(),
+      emit: (name: keyof DomainEvents, data: unknown) => services.emit(tx, name, data as never),
+      deliver: (accountId: string, event: ImEvent, data: unknown) => services.deliver(tx, accountId, event, data),
+      afterCommit: (action: () => void) => void actions.push(action),
+    })
+    return tx
+  }
+}
+
+function runAll(actions: readonly (() => void)[]): void {
+  for (const action of actions) action()
+}
+
+function kyselyOn(connection: Connection): Kysely<Tables> {
+  return new Kysely<Tables>({
+    dialect: {
+      createAdapter: () => new SqliteAdapter(),
+      createDriver: () => new CachingDriver(connection),
+      createIntrospector: db => new SqliteIntrospector(db),
+      createQueryCompiler: () => new SqliteQueryCompiler(),
+    },
+  })
+}
+
+/** Keeps the prepared statements: preparing costs more than most queries. */
+class CachingDriver implements Driver {
+  private readonly statements = new Map<string, Statement>()
+  private readonly connection: DatabaseConnection
+
+  constructor(connection: Connection) {
+    this.connection = {
+      executeQuery: async <R>(query: CompiledQuery): Promise<QueryResult<R>> => {
+        let statement = this.statements.get(query.sql)
+        if (!statement) {
+          statement = connection.prepare(query.sql)
+          if (this.statements.size > 2000) this.statements.clear()
+          this.statements.set(query.sql, statement)
+        }
+        if (statement.reader) return { rows: statement.all(query.parameters) as R[] }
+        const { changes, lastInsertRowid } = statement.run(query.parameters)
+        return { rows: [], numAffectedRows: BigInt(changes), insertId: BigInt(lastInsertRowid) }
+      },
+      streamQuery: () => {
+        throw new Error('Read page by page instead of streaming')
+      },
+    }
+  }
+
+  async init() {}
+  async acquireConnection() {
+    return this.connection
+  }
+  async releaseConnection() {}
+  async beginTransaction() {
+    throw new Error('Write through Database.write')
+  }
+  async commitTransaction() {}
+  async rollbackTransaction() {}
+  async destroy() {}
+}

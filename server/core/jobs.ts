@@ -1,0 +1,51 @@
+import type { Logger } from 'pino'
+import type { Clock } from './clock.ts'
+
+interface Job {
+  name: string
+  every: number
+  work: () => Promise<void>
+  due: number
+}
+
+/** Work that waits for its time: what is due stands in the tables, a job looks for it now and then. */
+export class Jobs {
+  private readonly jobs: Job[] = []
+  private timer: NodeJS.Timeout | undefined
+  private running: Promise<void> | undefined
+
+  constructor(
+    private readonly clock: Clock,
+    private readonly log: Logger,
+  ) {}
+
+  every(ms: number, name: string, work: () => Promise<void>): void {
+    this.jobs.push({ name, every: ms, work, due: this.clock.now() + ms })
+  }
+
+  start(): void {
+    this.timer = setInterval(() => void this.runDue(), 1000)
+  }
+
+  /** Tests turn the clock and call this. */
+  runDue(): Promise<void> {
+    this.running ??= this.runAll().finally(() => {
+      this.running = undefined
+    })
+    return this.running
+  }
+
+  async stop(): Promise<void> {
+    clearInterval(this.timer)
+    await this.running
+  }
+
+  private async runAll(): Promise<void> {
+    for (const job of this.jobs) {
+      const now = this.clock.now()
+      if (job.due > now) continue
+      job.due = now + job.every
+      await job.work().catch(error => this.log.error({ err: error, job: job.name }, 'job failed'))
+    }
+  }
+}

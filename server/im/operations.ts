@@ -1,0 +1,24 @@
+import type { ZodType } from 'zod'
+import type { ImArgs, ImData, ImOperation } from '#common/im/operations.ts'
+import type { App } from '#server/core/app.ts'
+import type { Database } from '#server/core/database.ts'
+import type { Session } from '#server/core/sessions.ts'
+
+export interface OperationCall<Op extends ImOperation> {
+  app: App
+  db: Database
+  /** The signed-in account. */
+  account: string
+  session: Session
+  args: ImArgs<Op>
+}
+
+/**
+ * Declares what a device may ask over its socket. The schema checks the arguments;
+ * a refusal's code becomes the code of the reply.
+ */
+export type Operations = <Op extends ImOperation>(
+  op: Op,
+  args: ZodType<ImArgs<Op>> | undefined,
+  handler: (call: OperationCall<Op>) => Promise<ImData<Op>>,
+) => void

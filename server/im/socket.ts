@@ -1,0 +1,133 @@
+import type { FastifyInstance } from 'fastify'
+import type { WebSocket } from 'ws'
+import { type ZodType, z } from 'zod'
+import { ImCode } from '#common/im/codes.ts'
+import { imLimits } from '#common/im/limits.ts'
+import type { ImOperation, ImReply } from '#common/im/operations.ts'
+import type { App } from '#server/core/app.ts'
+import type { Device } from '#server/core/devices.ts'
+import type { Module } from '#server/core/module.ts'
+import { Refusal, refuse } from '#server/core/refusal.ts'
+import { findImSession, type Session } from '#server/core/sessions.ts'
+import { eventsAfter } from './event-log.ts'
+import type { OperationCall, Operations } from './operations.ts'
+
+interface Operation {
+  schema: ZodType | undefined
+  handler: (call: OperationCall<ImOperation>) => Promise<unknown>
+}
+
+const Request = z.object({ id: z.number(), op: z.string(), args: z.unknown() })
+const Login = z.object({ accountId: z.string(), imToken: z.string(), lastSeq: z.number().int().min(0).optional() })
+
+export function serveSocket(app: App, http: FastifyInstance, modules: readonly Module[]): void {
+  const operations = new Map<string, Operation>()
+  const on: Operations = (op, schema, handler) => void operations.set(op, { schema, handler: handler as unknown as Operation['handler'] })
+  for (const module of modules) module.operations?.(on)
+
+  http.get('/im', { websocket: true }, socket => {
+    const connection = new Connection(app, socket, operations)
+    socket.on('message', data => void connection.receive(String(data)))
+    socket.on('close', () => connection.end())
+    socket.on('error', () => socket.terminate())
+  })
+}
+
+/** One socket. It becomes a device when its login has succeeded. */
+class Connection {
+  private device: Device | undefined
+  private heard = Date.now()
+  private readonly ping = setInterval(() => this.checkAlive(), imLimits.pingEvery)
+
+  constructor(
+    private readonly app: App,
+    private readonly socket: WebSocket,
+    private readonly operations: Map<string, Operation>,
+  ) {
+    socket.on('pong', () => {
+      this.heard = Date.now()
+    })
+  }
+
+  async receive(text: string): Promise<void> {
+    this.heard = Date.now()
+    const request = Request.safeParse(parseJson(text))
+    if (!request.success) return this.socket.close(1003, 'not a request')
+    const { id, op, args } = request.data
+    this.reply(await this.answer(id, op, args))
+  }
+
+  end(): void {
+    clearInterval(this.ping)
+    if (this.device) this.app.devices.remove(this.device)
+    this.device = undefined
+  }
+
+  private async answer(id: number, op: string, args: unknown): Promise<ImReply> {
+    try {
+      const data = await (op === 'login' ? this.login(check(Login, args)) : this.run(op, args))
+      return { id, code: ImCode.ok, data }
+    } catch (error) {
+      if (error instanceof Refusal) return { id, code: error.code, errorDetails: error.message }
+      this.app.log.error({ err: error, op }, 'operation failed')
+      return { id, code: ImCode.serverError, errorDetails: '服务器出错了' }
+    }
+  }
+
+  private async run(op: string, args: unknown): Promise<unknown> {
+    const { device, app } = this
+    if (!device) return refuse('请先登录', ImCode.signedOut)
+    const operation = this.operations.get(op)
+    if (!operation) return refuse(`unknown operation ${op}`, ImCode.notFound)
+    const { session } = device
+    const checked = operation.schema ? check(operation.schema, args) : undefined
+    return operation.handler({ app, db: app.db, account: session.accountId, session, args: checked } as OperationCall<ImOperation>)
+  }
+
+  private async login({ accountId, imToken, lastSeq }: z.infer<typeof Login>) {
+    const { app } = this
+    const session = await findImSession(app.db.read, imToken, app.clock.now())
+    if (!session || session.accountId !== accountId) return refuse('登录状态已过期，请重新登录', ImCode.signedOut)
+    // Inside a write nothing else happens, so no event falls between the missed and the live ones.
+    return app.db.write(async tx => {
+      const { newest, frames } = lastSeq === undefined ? { newest: 0, frames: undefined } : await eventsAfter(tx, accountId, lastSeq)
+      const seq = lastSeq === undefined ? (await eventsAfter(tx, accountId, 0)).newest : newest
+      tx.afterCommit(() => this.goLive(session, frames ?? []))
+      return { seq, fullReload: frames === undefined, serverTime: tx.now }
+    })
+  }
+
+  private goLive(session: Session, missed: string[]): void {
+    if (this.socket.readyState !== this.socket.OPEN) return
+    if (this.device) this.app.devices.remove(this.device)
+    this.device = { session, send: frame => this.socket.send(frame), close: () => this.socket.close(4001, 'displaced') }
+    for (const frame of missed) this.device.send(frame)
+    this.device.send(synchronised)
+    this.app.devices.add(this.device)
+  }
+
+  private reply(reply: ImReply): void {
+    if (this.socket.readyState === this.socket.OPEN) this.socket.send(JSON.stringify(reply))
+  }
+
+  private checkAlive(): void {
+    if (Date.now() - this.heard > imLimits.offlineAfter) this.socket.terminate()
+    else this.socket.ping()
+  }
+}
+
+const synchronised = JSON.stringify({ event: 'onDataSync', data: { type: 'main', state: 'completed' } })
+
+function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
+function check<Schema extends ZodType>(schema: Schema, args: unknown): z.infer<Schema> {
+  const result = schema.safeParse(args)
+  if (!result.success) return refuse(`参数错误: ${result.error.issues[0]?.path.join('.')}`, ImCode.badArgument)
+  return result.data
+}

@@ -1,0 +1,7 @@
+import type { Module } from './core/module.ts'
+import { sessions } from './core/sessions.ts'
+import { eventLog } from './im/event-log.ts'
+import { users } from './users/module.ts'
+
+/** In the order in which their tables build on each other. */
+export const modules: readonly Module[] = [sessions, eventLog, users]

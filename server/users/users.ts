@@ -1,0 +1,57 @@
+import { randomInt } from 'node:crypto'
+import type { Insertable } from 'kysely'
+import type { User, UserExtension } from '#common/im/records.ts'
+import { readJsonRecord } from '#common/lenient.ts'
+import type { Reader, Tx } from '#server/core/database.ts'
+import type { UserRow } from './tables.ts'
+
+export function findUser(db: Reader, id: string): Promise<UserRow | undefined> {
+  return db.selectFrom('users').selectAll().where('id', '=', id).executeTakeFirst()
+}
+
+export function findUsers(db: Reader, ids: readonly string[]): Promise<UserRow[]> {
+  if (ids.length === 0) return Promise.resolve([])
+  return db.selectFrom('users').selectAll().where('id', 'in', ids).execute()
+}
+
+export const isVip = (user: Pick<UserRow, 'vipUntil'>, now: number): boolean => (user.vipUntil ?? 0) > now
+
+/** Nine digits that no phone number has. */
+async function freeAccountId(tx: Tx): Promise<string> {
+  for (;;) {
+    const id = String(randomInt(200_000_000, 1_000_000_000))
+    if (!(await findUser(tx, id))) return id
+  }
+}
+
+export type NewUser = Pick<UserRow, 'phone' | 'passwordHash' | 'name'> & Partial<Insertable<UserRow>>
+
+export async function createUser(tx: Tx, user: NewUser): Promise<UserRow> {
+  return tx
+    .insertInto('users')
+    .values({ id: user.id ?? (await freeAccountId(tx)), createdAt: tx.now, updatedAt: tx.now, ...user } as Insertable<UserRow>)
+    .returningAll()
+    .executeTakeFirstOrThrow()
+}
+
+/** The record that others see; phone and e-mail are for the account itself. */
+export function showUser(user: UserRow, asker: string, now: number): User {
+  const extension: UserExtension = {
+    ...readJsonRecord(user.extension),
+    vip: isVip(user, now) ? 1 : 0,
+    userLevel: 1,
+    realNameVerified: 0,
+  }
+  return {
+    accountId: user.id,
+    name: user.name,
+    avatar: user.avatar,
+    sign: user.sign,
+    gender: user.gender,
+    birthday: user.birthday,
+    serverExtension: JSON.stringify(extension),
+    createTime: user.createdAt,
+    updateTime: user.updatedAt,
+    ...(asker === user.id ? { email: user.email, mobile: user.phone ?? '' } : {}),
+  }
+}
