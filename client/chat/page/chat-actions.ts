@@ -1,0 +1,31 @@
+import type { ConversationId, ConversationType, MessageRef } from '#common/im/records.ts'
+import type { Message } from '#im/sdk/types.ts'
+
+/** What the input bar and the message rows may do with the open chat. All fields are observable. */
+export interface ChatActions {
+  readonly conversationId: ConversationId
+  readonly type: ConversationType
+  /** The peer's account, or the team. */
+  readonly target: string
+  /** Why nothing can be written here, such as a muted team. */
+  readonly closedBecause: string | undefined
+  /** The message that the next one answers. */
+  readonly replyTarget: Message | undefined
+  answer(message: Message | undefined): void
+
+  /** False when nothing was sent or listed: the input bar then puts everything back. */
+  sendText(text: string, options?: { title?: string; mentions?: Mentions }): Promise<boolean>
+  /** Pictures, videos or other files, each as a message of its own. */
+  sendFiles(files: readonly File[]): Promise<void>
+  resend(message: Message): Promise<void>
+  /** Tells the peer that I am typing, or have stopped. */
+  setTyping(typing: boolean): void
+
+  /** Long press on a message: copy, reply, delete, take back … */
+  openMenu(message: Message): void
+  openPicture(message: Message): void
+  jumpTo(message: MessageRef): void
+}
+
+/** By account, or "ait_all": what is written, and where it stands in the text; the end is inclusive. */
+export type Mentions = Record<string, { text: string; segments: { start: number; end: number; broken: boolean }[] }>
