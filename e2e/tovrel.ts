@@ -1,0 +1,113 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { connect, createServer, type Server, type Socket } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { test as base, type Page } from '@playwright/test'
+
+/** The whole app as people run it, on a data folder of its own, behind a cable that can be cut. */
+export class Tovrel {
+  private readonly dataDir = mkdtempSync(join(tmpdir(), 'tovrel-journey-'))
+  private process: ChildProcess | undefined
+  private output = ''
+  private serverPort = 0
+  private readonly cables = new Set<Socket>()
+  private isCut = false
+  private readonly outlet: Server = createServer(socket => this.plugIn(socket))
+
+  async start(): Promise<void> {
+    const already = this.output.length
+    this.process = spawn('node', ['--import', 'tsx', 'server/main.ts'], { env: { ...process.env, PORT: '0', DATA_DIR: this.dataDir } })
+    this.process.stdout?.on('data', data => {
+      this.output += data
+    })
+    this.process.stderr?.pipe(process.stderr)
+    const [, port] = await this.until(() => /http:\/\/localhost:(\d+)/.exec(this.output.slice(already)))
+    this.serverPort = Number(port)
+    if (!this.outlet.listening) await new Promise<void>(resolve => this.outlet.listen(0, '127.0.0.1', resolve))
+  }
+
+  /** Ends it as a power cut would. */
+  async kill(): Promise<void> {
+    const ended = new Promise(resolve => this.process?.once('exit', resolve))
+    this.process?.kill('SIGKILL')
+    await ended
+  }
+
+  get url(): string {
+    const address = this.outlet.address()
+    return `http://localhost:${typeof address === 'object' ? address?.port : ''}`
+  }
+
+  /** The code that the stand-in for SMS sent last. */
+  async code(phone: string): Promise<string> {
+    const found = await this.until(() => [...this.output.matchAll(new RegExp(`^\\[SMS\\] ${phone} (\\d+)$`, 'gm'))].at(-1))
+    return found[1] ?? ''
+  }
+
+  cut(): void {
+    this.isCut = true
+    for (const cable of this.cables) cable.destroy()
+  }
+
+  mend(): void {
+    this.isCut = false
+  }
+
+  async end(): Promise<void> {
+    await this.kill()
+    this.cut()
+    this.outlet.close()
+    rmSync(this.dataDir, { recursive: true, force: true })
+  }
+
+  private plugIn(socket: Socket): void {
+    if (this.isCut) return void socket.destroy()
+    const server = connect(this.serverPort, '127.0.0.1')
+    this.join(socket, server)
+    this.join(server, socket)
+  }
+
+  private join(end: Socket, other: Socket): void {
+    this.cables.add(end)
+    end.on('error', () => other.destroy())
+    end.on('close', () => {
+      this.cables.delete(end)
+      other.destroy()
+    })
+    end.pipe(other)
+  }
+
+  private async until<Found>(look: () => Found | null | undefined): Promise<Found> {
+    for (let tries = 0; tries < 300; tries++) {
+      const found = look()
+      if (found) return found
+      await new Promise(resolve => setTimeout(resolve, 50))
+    }
+    throw new Error(`The server never said it:\n${this.output}`)
+  }
+}
+
+interface Fixtures {
+  tovrel: Tovrel
+  /** Somebody with a phone of their own, who has just opened the app. */
+  person: () => Promise<Page>
+}
+
+export const test = base.extend<Fixtures>({
+  // biome-ignore lint/correctness/noEmptyPattern: Playwright reads what a fixture needs from its pattern
+  tovrel: async ({}, use) => {
+    const tovrel = new Tovrel()
+    await tovrel.start()
+    await use(tovrel)
+    await tovrel.end()
+  },
+  person: async ({ browser, tovrel }, use) => {
+    await use(async () => {
+      const page = await (await browser.newContext()).newPage()
+      await page.goto(tovrel.url)
+      return page
+    })
+  },
+})
+export { expect } from '@playwright/test'
