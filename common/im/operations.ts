@@ -37,12 +37,19 @@ export interface ImOperations {
   /** The current conversation gathers no unread count; "" on leaving. */
   setCurrentConversation(args: { conversationId: ConversationId }): void
 
+  /**
+   * The same client id sent again answers with the message that was stored the first time.
+   * This device gets no `onReceiveMessages` for it; the reply carries that event's `seq`.
+   */
   sendMessage(args: { message: OutgoingMessage }): SentMessage
   revokeMessage(args: { message: MessageRef; postscript?: string }): void
   /** Own view only. */
   deleteMessages(args: { messages: MessageRef[] }): void
+  /** Oldest first, revoked ones included (see `revokeAccountId`). */
   getMessagePage(args: MessagePageQuery): SentMessage[]
+  /** Without those that are gone or revoked. */
   getMessagesByRefs(args: { refs: MessageRef[] }): SentMessage[]
+  /** Newest first, in pages of 100, counted from 0. */
   searchMessages(args: {
     conversationId: ConversationId
     text?: string
@@ -144,7 +151,7 @@ export interface LoginAnswer {
 
 export interface MessagePageQuery {
   conversationId: ConversationId
-  /** Messages older, newer or around this time; none: from the newest back. */
+  /** Messages older or newer than this time, or around it with those of this time; none: from the newest back. */
   anchorTime?: number
   direction: 'older' | 'newer' | 'around'
   limit: number
@@ -152,8 +159,12 @@ export interface MessagePageQuery {
 
 /** What the service tells a connected device. Those with a number are in the account's event log. */
 export interface ImEvents {
-  /** One conversation a batch, in order. */
-  onReceiveMessages: { messages: SentMessage[] }
+  /**
+   * One conversation a batch, in order. `unreadCount` is the conversation's count after them: the app renews
+   * last message, order and count of the conversation from this event, and no `onConversationChanged` follows.
+   * An own message comes too, from this account's other devices.
+   */
+  onReceiveMessages: { messages: SentMessage[]; unreadCount: number }
   onMessageModified: { message: SentMessage }
   onMessageRevoked: { ref: MessageRef; revokeAccountId: string }
   onMessagesDeleted: { refs: MessageRef[] }
@@ -206,6 +217,11 @@ export interface ImRequest {
 export interface ImReply {
   id: number
   code: number
+  /**
+   * Number of an event that this device does not get, since the reply says the same. Replies and events with
+   * a `seq` arrive in its order: the last one seen, of either, is the `lastSeq` of the next login.
+   */
+  seq?: number
   data?: unknown
   errorDetails?: string
 }
