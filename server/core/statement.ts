@@ -1,0 +1,22 @@
+import { type Compilable, type CompiledQuery, type RawBuilder, sql } from 'kysely'
+import type { Reader } from './database.ts'
+
+class Named {
+  constructor(readonly name: string) {}
+}
+
+/**
+ * A query that runs very often: built once, and from then on only given its values.
+ * `const findAge = statement<{ id: string }>()((db, value) => db.selectFrom('users').select('age').where('id', '=', value('id')))`
+ * `const [user] = await findAge(db, { id })`
+ */
+export function statement<Values extends object>() {
+  return <Row>(build: (db: Reader, value: <Name extends keyof Values & string>(name: Name) => RawBuilder<Values[Name]>) => Compilable<Row>) => {
+    let compiled: CompiledQuery<Row> | undefined
+    return async (db: Reader, values: Values): Promise<Row[]> => {
+      compiled ??= build(db, name => sql.val(new Named(name)) as RawBuilder<never>).compile()
+      const parameters = compiled.parameters.map(parameter => (parameter instanceof Named ? values[parameter.name as keyof Values] : parameter))
+      return (await db.executeQuery<Row>({ ...compiled, parameters })).rows
+    }
+  }
+}
