@@ -7,11 +7,17 @@ export interface ChatActions {
   readonly type: ConversationType
   /** The peer's account, or the team. */
   readonly target: string
+  /** Name of the peer or the team. */
+  readonly title: string
   /** Why nothing can be written here, such as a muted team. */
   readonly closedBecause: string | undefined
   /** The message that the next one answers. */
   readonly replyTarget: Message | undefined
   answer(message: Message | undefined): void
+  /** Puts what a message said that I took back into the input bar, with the message that it answered. */
+  writeAgain(revoked: Message): void
+  /** A new value each time, for the input bar to fill in. */
+  readonly rewritten: Written | undefined
 
   /** False when nothing was sent or listed: the input bar then puts everything back. */
   sendText(text: string, options?: { title?: string; mentions?: Mentions }): Promise<boolean>
@@ -25,6 +31,13 @@ export interface ChatActions {
   openMenu(message: Message): void
   openPicture(message: Message): void
   jumpTo(message: MessageRef): void
+}
+
+/** What stands in the input bar. */
+export interface Written {
+  text: string
+  title?: string
+  mentions?: Mentions
 }
 
 /** By account, or "ait_all": what is written, and where it stands in the text; the end is inclusive. */

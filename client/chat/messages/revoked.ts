@@ -1,0 +1,57 @@
+import type { Mentions, Written } from '#client/chat/page/chat-actions.ts'
+import { readMentions } from '#client/chat/rich-text/mentions.ts'
+import { imLimits } from '#common/im/limits.ts'
+import { MessageType } from '#common/im/records.ts'
+import { readInt, readJsonRecord, readRecord, readText } from '#common/lenient.ts'
+import type { Message } from '#im/sdk/types.ts'
+import { type TitledText, titledTextOf } from './titled-text.ts'
+
+/**
+ * A message that was taken back leaves a placeholder, which exists on this device only. The sender's
+ * own placeholder remembers what was written, so that it can be written again for a short while.
+ */
+
+const revokedKey = 'message/isRevokedMsg'
+const contentKey = 'message/revokeMsgContent'
+
+interface RevokedContent {
+  reeditMessage: string | null
+  replyMsgId: string | null
+  aitContactsModel: Mentions | null
+  multiLineMessage: TitledText | null
+  revokeTime: number
+}
+
+/** Local extension of the placeholder. Only what was typed can be written again. */
+export function revokedExtension(message: Message, own: boolean, now = Date.now()): string {
+  return JSON.stringify({ ...readJsonRecord(message.localExtension), [revokedKey]: true, [contentKey]: own ? contentOf(message, now) : null })
+}
+
+function contentOf(message: Message, now: number): RevokedContent | null {
+  const text = message.messageType === MessageType.text ? message.text : ''
+  const titled = titledTextOf(message)
+  if (!text && !titled) return null
+  const { yxAitMsg, yxReplyMsg } = readJsonRecord(message.serverExtension)
+  return {
+    reeditMessage: text || null,
+    replyMsgId: message.threadReply?.messageClientId || readText(readRecord(yxReplyMsg).idClient) || null,
+    aitContactsModel: yxAitMsg ? readMentions(yxAitMsg) : null,
+    multiLineMessage: titled ?? null,
+    revokeTime: now,
+  }
+}
+
+export function isRevoked(message: Pick<Message, 'localExtension'>): boolean {
+  return readJsonRecord(message.localExtension)[revokedKey] === true
+}
+
+/** What my placeholder remembers, as long as it may be written again. */
+export function rewritable(message: Message, now = Date.now()): (Written & { replyMsgId: string }) | undefined {
+  if (!message.isSelf || !isRevoked(message)) return undefined
+  const { reeditMessage, replyMsgId, aitContactsModel, multiLineMessage, revokeTime } = readRecord(readJsonRecord(message.localExtension)[contentKey])
+  const { title, body } = readRecord(multiLineMessage)
+  const text = readText(reeditMessage) || readText(body)
+  if (!text && !readText(title)) return undefined
+  if (now - readInt(revokeTime, message.createTime) >= imLimits.revokeWithin) return undefined
+  return { text, title: readText(title) || undefined, mentions: readMentions(aitContactsModel), replyMsgId: readText(replyMsgId) }
+}

@@ -1,0 +1,19 @@
+import type { Mentions } from '#client/chat/page/chat-actions.ts'
+import { parseLooseBool, readInt, readList, readRecord, readText } from '#common/lenient.ts'
+
+/** Stands in the place of an account when everybody in the team is meant. */
+export const ALL_MEMBERS = 'ait_all'
+
+/** Mentions come with other people's messages: entries without a text or a place are left out. */
+export function readMentions(value: unknown): Mentions {
+  const mentions: Mentions = {}
+  for (const [account, entry] of Object.entries(readRecord(value))) {
+    const { text, segments } = readRecord(entry)
+    const places = readList(segments, segment => {
+      const { start, end, broken } = readRecord(segment)
+      return { start: readInt(start, -1), end: readInt(end, -1), broken: parseLooseBool(broken) }
+    }).filter(({ start, end }) => start >= 0 && end >= start)
+    if (readText(text) && places.length > 0) mentions[account] = { text: readText(text), segments: places }
+  }
+  return mentions
+}
