@@ -41,8 +41,8 @@ function contentOf(message: Message, now: number): RevokedContent | null {
   }
 }
 
-export function isRevoked(message: Pick<Message, 'localExtension'>): boolean {
-  return readJsonRecord(message.localExtension)[revokedKey] === true
+export function isRevoked(message: Pick<Message, 'localExtension' | 'revokeAccountId'>): boolean {
+  return Boolean(message.revokeAccountId) || readJsonRecord(message.localExtension)[revokedKey] === true
 }
 
 /** What my placeholder remembers, as long as it may be written again. */
