@@ -17,7 +17,7 @@ interface Operation {
   handler: (call: OperationCall<ImOperation>) => Promise<unknown>
 }
 
-const Request = z.object({ id: z.number(), op: z.string(), args: z.unknown() })
+const Request = z.object({ id: z.number(), op: z.string(), args: z.unknown().optional() })
 const Login = z.object({ accountId: z.string(), imToken: z.string(), lastSeq: z.number().int().min(0).optional() })
 
 export function serveSocket(app: App, http: FastifyInstance, modules: readonly Module[]): void {
