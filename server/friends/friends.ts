@@ -1,0 +1,70 @@
+import type { Selectable } from 'kysely'
+import type { Friend } from '#common/im/records.ts'
+import type { Reader, Tables, Tx } from '#server/core/database.ts'
+import { findUsers, showUser } from '#server/users/users.ts'
+
+declare module '#server/core/events.ts' {
+  interface DomainEvents {
+    /** `applicant` asked, `recipient` agreed. */
+    friendshipMade: { applicant: string; recipient: string; postscript: string }
+  }
+}
+
+type Row = Selectable<Tables['friends']>
+
+export async function areFriends(db: Reader, accountId: string, other: string): Promise<boolean> {
+  return (await friendIdsAmong(db, accountId, [other])).length > 0
+}
+
+export async function friendIdsAmong(db: Reader, accountId: string, others: readonly string[]): Promise<string[]> {
+  if (others.length === 0) return []
+  const rows = await db.selectFrom('friends').select('friendId').where('accountId', '=', accountId).where('friendId', 'in', others).execute()
+  return rows.map(row => row.friendId)
+}
+
+export async function friendIdsOf(db: Reader, accountId: string): Promise<string[]> {
+  const rows = await db.selectFrom('friends').select('friendId').where('accountId', '=', accountId).execute()
+  return rows.map(row => row.friendId)
+}
+
+export async function friendsOf(db: Reader, accountId: string, now: number): Promise<Friend[]> {
+  const rows = await db.selectFrom('friends').selectAll().where('accountId', '=', accountId).orderBy('friendId').execute()
+  return showFriends(db, rows, now)
+}
+
+async function showFriends(db: Reader, rows: readonly Row[], now: number): Promise<Friend[]> {
+  const users = new Map(
+    (
+      await findUsers(
+        db,
+        rows.map(row => row.friendId),
+      )
+    ).map(user => [user.id, user]),
+  )
+  return rows.flatMap(row => {
+    const user = users.get(row.friendId)
+    if (!user) return []
+    return {
+      accountId: row.friendId,
+      alias: row.alias,
+      serverExtension: row.extension,
+      createTime: row.createdAt,
+      updateTime: row.updatedAt,
+      userProfile: showUser(user, row.accountId, now),
+    }
+  })
+}
+
+/** Both can write to each other at once. Friends already: nothing happens. */
+export async function makeFriends(tx: Tx, applicant: string, recipient: string, postscript = ''): Promise<void> {
+  if (await areFriends(tx, applicant, recipient)) return
+  for (const [accountId, friendId] of [
+    [applicant, recipient],
+    [recipient, applicant],
+  ] as const) {
+    const row = { accountId, friendId, alias: '', extension: '', createdAt: tx.now, updatedAt: tx.now }
+    await tx.insertInto('friends').values(row).execute()
+    for (const friend of await showFriends(tx, [row], tx.now)) await tx.deliver(accountId, 'onFriendAdded', { friend })
+  }
+  await tx.emit('friendshipMade', { applicant, recipient, postscript })
+}
