@@ -87,7 +87,6 @@ export interface ImOperations {
   /** Answers the accounts that could not be subscribed. */
   subscribeUserStatus(args: { accountIds: string[]; duration: number; immediateSync: boolean }): string[]
   unsubscribeUserStatus(args: { accountIds: string[] }): void
-  publishCustomUserStatus(args: { statusType: number; extension: string }): void
 
   getTeamInfo(args: { teamId: string }): Team
   getTeamInfoByIds(args: { teamIds: string[] }): Team[]
