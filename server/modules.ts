@@ -2,8 +2,9 @@ import type { Module } from './core/module.ts'
 import { sessions } from './core/sessions.ts'
 import { friends } from './friends/module.ts'
 import { eventLog } from './im/event-log.ts'
+import { presence } from './presence/module.ts'
 import { teams } from './teams/module.ts'
 import { users } from './users/module.ts'
 
 /** In the order in which their tables build on each other. */
-export const modules: readonly Module[] = [sessions, eventLog, users, friends, teams]
+export const modules: readonly Module[] = [sessions, eventLog, users, friends, teams, presence]

@@ -11,6 +11,12 @@ export interface Device {
 /** The only way to a connected device. */
 export class Devices {
   private readonly byAccount = new Map<string, Set<Device>>()
+  private readonly listeners: ((accountId: string) => void)[] = []
+
+  /** Told when an account's first device has come or its last one has gone. */
+  onAccountChange(listener: (accountId: string) => void): void {
+    this.listeners.push(listener)
+  }
 
   of(accountId: string): ReadonlySet<Device> {
     return this.byAccount.get(accountId) ?? none
@@ -23,15 +29,20 @@ export class Devices {
   add(device: Device): void {
     const { accountId } = device.session
     const devices = this.byAccount.get(accountId)
-    if (devices) devices.add(device)
-    else this.byAccount.set(accountId, new Set([device]))
+    if (devices) {
+      devices.add(device)
+      return
+    }
+    this.byAccount.set(accountId, new Set([device]))
+    this.changed(accountId)
   }
 
   remove(device: Device): void {
     const { accountId } = device.session
     const devices = this.byAccount.get(accountId)
-    devices?.delete(device)
-    if (devices?.size === 0) this.byAccount.delete(accountId)
+    if (!devices?.delete(device) || devices.size > 0) return
+    this.byAccount.delete(accountId)
+    this.changed(accountId)
   }
 
   /** Tells the devices why, then closes them; their sessions end elsewhere. */
@@ -51,6 +62,10 @@ export class Devices {
     if (devices.size === 0) return
     const frame = JSON.stringify({ event, data } satisfies ImEventFrame)
     for (const device of devices) device.send(frame)
+  }
+
+  private changed(accountId: string): void {
+    for (const listener of this.listeners) listener(accountId)
   }
 }
 

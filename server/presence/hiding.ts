@@ -1,0 +1,69 @@
+import type { Reader, Tx } from '#server/core/database.ts'
+import type { Module } from '#server/core/module.ts'
+
+const EVERYBODY = '*'
+
+interface HidingRow {
+  accountId: string
+  /** Who sees the account as offline: another account, or everybody. */
+  hiddenFrom: string
+}
+declare module '#server/core/database.ts' {
+  interface Tables {
+    hiding: HidingRow
+  }
+}
+
+export const hidingTables: NonNullable<Module['migrations']> = {
+  hiding: async db => {
+    await db.schema
+      .createTable('hiding')
+      .addColumn('accountId', 'text', column => column.notNull())
+      .addColumn('hiddenFrom', 'text', column => column.notNull())
+      .addPrimaryKeyConstraint('hidingKey', ['accountId', 'hiddenFrom'])
+      .execute()
+  },
+}
+
+/** What an account has chosen about being seen. */
+export interface Hiding {
+  invisible: boolean
+  /** The single accounts that it hides from. */
+  stealthAccounts: string[]
+}
+
+export const hidesFrom = ({ invisible, stealthAccounts }: Hiding, watcher: string): boolean => invisible || stealthAccounts.includes(watcher)
+
+const visible: Hiding = { invisible: false, stealthAccounts: [] }
+
+/** One query for all of them; an account that hides from nobody costs nothing. */
+export async function readHiding(db: Reader, accountIds: readonly string[]): Promise<(accountId: string) => Hiding> {
+  const rows = accountIds.length > 0 ? await db.selectFrom('hiding').selectAll().where('accountId', 'in', accountIds).execute() : []
+  const byAccount = new Map<string, Hiding>()
+  for (const { accountId, hiddenFrom } of rows) {
+    const hiding = byAccount.get(accountId) ?? { invisible: false, stealthAccounts: [] }
+    if (hiddenFrom === EVERYBODY) hiding.invisible = true
+    else hiding.stealthAccounts.push(hiddenFrom)
+    byAccount.set(accountId, hiding)
+  }
+  return accountId => byAccount.get(accountId) ?? visible
+}
+
+async function setHiding(tx: Tx, accountId: string, hiddenFrom: string, on: boolean): Promise<void> {
+  if (on) {
+    await tx
+      .insertInto('hiding')
+      .values({ accountId, hiddenFrom })
+      .onConflict(conflict => conflict.doNothing())
+      .execute()
+  } else await tx.deleteFrom('hiding').where('accountId', '=', accountId).where('hiddenFrom', '=', hiddenFrom).execute()
+}
+
+export const setInvisible = (tx: Tx, accountId: string, on: boolean) => setHiding(tx, accountId, EVERYBODY, on)
+export const setStealth = (tx: Tx, accountId: string, target: string, on: boolean) => setHiding(tx, accountId, target, on)
+
+/** Whether `accountId` has `peer` on its stealth list: such a peer gets no read receipts. */
+export async function isOnStealthList(db: Reader, accountId: string, peer: string): Promise<boolean> {
+  const row = await db.selectFrom('hiding').select('hiddenFrom').where('accountId', '=', accountId).where('hiddenFrom', '=', peer).executeTakeFirst()
+  return row !== undefined
+}

@@ -1,0 +1,96 @@
+import { z } from 'zod'
+import type { Module } from '#server/core/module.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { findUser, findUsers, isVip } from '#server/users/users.ts'
+import { type Hiding, hidesFrom, hidingTables, readHiding, setInvisible, setStealth } from './hiding.ts'
+import { presenceOf } from './presence.ts'
+
+const vipOnly = '在线/隐身状态是VIP专属功能，开通VIP即可使用'
+/** More than any list shows; keeps a single account from filling the memory. */
+const mostWatched = 5000
+
+const AccountIds = z.array(z.string().min(1).max(64)).min(1).max(100)
+
+export const presence: Module = {
+  migrations: hidingTables,
+  start: app => void presenceOf(app),
+
+  operations(on) {
+    on(
+      'subscribeUserStatus',
+      z.object({
+        accountIds: AccountIds,
+        duration: z
+          .number()
+          .min(60)
+          .max(30 * 24 * 3600),
+        immediateSync: z.boolean(),
+      }),
+      async ({ app, db, account, args: { accountIds, immediateSync } }) => {
+        const presence = presenceOf(app)
+        const known = new Set((await findUsers(db.read, accountIds)).map(user => user.id))
+        const room = mostWatched - presence.watchers.countOf(account)
+        const watched = accountIds.filter(id => known.has(id)).slice(0, Math.max(0, room))
+        for (const accountId of watched) presence.watchers.add(account, accountId)
+        if (immediateSync && watched.length > 0) {
+          const statuses = await presence.statusesFor(account, watched)
+          // After the reply.
+          setImmediate(() => app.devices.sendLive(account, 'onUserStatusChanged', { statuses }))
+        }
+        return accountIds.filter(id => !watched.includes(id))
+      },
+    )
+    on('unsubscribeUserStatus', z.object({ accountIds: AccountIds }), async ({ app, account, args }) => {
+      for (const accountId of args.accountIds) presenceOf(app).watchers.remove(account, accountId)
+    })
+  },
+
+  routes(route, app) {
+    const presence = presenceOf(app)
+
+    route.get('/api/user/status', {}, async ({ db, account }) => showHiding(account, (await readHiding(db.read, [account]))(account)))
+
+    route.put('/api/user/status', { body: z.object({ presenceStatus: z.literal([0, 1]) }) }, async ({ db, account, body }) => {
+      const invisible = body.presenceStatus === 1
+      await db.write(async tx => {
+        if (invisible) requireVip(await findUser(tx, account), tx.now)
+        await setInvisible(tx, account, invisible)
+      })
+      presence.announce(account)
+    })
+
+    route.post('/api/user/accounts/presence-status', { body: z.object({ accounts: AccountIds }) }, async ({ db, account, body: { accounts } }) => {
+      const known = new Set((await findUsers(db.read, accounts)).map(user => user.id))
+      const hidingOf = await readHiding(db.read, accounts)
+      return accounts.map(id => {
+        const invisible = hidesFrom(hidingOf(id), account)
+        return { account: id, invisible, presenceStatus: invisible ? 1 : 0, exists: known.has(id) }
+      })
+    })
+
+    const Stealth = z.object({ targetAccount: z.string().min(1).max(64), enabled: z.boolean() })
+    route.put('/api/user/stealth-accounts', { body: Stealth }, async ({ db, account, body: { targetAccount, enabled } }) => {
+      const hiding = await db.write(async tx => {
+        if (enabled) {
+          requireVip(await findUser(tx, account), tx.now)
+          if (targetAccount === account || !(await findUser(tx, targetAccount))) refuse('用户不存在')
+        }
+        await setStealth(tx, account, targetAccount, enabled)
+        return (await readHiding(tx, [account]))(account)
+      })
+      presence.announce(account)
+      return showHiding(account, hiding)
+    })
+  },
+}
+
+function requireVip(user: Parameters<typeof isVip>[0] | undefined, now: number): void {
+  if (!user || !isVip(user, now)) refuse(vipOnly)
+}
+
+const showHiding = (account: string, { invisible, stealthAccounts }: Hiding) => ({
+  userId: account,
+  invisible,
+  presenceStatus: invisible ? 1 : 0,
+  stealthAccounts,
+})

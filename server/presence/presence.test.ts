@@ -1,0 +1,79 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { OFFLINE, ONLINE, PRESENCE_ANNOUNCEMENT } from '#common/im/records.ts'
+import { startTestServer, type TestAccount, type TestDevice, type TestServer } from '#server/testing.ts'
+
+let server: TestServer
+beforeAll(async () => {
+  server = await startTestServer()
+})
+afterAll(() => server.close())
+
+const vip = () => server.account({ vipUntil: server.clock.now() + 3600_000 })
+
+async function watch(watcher: TestDevice, ...accounts: TestAccount[]) {
+  await watcher.ask('subscribeUserStatus', { accountIds: accounts.map(({ id }) => id), duration: 604_800, immediateSync: true })
+  return next(watcher)
+}
+const next = async (device: TestDevice) => (await device.next('onUserStatusChanged')).statuses.map(({ statusType }) => statusType)
+const tell = () => server.advance(1000)
+
+test('watchers hear who is online, comes and goes, those who arrive together in one event', async () => {
+  const [anna, ben, carl] = [await server.account(), await server.account(), await server.account()]
+  const watcher = await anna.connect()
+  const bens = await ben.connect()
+  expect(await watch(watcher, ben, carl)).toEqual([ONLINE, OFFLINE])
+  const second = await ben.connect()
+  bens.close()
+  await bens.closed
+  await carl.connect()
+  second.close()
+  await second.closed
+  await expect.poll(() => server.app.devices.isOnline(ben.id)).toBe(false)
+  await tell()
+  const { statuses } = await watcher.next('onUserStatusChanged')
+  expect(Object.fromEntries(statuses.map(({ accountId, statusType }) => [accountId, statusType]))).toEqual({ [ben.id]: OFFLINE, [carl.id]: ONLINE })
+  expect(await watcher.ask('subscribeUserStatus', { accountIds: ['nobody'], duration: 60, immediateSync: true })).toEqual(['nobody'])
+})
+
+test('a friend on the stealth list sees the account offline; only its own devices learn of the list', async () => {
+  const [me, anna, ben] = [await vip(), await server.account(), await server.account()]
+  const [mine, annas, bens] = [await me.connect(), await anna.connect(), await ben.connect()]
+  await tell()
+  expect([await watch(annas, me), await watch(bens, me)]).toEqual([[ONLINE], [ONLINE]])
+
+  const reply = await me.put('/api/user/stealth-accounts', { targetAccount: anna.id, enabled: true })
+  expect(reply.data).toEqual({ userId: me.id, invisible: false, presenceStatus: 0, stealthAccounts: [anna.id] })
+  await tell()
+  const told = async (device: TestDevice) =>
+    (await device.next('onUserStatusChanged')).statuses.map(({ statusType, extension }) => {
+      const { globalInvisible, stealthAccounts } = extension ? JSON.parse(extension) : {}
+      return extension ? { statusType, globalInvisible, stealthAccounts } : statusType
+    })
+  expect(await told(annas)).toEqual([{ statusType: PRESENCE_ANNOUNCEMENT, globalInvisible: 1, stealthAccounts: [] }, OFFLINE])
+  expect(await told(bens)).toEqual([{ statusType: PRESENCE_ANNOUNCEMENT, globalInvisible: 0, stealthAccounts: [] }, ONLINE])
+  expect(await told(mine)).toEqual([{ statusType: PRESENCE_ANNOUNCEMENT, globalInvisible: 0, stealthAccounts: [anna.id] }])
+
+  const asked = { accounts: [me.id, 'nobody'] }
+  const hidden = { account: me.id, invisible: true, presenceStatus: 1, exists: true }
+  const nobody = { account: 'nobody', invisible: false, presenceStatus: 0, exists: false }
+  expect((await anna.post('/api/user/accounts/presence-status', asked)).data).toEqual([hidden, nobody])
+  expect((await ben.post('/api/user/accounts/presence-status', asked)).data).toEqual([{ ...hidden, invisible: false, presenceStatus: 0 }, nobody])
+})
+
+test('who is invisible comes and goes unseen; hiding needs VIP, showing oneself again does not', async () => {
+  const [me, anna] = [await vip(), await server.account()]
+  const annas = await anna.connect()
+  await me.put('/api/user/status', { presenceStatus: 1 })
+  await tell()
+  expect(await watch(annas, me)).toEqual([OFFLINE])
+  await me.connect()
+  await tell()
+  expect(annas.events).toEqual([])
+
+  server.clock.advance(3600_000)
+  expect(await me.put('/api/user/stealth-accounts', { targetAccount: anna.id, enabled: true })).toMatchObject({ code: 1000 })
+  expect(await me.put('/api/user/status', { presenceStatus: 0 })).toEqual({ code: 0 })
+  await tell()
+  expect(await next(annas)).toEqual([PRESENCE_ANNOUNCEMENT, ONLINE])
+  expect(await me.put('/api/user/status', { presenceStatus: 1 })).toMatchObject({ code: 1000, message: expect.stringContaining('VIP') })
+})

@@ -1,0 +1,85 @@
+import { OFFLINE, ONLINE, PRESENCE_ANNOUNCEMENT, type PresenceAnnouncement, type UserStatus } from '#common/im/records.ts'
+import type { App } from '#server/core/app.ts'
+import { type Hiding, hidesFrom, readHiding } from './hiding.ts'
+import { Watchers } from './watchers.ts'
+
+/**
+ * Tells accounts who of those they watch is online. Changes are collected and told together,
+ * so that many people coming back at once cost each watcher one event.
+ */
+export class Presence {
+  readonly watchers = new Watchers()
+  /** Accounts whose state is to be told; true: with what they chose about being seen. */
+  private changed = new Map<string, boolean>()
+
+  constructor(private readonly app: App) {
+    app.devices.onAccountChange(accountId => {
+      if (!app.devices.isOnline(accountId)) this.watchers.forget(accountId)
+      if (!this.changed.has(accountId)) this.changed.set(accountId, false)
+    })
+    app.jobs.every(500, 'tell who is online', () => this.tellChanges())
+  }
+
+  /** Its choice about being seen has changed: its own devices are told as well. */
+  announce(accountId: string): void {
+    this.changed.set(accountId, true)
+  }
+
+  /** As `watcher` may see them. */
+  async statusesFor(watcher: string, accountIds: readonly string[]): Promise<UserStatus[]> {
+    const hidingOf = await readHiding(this.app.db.read, accountIds)
+    return accountIds.map(accountId => this.login(accountId, hidingOf(accountId), watcher))
+  }
+
+  private async tellChanges(): Promise<void> {
+    if (this.changed.size === 0) return
+    const changed = this.changed
+    this.changed = new Map()
+    const hidingOf = await readHiding(this.app.db.read, [...changed.keys()])
+    const news = new Map<string, UserStatus[]>()
+    const add = (watcher: string, ...statuses: UserStatus[]) => {
+      const known = news.get(watcher)
+      if (known) known.push(...statuses)
+      else news.set(watcher, statuses)
+    }
+    for (const [accountId, announced] of changed) {
+      const hiding = hidingOf(accountId)
+      for (const watcher of this.watchers.of(accountId)) {
+        const hidden = hidesFrom(hiding, watcher)
+        // The login status comes last: an app that reads any other status as "online" is put right by it.
+        if (announced) add(watcher, this.announcement(accountId, hidden, []), this.login(accountId, hiding, watcher))
+        // Whoever cannot see the account does not hear "still offline" either, which would tell when it comes and goes.
+        else if (!hidden) add(watcher, this.login(accountId, hiding, watcher))
+      }
+      if (announced) add(accountId, this.announcement(accountId, hiding.invisible, hiding.stealthAccounts))
+    }
+    for (const [watcher, statuses] of news) this.app.devices.sendLive(watcher, 'onUserStatusChanged', { statuses })
+  }
+
+  private login(accountId: string, hiding: Hiding, watcher: string): UserStatus {
+    const shown = this.app.devices.isOnline(accountId) && !hidesFrom(hiding, watcher)
+    return { accountId, statusType: shown ? ONLINE : OFFLINE, extension: '' }
+  }
+
+  private announcement(accountId: string, hidden: boolean, stealthAccounts: string[]): UserStatus {
+    const flag = hidden ? 1 : 0
+    const extension: PresenceAnnouncement = {
+      type: 'presence',
+      globalInvisible: flag,
+      invisible: flag,
+      presenceStatus: flag,
+      stealthAccounts,
+      updatedAt: this.app.clock.now(),
+    }
+    return { accountId, statusType: PRESENCE_ANNOUNCEMENT, extension: JSON.stringify(extension) }
+  }
+}
+
+const running = new WeakMap<App, Presence>()
+
+/** The one of this server. */
+export function presenceOf(app: App): Presence {
+  const presence = running.get(app) ?? new Presence(app)
+  running.set(app, presence)
+  return presence
+}

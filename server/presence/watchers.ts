@@ -1,0 +1,42 @@
+/** Who wants to know about whom. Lasts as long as the watching account is connected: it subscribes again when it comes back. */
+export class Watchers {
+  private readonly byWatched = new Map<string, Set<string>>()
+  private readonly byWatcher = new Map<string, Set<string>>()
+
+  of(accountId: string): ReadonlySet<string> {
+    return this.byWatched.get(accountId) ?? nobody
+  }
+
+  countOf(watcher: string): number {
+    return this.byWatcher.get(watcher)?.size ?? 0
+  }
+
+  add(watcher: string, accountId: string): void {
+    put(this.byWatched, accountId, watcher)
+    put(this.byWatcher, watcher, accountId)
+  }
+
+  remove(watcher: string, accountId: string): void {
+    take(this.byWatched, accountId, watcher)
+    take(this.byWatcher, watcher, accountId)
+  }
+
+  forget(watcher: string): void {
+    for (const accountId of this.byWatcher.get(watcher) ?? nobody) take(this.byWatched, accountId, watcher)
+    this.byWatcher.delete(watcher)
+  }
+}
+
+const nobody: ReadonlySet<string> = new Set()
+
+function put(map: Map<string, Set<string>>, key: string, value: string): void {
+  const values = map.get(key)
+  if (values) values.add(value)
+  else map.set(key, new Set([value]))
+}
+
+function take(map: Map<string, Set<string>>, key: string, value: string): void {
+  const values = map.get(key)
+  values?.delete(value)
+  if (values?.size === 0) map.delete(key)
+}
