@@ -9,6 +9,8 @@ export interface ChatActions {
   readonly target: string
   /** Name of the peer or the team. */
   readonly title: string
+  /** Name of a sender or member as this chat shows it: alias, else the name in the team, else the nickname. */
+  nameOf(accountId: string): string
   /** Why nothing can be written here, such as a muted team. */
   readonly closedBecause: string | undefined
   /** The message that the next one answers. */
