@@ -1,6 +1,7 @@
-import type { Reader } from '#server/core/database.ts'
+import type { Reader, Tx } from '#server/core/database.ts'
 import type { Module } from '#server/core/module.ts'
 import { statement } from '#server/core/statement.ts'
+import { findUser, showUser } from '#server/users/users.ts'
 
 interface BlockRow {
   accountId: string
@@ -31,4 +32,25 @@ const findBlock = statement<{ by: string; account: string }>()((db, value) =>
 
 export async function isBlocked(db: Reader, by: string, account: string): Promise<boolean> {
   return (await findBlock(db, { by, account })).length > 0
+}
+
+export async function blockedBy(db: Reader, accountId: string): Promise<string[]> {
+  const rows = await db.selectFrom('blocks').select('blockedId').where('accountId', '=', accountId).orderBy('at').execute()
+  return rows.map(row => row.blockedId)
+}
+
+/** False when there is nobody to block. */
+export async function block(tx: Tx, accountId: string, blockedId: string): Promise<boolean> {
+  const other = accountId === blockedId ? undefined : await findUser(tx, blockedId)
+  if (!other) return false
+  if (await isBlocked(tx, accountId, blockedId)) return true
+  await tx.insertInto('blocks').values({ accountId, blockedId, at: tx.now }).execute()
+  await tx.deliver(accountId, 'onBlockListAdded', { user: showUser(other, accountId, tx.now) })
+  return true
+}
+
+export async function unblock(tx: Tx, accountId: string, other: string): Promise<void> {
+  if (!(await isBlocked(tx, accountId, other))) return
+  await tx.deleteFrom('blocks').where('accountId', '=', accountId).where('blockedId', '=', other).execute()
+  await tx.deliver(accountId, 'onBlockListRemoved', { accountId: other })
 }

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startTestServer, type TestServer } from '#server/testing.ts'
+import { ImCode } from '#common/im/codes.ts'
+import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
 import { makeFriends } from './friends.ts'
 
 let server: TestServer
@@ -8,14 +9,96 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
-test('a friendship made twice exists once, for both', async () => {
-  const [anna, bert] = [await server.account(), await server.account()]
-  for (let time = 0; time < 2; time++) await server.app.db.write(tx => makeFriends(tx, anna.id, bert.id))
-  for (const [me, other] of [
-    [anna, bert],
-    [bert, anna],
-  ] as const) {
-    const device = await me.connect()
-    expect((await device.ask('getFriendList')).map(friend => friend.accountId)).toEqual([other.id])
+const day = 24 * 3600_000
+const two = async () => [await server.account(), await server.account()] as const
+const add = (from: TestAccount, to: TestAccount, more = {}) =>
+  from.post<{ established: boolean }>('/api/friend/add', { targetAccount: to.id, source: 'card', message: '你好', ...more })
+const accept = (me: TestAccount, other: TestAccount) => me.post('/api/friend/accept', { friendAccountId: other.id })
+const friendsOf = async (account: TestAccount) => (await (await account.connect()).ask('getFriendList')).map(friend => friend.accountId)
+
+test('a request reaches the other side, and its acceptance makes both friends at once', async () => {
+  const [anna, bert] = await two()
+  const [annasPhone, bertsPhone] = [await anna.connect(), await bert.connect()]
+
+  expect(await add(anna, bert)).toMatchObject({ code: 0, data: { established: false } })
+  const { application } = await bertsPhone.next('onFriendAddApplication')
+  expect(application).toMatchObject({ applicantAccountId: anna.id, postscript: '你好', status: 0, read: false })
+  expect(await bertsPhone.ask('getAddApplicationUnreadCount')).toBe(1)
+  expect(await annasPhone.ask('getAddApplicationUnreadCount')).toBe(0)
+
+  expect(await accept(bert, anna)).toMatchObject({ code: 0 })
+  expect((await annasPhone.next('onFriendAdded')).friend.accountId).toBe(bert.id)
+  expect((await bertsPhone.next('onFriendAdded')).friend).toMatchObject({ accountId: anna.id, userProfile: { accountId: anna.id } })
+  expect(await annasPhone.ask('getAddApplicationList', { offset: 0, limit: 10 })).toMatchObject([{ status: 1, operatorAccountId: bert.id }])
+
+  // The app tells both doors of the server: the second call is a repeat.
+  await bertsPhone.ask('acceptAddApplication', { applicantAccountId: anna.id })
+  expect(await bertsPhone.ask('getFriendList')).toHaveLength(1)
+})
+
+test('nobody becomes a friend without having asked or been asked in time', async () => {
+  const [anna, bert] = await two()
+  const bertsPhone = await bert.connect()
+  const refused = async () => {
+    expect((await accept(bert, anna)).code).not.toBe(0)
+    expect((await bertsPhone.request('acceptAddApplication', { applicantAccountId: anna.id })).code).toBe(ImCode.requestHandled)
+    expect(await friendsOf(anna)).toEqual([])
   }
+  await refused()
+
+  await add(anna, bert)
+  await bertsPhone.ask('rejectAddApplication', { applicantAccountId: anna.id, postscript: '' })
+  await refused()
+
+  await add(anna, bert)
+  await server.advance(7 * day)
+  await refused()
+  expect((await bertsPhone.ask('getAddApplicationList', { offset: 0, limit: 10 })).map(application => application.status)).toEqual([3, 2])
+})
+
+test('who asks somebody that has asked as well is a friend', async () => {
+  const [anna, bert] = await two()
+  await add(anna, bert)
+  expect(await add(bert, anna)).toMatchObject({ data: { established: true } })
+  expect(await friendsOf(anna)).toEqual([bert.id])
+})
+
+test('who is blocked gets an ordinary answer, and the other side hears nothing', async () => {
+  const [anna, bert] = await two()
+  const bertsPhone = await bert.connect()
+  await bertsPhone.ask('addUserToBlockList', { accountId: anna.id })
+  expect((await bertsPhone.next('onBlockListAdded')).user.accountId).toBe(anna.id)
+  expect(await add(anna, bert)).toMatchObject({ code: 0, data: { established: false } })
+  expect(await bertsPhone.ask('getAddApplicationList', { offset: 0, limit: 10 })).toEqual([])
+})
+
+test('a friendship ends for both; a remark is for its author alone', async () => {
+  const [anna, bert] = await two()
+  // Made twice, it exists once.
+  for (let time = 0; time < 2; time++) await server.app.db.write(tx => makeFriends(tx, anna.id, bert.id))
+  const [annasPhone, bertsPhone] = [await anna.connect(), await bert.connect()]
+
+  await annasPhone.ask('setFriendInfo', { accountId: bert.id, alias: '小贝' })
+  expect((await annasPhone.next('onFriendInfoChanged')).friend.alias).toBe('小贝')
+
+  for (let time = 0; time < 2; time++) expect(await anna.post('/api/friend/delete', { friendAccountId: bert.id })).toMatchObject({ code: 0 })
+  expect(await bertsPhone.next('onFriendDeleted')).toMatchObject({ accountId: anna.id })
+  expect(bertsPhone.events.map(frame => frame.event)).toEqual([])
+  expect(await friendsOf(anna)).toEqual([])
+  expect((await annasPhone.request('setFriendInfo', { accountId: bert.id, alias: 'x' })).code).toBe(ImCode.friendNotFound)
+})
+
+test('people are found by phone and account; neither oneself nor nobody can be added', async () => {
+  const [anna, bert] = await two()
+  const find = (keyword: string, searchType: string) => anna.get(`/api/friend/user-lookup?keyword=${keyword}&searchType=${searchType}`)
+  const { phone } = await server.app.db.read.selectFrom('users').select('phone').where('id', '=', bert.id).executeTakeFirstOrThrow()
+  for (const [keyword, searchType] of [
+    [phone, 'phone'],
+    [bert.id, 'phone'],
+    [bert.id, 'account'],
+  ] as const) {
+    expect(await find(String(keyword), searchType)).toMatchObject({ data: { imAccountId: bert.id } })
+  }
+  expect((await find(String(phone), 'account')).code).not.toBe(0)
+  for (const targetAccount of [anna.id, '12']) expect((await anna.post('/api/friend/add', { targetAccount, source: 'card' })).code).not.toBe(0)
 })

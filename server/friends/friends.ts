@@ -68,3 +68,28 @@ export async function makeFriends(tx: Tx, applicant: string, recipient: string, 
   }
   await tx.emit('friendshipMade', { applicant, recipient, postscript })
 }
+
+/** Ends it for both; who are no friends stay so. */
+export async function endFriendship(tx: Tx, accountId: string, friendId: string): Promise<void> {
+  if (!(await areFriends(tx, accountId, friendId))) return
+  for (const [side, other, deletionType] of [
+    [accountId, friendId, 1],
+    [friendId, accountId, 2],
+  ] as const) {
+    await tx.deleteFrom('friends').where('accountId', '=', side).where('friendId', '=', other).execute()
+    await tx.deliver(side, 'onFriendDeleted', { accountId: other, deletionType })
+  }
+}
+
+/** What one side notes about the other; only its own devices hear of it. False when the two are no friends. */
+export async function changeFriend(tx: Tx, accountId: string, friendId: string, change: { alias?: string; extension?: string }): Promise<boolean> {
+  const rows = await tx
+    .updateTable('friends')
+    .set({ ...change, updatedAt: tx.now })
+    .where('accountId', '=', accountId)
+    .where('friendId', '=', friendId)
+    .returningAll()
+    .execute()
+  for (const friend of await showFriends(tx, rows, tx.now)) await tx.deliver(accountId, 'onFriendInfoChanged', { friend })
+  return rows.length > 0
+}

@@ -1,6 +1,15 @@
 import type { Module } from '#server/core/module.ts'
+import { expireApplications } from './applications.ts'
 import { blockTables } from './blocks.ts'
 import { friendOperations } from './operations.ts'
+import { friendRoutes } from './routes.ts'
 import { friendTables } from './tables.ts'
 
-export const friends: Module = { migrations: { ...blockTables, ...friendTables }, operations: friendOperations }
+export const friends: Module = {
+  migrations: { ...blockTables, ...friendTables },
+  routes: friendRoutes,
+  operations: friendOperations,
+  start(app) {
+    app.jobs.every(600_000, 'expire friend requests', () => app.db.write(expireApplications))
+  },
+}

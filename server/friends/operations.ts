@@ -1,15 +1,62 @@
 import { z } from 'zod'
+import { ImCode } from '#common/im/codes.ts'
+import { imLimits } from '#common/im/limits.ts'
+import { refuse } from '#server/core/refusal.ts'
 import type { Operations } from '#server/im/operations.ts'
-import { friendIdsAmong, friendsOf } from './friends.ts'
+import { accept, applicationsOf, clearApplications, countUnread, markRead, reject } from './applications.ts'
+import { block, blockedBy, unblock } from './blocks.ts'
+import { changeFriend, endFriendship, friendIdsAmong, friendsOf } from './friends.ts'
 
-const Account = z.string().min(1).max(64)
-const Accounts = z.object({ accountIds: z.array(Account).max(1000) })
+const Id = z.string().min(1).max(64)
+const Account = z.object({ accountId: Id })
+const handled = () => refuse('该验证消息已在其他端处理', ImCode.requestHandled)
+
+export const Alias = z.string().trim().max(10, '备注最多10个字')
 
 export function friendOperations(on: Operations): void {
   on('getFriendList', undefined, ({ app, db, account }) => friendsOf(db.read, account, app.clock.now()))
 
-  on('checkFriend', Accounts, async ({ db, account, args: { accountIds } }) => {
+  on('checkFriend', z.object({ accountIds: z.array(Id).max(1000) }), async ({ db, account, args: { accountIds } }) => {
     const friends = new Set(await friendIdsAmong(db.read, account, accountIds))
     return Object.fromEntries(accountIds.map(id => [id, friends.has(id)]))
+  })
+
+  on('deleteFriend', Account.extend({ deleteAlias: z.boolean() }), ({ db, account, args: { accountId } }) =>
+    db.write(tx => endFriendship(tx, account, accountId)),
+  )
+
+  on(
+    'setFriendInfo',
+    Account.extend({ alias: Alias.optional(), serverExtension: z.string().max(imLimits.serverExtensionBytes).optional() }),
+    async ({ db, account, args: { accountId, alias, serverExtension: extension } }) => {
+      const change = { ...(alias === undefined ? {} : { alias }), ...(extension === undefined ? {} : { extension }) }
+      if (!(await db.write(tx => changeFriend(tx, account, accountId, change)))) refuse('对方不是你的好友', ImCode.friendNotFound)
+    },
+  )
+
+  on('getBlockList', undefined, ({ db, account }) => blockedBy(db.read, account))
+
+  on('addUserToBlockList', Account, async ({ db, account, args: { accountId } }) => {
+    if (!(await db.write(tx => block(tx, account, accountId)))) refuse('用户不存在', ImCode.unknownUser)
+  })
+
+  on('removeUserFromBlockList', Account, ({ db, account, args: { accountId } }) => db.write(tx => unblock(tx, account, accountId)))
+
+  on(
+    'getAddApplicationList',
+    z.object({ offset: z.number().int().min(0), limit: z.number().int().min(1).max(imLimits.page), status: z.number().int().optional() }),
+    ({ db, account, args }) => applicationsOf(db.read, account, args),
+  )
+
+  on('getAddApplicationUnreadCount', undefined, ({ db, account }) => countUnread(db.read, account))
+  on('setAddApplicationRead', undefined, ({ db, account }) => db.write(tx => markRead(tx, account)))
+  on('clearAllAddApplication', undefined, ({ db, account }) => db.write(tx => clearApplications(tx, account)))
+
+  const Applicant = z.object({ applicantAccountId: Id })
+  on('acceptAddApplication', Applicant, async ({ db, account, args: { applicantAccountId } }) => {
+    if (!(await db.write(tx => accept(tx, account, applicantAccountId)))) handled()
+  })
+  on('rejectAddApplication', Applicant.extend({ postscript: z.string().max(200) }), async ({ db, account, args: { applicantAccountId } }) => {
+    if (!(await db.write(tx => reject(tx, account, applicantAccountId)))) handled()
   })
 }

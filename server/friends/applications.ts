@@ -1,0 +1,150 @@
+import type { Insertable } from 'kysely'
+import { imLimits } from '#common/im/limits.ts'
+import { ApplicationStatus, type FriendApplication } from '#common/im/records.ts'
+import type { Reader, Tx } from '#server/core/database.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { findUser } from '#server/users/users.ts'
+import { isBlocked } from './blocks.ts'
+import { areFriends, makeFriends } from './friends.ts'
+import { privacyOf } from './privacy.ts'
+import type { FriendApplicationRow } from './tables.ts'
+
+type Request = Pick<FriendApplicationRow, 'applicantId' | 'recipientId' | 'postscript'>
+
+const show = (row: Omit<FriendApplicationRow, 'id'>): FriendApplication => ({
+  applicantAccountId: row.applicantId,
+  recipientAccountId: row.recipientId,
+  operatorAccountId: row.operatorId,
+  postscript: row.postscript,
+  status: row.status,
+  timestamp: row.at,
+  read: row.read === 1,
+})
+
+/** Enters a request into the list of each side, except where the recipient is not to hear of it. */
+async function enterApplication(tx: Tx, request: Request, { added = false, hidden = false } = {}): Promise<void> {
+  const { applicantId, recipientId } = request
+  const status = added ? ApplicationStatus.added : ApplicationStatus.pending
+  for (const accountId of hidden ? [applicantId] : [applicantId, recipientId]) {
+    const row = { ...request, accountId, operatorId: applicantId, status, read: accountId === applicantId ? 1 : 0, at: tx.now } as const
+    await tx
+      .insertInto('friendApplications')
+      .values(row satisfies Insertable<FriendApplicationRow>)
+      .execute()
+    await tx.deliver(accountId, 'onFriendAddApplication', { application: show(row) })
+  }
+}
+
+/**
+ * True when the two are friends now: they were before, the other one takes everybody, or had asked as well.
+ * Who is blocked hears nothing of it, and the other one neither.
+ */
+export async function apply(tx: Tx, request: Request, source: 'card' | 'circle'): Promise<boolean> {
+  const { applicantId, recipientId } = request
+  const recipient = await findUser(tx, recipientId)
+  if (applicantId === recipientId) refuse('不能添加自己为好友')
+  if (!recipient || recipient.status === 3) refuse('该用户不存在或已注销')
+  if (await areFriends(tx, applicantId, recipientId)) return true
+  const { forbidAddFriend, circleAddFriendEnabled, addFriendMode } = await privacyOf(tx, recipientId)
+  if (forbidAddFriend) refuse('对方不允许添加好友')
+  if (source === 'circle' && !circleAddFriendEnabled) refuse('对方不允许通过社区添加好友')
+  if (await isBlocked(tx, recipientId, applicantId)) {
+    await enterApplication(tx, request, { hidden: true })
+    return false
+  }
+  const asked = await findPending(tx, recipientId, applicantId, tx.now)
+  if (!asked) await enterApplication(tx, request, { added: addFriendMode === 1 })
+  if (!asked && addFriendMode === 0) return false
+  await agree(tx, asked ?? request)
+  return true
+}
+
+/** The newest request that still waits for this recipient. */
+function findPending(db: Reader, applicantId: string, recipientId: string, now: number) {
+  return db
+    .selectFrom('friendApplications')
+    .selectAll()
+    .where('applicantId', '=', applicantId)
+    .where('recipientId', '=', recipientId)
+    .where('accountId', '=', recipientId)
+    .where('status', '=', ApplicationStatus.pending)
+    .where('at', '>', now - imLimits.requestsExpireAfter)
+    .orderBy('id', 'desc')
+    .executeTakeFirst()
+}
+
+/** Answers every request that waits between the two, and makes the friendship. */
+async function agree(tx: Tx, { applicantId, recipientId, postscript }: Request): Promise<void> {
+  await settle(tx, applicantId, recipientId, ApplicationStatus.agreed)
+  await settle(tx, recipientId, applicantId, ApplicationStatus.agreed)
+  await makeFriends(tx, applicantId, recipientId, postscript)
+}
+
+/** False when no request waits; friends already are a success. */
+export async function accept(tx: Tx, recipientId: string, applicantId: string): Promise<boolean> {
+  if (await areFriends(tx, recipientId, applicantId)) return true
+  const pending = await findPending(tx, applicantId, recipientId, tx.now)
+  if (pending) await agree(tx, pending)
+  return pending !== undefined
+}
+
+/** False when no request waits. */
+export async function reject(tx: Tx, recipientId: string, applicantId: string): Promise<boolean> {
+  if (!(await findPending(tx, applicantId, recipientId, tx.now))) return false
+  for (const row of await settle(tx, applicantId, recipientId, ApplicationStatus.rejected)) {
+    await tx.deliver(row.accountId, 'onFriendAddRejected', { application: show(row) })
+  }
+  return true
+}
+
+function settle(tx: Tx, applicantId: string, recipientId: string, status: FriendApplicationRow['status']) {
+  return tx
+    .updateTable('friendApplications')
+    .set(({ ref }) => ({ status, operatorId: ref('recipientId'), read: 1 }))
+    .where('applicantId', '=', applicantId)
+    .where('recipientId', '=', recipientId)
+    .where('status', '=', ApplicationStatus.pending)
+    .returningAll()
+    .execute()
+}
+
+/** Sent and received, newest first. */
+export async function applicationsOf(db: Reader, accountId: string, page: { offset: number; limit: number; status?: number }) {
+  const rows = await db
+    .selectFrom('friendApplications')
+    .selectAll()
+    .where('accountId', '=', accountId)
+    .$if(page.status !== undefined, query => query.where('status', '=', page.status as FriendApplicationRow['status']))
+    .orderBy('id', 'desc')
+    .offset(page.offset)
+    .limit(page.limit)
+    .execute()
+  return rows.map(show)
+}
+
+export async function countUnread(db: Reader, accountId: string): Promise<number> {
+  const { unread } = await db
+    .selectFrom('friendApplications')
+    .select(({ fn }) => fn.countAll<number>().as('unread'))
+    .where('accountId', '=', accountId)
+    .where('read', '=', 0)
+    .executeTakeFirstOrThrow()
+  return unread
+}
+
+export async function markRead(tx: Tx, accountId: string): Promise<void> {
+  await tx.updateTable('friendApplications').set({ read: 1 }).where('accountId', '=', accountId).where('read', '=', 0).execute()
+}
+
+export async function clearApplications(tx: Tx, accountId: string): Promise<void> {
+  await tx.deleteFrom('friendApplications').where('accountId', '=', accountId).execute()
+}
+
+export async function expireApplications(tx: Tx): Promise<void> {
+  await tx
+    .updateTable('friendApplications')
+    .set({ status: ApplicationStatus.expired })
+    .where('status', '=', ApplicationStatus.pending)
+    .where('at', '<=', tx.now - imLimits.requestsExpireAfter)
+    .execute()
+}

@@ -1,0 +1,15 @@
+import type { Reader } from '#server/core/database.ts'
+import { privacyOf } from './privacy.ts'
+
+/**
+ * The one account that the keyword names, if it lets itself be found that way.
+ * Digits may be a phone number as well as an account.
+ */
+export async function lookUp(db: Reader, keyword: string, byPhone: boolean) {
+  const find = (column: 'phone' | 'id') =>
+    db.selectFrom('users').select(['id', 'name', 'avatar']).where(column, '=', keyword).where('status', '!=', 3).executeTakeFirst()
+  const phoneOwner = byPhone ? await find('phone') : undefined
+  if (phoneOwner && (await privacyOf(db, phoneOwner.id)).phoneSearchEnabled) return phoneOwner
+  const account = await find('id')
+  return account && (await privacyOf(db, account.id)).accountSearchEnabled ? account : undefined
+}
