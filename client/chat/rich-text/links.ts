@@ -1,0 +1,35 @@
+export interface Link {
+  kind: 'link' | 'phone'
+  start: number
+  end: number
+}
+
+const domains = 'com|cn|net|org|io|cc|top|xyz|vip|info|me|co|app|dev|shop|site|club|online|tech|edu|gov|hk|tw'
+const webLinks = new RegExp(
+  `(?<![\\w@.-])(?:https?://[^\\s\\u3000-\\u303F\\u4E00-\\u9FFF\\uFF00-\\uFFEF<>"]+|www\\.[\\w-]+\\.[\\w./?%&=#:~+,;!@-]+|(?:[a-z0-9][a-z0-9-]{0,62}\\.){1,5}(?:${domains})(?![\\w.-]*@)(?![\\w-])(?:[:/?#][\\w./?%&=#:~+,;!@-]*)?)`,
+  'gi',
+)
+const phoneNumbers = /(?<![\d.-])(?:(?:\+?86[ -]?)?1[3-9]\d[ -]?\d{4}[ -]?\d{4}|0\d{2,3}[ -]?\d{7,8}|[48]00[ -]?\d{3}[ -]?\d{4})(?![\d-])/g
+/** Ends the sentence, not the address. */
+const trailing = /[.,;:!?'")\]}]+$/
+
+/** Web addresses and phone numbers, in order; one inside the other is a web address. */
+export function findLinks(text: string): Link[] {
+  const links: Link[] = []
+  for (const { 0: found, index } of text.matchAll(webLinks)) {
+    links.push({ kind: 'link', start: index, end: index + found.replace(trailing, '').length })
+  }
+  for (const { 0: found, index } of text.matchAll(phoneNumbers)) {
+    const end = index + found.length
+    if (links.every(link => link.end <= index || link.start >= end)) links.push({ kind: 'phone', start: index, end })
+  }
+  return links.sort((a, b) => a.start - b.start)
+}
+
+/** The address that a tapped text means. */
+export function normaliseUrl(text: string): string {
+  if (/^https?:\/\//i.test(text)) return text
+  if (/^www\./i.test(text)) return `https://${text}`
+  const bareDomain = text.length >= 8 && text.includes('.') && !/[\s/]/.test(text)
+  return bareDomain ? `https://www.${text}` : `https://${text}`
+}

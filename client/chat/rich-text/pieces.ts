@@ -1,0 +1,49 @@
+import { emojiOf, possibleTag, tagsToCharacters } from '#client/chat/emoji/emoji-table.ts'
+import type { Mentions } from '#client/chat/page/chat-actions.ts'
+import { findLinks } from './links.ts'
+
+export type Piece = { kind: 'text' | 'emoji' | 'link' | 'phone'; text: string } | { kind: 'mention'; text: string; account: string }
+
+/** Cuts a message into what is drawn differently. Joined, the texts are the message; an emoji's text is its character. */
+export function cutText(text: string, mentions: Mentions = {}): Piece[] {
+  const pieces: Piece[] = []
+  let position = 0
+  for (const { account, start, end } of placesOf(text, mentions)) {
+    if (start < position) continue
+    pieces.push(...cutEmoji(text.slice(position, start), cutLinks), { kind: 'mention', text: tagsToCharacters(text.slice(start, end)), account })
+    position = end
+  }
+  return [...pieces, ...cutEmoji(text.slice(position), cutLinks)]
+}
+
+/** Only where the name really stands: an older app may have sent places that are off. */
+function placesOf(text: string, mentions: Mentions) {
+  return Object.entries(mentions)
+    .flatMap(([account, { text: name, segments }]) => segments.map(({ start }) => ({ account, start, end: start + name.trimEnd().length, name })))
+    .filter(({ start, end, name }) => end > start && text.slice(start, end) === name.trimEnd())
+    .sort((a, b) => a.start - b.start)
+}
+
+function cutEmoji(text: string, cutRest: (text: string) => Piece[]): Piece[] {
+  const pieces: Piece[] = []
+  let position = 0
+  for (const { 0: tag, index } of text.matchAll(possibleTag)) {
+    const character = emojiOf(tag)
+    if (!character) continue
+    pieces.push(...cutRest(text.slice(position, index)), { kind: 'emoji', text: character })
+    position = index + tag.length
+  }
+  return [...pieces, ...cutRest(text.slice(position))]
+}
+
+function cutLinks(text: string): Piece[] {
+  const pieces: Piece[] = []
+  let position = 0
+  for (const { kind, start, end } of findLinks(text)) {
+    pieces.push(...plain(text.slice(position, start)), { kind, text: text.slice(start, end) })
+    position = end
+  }
+  return [...pieces, ...plain(text.slice(position))]
+}
+
+const plain = (text: string): Piece[] => (text ? [{ kind: 'text', text }] : [])
