@@ -7,6 +7,9 @@ export interface MessageRowProps {
   chat: ChatActions
   /** The time above it, when the one before is long ago. */
   time?: string
+  /** The message before or after it belongs to the same group (`belongTogether`): they share one avatar and draw near. */
+  follows?: boolean
+  followed?: boolean
   /** Briefly marked after a jump to it. */
   marked?: boolean
   /** The peer has read it. */
