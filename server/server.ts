@@ -14,6 +14,7 @@ import { Jobs } from './core/jobs.ts'
 import { migrate } from './core/migrate.ts'
 import { RateLimits } from './core/rate-limits.ts'
 import { createRoutes } from './core/routes.ts'
+import { readSecret } from './core/secret.ts'
 import type { Settings } from './core/settings.ts'
 import { deliverTo } from './im/event-log.ts'
 import { serveSocket } from './im/socket.ts'
@@ -37,7 +38,17 @@ export async function createServer(settings: Settings, clock: Clock = systemCloc
     emit: (tx, name, data) => events.emit(tx, name, data),
     deliver: (tx, accountId, event, data) => deliverTo(devices, tx, accountId, event, data),
   })
-  const app: App = { settings, db, clock, log, events, jobs: new Jobs(clock, log), limits: new RateLimits(clock), devices }
+  const app: App = {
+    settings,
+    secret: readSecret(settings.dataDir),
+    db,
+    clock,
+    log,
+    events,
+    jobs: new Jobs(clock, log),
+    limits: new RateLimits(clock),
+    devices,
+  }
   const { isNew } = await migrate(db, modules)
 
   const http = fastify({ bodyLimit: 1024 * 1024, routerOptions: { maxParamLength: 500 } })
@@ -55,6 +66,7 @@ export async function createServer(settings: Settings, clock: Clock = systemCloc
   for (const module of modules) {
     module.start?.(app)
     module.routes?.(routes, app)
+    module.http?.(http, app)
   }
   serveSocket(app, http, modules)
   await http.ready()

@@ -10,6 +10,8 @@ import type { Settings } from './settings.ts'
 /** What every module works with. */
 export interface App {
   readonly settings: Settings
+  /** Known to this server alone: what it signs or encrypts hangs on it. */
+  readonly secret: Buffer
   readonly db: Database
   readonly clock: Clock
   readonly log: Logger

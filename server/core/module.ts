@@ -1,3 +1,4 @@
+import type { FastifyInstance } from 'fastify'
 import type { Kysely } from 'kysely'
 import type { Operations } from '#server/im/operations.ts'
 import type { App } from './app.ts'
@@ -10,6 +11,8 @@ export interface Module {
   /** Listeners of other modules' events, and jobs. */
   start?(app: App): void
   routes?(route: Routes, app: App): void
+  /** For what is no JSON: files that come and go as streams. */
+  http?(http: FastifyInstance, app: App): void
   /** What the module answers over the chat socket. */
   operations?(on: Operations): void
 }

@@ -23,6 +23,8 @@ export interface Call<Input extends Inputs> {
   query: Read<Input['query']>
   /** Address of the caller, for limits. */
   address: string
+  /** For what is no JSON, such as a form with a file. */
+  request: FastifyRequest
 }
 /** A call that needs no sign-in: a session is there when a good token came along. */
 export type OpenCall<Input extends Inputs> = Omit<Call<Input>, 'account' | 'session'> & { session?: Session }
@@ -59,6 +61,7 @@ export function createRoutes(app: App, http: FastifyInstance): Routes {
               body: input.body && read(input.body, request.body),
               query: input.query && read(input.query, request.query),
               address: request.ip,
+              request,
             } as never)
           }),
       })
