@@ -1,3 +1,5 @@
+import { readOwnFile } from './files.ts'
+
 /** Readers for what arrives from outside: a value of another kind is brought into form, or the default stands. */
 
 export type Fields = Record<string, unknown>
@@ -37,9 +39,11 @@ export function readList<Item>(value: unknown, readItem: (item: unknown) => Item
   return Array.isArray(value) ? value.map(readItem) : []
 }
 
-/** Only an http or https address with a host. */
+/** Only an http or https address with a host, or that of a file of our own, which has none. */
 export function readHttpUrl(text: unknown): string | undefined {
-  if (typeof text !== 'string' || !URL.canParse(text)) return undefined
+  if (typeof text !== 'string') return undefined
+  if (readOwnFile(text)) return text
+  if (!URL.canParse(text)) return undefined
   const { protocol, host } = new URL(text)
   return (protocol === 'http:' || protocol === 'https:') && host ? text : undefined
 }

@@ -1,5 +1,6 @@
 import type { Module } from './core/module.ts'
 import { sessions } from './core/sessions.ts'
+import { files } from './files/module.ts'
 import { friends } from './friends/module.ts'
 import { eventLog } from './im/event-log.ts'
 import { presence } from './presence/module.ts'
@@ -7,4 +8,4 @@ import { teams } from './teams/module.ts'
 import { users } from './users/module.ts'
 
 /** In the order in which their tables build on each other. */
-export const modules: readonly Module[] = [sessions, eventLog, users, friends, teams, presence]
+export const modules: readonly Module[] = [sessions, eventLog, users, friends, teams, presence, files]

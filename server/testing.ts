@@ -32,6 +32,12 @@ export class TestServer {
     return this.server.app
   }
 
+  /** Where it listens, for requests that `call` cannot make. */
+  get address(): string {
+    const address = this.server.http.server.address()
+    return `http://127.0.0.1:${typeof address === 'object' ? address?.port : 0}`
+  }
+
   /** A signed-in account; name only what the test is about. */
   async account(user: Partial<NewUser> = {}): Promise<TestAccount> {
     const phone = String(++this.phones)
@@ -82,8 +88,7 @@ export class TestAccount {
 
   /** Connects a device over the real socket, and signs it in. */
   async connect(lastSeq?: number): Promise<TestDevice> {
-    const address = this.on.server.http.server.address()
-    const device = new TestDevice(new WebSocket(`ws://127.0.0.1:${typeof address === 'object' ? address?.port : 0}/im`))
+    const device = new TestDevice(new WebSocket(`${this.on.address.replace('http', 'ws')}/im`))
     await device.opened
     await device.ask('login', { accountId: this.id, imToken: this.imToken, lastSeq })
     await device.next('onDataSync')

@@ -19,9 +19,9 @@ interface RequestOptions<Data> {
   /** Usually the page's: a closed page wants no answer. */
   signal?: AbortSignal
   headers?: Record<string, string>
+  /** 15 seconds unless said otherwise. */
+  timeLimit?: number
 }
-
-const timeLimit = 15_000
 
 let sessionToken: string | undefined
 let onSessionEnd: (() => void) | undefined
@@ -61,13 +61,15 @@ export async function dataOf<Data>(result: Promise<BackendResult<Data>>): Promis
 }
 
 async function request<Data>(method: string, address: string, options: RequestOptions<Data> = {}): Promise<BackendResult<Data>> {
-  const { query = {}, body, parse, signal, headers } = options
+  const { query = {}, body, parse, headers } = options
   const token = sessionToken
   const search = new URLSearchParams(Object.entries(query).flatMap(([key, value]) => (value === undefined ? [] : [[key, String(value)]])))
   const url = search.size > 0 ? `${address}?${search}` : address
   const isForm = body instanceof FormData
   const started = Date.now()
+  const { signal, stopClock } = limitTime(options)
   let response: Response
+  let text: string
   try {
     response = await fetch(url, {
       method,
@@ -78,18 +80,43 @@ async function request<Data>(method: string, address: string, options: RequestOp
         ...headers,
       },
       body: body === undefined || isForm ? body : JSON.stringify(body),
-      signal: AbortSignal.any([AbortSignal.timeout(timeLimit), ...(signal ? [signal] : [])]),
+      signal,
     })
+    text = await response.text()
   } catch (error) {
     return { code: -1, message: transportMessage(error) }
+  } finally {
+    stopClock()
   }
-  const reply: unknown = await response.json().catch(() => undefined)
+  const reply = readJson(text)
   log(`[HttpClient] ${method} ${address} ${response.status} ${Date.now() - started}ms`, maskSecrets({ body: isForm ? 'form' : body, reply }))
   if (!response.ok) {
     if (response.status === 401 && token === sessionToken) setSessionToken(undefined)
     return { code: -1, message: statusMessage(response.status) }
   }
   return readReply(reply, token, parse)
+}
+
+/** One signal for the page and the clock; phones a few years old cannot join signals themselves. */
+function limitTime({ signal, timeLimit = 15_000 }: Pick<RequestOptions<unknown>, 'signal' | 'timeLimit'>) {
+  const abort = new AbortController()
+  const follow = () => abort.abort()
+  const timer = setTimeout(() => abort.abort(new DOMException('', 'TimeoutError')), timeLimit)
+  if (signal?.aborted) follow()
+  signal?.addEventListener('abort', follow)
+  const stopClock = () => {
+    clearTimeout(timer)
+    signal?.removeEventListener('abort', follow)
+  }
+  return { signal: abort.signal, stopClock }
+}
+
+function readJson(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
 }
 
 function readReply<Data>(reply: unknown, token: string | undefined, parse?: (data: unknown) => Data): BackendResult<Data> {

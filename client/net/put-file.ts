@@ -1,0 +1,31 @@
+interface PutOptions {
+  headers: Record<string, string>
+  /** How long nothing may move; a large file on a slow line takes as long as it takes. */
+  stallLimit: number
+  onProgress?: (fraction: number) => void
+  signal?: AbortSignal
+}
+
+/** The one request that tells how far it is, which `fetch` cannot. */
+export function putFile(address: string, content: Blob, { headers, stallLimit, onProgress, signal }: PutOptions): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const request = new XMLHttpRequest()
+    const stop = () => request.abort()
+    request.open('PUT', address)
+    for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value)
+    const started = Date.now()
+    request.timeout = stallLimit
+    request.upload.onprogress = event => {
+      request.timeout = Date.now() - started + stallLimit
+      if (event.lengthComputable) onProgress?.(event.loaded / event.total)
+    }
+    request.onload = () => (request.status >= 200 && request.status < 300 ? resolve() : reject(new Error(`直传出错: ${request.status}`)))
+    request.onerror = () => reject(new Error('网络连不上，请检查网络设置'))
+    request.ontimeout = () => reject(new Error('网络连接等待超时'))
+    request.onabort = () => reject(new DOMException('请求被取消', 'AbortError'))
+    request.onloadend = () => signal?.removeEventListener('abort', stop)
+    signal?.addEventListener('abort', stop)
+    if (signal?.aborted) reject(new DOMException('请求被取消', 'AbortError'))
+    else request.send(content)
+  })
+}

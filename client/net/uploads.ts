@@ -1,0 +1,77 @@
+import { extensionOf, sizeProblem, type UploadScene } from '#common/files.ts'
+import { readRecord, readText } from '#common/lenient.ts'
+import { log } from '#platform/log.ts'
+import { compressImageForUpload } from '#platform/pictures.ts'
+import { backendGet, backendPost, dataOf, path } from './backend.ts'
+import { putFile } from './put-file.ts'
+
+export interface UploadOptions {
+  scene: UploadScene
+  /** The file's own name, when the blob has none. */
+  name?: string
+  /** From 0 to 1. */
+  onProgress?: (fraction: number) => void
+  signal?: AbortSignal
+}
+
+export interface UploadResult {
+  url: string
+}
+
+const timeLimit = 120_000
+
+/**
+ * Sends a file straight to the storage, and through the backend when that fails. Throws an error whose message is
+ * fit to show. Pictures of messages go as they are: the message already tells their size.
+ */
+export async function uploadFile(file: Blob, options: UploadOptions): Promise<UploadResult> {
+  const { scene, signal } = options
+  const name = options.name ?? (file instanceof File ? file.name : '')
+  const content = scene === 'message' ? file : await compressImageForUpload(file)
+  const problem = sizeProblem(scene, content.size)
+  if (problem) throw new Error(problem)
+  const extension = content === file ? extensionOf(name) : 'jpg'
+  try {
+    return await uploadDirectly(content, extension, options)
+  } catch (error) {
+    signal?.throwIfAborted()
+    log(`[OssUpload] 预签名直传出错: ${error instanceof Error ? error.message : error}，改用服务端上传`)
+    return uploadViaBackend(content, `file.${extension}`, options)
+  }
+}
+
+async function uploadDirectly(content: Blob, extension: string, { scene, onProgress, signal }: UploadOptions): Promise<UploadResult> {
+  const { url, uploadUrl, contentType, headers } = await dataOf(
+    backendGet('/api/upload/oss/credential', { query: { scene, ext: extension }, parse: readCredential, signal }),
+  )
+  if (!uploadUrl) throw new Error('上传凭证里没有 uploadUrl')
+  if (!url) throw new Error('上传凭证里没有 url')
+  await putFile(uploadUrl, content, { headers: { ...headers, 'content-type': contentType }, stallLimit: timeLimit, onProgress, signal })
+  return { url }
+}
+
+async function uploadViaBackend(content: Blob, name: string, { scene, signal }: UploadOptions): Promise<UploadResult> {
+  const body = new FormData()
+  body.append('file', content, name)
+  const address = path`/api/upload/oss/${scene}`
+  const { url } = await dataOf(backendPost(address, { body, parse: data => ({ url: readText(readRecord(data).url) }), signal, timeLimit }))
+  if (!url) throw new Error('上传不成功')
+  return { url }
+}
+
+function readCredential(data: unknown) {
+  const { url, uploadUrl, contentType, headers } = readRecord(data)
+  return {
+    url: readText(url),
+    uploadUrl: readText(uploadUrl),
+    contentType: readText(contentType) || 'application/octet-stream',
+    headers: Object.fromEntries(Object.entries(readRecord(headers)).map(([name, value]) => [name, readText(value)])),
+  }
+}
+
+/** What the person reads when the media of a post could not be uploaded. */
+export function uploadErrorText(error: unknown): string {
+  const text = error instanceof Error ? error.message : ''
+  if (text.includes('仅支持图片')) return '视频上传失败，请稍后重试'
+  return text.includes('仅支持') ? text : '文件上传失败，请稍后重试'
+}

@@ -1,0 +1,44 @@
+const megabyte = 1024 * 1024
+
+interface SceneRule {
+  takes: 'pictures' | 'pictures and videos' | 'everything'
+  mostBytes: number
+  /** Only for whoever holds a signed address. */
+  isPrivate: boolean
+}
+
+/** What a file is uploaded for. */
+export const uploadScenes = {
+  avatar: { takes: 'pictures', mostBytes: 20 * megabyte, isPrivate: false },
+  feedback: { takes: 'pictures', mostBytes: 20 * megabyte, isPrivate: false },
+  idCard: { takes: 'pictures', mostBytes: 20 * megabyte, isPrivate: true },
+  report: { takes: 'pictures', mostBytes: 20 * megabyte, isPrivate: true },
+  appeal: { takes: 'pictures', mostBytes: 20 * megabyte, isPrivate: true },
+  circle: { takes: 'pictures and videos', mostBytes: 200 * megabyte, isPrivate: false },
+  message: { takes: 'everything', mostBytes: 200 * megabyte, isPrivate: false },
+} as const satisfies Record<string, SceneRule>
+
+export type UploadScene = keyof typeof uploadScenes
+
+/** What is wrong with a file of this size, or nothing. */
+export function sizeProblem(scene: UploadScene, bytes: number): string | undefined {
+  const { mostBytes } = uploadScenes[scene]
+  if (bytes === 0) return '文件是空的'
+  return bytes > mostBytes ? `仅支持${mostBytes / megabyte}MB以内的文件` : undefined
+}
+
+/** Without a dot, in lower case; "" when the name has none. */
+export function extensionOf(name: string): string {
+  return /\.([a-z0-9]{1,8})$/i.exec(name)?.[1]?.toLowerCase() ?? ''
+}
+
+const ownFile = /^\/files\/[a-zA-Z]+\/\d{6}\/[\w-]+(\.[a-z0-9]+)?$/
+
+/**
+ * Our own files are known by an address without a host, so that they stay where they are when the server moves.
+ * What stands behind the "?" only opens or shrinks them.
+ */
+export function readOwnFile(address: unknown): string | undefined {
+  const bare = typeof address === 'string' ? address.split('?')[0] : undefined
+  return bare && ownFile.test(bare) ? bare : undefined
+}

@@ -1,0 +1,129 @@
+import sharp from 'sharp'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { UploadScene } from '#common/files.ts'
+import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
+
+let server: TestServer
+let ann: TestAccount
+let photo: Buffer<ArrayBuffer>
+beforeAll(async () => {
+  server = await startTestServer()
+  ann = await server.account()
+  photo = Buffer.from(
+    await sharp({ create: { width: 900, height: 600, channels: 3, background: '#3b82f6' } })
+      .jpeg()
+      .toBuffer(),
+  )
+})
+afterAll(() => server.close())
+
+const open = (address: string, init?: RequestInit) => fetch(new URL(address, server.address), init)
+
+async function credential(scene: UploadScene, by: TestAccount | undefined = ann) {
+  return server.call<{ url: string; uploadUrl: string }>('GET', `/api/upload/oss/credential?scene=${scene}&ext=jpg`, undefined, by?.token)
+}
+
+async function put(scene: UploadScene, content: BodyInit) {
+  const { data } = await credential(scene)
+  if (!data) throw new Error('no credential')
+  const { status } = await open(data.uploadUrl, { method: 'PUT', body: content })
+  return { ...data, status }
+}
+
+async function post(scene: string, content: Uint8Array<ArrayBuffer>, token?: string) {
+  const body = new FormData()
+  body.append('file', new Blob([content]), 'photo.JPG')
+  const headers = token ? { authorization: `Bearer ${token}` } : undefined
+  const response = await open(`/api/upload/oss/${scene}`, { method: 'POST', body, headers })
+  return response.json()
+}
+
+test('a picture goes up both ways and comes back as it was', async () => {
+  const direct = await put('circle', photo)
+  expect(direct.status).toBe(200)
+  const throughForm = await post('avatar', photo, ann.token)
+  for (const url of [direct.url, throughForm.data.url]) {
+    const response = await open(url)
+    expect(Object.fromEntries(response.headers)).toMatchObject({ 'content-type': 'image/jpeg', 'x-content-type-options': 'nosniff' })
+    expect(Buffer.from(await response.arrayBuffer()).equals(photo)).toBe(true)
+  }
+})
+
+test.each([
+  ['a page that calls itself a picture', 'avatar', '<html><script>alert(1)</script></html>', 422],
+  ['a sound in the circle', 'circle', Buffer.from([0x49, 0x44, 0x33, 4, 0, 0, 0, 0, 0, 0]), 422],
+  ['an empty file', 'message', '', 422],
+  ['more than the scene takes', 'feedback', new Uint8Array(20 * 1024 * 1024 + 1), 422],
+] as const)('refuses %s', async (_, scene, content, status) => {
+  const file = await put(scene, content as BodyInit)
+  expect(file.status).toBe(status)
+  expect((await open(file.url)).status).toBe(404)
+})
+
+test('an upload address works once, for its own file, for ten minutes', async () => {
+  const { uploadUrl, url } = await put('message', 'hello')
+  const write = async (address: string) => (await open(address, { method: 'PUT', body: 'other' })).status
+  expect(await write(uploadUrl)).toBe(422)
+  expect(await (await open(url)).text()).toBe('hello')
+
+  const fresh = (await credential('message')).data?.uploadUrl ?? ''
+  expect(await write(fresh.replace('/message/', '/avatar/'))).toBe(403)
+  server.clock.advance(11 * 60_000)
+  expect(await write(fresh)).toBe(403)
+})
+
+test('an upload that breaks off leaves nothing', async () => {
+  const { data } = await credential('message')
+  const broken = new ReadableStream({
+    start: stream => stream.enqueue(new Uint8Array(70_000)),
+    pull: stream => stream.error(new Error('the line is gone')),
+  })
+  await expect(open(data?.uploadUrl ?? '', { method: 'PUT', body: broken, duplex: 'half' } as RequestInit)).rejects.toThrow()
+  expect((await open(data?.url ?? '')).status).toBe(404)
+})
+
+test('what could run in a browser is only ever downloaded', async () => {
+  const { url } = await put('message', '<html><script>alert(1)</script></html>')
+  const { headers } = await open(url)
+  expect(headers.get('content-disposition')).toBe('attachment')
+  expect(headers.get('content-type')).toBe('application/octet-stream')
+})
+
+test.each([
+  ['bytes=0-3', 206, 'abcd', 'bytes 0-3/10'],
+  ['bytes=8-', 206, 'ij', 'bytes 8-9/10'],
+  ['bytes=-3', 206, 'hij', 'bytes 7-9/10'],
+  ['bytes=4-99', 206, 'efghij', 'bytes 4-9/10'],
+  ['bytes=10-', 416, '', 'bytes */10'],
+])('range %s', async (range, status, text, told) => {
+  const { url } = await put('message', 'abcdefghij')
+  const response = await open(url, { headers: { range } })
+  expect([response.status, await response.text(), response.headers.get('content-range')]).toEqual([status, text, told])
+})
+
+test.each([
+  ['100x100', 120, 80],
+  ['180y180', 240, 240],
+  ['9999x9999', 900, 600],
+])('thumbnail %s', async (asked, width, height) => {
+  const { url } = await put('message', photo)
+  const response = await open(`${url}?thumbnail=${asked}&imageView&tostatic=0`)
+  expect(await sharp(Buffer.from(await response.arrayBuffer())).metadata()).toMatchObject({ format: 'webp', width, height })
+})
+
+test('identity photos open for a day, and only with their signature', async () => {
+  const { url } = await put('idCard', photo)
+  expect((await open(url)).status).toBe(200)
+  expect((await open(url.split('?')[0] ?? '')).status).toBe(403)
+  server.clock.advance(25 * 3600_000)
+  expect((await open(url)).status).toBe(403)
+})
+
+test('without a session only the pictures of an appeal come in, and nobody outside reads them', async () => {
+  expect(await post('avatar', photo)).toMatchObject({ code: 1001 })
+  expect(await post('avatar', photo, 'stale')).toMatchObject({ code: 1002 })
+  expect(await post('elsewhere', photo, ann.token)).toMatchObject({ code: 1000 })
+  const { code, data } = await post('appeal', photo)
+  expect(code).toBe(0)
+  expect((await open(data.url)).status).toBe(403)
+})

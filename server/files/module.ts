@@ -1,0 +1,6 @@
+import type { Module } from '#server/core/module.ts'
+import { uploadRoutes } from './routes.ts'
+import { serveFiles } from './serve.ts'
+import { fileTables } from './tables.ts'
+
+export const files: Module = { migrations: fileTables, routes: uploadRoutes, http: serveFiles }

@@ -1,0 +1,62 @@
+import { z } from 'zod'
+import { extensionOf, type UploadScene, uploadScenes } from '#common/files.ts'
+import { ReplyCode } from '#common/reply.ts'
+import { refuse } from '#server/core/refusal.ts'
+import type { OpenCall, Routes } from '#server/core/routes.ts'
+import { newKey, readableAddress, sign } from './addresses.ts'
+import { checkSize, storeFile } from './store.ts'
+
+const scene = z.enum(Object.keys(uploadScenes) as [UploadScene, ...UploadScene[]], '上传类型不对')
+const hour = 3600_000
+const writeWithin = 10 * 60_000
+/** What a form adds around its file. */
+const formFrame = 4096
+
+export function uploadRoutes(route: Routes): void {
+  route.open.get('/api/upload/oss/credential', { query: z.object({ scene, ext: z.string().default('') }) }, async call => {
+    const { app, query } = call
+    const owner = uploader(call, query.scene)
+    const key = newKey(query.scene, extensionOf(`.${query.ext}`), app.clock.now())
+    return {
+      objectKey: key,
+      url: addressFor(call, key),
+      uploadUrl: `/api/upload/file/${key}?${sign(app, 'write', key, writeWithin, owner)}`,
+      method: 'PUT',
+      contentType: 'application/octet-stream',
+      expiration: new Date(app.clock.now() + writeWithin).toISOString(),
+      headers: {},
+    }
+  })
+
+  route.open.post('/api/upload/oss/:scene', {}, async call => {
+    const { app, request, params } = call
+    const checked = scene.safeParse(params.scene).data ?? refuse('上传类型不对')
+    const owner = uploader(call, checked)
+    const { mostBytes } = uploadScenes[checked]
+    checkSize(checked, Math.max(1, Number(request.headers['content-length'] ?? 0) - formFrame))
+    if (!request.isMultipart()) refuse('没有收到文件')
+    const part = (await request.file({ limits: { fileSize: mostBytes + 1 } })) ?? refuse('没有收到文件')
+    const key = newKey(checked, extensionOf(part.filename), app.clock.now())
+    await storeFile(app, key, owner, part.file)
+    return { url: addressFor(call, key), objectKey: key }
+  })
+}
+
+type AnyCall = Pick<OpenCall<Record<never, never>>, 'app' | 'session' | 'address' | 'request'>
+
+/** Without a session only the pictures of an appeal come in, and few of them. */
+function uploader({ app, session, address, request }: AnyCall, scene: UploadScene): string {
+  if (session) {
+    if (!app.limits.take(`upload ${session.accountId}`, 600, hour)) refuse('上传太频繁，请稍后再试')
+    return session.accountId
+  }
+  if (request.headers.authorization) refuse('登录状态已过期，请重新登录', ReplyCode.sessionEnded)
+  if (scene !== 'appeal') refuse('请先登录', ReplyCode.signInFirst)
+  if (!app.limits.take(`upload from ${address}`, 20, hour)) refuse('上传太频繁，请稍后再试')
+  return ''
+}
+
+/** Whoever has no session gets the bare address: it names the picture, and opens it for staff only. */
+function addressFor({ app, session }: AnyCall, key: string): string {
+  return session ? readableAddress(app, `/files/${key}`) : `/files/${key}`
+}

@@ -1,0 +1,67 @@
+import { mkdir, open, rm } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import type { Readable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import { fileTypeFromFile } from 'file-type'
+import { sizeProblem, type UploadScene, uploadScenes } from '#common/files.ts'
+import type { App } from '#server/core/app.ts'
+import type { Reader } from '#server/core/database.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { sceneOf } from './addresses.ts'
+import type { FileRow } from './tables.ts'
+
+const pictures = ['image/jpeg', 'image/png', 'image/gif', 'image/webp', 'image/avif', 'image/heic', 'image/bmp']
+const inline = /^(video|audio)\//
+
+/** Shown by the browser where it stands; everything else is only ever downloaded. */
+export const isShownInline = (type: string): boolean => pictures.includes(type) || inline.test(type)
+export const isPicture = (type: string): boolean => pictures.includes(type)
+
+export function findFile(db: Reader, key: string): Promise<FileRow | undefined> {
+  return db.selectFrom('files').selectAll().where('key', '=', key).executeTakeFirst()
+}
+
+export const placeOf = (app: App, key: string): string => join(app.settings.dataDir, 'files', key)
+
+/** Streams to the disk. Only what arrived whole, and is what its scene takes, gets a row and can be read. */
+export async function storeFile(app: App, key: string, ownerId: string, content: Readable): Promise<void> {
+  const scene = sceneOf(key)
+  const place = placeOf(app, key)
+  await mkdir(dirname(place), { recursive: true })
+  const file = await open(place, 'wx').catch(error => (error.code === 'EEXIST' ? refuse('上传地址已经用过') : Promise.reject(error)))
+  try {
+    let size = 0
+    await pipeline(
+      content,
+      async function* count(chunks: AsyncIterable<Buffer>) {
+        for await (const chunk of chunks) {
+          size += chunk.length
+          checkSize(scene, size)
+          yield chunk
+        }
+      },
+      file.createWriteStream({ flush: true }),
+    )
+    checkSize(scene, size)
+    const type = await checkedType(place, scene)
+    await app.db.write(tx => tx.insertInto('files').values({ key, type, size, ownerId, createdAt: tx.now }).execute())
+  } catch (error) {
+    await file.close().catch(() => {})
+    await rm(place, { force: true })
+    throw error
+  }
+}
+
+export function checkSize(scene: UploadScene, bytes: number): void {
+  const problem = sizeProblem(scene, bytes)
+  if (problem) refuse(problem)
+}
+
+async function checkedType(place: string, scene: UploadScene): Promise<string> {
+  const type = (await fileTypeFromFile(place))?.mime ?? ''
+  const { takes } = uploadScenes[scene]
+  if (takes === 'everything') return type && isShownInline(type) ? type : 'application/octet-stream'
+  if (isPicture(type)) return type
+  if (takes === 'pictures') return refuse('仅支持图片')
+  return type.startsWith('video/') ? type : refuse('仅支持照片和视频')
+}

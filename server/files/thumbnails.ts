@@ -1,0 +1,45 @@
+import { mkdir, rename, stat } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import sharp from 'sharp'
+import type { App } from '#server/core/app.ts'
+import { isPicture, placeOf } from './store.ts'
+import type { FileRow } from './tables.ts'
+
+/** Few sizes, so that nobody can fill the disk with them; the next larger one answers. */
+const sides = [120, 240, 360, 480, 720, 1080]
+const smallAnimation = 2 * 1024 * 1024
+
+const running = new Map<string, Promise<string | undefined>>()
+
+/**
+ * "180x180" fits the picture into the box, "180y180" covers it. Answers the place of a small still picture, made
+ * when it is first asked for; nothing when the original does as well.
+ */
+export function thumbnailPlace(app: App, file: FileRow, asked: string): Promise<string | undefined> {
+  const [, width, mode, height] = /^(\d{1,5})([xyz])(\d{1,5})$/.exec(asked) ?? []
+  if (!mode || !isPicture(file.type) || (file.type === 'image/gif' && file.size <= smallAnimation)) return Promise.resolve(undefined)
+  const wanted = Math.max(Number(width), Number(height))
+  const side = sides.find(one => one >= wanted) ?? 1080
+  const fit = mode === 'x' ? 'inside' : 'cover'
+  const place = join(app.settings.dataDir, 'thumbnails', `${file.key}.${side}.${fit}.webp`)
+  const work = running.get(place) ?? make(app, file, place, side, fit).finally(() => running.delete(place))
+  running.set(place, work)
+  return work
+}
+
+async function make(app: App, file: FileRow, place: string, side: number, fit: 'inside' | 'cover'): Promise<string | undefined> {
+  if (await stat(place).catch(() => undefined)) return place
+  await mkdir(dirname(place), { recursive: true })
+  try {
+    await sharp(placeOf(app, file.key))
+      .rotate()
+      .resize({ width: side, height: side, fit, position: 'top', withoutEnlargement: true })
+      .webp({ quality: 80 })
+      .toFile(`${place}.new`)
+    await rename(`${place}.new`, place)
+    return place
+  } catch (error) {
+    app.log.info({ err: error, key: file.key }, 'no thumbnail: the original answers')
+    return undefined
+  }
+}
