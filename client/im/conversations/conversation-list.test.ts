@@ -1,0 +1,151 @@
+import { autorun } from 'mobx'
+import { beforeEach, expect, test } from 'vitest'
+import type { Conversation, Team } from '#common/im/records.ts'
+import type { ClientEvents, Im, Message } from '#im/sdk/types.ts'
+import { stored } from '#platform/storage.ts'
+import { ConversationList } from './conversation-list.ts'
+
+const me = 'me'
+const row = (target: string, sortOrder: number, fields: Partial<Conversation> = {}) =>
+  ({
+    conversationId: `me|${fields.type ?? 1}|${target}`,
+    type: 1,
+    sortOrder,
+    unreadCount: 0,
+    stickTop: false,
+    readTime: 0,
+    ...fields,
+  }) as Conversation
+const team = (target: string, sortOrder: number, fields: Partial<Conversation> = {}) => row(target, sortOrder, { type: 2, ...fields })
+const notice = (type: number, senderId: string, ...targetIds: string[]) =>
+  ({ messageType: 5, senderId, attachment: { type, targetIds } }) as unknown as Message
+
+/** Answers like the service, from what a test puts there. */
+class FakeIm {
+  conversations: Conversation[] = []
+  readonly deleted: string[] = []
+  validTeam = true
+  code = 0
+  private readonly listeners = new Map<string, (data: never) => void>()
+  readonly service = {
+    status: 'logined',
+    on: (event: string, listener: (data: never) => void) => {
+      this.listeners.set(event, listener)
+      return () => {}
+    },
+    call: async (op: string, args: { offset: number; limit: number; conversationId: string }) => {
+      if (op === 'getConversationList') {
+        const end = args.offset + args.limit
+        const data = { conversations: this.conversations.slice(args.offset, end), offset: end, finished: end >= this.conversations.length }
+        return { code: this.code, data }
+      }
+      if (op === 'deleteConversation') this.deleted.push(args.conversationId)
+      return { code: this.code, data: op === 'getTeamInfo' ? { isValidTeam: this.validTeam } : undefined }
+    },
+  } as unknown as Im
+
+  async tell<Event extends keyof ClientEvents>(event: Event, data: ClientEvents[Event]) {
+    this.listeners.get(event)?.(data as never)
+    await new Promise(resolve => setTimeout(resolve))
+  }
+}
+
+let im: FakeIm
+async function listOf(...conversations: Conversation[]) {
+  im.conversations = conversations
+  const list = new ConversationList(im.service)
+  list.start(me)
+  await im.tell('onDataSync', { type: 'main', state: 'completed' })
+  return list
+}
+const targets = (list: ConversationList) => list.order.map(id => id.split('|')[2])
+
+beforeEach(() => {
+  im = new FakeIm()
+  stored.remove('mentions_me')
+})
+
+test('stuck ones first, then the newest; only a row that moves changes the order', async () => {
+  const list = await listOf(row('old', 1, { stickTop: true }), row('b', 5, { unreadCount: 1 }), row('a', 9))
+  const orders: string[][] = []
+  const stop = autorun(() => orders.push(targets(list) as string[]))
+  await im.tell('onConversationChanged', { conversations: [row('a', 9, { unreadCount: 2 })] })
+  await im.tell('onConversationChanged', { conversations: [row('b', 10)] })
+  stop()
+  expect(orders).toEqual([
+    ['old', 'a', 'b'],
+    ['old', 'b', 'a'],
+  ])
+  expect(list.unread).toBe(2)
+})
+
+test('all pages are read, and what is no longer there goes', async () => {
+  const many = Array.from({ length: 250 }, (_, index) => row(`p${index}`, index))
+  const list = await listOf(...many)
+  expect(list.order.length).toBe(250)
+  im.conversations = many.slice(0, 120)
+  const loading = list.load()
+  await im.tell('onConversationCreated', { conversation: row('new', 999) })
+  await loading
+  expect(list.order.length).toBe(121)
+})
+
+test('a refused change leaves the row as it was', async () => {
+  const list = await listOf(row('a', 2), row('b', 1))
+  im.code = 403
+  expect([await list.stick('me|1|b', true), await list.delete('me|1|a')]).toEqual([false, false])
+  expect(targets(list)).toEqual(['a', 'b'])
+  im.code = 0
+  expect(await list.stick('me|1|b', true)).toBe(true)
+  expect(targets(list)).toEqual(['b', 'a'])
+})
+
+test('conversations of lost teams go, others stay', async () => {
+  const list = await listOf(
+    team('dismissed', 9, { lastMessage: notice(4, 'owner') }),
+    team('kicked', 8, { lastMessage: notice(1, 'owner', 'x', me) }),
+    team('left', 7, { lastMessage: notice(2, me) }),
+    team('kicked-another', 6, { lastMessage: notice(1, 'owner', 'x') }),
+    team('left-by-another', 5, { lastMessage: notice(2, 'x') }),
+    team('leaving', 4),
+  )
+  await im.tell('onTeamLeft', { team: { teamId: 'leaving' } as Team, wasKicked: true })
+  await im.tell('onConversationCreated', { conversation: team('joined', 3) })
+  im.validTeam = false
+  await im.tell('onConversationCreated', { conversation: team('unknown', 2) })
+  expect(targets(list)).toEqual(['kicked-another', 'left-by-another', 'joined'])
+  expect(im.deleted.map(id => id.split('|')[2])).toEqual(['dismissed', 'kicked', 'left', 'leaving', 'unknown'])
+})
+
+test('unread messages that name me mark their team, also after a restart, until they are read or taken back', async () => {
+  const unread = team('t', 1, { unreadCount: 1, readTime: 50 })
+  const list = await listOf(unread)
+  const message = (id: string, named: string, fields: Partial<Message> = {}) =>
+    ({
+      messageClientId: id,
+      conversationId: unread.conversationId,
+      conversationType: 2,
+      receiverId: 't',
+      createTime: 100,
+      serverExtension: JSON.stringify({ yxAitMsg: { [named]: {} } }),
+      ...fields,
+    }) as Message
+  const marked = () => list.isMentioned(list.rows.get(unread.conversationId) as Conversation)
+  const receive = (...messages: Message[]) => im.tell('onReceiveMessages', { messages })
+
+  await receive(message('1', 'somebody'), message('2', me, { isSelf: true }), message('3', me, { createTime: 50 }))
+  expect(marked()).toBe(false)
+  await receive(message('4', 'ait_all'))
+  expect(marked()).toBe(true)
+  await im.tell('onMessageRevoked', { ref: message('4', ''), revokeAccountId: 'x' })
+  expect(marked()).toBe(false)
+
+  await receive(message('5', me))
+  list.reset()
+  list.start(me)
+  await im.tell('onDataSync', { type: 'main', state: 'completed' })
+  expect(marked()).toBe(true)
+  await im.tell('onConversationChanged', { conversations: [{ ...unread, unreadCount: 0 }] })
+  await im.tell('onConversationChanged', { conversations: [unread] })
+  expect(marked()).toBe(false)
+})

@@ -1,0 +1,180 @@
+import { compareShallow, computed, makeAutoObservable, observableShallow, runInAction } from 'mobx'
+import { succeeded } from '#common/im/codes.ts'
+import { conversationIdOf, readConversationId } from '#common/im/ids.ts'
+import {
+  type Conversation,
+  type ConversationId,
+  MessageType,
+  TEAM,
+  type Team,
+  type TeamNoticeAttachment,
+  TeamNoticeType,
+} from '#common/im/records.ts'
+import { im } from '#im/sdk/im.ts'
+import type { Im } from '#im/sdk/types.ts'
+import { session } from '#im/session.ts'
+import { mentions } from './mentions.ts'
+
+const page = 100
+
+/** Stuck ones first, then the newest. */
+export function conversationRowOrder(a: Conversation, b: Conversation): number {
+  if (a.stickTop !== b.stickTop) return a.stickTop ? -1 : 1
+  return (b.sortOrder || 0) - (a.sortOrder || 0)
+}
+
+/** All conversations of the account, kept current by the service's events. */
+export class ConversationList {
+  readonly rows = new Map<ConversationId, Conversation>()
+  /** False until the device or the service has said what there is. */
+  loaded = false
+  private accountId = ''
+  /** The reading that counts: a later one takes the place of an earlier one. */
+  private reading: object | undefined
+  /** What events have told about while the list was being read: newer than what is read. */
+  private readonly toldMeanwhile = new Set<ConversationId>()
+  private readonly subscriptions: (() => void)[] = []
+
+  constructor(private readonly service: Pick<Im, 'call' | 'on' | 'status'> = im) {
+    makeAutoObservable<ConversationList, 'service' | 'accountId' | 'reading' | 'toldMeanwhile' | 'subscriptions'>(this, {
+      rows: observableShallow,
+      order: computed({ equals: compareShallow }),
+      service: false,
+      accountId: false,
+      reading: false,
+      toldMeanwhile: false,
+      subscriptions: false,
+    })
+  }
+
+  /** A change of one row changes this only when the row moves. */
+  get order(): ConversationId[] {
+    return [...this.rows.values()].sort(conversationRowOrder).map(row => row.conversationId)
+  }
+
+  /** For the badges of the tab and the app. */
+  get unread(): number {
+    let sum = 0
+    for (const row of this.rows.values()) sum += row.unreadCount
+    return sum
+  }
+
+  isMentioned({ conversationId, type, unreadCount, readTime }: Conversation): boolean {
+    return type === TEAM && unreadCount > 0 && mentions.hasAfter(conversationId, readTime)
+  }
+
+  start(accountId: string): void {
+    this.reset()
+    this.accountId = accountId
+    mentions.start(accountId)
+    const { service } = this
+    this.subscriptions.push(
+      service.on('onDataSync', () => void this.load()),
+      service.on('onConversationCreated', ({ conversation }) => void this.added(conversation)),
+      service.on('onConversationChanged', ({ conversations }) => this.keep(conversations)),
+      service.on('onConversationDeleted', ({ conversationIds }) => this.drop(conversationIds)),
+      service.on('onTeamDismissed', ({ team }) => this.leaveTeam(team)),
+      service.on('onTeamLeft', ({ team }) => this.leaveTeam(team)),
+      service.on('onReceiveMessages', ({ messages }) => mentions.add(messages)),
+      service.on('onMessageRevoked', ({ ref }) => {
+        if (ref.conversationType === TEAM) mentions.remove(conversationIdOf(accountId, TEAM, ref.receiverId), ref.messageClientId)
+      }),
+    )
+    void this.load()
+  }
+
+  reset(): void {
+    for (const end of this.subscriptions.splice(0)) end()
+    this.accountId = ''
+    this.reading = undefined
+    this.rows.clear()
+    this.loaded = false
+  }
+
+  /** Reads the whole list anew. */
+  async load(): Promise<void> {
+    const reading = {}
+    this.reading = reading
+    this.toldMeanwhile.clear()
+    const listed = new Set<ConversationId>()
+    for (let offset = 0, finished = false; !finished; ) {
+      const { code, data } = await this.service.call('getConversationList', { offset, limit: page })
+      if (reading !== this.reading || !succeeded(code) || !data) return
+      for (const { conversationId } of data.conversations) listed.add(conversationId)
+      this.keepRead(data.conversations)
+      offset = data.offset
+      finished = data.finished || data.conversations.length === 0
+    }
+    runInAction(() => {
+      for (const id of [...this.rows.keys()]) if (!listed.has(id) && !this.toldMeanwhile.has(id)) this.rows.delete(id)
+    })
+  }
+
+  /** False when the service did not do it: the row is as it was. */
+  async stick(conversationId: ConversationId, stickTop: boolean): Promise<boolean> {
+    const { code } = await this.service.call('stickTopConversation', { conversationId, stickTop })
+    const row = this.rows.get(conversationId)
+    if (succeeded(code) && row) this.keep([{ ...row, stickTop }])
+    return succeeded(code)
+  }
+
+  /** Takes it out of the list; its messages stay for when somebody writes again. */
+  async delete(conversationId: ConversationId): Promise<boolean> {
+    const { code } = await this.service.call('deleteConversation', { conversationId, clearMessage: false })
+    if (succeeded(code)) this.drop([conversationId])
+    return succeeded(code)
+  }
+
+  private keepRead(conversations: readonly Conversation[]): void {
+    const lost = conversations.filter(conversation => this.hasLostTeam(conversation))
+    for (const conversation of conversations) {
+      if (!this.toldMeanwhile.has(conversation.conversationId) && !lost.includes(conversation))
+        this.rows.set(conversation.conversationId, conversation)
+    }
+    for (const { conversationId } of lost) void this.delete(conversationId)
+    this.loaded = true
+  }
+
+  private keep(conversations: readonly Conversation[]): void {
+    for (const conversation of conversations) {
+      const { conversationId, unreadCount } = conversation
+      this.toldMeanwhile.add(conversationId)
+      this.rows.set(conversationId, conversation)
+      if (unreadCount < 1) mentions.removeAll(conversationId)
+    }
+  }
+
+  private drop(conversationIds: readonly ConversationId[]): void {
+    for (const id of conversationIds) {
+      this.toldMeanwhile.add(id)
+      this.rows.delete(id)
+      mentions.removeAll(id)
+    }
+  }
+
+  private async added(conversation: Conversation): Promise<void> {
+    if (this.hasLostTeam(conversation)) return void this.delete(conversation.conversationId)
+    this.keep([conversation])
+    if (conversation.type !== TEAM) return
+    const { code, data } = await this.service.call('getTeamInfo', { teamId: readConversationId(conversation.conversationId).target })
+    if (succeeded(code) && data && !data.isValidTeam) await this.delete(conversation.conversationId)
+  }
+
+  private leaveTeam({ teamId }: Team): void {
+    const conversationId = conversationIdOf(this.accountId, TEAM, teamId)
+    this.drop([conversationId])
+    void this.delete(conversationId)
+  }
+
+  /** The last thing that happened there is that the account's membership ended. */
+  private hasLostTeam({ type, lastMessage }: Conversation): boolean {
+    if (type !== TEAM || lastMessage?.messageType !== MessageType.notification) return false
+    const notice = lastMessage.attachment as TeamNoticeAttachment | undefined
+    if (notice?.type === TeamNoticeType.dismiss) return true
+    if (notice?.type === TeamNoticeType.leave) return lastMessage.senderId === this.accountId
+    return notice?.type === TeamNoticeType.kick && notice.targetIds.includes(this.accountId)
+  }
+}
+export const conversationList = new ConversationList()
+session.onStart(accountId => conversationList.start(accountId))
+session.onReset(() => conversationList.reset())
