@@ -1,3 +1,4 @@
+import { auth } from './auth/module.ts'
 import type { Module } from './core/module.ts'
 import { sessions } from './core/sessions.ts'
 import { files } from './files/module.ts'
@@ -8,4 +9,14 @@ import { teams } from './teams/module.ts'
 import { users } from './users/module.ts'
 
 /** In the order in which their tables build on each other. */
-export const modules: readonly Module[] = [sessions, eventLog, users, friends, teams, presence, files]
+// biome-ignore format: one a line, so that two new ones do not collide
+export const modules: readonly Module[] = [
+  sessions,
+  eventLog,
+  users,
+  auth,
+  friends,
+  teams,
+  presence,
+  files,
+]

@@ -19,6 +19,11 @@ export class RateLimits {
     return window.count <= most
   }
 
+  /** Starts the count again, as after the right password. */
+  forget(key: string): void {
+    this.windows.delete(key)
+  }
+
   private forgetEnded(now: number): void {
     for (const [key, window] of this.windows) if (window.ends <= now) this.windows.delete(key)
   }

@@ -1,3 +1,6 @@
+import type { Insertable, Kysely } from 'kysely'
+import { serviceAccounts } from '#common/accounts.ts'
+import type { Tables } from '#server/core/database.ts'
 import type { Module } from '#server/core/module.ts'
 
 /** 0 normal, 1 frozen, 2 banned, 3 cancelled. */
@@ -50,6 +53,17 @@ export const userTables: NonNullable<Module['migrations']> = {
       .addColumn('cancelAskedAt', 'bigint')
       .addColumn('createdAt', 'bigint', column => column.notNull())
       .addColumn('updatedAt', 'bigint', column => column.notNull())
+      .execute()
+  },
+  'service accounts': async db => {
+    const at = Date.now()
+    const own = { passwordHash: '', createdAt: at, updatedAt: at }
+    await (db as Kysely<Tables>)
+      .insertInto('users')
+      .values([
+        { ...own, id: serviceAccounts.system, name: '系统消息' },
+        { ...own, id: serviceAccounts.support, name: 'Tovrel客服' },
+      ] as Insertable<UserRow>[])
       .execute()
   },
 }

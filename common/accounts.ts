@@ -1,0 +1,123 @@
+/** The service's own accounts: official notices, and help for people. */
+export const serviceAccounts = { system: '100000', support: '100010' } as const
+
+/** What the sign-in calls take and answer. */
+export interface SignInAnswer {
+  userId: string
+  /** The same text as `userId`: the name that the chat service knows. */
+  account: string
+  phone: string
+  nickname: string
+  avatar?: string
+  token: string
+  imToken: string
+  /** Seconds. */
+  expireIn: number
+  hasPendingCancellation: boolean
+  isRealNameVerified: boolean
+  isVip: boolean
+}
+
+export interface DeviceInfo {
+  phoneBrand: string
+  phoneDeviceId: string
+  phoneModel: string
+  osVersion: string
+  appVersion: string
+  packageName: string
+  cpuArch: string
+  emulator: boolean
+  rooted: boolean
+}
+
+export type SmsCodePurpose = 'login' | 'register' | 'resetPassword' | 'appeal'
+
+/** Why a device was signed out from outside; travels in `onKickedOffline`. */
+export type KickReason = 'otherDevice' | 'sessionEnded'
+
+export const phoneLength = 11
+
+/** What is wrong with a new password, as the person reads it. */
+export function checkPasswordRule(password: string): string | undefined {
+  if (password === '') return '请填写密码'
+  if (password.length < 6) return '密码不能少于6位'
+  return [/[A-Z]/, /[a-z]/, /[0-9]/].every(kind => kind.test(password)) ? undefined : '密码必须包含大小写字母和数字'
+}
+
+/** The signed-in account, as it sees itself. */
+export interface AccountInfo {
+  userId: string
+  accountId: string
+  phone: string
+  createTime: string
+  isRealNameVerified: boolean
+  isVip: boolean
+  coinBalance: number
+  realName?: string
+  vipType?: string
+  vipExpireTime?: string
+}
+
+/** What everybody may know of an account; the last three only the account itself. */
+export interface UserProfile {
+  id: string
+  account: string
+  nickname: string
+  signature: string
+  registerTime: string
+  avatarUrl?: string
+  /** 0 normal, 1 frozen, 2 banned, 3 cancelled. */
+  status: number
+  userLevel: number
+  gender: number
+  realNameVerified: number
+  tags: string[]
+  birthday?: string
+  email?: string
+  phone?: string
+  referrerUserId?: string
+}
+
+export const tagLimits = { most: 5, length: 6 } as const
+
+export interface UserTags {
+  userId: string
+  account: string
+  tags: string[]
+  maxTags: number
+}
+
+type Flag = 0 | 1
+
+/** Who may find, add and call an account, and what else it allows. */
+export interface PrivacyChoices {
+  accountSearchEnabled: Flag
+  phoneSearchEnabled: Flag
+  qrAddFriendEnabled: Flag
+  circleAddFriendEnabled: Flag
+  filterAd: Flag
+  forbidSaveAlbum: Flag
+  forbidAddFriend: Flag
+  rejectFriendBroadcast: Flag
+  forbidAvCall: Flag
+  /** 0: requests need approval; 1: anybody becomes a friend at once. */
+  addFriendMode: Flag
+}
+
+export const defaultPrivacy: Readonly<PrivacyChoices> = {
+  accountSearchEnabled: 1,
+  phoneSearchEnabled: 1,
+  qrAddFriendEnabled: 1,
+  circleAddFriendEnabled: 1,
+  filterAd: 1,
+  forbidSaveAlbum: 0,
+  forbidAddFriend: 0,
+  rejectFriendBroadcast: 0,
+  forbidAvCall: 0,
+  addFriendMode: 0,
+}
+
+export interface PrivacySettings extends PrivacyChoices {
+  vipActive: boolean
+  vipPrivilegesEditable: boolean
+}

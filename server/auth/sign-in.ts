@@ -1,0 +1,49 @@
+import type { SignInAnswer } from '#common/accounts.ts'
+import type { App } from '#server/core/app.ts'
+import type { Tx } from '#server/core/database.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { openSession } from '#server/core/sessions.ts'
+import type { AccountStatus, UserRow } from '#server/users/tables.ts'
+import { findUser, isVip } from '#server/users/users.ts'
+import { endSessions } from './end-sessions.ts'
+import { matchesSecret } from './secrets.ts'
+
+const refusals: Record<AccountStatus, string | undefined> = {
+  0: undefined,
+  1: '账号已被冻结，如有疑问请联系客服',
+  2: '账号已被封禁，如有疑问请联系客服',
+  3: '账号已注销',
+}
+const wrongPasswords = { most: 10, within: 10 * 60_000 }
+
+/** Refuses a wrong password, and any after too many wrong ones. */
+export async function checkPassword(app: App, user: UserRow, password: string, refusal: string): Promise<void> {
+  const key = `password of ${user.id}`
+  // Counted before it is compared, so that many tries at once are no way around the limit.
+  if (!app.limits.take(key, wrongPasswords.most, wrongPasswords.within)) refuse('尝试次数太多，请稍后再试')
+  if (!(await matchesSecret(password, user.passwordHash))) refuse(refusal)
+  app.limits.forget(key)
+}
+
+/** Opens a session for the device. Another device of the same kind is signed out by it; tabs of one browser are one device. */
+export async function signIn(app: App, tx: Tx, accountId: string, deviceId: string): Promise<SignInAnswer> {
+  const user = await findUser(tx, accountId)
+  const refusal = user ? refusals[user.status] : refusals[3]
+  if (!user || refusal) return refuse(refusal ?? '')
+  const device = { accountId, deviceId, deviceKind: 'web' } as const
+  await endSessions(app, tx, accountId, other => other.deviceKind === device.deviceKind && other.deviceId !== deviceId, 'otherDevice')
+  const { token, imToken, expiresAt } = await openSession(tx, device)
+  return {
+    userId: user.id,
+    account: user.id,
+    phone: user.phone ?? '',
+    nickname: user.name,
+    ...(user.avatar ? { avatar: user.avatar } : {}),
+    token,
+    imToken,
+    expireIn: Math.floor((expiresAt - tx.now) / 1000),
+    hasPendingCancellation: user.cancelAskedAt !== null,
+    isRealNameVerified: false,
+    isVip: isVip(user, tx.now),
+  }
+}

@@ -1,0 +1,103 @@
+import { randomInt } from 'node:crypto'
+import type { SmsCodePurpose } from '#common/accounts.ts'
+import type { App } from '#server/core/app.ts'
+import type { Tx } from '#server/core/database.ts'
+import type { Module } from '#server/core/module.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { findUserByPhone } from '#server/users/users.ts'
+import { hashSecret, matchesSecret } from './secrets.ts'
+
+interface SmsCodeRow {
+  phone: string
+  purpose: SmsCodePurpose
+  codeHash: string
+  tries: number
+  sentAt: number
+  expiresAt: number
+}
+declare module '#server/core/database.ts' {
+  interface Tables {
+    smsCodes: SmsCodeRow
+  }
+}
+
+export const smsCodeTables: NonNullable<Module['migrations']> = {
+  'sms codes': async db => {
+    await db.schema
+      .createTable('smsCodes')
+      .addColumn('phone', 'text', column => column.notNull())
+      .addColumn('purpose', 'text', column => column.notNull())
+      .addColumn('codeHash', 'text', column => column.notNull())
+      .addColumn('tries', 'integer', column => column.notNull())
+      .addColumn('sentAt', 'bigint', column => column.notNull())
+      .addColumn('expiresAt', 'bigint', column => column.notNull())
+      .addPrimaryKeyConstraint('smsCodesKey', ['phone', 'purpose'])
+      .execute()
+  },
+}
+
+const minute = 60_000
+const mostTries = 5
+/** An appeal checks its code only after its other steps. */
+const lifetime = (purpose: SmsCodePurpose) => (purpose === 'appeal' ? 30 : 5) * minute
+
+/** Stands in for the text message: whoever runs the server reads the code in its output. */
+export const sms = {
+  send: (phone: string, code: string): void => console.log(`[SMS] ${phone} ${code}`),
+}
+
+export async function sendSmsCode(app: App, phone: string, purpose: SmsCodePurpose, address: string): Promise<void> {
+  const known = await findUserByPhone(app.db.read, phone)
+  if (purpose === 'register' && known) refuse('该手机号已注册，请直接登录')
+  if (purpose !== 'register' && !known) refuse('该手机号还没有注册')
+  if (!app.limits.take(`sms from ${address}`, 100, 60 * minute)) refuse('请求太频繁，请稍后再试')
+  const code = String(randomInt(1_000_000)).padStart(6, '0')
+  const codeHash = await hashSecret(code)
+  await app.db.write(async tx => {
+    const last = await findCode(tx, phone, purpose)
+    if (last && last.sentAt > tx.now - minute) refuse('验证码已发送，请一分钟后再试')
+    const row = { codeHash, tries: 0, sentAt: tx.now, expiresAt: tx.now + lifetime(purpose) }
+    await tx
+      .insertInto('smsCodes')
+      .values({ phone, purpose, ...row })
+      .onConflict(conflict => conflict.columns(['phone', 'purpose']).doUpdateSet(row))
+      .execute()
+    tx.afterCommit(() => sms.send(phone, code))
+  })
+}
+
+/** A good code, which works once: `useUp` belongs into the write that it was asked for. */
+export interface CheckedCode {
+  useUp(tx: Tx): Promise<void>
+}
+
+export async function checkSmsCode(app: App, phone: string, purpose: SmsCodePurpose, code: string): Promise<CheckedCode> {
+  // Counted before it is compared, so that many tries at once are no way around the limit.
+  const codeHash = await app.db.write(async tx => {
+    const row = await findCode(tx, phone, purpose)
+    if (!row || row.expiresAt <= tx.now || row.tries >= mostTries) return refuse('验证码已失效，请重新获取')
+    await tx
+      .updateTable('smsCodes')
+      .set({ tries: row.tries + 1 })
+      .where('phone', '=', phone)
+      .where('purpose', '=', purpose)
+      .execute()
+    return row.codeHash
+  })
+  if (!(await matchesSecret(code, codeHash))) refuse('验证码不正确')
+  return {
+    async useUp(tx) {
+      const { numDeletedRows } = await tx
+        .deleteFrom('smsCodes')
+        .where('phone', '=', phone)
+        .where('purpose', '=', purpose)
+        .where('codeHash', '=', codeHash)
+        .executeTakeFirstOrThrow()
+      if (numDeletedRows === 0n) refuse('验证码已失效，请重新获取')
+    },
+  }
+}
+
+function findCode(tx: Tx, phone: string, purpose: SmsCodePurpose): Promise<SmsCodeRow | undefined> {
+  return tx.selectFrom('smsCodes').selectAll().where('phone', '=', phone).where('purpose', '=', purpose).executeTakeFirst()
+}

@@ -1,0 +1,49 @@
+import { z } from 'zod'
+import { defaultPrivacy, type PrivacyChoices } from '#common/accounts.ts'
+import { parseLooseBool } from '#common/lenient.ts'
+import type { Reader, Tx } from '#server/core/database.ts'
+import type { Module } from '#server/core/module.ts'
+import { changeExtension } from './profile.ts'
+import { findUser, isVip } from './users.ts'
+
+interface PrivacyRow extends PrivacyChoices {
+  accountId: string
+}
+declare module '#server/core/database.ts' {
+  interface Tables {
+    privacy: PrivacyRow
+  }
+}
+
+const names = Object.keys(defaultPrivacy) as (keyof PrivacyChoices)[]
+
+export const privacyTables: NonNullable<Module['migrations']> = {
+  privacy: async db => {
+    let table = db.schema.createTable('privacy').addColumn('accountId', 'text', column => column.primaryKey())
+    for (const name of names) table = table.addColumn(name, 'integer', column => column.notNull())
+    await table.execute()
+  },
+}
+
+const Flag = z.unknown().transform(value => (parseLooseBool(value) ? 1 : 0))
+export const Privacy = z.object(Object.fromEntries(names.map(name => [name, Flag])) as Record<keyof PrivacyChoices, typeof Flag>)
+
+export async function privacyOf(db: Reader, accountId: string): Promise<PrivacyChoices> {
+  const row = await db.selectFrom('privacy').select(names).where('accountId', '=', accountId).executeTakeFirst()
+  return row ?? defaultPrivacy
+}
+
+export async function changePrivacy(tx: Tx, accountId: string, wanted: PrivacyChoices): Promise<void> {
+  const before = await privacyOf(tx, accountId)
+  const user = await findUser(tx, accountId)
+  // All choices are always sent, so a change that takes a membership is left out and not refused.
+  const choices = { ...wanted, filterAd: user && isVip(user, tx.now) ? wanted.filterAd : before.filterAd }
+  await tx
+    .insertInto('privacy')
+    .values({ accountId, ...choices })
+    .onConflict(conflict => conflict.column('accountId').doUpdateSet(choices))
+    .execute()
+  const { circleAddFriendEnabled } = choices
+  if (circleAddFriendEnabled === before.circleAddFriendEnabled) return
+  await changeExtension(tx, accountId, { circleAddFriendEnabled, circleAddFriend: circleAddFriendEnabled === 1 })
+}

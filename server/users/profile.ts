@@ -1,0 +1,64 @@
+import { z } from 'zod'
+import { tagLimits } from '#common/accounts.ts'
+import { imLimits } from '#common/im/limits.ts'
+import type { UserExtension } from '#common/im/records.ts'
+import { readJsonRecord } from '#common/lenient.ts'
+import type { Tx } from '#server/core/database.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { friendIdsOf } from '#server/friends/friends.ts'
+import type { UserRow } from './tables.ts'
+import { findUser, showUser } from './users.ts'
+
+const shorterThan = (most: number, message: string) => z.string().trim().refine(text => [...text].length <= most, message)
+
+/** The same rules, whichever way a change comes in. */
+export const profileFields = {
+  name: shorterThan(10, '昵称最多10个字').refine(name => name !== '', '请填写昵称'),
+  avatar: z.string().trim().max(500),
+  sign: shorterThan(50, '个人签名最多50个字'),
+  gender: z.union([z.literal(0), z.literal(1), z.literal(2)]),
+  email: shorterThan(30, '邮箱最多30个字符'),
+  birthday: z.union([z.literal(''), z.iso.date('生日格式不正确')]),
+  serverExtension: z.string().max(imLimits.serverExtensionBytes),
+}
+export const Tags = z
+  .array(z.string().trim().min(1).max(tagLimits.length, `标签最多${tagLimits.length}个字`))
+  .max(tagLimits.most, `最多选 ${tagLimits.most} 个标签`)
+
+type ProfileChange = Partial<Pick<UserRow, 'name' | 'avatar' | 'sign' | 'gender' | 'email' | 'birthday' | 'extension'>>
+
+export async function changeProfile(tx: Tx, accountId: string, change: ProfileChange): Promise<void> {
+  await tx
+    .updateTable('users')
+    .set({ ...change, updatedAt: tx.now })
+    .where('id', '=', accountId)
+    .execute()
+  await tellProfile(tx, accountId)
+}
+
+/** Friends and the account's own devices get its new record: also after a change of its VIP time, level or marks. */
+export async function tellProfile(tx: Tx, accountId: string): Promise<void> {
+  const user = (await findUser(tx, accountId)) ?? refuse('用户不存在')
+  for (const reader of [accountId, ...(await friendIdsOf(tx, accountId))]) {
+    await tx.deliver(reader, 'onUserProfileChanged', { users: [showUser(user, reader, tx.now)] })
+  }
+}
+
+/** Only the service writes these keys, whatever the account's app sends. */
+const serviceKeys = ['vip', 'userLevel', 'realNameVerified', 'pretty', 'tags', 'circleAddFriendEnabled', 'circleAddFriend'] as const
+
+export async function changeExtension(tx: Tx, accountId: string, change: Partial<UserExtension>): Promise<void> {
+  const user = await findUser(tx, accountId)
+  await changeProfile(tx, accountId, { extension: JSON.stringify({ ...readJsonRecord(user?.extension), ...change }) })
+}
+
+/** The account's own keys come from its app, the service's stay as they are. */
+export async function mergeExtension(tx: Tx, accountId: string, sent: string): Promise<string> {
+  const kept = readJsonRecord((await findUser(tx, accountId))?.extension)
+  const merged = readJsonRecord(sent)
+  for (const key of serviceKeys) {
+    if (key in kept) merged[key] = kept[key]
+    else delete merged[key]
+  }
+  return JSON.stringify(merged)
+}

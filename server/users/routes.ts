@@ -1,0 +1,105 @@
+import { z } from 'zod'
+import { type AccountInfo, type PrivacySettings, tagLimits, type UserProfile, type UserTags } from '#common/accounts.ts'
+import { chinaTime } from '#common/china-time.ts'
+import type { UserExtension } from '#common/im/records.ts'
+import { readJsonRecord, readList, readText } from '#common/lenient.ts'
+import { refuse } from '#server/core/refusal.ts'
+import type { Routes } from '#server/core/routes.ts'
+import { changePrivacy, Privacy, privacyOf } from './privacy.ts'
+import { changeExtension, changeProfile, profileFields, Tags } from './profile.ts'
+import type { UserRow } from './tables.ts'
+import { findUser, isVip, showUser } from './users.ts'
+
+const ProfileChange = z
+  .object({
+    avatar: profileFields.avatar,
+    nickname: profileFields.name,
+    signature: profileFields.sign,
+    gender: profileFields.gender,
+    email: profileFields.email,
+    birthday: profileFields.birthday,
+  })
+  .partial()
+const TagsQuery = z.object({ account: z.string().optional(), userId: z.string().optional() })
+
+export function userRoutes(route: Routes): void {
+  route.get('/api/user/account', {}, async ({ db, account, app }) => {
+    const user = (await findUser(db.read, account)) ?? refuse('用户不存在')
+    return showAccount(user, app.clock.now())
+  })
+
+  route.get('/api/users/:accountId', {}, async ({ db, params, account, app }) => {
+    const user = (await findUser(db.read, params.accountId ?? '')) ?? refuse('用户不存在')
+    return showProfile(user, account, app.clock.now())
+  })
+
+  route.put('/api/user/profile', { body: ProfileChange }, async ({ db, account, body }) => {
+    const { nickname, signature, ...same } = body
+    await db.write(tx =>
+      changeProfile(tx, account, {
+        ...same,
+        ...(nickname === undefined ? {} : { name: nickname }),
+        ...(signature === undefined ? {} : { sign: signature }),
+      }),
+    )
+  })
+
+  route.get('/api/user/privacy-settings', {}, async ({ db, account, app }) => {
+    const user = await findUser(db.read, account)
+    const vip = user !== undefined && isVip(user, app.clock.now())
+    return { ...(await privacyOf(db.read, account)), vipActive: vip, vipPrivilegesEditable: vip } satisfies PrivacySettings
+  })
+
+  route.put('/api/user/privacy-settings', { body: Privacy }, async ({ db, account, body }) => {
+    await db.write(tx => changePrivacy(tx, account, body))
+  })
+
+  route.get('/api/user/tags', { query: TagsQuery }, async ({ db, account, query }) => {
+    const asked = query.account ?? query.userId ?? account
+    const user = await findUser(db.read, asked)
+    return showTags(asked, user ? tagsOf(user) : [])
+  })
+
+  route.put('/api/user/tags', { body: z.object({ tags: Tags }) }, async ({ db, account, body }) => {
+    const tags = [...new Set(body.tags)]
+    await db.write(tx => changeExtension(tx, account, { tags }))
+    return showTags(account, tags)
+  })
+}
+
+const tagsOf = (user: UserRow) => readList(readJsonRecord(user.extension).tags, tag => readText(tag))
+
+const showTags = (account: string, tags: string[]): UserTags => ({ userId: account, account, tags, maxTags: tagLimits.most })
+
+function showAccount(user: UserRow, now: number): AccountInfo {
+  return {
+    userId: user.id,
+    accountId: user.id,
+    phone: user.phone ?? '',
+    createTime: chinaTime(user.createdAt),
+    isRealNameVerified: false,
+    isVip: isVip(user, now),
+    coinBalance: 0,
+    ...(user.vipUntil === null ? {} : { vipExpireTime: chinaTime(user.vipUntil) }),
+  }
+}
+
+function showProfile(user: UserRow, asker: string, now: number): UserProfile {
+  const { email, mobile, serverExtension } = showUser(user, asker, now)
+  const { userLevel = 1, realNameVerified = 0 }: UserExtension = readJsonRecord(serverExtension)
+  return {
+    id: user.id,
+    account: user.id,
+    nickname: user.name,
+    signature: user.sign,
+    registerTime: chinaTime(user.createdAt),
+    status: user.status,
+    userLevel,
+    gender: user.gender,
+    realNameVerified,
+    tags: tagsOf(user),
+    ...(user.avatar ? { avatarUrl: user.avatar } : {}),
+    ...(user.birthday ? { birthday: user.birthday } : {}),
+    ...(asker === user.id ? { email, phone: mobile, referrerUserId: '' } : {}),
+  }
+}
