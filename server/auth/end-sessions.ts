@@ -5,11 +5,7 @@ import type { Session } from '#server/core/sessions.ts'
 
 /** Ends the chosen sessions of the account; their connected devices are told why. */
 export async function endSessions(app: App, tx: Tx, accountId: string, which: (session: Session) => boolean, reason: KickReason): Promise<void> {
-  const sessions = await tx
-    .selectFrom('sessions')
-    .select(['id', 'accountId', 'deviceId', 'deviceKind'])
-    .where('accountId', '=', accountId)
-    .execute()
+  const sessions = await tx.selectFrom('sessions').select(['id', 'accountId', 'deviceId', 'deviceKind']).where('accountId', '=', accountId).execute()
   const ended = new Set(sessions.filter(which).map(session => session.id))
   if (ended.size === 0) return
   await tx

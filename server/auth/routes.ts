@@ -28,7 +28,7 @@ const Registration = z.object({
   phone: Phone,
   verifyCode: VerifyCode,
   password: NewPassword,
-  nickname: z.string().trim().min(1, '请填写昵称').max(10, '昵称最多10个字'),
+  nickname: z.string().trim().min(1, '请填写昵称').max(20, '昵称太长了'),
 })
 const PasswordReset = z.object({ phone: Phone, verifyCode: VerifyCode, newPassword: NewPassword })
 const PasswordChange = z.object({ oldPassword: Password, newPassword: NewPassword })

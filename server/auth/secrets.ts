@@ -2,14 +2,17 @@ import { randomBytes, type ScryptOptions, scrypt, timingSafeEqual } from 'node:c
 import { promisify } from 'node:util'
 
 const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt)
-const cost = { N: 16_384, r: 8, p: 5 }
+const size = { N: 16_384, r: 8 }
 const bytes = 32
 
-/** Slow on purpose, and off the main thread. The cost stands in the text, so that it can rise later. */
-export async function hashSecret(secret: string): Promise<string> {
+/**
+ * Slow on purpose, and off the main thread. The cost stands in the text, so that it can rise later;
+ * what lives for minutes only needs fewer passes.
+ */
+export async function hashSecret(secret: string, passes = 5): Promise<string> {
   const salt = randomBytes(16)
-  const hash = await derive(secret, salt, bytes, cost)
-  return ['scrypt', cost.N, cost.r, cost.p, salt.toString('base64url'), hash.toString('base64url')].join('$')
+  const hash = await derive(secret, salt, bytes, { ...size, p: passes })
+  return ['scrypt', size.N, size.r, passes, salt.toString('base64url'), hash.toString('base64url')].join('$')
 }
 
 /** False also for an account without a password. */

@@ -52,7 +52,7 @@ export async function sendSmsCode(app: App, phone: string, purpose: SmsCodePurpo
   if (purpose !== 'register' && !known) refuse('该手机号还没有注册')
   if (!app.limits.take(`sms from ${address}`, 100, 60 * minute)) refuse('请求太频繁，请稍后再试')
   const code = String(randomInt(1_000_000)).padStart(6, '0')
-  const codeHash = await hashSecret(code)
+  const codeHash = await hashSecret(code, 1)
   await app.db.write(async tx => {
     const last = await findCode(tx, phone, purpose)
     if (last && last.sentAt > tx.now - minute) refuse('验证码已发送，请一分钟后再试')

@@ -9,7 +9,11 @@ import { friendIdsOf } from '#server/friends/friends.ts'
 import type { UserRow } from './tables.ts'
 import { findUser, showUser } from './users.ts'
 
-const shorterThan = (most: number, message: string) => z.string().trim().refine(text => [...text].length <= most, message)
+const shorterThan = (most: number, message: string) =>
+  z
+    .string()
+    .trim()
+    .refine(text => [...text].length <= most, message)
 
 /** The same rules, whichever way a change comes in. */
 export const profileFields = {

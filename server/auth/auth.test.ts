@@ -1,0 +1,124 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { SignInAnswer, SmsCodePurpose } from '#common/accounts.ts'
+import { ReplyCode } from '#common/reply.ts'
+import { startTestServer, TestAccount, type TestServer } from '#server/testing.ts'
+import { sms } from './sms-codes.ts'
+
+const phone = '13911112222'
+const password = 'Abc123'
+const minute = 60_000
+
+let server: TestServer
+const sent = vi.spyOn(sms, 'send')
+beforeEach(async () => {
+  sent.mockReset().mockReturnValue()
+  server = await startTestServer()
+})
+afterEach(() => server.close())
+
+const post = <Data>(path: string, body: object, token?: string) => server.call<Data>('POST', `/api/auth/${path}`, body, token)
+
+async function codeFor(type: SmsCodePurpose, to = phone): Promise<string> {
+  expect(await post('sms/send', { phone: to, type })).toEqual({ code: 0 })
+  return sent.mock.lastCall?.[1] ?? ''
+}
+
+async function register(): Promise<void> {
+  const verifyCode = await codeFor('register')
+  expect(await post('register', { phone, verifyCode, password, nickname: 'Tovrel友2222' })).toMatchObject({ code: 0, data: { phone } })
+}
+
+async function signIn(deviceId: string, secret = password) {
+  return post<SignInAnswer>('login/password', { account: phone, password: secret, deviceId })
+}
+
+const account = (token = '') => server.call('GET', '/api/user/account', undefined, token)
+
+test('who registers can sign in by password and by code, each code once', async () => {
+  await register()
+  const { data } = await signIn('a')
+  expect(data).toMatchObject({ phone, nickname: 'Tovrel友2222', hasPendingCancellation: false })
+  expect(await account(data?.token)).toMatchObject({ code: 0, data: { phone, coinBalance: 0 } })
+
+  const verifyCode = await codeFor('login')
+  const byCode = () => post<SignInAnswer>('login/sms', { phone, verifyCode, deviceId: 'a' })
+  const both = await Promise.all([byCode(), byCode()])
+  expect(both.map(reply => reply.code).sort()).toEqual([ReplyCode.ok, ReplyCode.refused])
+})
+
+test('codes are limited in number, tries and time', async () => {
+  await register()
+  const good = await codeFor('login')
+  expect(await post('sms/send', { phone, type: 'login' })).toMatchObject({ code: ReplyCode.refused })
+  const attempt = (verifyCode: string) => post('login/sms', { phone, verifyCode, deviceId: 'a' })
+  const bad = good === '000000' ? '000001' : '000000'
+  const messages = await Promise.all(Array.from({ length: 6 }, async () => (await attempt(bad)).message))
+  expect(messages.filter(message => message === '验证码不正确')).toHaveLength(5)
+  expect(await attempt(good)).toMatchObject({ code: ReplyCode.refused })
+
+  await server.advance(minute)
+  const late = await codeFor('login')
+  await server.advance(5 * minute)
+  expect(await attempt(late)).toMatchObject({ code: ReplyCode.refused })
+})
+
+test('a password cannot be guessed for long, and its owner gets in again later', async () => {
+  await register()
+  await Promise.all(Array.from({ length: 10 }, () => signIn('a', 'Wrong1')))
+  expect(await signIn('a')).toMatchObject({ code: ReplyCode.refused, message: '尝试次数太多，请稍后再试' })
+  await server.advance(10 * minute)
+  expect(await signIn('a')).toMatchObject({ code: 0 })
+})
+
+test.each([
+  ['register', { phone: '139111122', verifyCode: '1', password, nickname: 'a' }, '手机号格式不正确'],
+  ['register', { phone, verifyCode: '1', password: 'abc123', nickname: 'a' }, '密码必须包含大小写字母和数字'],
+  ['sms/send', { phone, type: 'login' }, '该手机号还没有注册'],
+  ['login/password', { account: phone, password, deviceId: 'a' }, '账号或密码不正确'],
+])('%s refuses %o', async (path, body, message) => {
+  expect(await post(path, body)).toEqual({ code: ReplyCode.refused, message })
+})
+
+test('another device takes the place of the first, a tab of the same browser does not', async () => {
+  await register()
+  const first = (await signIn('phone')).data
+  const tab = (await signIn('phone')).data
+  expect(await account(first?.token)).toMatchObject({ code: 0 })
+  const connected = await new TestAccount(server, tab?.account ?? '', tab?.token ?? '', tab?.imToken ?? '').connect()
+  await signIn('another phone')
+  expect(await connected.next('onKickedOffline')).toEqual({ reason: 'otherDevice' })
+  await connected.closed
+  for (const token of [first?.token, tab?.token]) expect(await account(token)).toMatchObject({ code: ReplyCode.sessionEnded })
+})
+
+test('a new password ends the other sessions and not the one that set it', async () => {
+  await register()
+  const own = (await signIn('a')).data?.token
+  const verifyCode = await codeFor('resetPassword')
+  expect(await post('password/reset', { phone, verifyCode, newPassword: 'New456' }, own)).toEqual({ code: 0 })
+  expect(await account(own)).toMatchObject({ code: 0 })
+  expect(await signIn('a')).toMatchObject({ code: ReplyCode.refused })
+
+  expect(await post('password/change', { oldPassword: password, newPassword: 'Newer789' }, own)).toMatchObject({ message: '原密码不正确' })
+  const other = (await signIn('a', 'New456')).data?.token
+  expect(await post('password/change', { oldPassword: 'New456', newPassword: 'Newer789' }, own)).toEqual({ code: 0 })
+  expect(await account(own)).toMatchObject({ code: 0 })
+  expect(await account(other)).toMatchObject({ code: ReplyCode.sessionEnded })
+})
+
+test('a cancellation can be taken back for a week, then the account is gone and its phone free', async () => {
+  const week = 7 * 24 * 60 * minute
+  await register()
+  const cancel = async () => server.call('POST', '/api/user/cancel', { reason: '' }, (await signIn('a')).data?.token)
+  expect(await cancel()).toEqual({ code: 0 })
+  const again = (await signIn('a')).data
+  expect(again?.hasPendingCancellation).toBe(true)
+  expect(await server.call('POST', '/api/user/cancel/withdraw', {}, again?.token)).toEqual({ code: 0 })
+  await server.advance(week)
+  expect(await signIn('a')).toMatchObject({ code: 0, data: { hasPendingCancellation: false } })
+
+  await cancel()
+  await server.advance(week)
+  expect(await signIn('a')).toMatchObject({ code: ReplyCode.refused })
+  await register()
+})

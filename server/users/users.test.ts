@@ -1,0 +1,58 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { PrivacySettings, UserProfile } from '#common/accounts.ts'
+import { defaultPrivacy, serviceAccounts } from '#common/accounts.ts'
+import type { User } from '#common/im/records.ts'
+import { ReplyCode } from '#common/reply.ts'
+import { makeFriends } from '#server/friends/friends.ts'
+import { startTestServer, type TestServer } from '#server/testing.ts'
+
+let server: TestServer
+beforeAll(async () => {
+  server = await startTestServer()
+})
+afterAll(() => server.close())
+
+const extensionOf = (user: User | undefined) => JSON.parse(user?.serverExtension ?? '')
+
+test('phone and e-mail are for the account itself, through both doors', async () => {
+  const [anna, ben] = [await server.account(), await server.account({ email: 'ben@example.com' })]
+  const profile = async (asker: typeof anna) => (await asker.get<UserProfile>(`/api/users/${ben.id}`)).data
+  expect(await profile(ben)).toMatchObject({ email: 'ben@example.com', phone: expect.any(String) })
+  const [device, own] = [await anna.connect(), await ben.connect()]
+  expect(await own.ask('getUserList', { accountIds: [ben.id] })).toMatchObject([{ email: 'ben@example.com' }])
+  const [seen, service] = await device.ask('getUserList', { accountIds: [ben.id, serviceAccounts.support, 'nobody'] })
+  expect(service?.accountId ?? '').not.toBe('')
+  for (const stranger of [await profile(anna), seen]) {
+    for (const secret of ['email', 'phone', 'mobile']) expect(stranger).not.toHaveProperty(secret)
+  }
+})
+
+test('friends hear of a new profile; marks of the service stay its own', async () => {
+  const [anna, ben] = [await server.account(), await server.account()]
+  await server.app.db.write(tx => makeFriends(tx, anna.id, ben.id))
+  const [annas, bens] = [await anna.connect(), await ben.connect()]
+  expect(await ben.put('/api/user/tags', { tags: ['爬山'] })).toMatchObject({ data: { tags: ['爬山'], maxTags: 5 } })
+  await annas.next('onUserProfileChanged')
+
+  const forged = JSON.stringify({ vip: 1, tags: ['a', 'b'], pretty: { hasPretty: true }, bubbleStyle: 'sky' })
+  await bens.ask('updateSelfUserProfile', { name: ' 小本 ', serverExtension: forged })
+  const { users } = await annas.next('onUserProfileChanged')
+  expect(users[0]?.name).toBe('小本')
+  expect(extensionOf(users[0])).toMatchObject({ vip: 0, tags: ['爬山'], bubbleStyle: 'sky' })
+  expect(extensionOf(users[0])).not.toHaveProperty('pretty')
+
+  expect((await bens.request('updateSelfUserProfile', {})).code).toBe(199414)
+  for (const change of [{ nickname: ' ' }, { nickname: '一二三四五六七八九十一' }, { gender: 3 }, { birthday: '2026-02-30' }]) {
+    expect(await ben.put('/api/user/profile', change)).toMatchObject({ code: ReplyCode.refused })
+  }
+})
+
+test('privacy choices are kept; filtering adverts takes a membership', async () => {
+  const anna = await server.account()
+  const read = async () => (await anna.get<PrivacySettings>('/api/user/privacy-settings')).data
+  expect(await read()).toEqual({ ...defaultPrivacy, vipActive: false, vipPrivilegesEditable: false })
+  await anna.put('/api/user/privacy-settings', { ...defaultPrivacy, phoneSearchEnabled: false, circleAddFriendEnabled: 0, filterAd: 0 })
+  expect(await read()).toMatchObject({ phoneSearchEnabled: 0, circleAddFriendEnabled: 0, filterAd: 1 })
+  const [user] = await (await anna.connect()).ask('getUserList', { accountIds: [anna.id] })
+  expect(extensionOf(user)).toMatchObject({ circleAddFriendEnabled: 0, circleAddFriend: false })
+})
