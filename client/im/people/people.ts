@@ -3,6 +3,7 @@ import { succeeded } from '#common/im/codes.ts'
 import type { Friend, User } from '#common/im/records.ts'
 import { im } from '#im/sdk/im.ts'
 import { session } from '#im/session.ts'
+import { type Badges, readBadges } from './badges.ts'
 
 /** The largest question that the service takes. */
 const batch = 150
@@ -14,35 +15,101 @@ const batch = 150
 export class People {
   readonly users = new Map<string, User>()
   readonly friends = new Map<string, Friend>()
+  readonly blocked = new Set<string>()
+  /** Where the list of friends stands; what is there stays when a later load fails. */
+  state: 'loading' | 'ready' | 'failed' = 'loading'
   private readonly wanted = new Set<string>()
   private readonly asked = new Set<string>()
+  private listening = false
+  private run = 0
 
-  constructor(private readonly service: Pick<typeof im, 'call'> = im) {
-    makeAutoObservable<People, 'service' | 'wanted' | 'asked'>(this, {
+  constructor(private readonly service: Pick<typeof im, 'call' | 'on'> = im) {
+    makeAutoObservable<People, 'service' | 'wanted' | 'asked' | 'listening' | 'run'>(this, {
       users: observableShallow,
       friends: observableShallow,
+      blocked: observableShallow,
       service: false,
       wanted: false,
       asked: false,
+      listening: false,
+      run: false,
       user: false,
       nameOf: false,
+      nicknameOf: false,
+      aliasOf: false,
       avatarOf: false,
+      badgesOf: false,
+      isFriend: false,
+      isBlocked: false,
     })
   }
 
   user(accountId: string): User | undefined {
-    const user = this.users.get(accountId) ?? this.friends.get(accountId)?.userProfile
+    const user = this.users.get(accountId)
     if (!user && accountId) this.want(accountId)
     return user
   }
 
   /** The alias that I gave, else the nickname, else the account. */
   nameOf(accountId: string): string {
-    return this.friends.get(accountId)?.alias.trim() || this.user(accountId)?.name.trim() || accountId
+    return this.aliasOf(accountId) || this.nicknameOf(accountId) || accountId
+  }
+
+  nicknameOf(accountId: string): string {
+    return this.user(accountId)?.name.trim() ?? ''
+  }
+
+  aliasOf(accountId: string): string {
+    return this.friends.get(accountId)?.alias.trim() ?? ''
   }
 
   avatarOf(accountId: string): string {
     return this.user(accountId)?.avatar ?? ''
+  }
+
+  badgesOf(accountId: string): Badges {
+    return readBadges(this.user(accountId)?.serverExtension)
+  }
+
+  isFriend(accountId: string): boolean {
+    return this.friends.has(accountId)
+  }
+
+  isBlocked(accountId: string): boolean {
+    return this.blocked.has(accountId)
+  }
+
+  /** Fills the lists, and keeps them in step from then on. */
+  start(): void {
+    if (!this.listening) this.listen()
+    void this.load()
+  }
+
+  async load(): Promise<void> {
+    const run = ++this.run
+    const [friends, blocked] = await Promise.all([this.service.call('getFriendList'), this.service.call('getBlockList')])
+    if (run !== this.run) return
+    runInAction(() => {
+      if (succeeded(blocked.code)) {
+        this.blocked.clear()
+        for (const accountId of blocked.data ?? []) this.blocked.add(accountId)
+      }
+      if (succeeded(friends.code)) {
+        this.friends.clear()
+        for (const friend of friends.data ?? []) this.keepFriend(friend)
+        this.state = 'ready'
+      } else if (this.state === 'loading') this.state = 'failed'
+    })
+  }
+
+  /** False when the service refuses, or cannot be reached. */
+  async setAlias(accountId: string, alias: string): Promise<boolean> {
+    return succeeded((await this.service.call('setFriendInfo', { accountId, alias })).code)
+  }
+
+  /** Who is blocked can no longer write to me or call me. */
+  async setBlocked(accountId: string, blocked: boolean): Promise<boolean> {
+    return succeeded((await this.service.call(blocked ? 'addUserToBlockList' : 'removeUserFromBlockList', { accountId })).code)
   }
 
   keep(users: readonly User[]): void {
@@ -50,9 +117,33 @@ export class People {
   }
 
   reset(): void {
+    this.run++
     this.users.clear()
     this.friends.clear()
+    this.blocked.clear()
     this.asked.clear()
+    this.state = 'loading'
+  }
+
+  private listen(): void {
+    this.listening = true
+    const { service } = this
+    service.on('onFriendAdded', ({ friend }) => this.keepFriend(friend))
+    service.on('onFriendInfoChanged', ({ friend }) => this.keepFriend(friend))
+    service.on('onFriendDeleted', ({ accountId }) => runInAction(() => this.friends.delete(accountId)))
+    service.on('onUserProfileChanged', ({ users }) => this.keep(users))
+    service.on('onBlockListAdded', ({ user }) =>
+      runInAction(() => {
+        this.keep([user])
+        this.blocked.add(user.accountId)
+      }),
+    )
+    service.on('onBlockListRemoved', ({ accountId }) => runInAction(() => this.blocked.delete(accountId)))
+  }
+
+  private keepFriend(friend: Friend): void {
+    this.friends.set(friend.accountId, friend)
+    this.users.set(friend.accountId, friend.userProfile)
   }
 
   private want(accountId: string): void {
@@ -74,4 +165,5 @@ export class People {
   }
 }
 export const people = new People()
+session.onStart(() => people.start())
 session.onReset(() => people.reset())

@@ -1,0 +1,93 @@
+import { makeAutoObservable, runInAction } from 'mobx'
+import { readInt, readRecord } from '#common/lenient.ts'
+import { ReplyCode } from '#common/reply.ts'
+import { session } from '#im/session.ts'
+import { backendGet, path } from '#net/backend.ts'
+import { log } from '#platform/log.ts'
+import { texts } from '#ui/language.ts'
+
+const t = texts({
+  frozen: ['账号已冻结', 'Account frozen'],
+  banned: ['该账号违规被封禁', 'Account banned for violations'],
+  cancelled: ['该用户已注销', 'Account deleted'],
+})
+
+const lifetime = 30 * 60_000
+const atOnce = 5
+
+type Ask = (accountId: string) => Promise<number | undefined>
+
+/** Which accounts are frozen, banned or cancelled, as of the last half hour. */
+export class BannedUserCache {
+  private readonly statuses = new Map<string, { status: number; at: number }>()
+  private readonly running = new Map<string, Promise<void>>()
+
+  constructor(
+    private readonly ask: Ask = askStatus,
+    private readonly now: () => number = Date.now,
+  ) {
+    makeAutoObservable<BannedUserCache, 'ask' | 'now' | 'running' | 'fetch'>(this, {
+      ask: false,
+      now: false,
+      running: false,
+      fetch: false,
+      isBlocked: false,
+      blockedText: false,
+      queryStatus: false,
+      prefetchStatuses: false,
+    })
+  }
+
+  isBlocked(accountId: string): boolean {
+    return this.blockedText(accountId) !== undefined
+  }
+
+  /** What is shown in place of the account's usual marks; none for a normal account. */
+  blockedText(accountId: string): string | undefined {
+    const status = this.fresh(accountId)
+    return status === 1 ? t.frozen : status === 2 ? t.banned : status === 3 ? t.cancelled : undefined
+  }
+
+  /** Settled when the answer is there, also for who asks while another question runs. */
+  queryStatus(accountId: string): Promise<void> {
+    if (!accountId || this.fresh(accountId) !== undefined) return Promise.resolve()
+    const running = this.running.get(accountId) ?? this.fetch(accountId).finally(() => this.running.delete(accountId))
+    this.running.set(accountId, running)
+    return running
+  }
+
+  async prefetchStatuses(accountIds: readonly string[]): Promise<void> {
+    const unknown = accountIds.filter(id => this.fresh(id) === undefined && !this.running.has(id))
+    for (let start = 0; start < unknown.length; start += atOnce) {
+      await Promise.all(unknown.slice(start, start + atOnce).map(id => this.queryStatus(id)))
+    }
+  }
+
+  reset(): void {
+    this.statuses.clear()
+  }
+
+  private fresh(accountId: string): number | undefined {
+    const known = this.statuses.get(accountId)
+    return known && known.at > this.now() - lifetime ? known.status : undefined
+  }
+
+  private async fetch(accountId: string): Promise<void> {
+    const status = await this.ask(accountId)
+    if (status !== undefined) runInAction(() => this.statuses.set(accountId, { status, at: this.now() }))
+  }
+}
+
+async function askStatus(accountId: string): Promise<number | undefined> {
+  const { code, message, data } = await backendGet(path`/api/users/${accountId}`, { parse: readRecord })
+  if (code !== ReplyCode.ok || !data) {
+    log(`BannedUserCache: 查询 ${accountId} 失败: ${message}`)
+    return undefined
+  }
+  const status = readInt(data.status)
+  log(`BannedUserCache: ${accountId} status=${status}`)
+  return status
+}
+
+export const bannedUsers = new BannedUserCache()
+session.onReset(() => bannedUsers.reset())

@@ -1,0 +1,91 @@
+import { expect, test, vi } from 'vitest'
+import type { ImEvents } from '#common/im/operations.ts'
+import type { Friend, User } from '#common/im/records.ts'
+import { language } from '#ui/language.ts'
+import { BannedUserCache } from './banned-user-cache.ts'
+import { People } from './people.ts'
+
+const user = (accountId: string, name: string): User => ({
+  accountId,
+  name,
+  avatar: '',
+  sign: '',
+  gender: 0,
+  birthday: '',
+  serverExtension: '',
+  createTime: 0,
+  updateTime: 0,
+})
+const friend = (accountId: string, name: string, alias = ''): Friend => ({
+  accountId,
+  alias,
+  serverExtension: '',
+  createTime: 0,
+  updateTime: 0,
+  userProfile: user(accountId, name),
+})
+
+function setUp(answers: Record<string, unknown>) {
+  const listeners = new Map<string, (data: never) => void>()
+  const call = vi.fn(async (op: string, args?: { accountIds?: string[] }) => {
+    const answer = answers[op]
+    return answer === undefined ? { code: -1 } : { code: 0, data: typeof answer === 'function' ? answer(args) : answer }
+  })
+  const service = { call, on: (event: string, listener: (data: never) => void) => listeners.set(event, listener) }
+  return {
+    people: new People(service as never),
+    call,
+    tell: <Event extends keyof ImEvents>(event: Event, data: ImEvents[Event]) => listeners.get(event)?.(data as never),
+  }
+}
+
+test('people are called by my alias, else by their nickname, else by their account', async () => {
+  const { people, tell } = setUp({ getFriendList: [friend('1', 'Lee', 'Li'), friend('2', 'Mia', ' ')], getBlockList: ['2'] })
+  people.start()
+  await vi.waitFor(() => expect(people.state).toBe('ready'))
+  expect([people.nameOf('1'), people.nameOf('2'), people.nameOf('3')]).toEqual(['Li', 'Mia', '3'])
+  expect(people.isBlocked('2')).toBe(true)
+
+  tell('onUserProfileChanged', { users: [user('2', 'Mina')] })
+  tell('onFriendInfoChanged', { friend: friend('1', 'Lee') })
+  expect([people.nameOf('1'), people.nameOf('2')]).toEqual(['Lee', 'Mina'])
+  tell('onFriendDeleted', { accountId: '1', deletionType: 2 })
+  expect(people.isFriend('1')).toBe(false)
+})
+
+test('a failed load leaves the friends that are known', async () => {
+  const answers: Record<string, unknown> = { getFriendList: [friend('1', 'Lee')], getBlockList: [] }
+  const { people } = setUp(answers)
+  await people.load()
+  delete answers.getFriendList
+  await people.load()
+  expect(people.isFriend('1')).toBe(true)
+})
+
+test('strangers are asked for together, once, and again only after a failure', async () => {
+  const answers: Record<string, unknown> = {}
+  const { people, call } = setUp(answers)
+  const ask = async () => {
+    for (const id of ['1', '2', '1']) people.nameOf(id)
+    await new Promise(resolve => setTimeout(resolve))
+  }
+  await ask()
+  answers.getUserList = ({ accountIds }: { accountIds: string[] }) => accountIds.map(id => user(id, `name of ${id}`))
+  await ask()
+  await ask()
+  expect(call.mock.calls).toEqual(Array(2).fill(['getUserList', { accountIds: ['1', '2'] }]))
+  expect(people.nameOf('2')).toBe('name of 2')
+})
+
+test('the state of an account is asked for once at a time and holds for half an hour', async () => {
+  language.choose('zh')
+  let now = 0
+  const ask = vi.fn(async () => 2)
+  const cache = new BannedUserCache(ask, () => now)
+  await Promise.all([cache.queryStatus('1'), cache.queryStatus('1')])
+  expect([ask.mock.calls.length, cache.blockedText('1')]).toEqual([1, '该账号违规被封禁'])
+  now += 31 * 60_000
+  expect(cache.isBlocked('1')).toBe(false)
+  await cache.prefetchStatuses(['1', '2'])
+  expect([ask.mock.calls.length, cache.isBlocked('1')]).toEqual([3, true])
+})
