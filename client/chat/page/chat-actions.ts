@@ -1,4 +1,4 @@
-import type { ConversationId, ConversationType, MessageRef } from '#common/im/records.ts'
+import type { ConversationId, ConversationType, MessageRef, Team } from '#common/im/records.ts'
 import type { Message } from '#im/sdk/types.ts'
 
 /** What the input bar and the message rows may do with the open chat. All fields are observable. */
@@ -9,6 +9,8 @@ export interface ChatActions {
   readonly target: string
   /** Name of the peer or the team. */
   readonly title: string
+  /** Once it is known; always missing in a chat of two. */
+  readonly team: Team | undefined
   /** Name of a sender or member as this chat shows it: alias, else the name in the team, else the nickname. */
   nameOf(accountId: string): string
   /** Why nothing can be written here, such as a muted team. */
