@@ -1,0 +1,51 @@
+import { Copy, Phone } from 'lucide-react'
+import { copyText } from '#platform/clipboard.ts'
+import { openLink } from '#platform/links.ts'
+import { choose, confirm } from '#ui/dialogs.tsx'
+import { texts } from '#ui/language.ts'
+import { showAppToast } from '#ui/toast.tsx'
+import { normaliseUrl } from './links.ts'
+import css from './rich-text.module.css'
+
+const t = texts({
+  title: ['打开外部链接', 'Open external link'],
+  warning: ['即将打开外部网络链接，请注意网络安全：', 'You are about to open an external link. Stay safe:'],
+  strangers: ['不要轻信陌生链接', 'Do not trust links from strangers'],
+  fraud: ['警惕钓鱼网站和诈骗信息', 'Beware of phishing and scams'],
+  privacy: ['保护好个人隐私和财产安全', 'Protect your privacy and property'],
+  go: ['继续访问', 'Continue'],
+  cancel: ['取消', 'Cancel'],
+  call: ['拨打电话', 'Call'],
+  copy: ['复制号码', 'Copy number'],
+  copied: ['复制成功', 'Copied'],
+})
+
+/** Links come from other people: the person sees where one leads, and decides. */
+export async function confirmExternalLink(text: string): Promise<void> {
+  const url = normaliseUrl(text)
+  const warning = (
+    <div className={css.warning}>
+      {t.warning}
+      <ul>
+        <li>{t.strangers}</li>
+        <li>{t.fraud}</li>
+        <li>{t.privacy}</li>
+      </ul>
+      <div className={css.address}>{url}</div>
+    </div>
+  )
+  if (await confirm({ title: t.title, text: warning, ok: t.go, cancel: t.cancel })) openLink(url)
+}
+
+export async function openPhoneNumber(text: string): Promise<void> {
+  const number = text.replace(/[^\d+]/g, '')
+  const choice = await choose(
+    [
+      { value: 'call', label: t.call, icon: <Phone /> },
+      { value: 'copy', label: t.copy, icon: <Copy /> },
+    ],
+    text,
+  )
+  if (choice === 'call') openLink(`tel:${number}`)
+  if (choice === 'copy' && (await copyText(number))) showAppToast(t.copied)
+}
