@@ -1,3 +1,21 @@
+import { ImClient } from './client.ts'
+import { MemoryDatabase } from './store/memory-database.ts'
 import type { Im } from './types.ts'
 
-export const im: Im = undefined as unknown as Im
+const client = new ImClient({
+  address: () => `${location.origin.replace(/^http/, 'ws')}/im`,
+  WebSocket: globalThis.WebSocket,
+  openDatabase: async () => new MemoryDatabase(),
+  upload: async () => {
+    throw new Error('文件上传失败，请稍后重试')
+  },
+})
+
+if (typeof document !== 'undefined') {
+  const wake = () => document.visibilityState === 'visible' && client.wake()
+  window.addEventListener('online', wake)
+  window.addEventListener('pageshow', wake)
+  document.addEventListener('visibilitychange', wake)
+}
+
+export const im: Im = client

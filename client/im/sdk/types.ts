@@ -1,5 +1,5 @@
 import type { ImArgs, ImData, ImEvents, ImOperation, MessagePageQuery } from '#common/im/operations.ts'
-import type { ConversationId, MessageRef, OutgoingMessage, SentMessage } from '#common/im/records.ts'
+import type { Conversation, ConversationId, MessageRef, OutgoingMessage, SentMessage } from '#common/im/records.ts'
 
 /** 0 and 200 mean success (`succeeded`), -1 a failure on this device, such as a missing connection. */
 export interface ImResult<Data = void> {
@@ -21,6 +21,8 @@ export interface Message extends SentMessage {
   localExtension?: string
   /** The picked file, until it is uploaded: what the bubble shows meanwhile. */
   localFile?: Blob
+  /** The message that this new one forwards. */
+  forwardOf?: MessageRef
 }
 
 export type SendParams = Pick<OutgoingMessage, 'messageConfig' | 'pushConfig' | 'broadcast' | 'forwardOf'>
@@ -31,12 +33,19 @@ export type SendParams = Pick<OutgoingMessage, 'messageConfig' | 'pushConfig' | 
  */
 export type LoginStatus = 'none' | 'connecting' | 'logined'
 
-/** The service's events with messages as this device knows them, and those that the device makes itself. */
+/**
+ * The service's events with messages as this device knows them, and those that the device makes itself.
+ * `onConversationChanged` also follows every message that was received or sent, with the conversation's new
+ * last message, order and unread count.
+ */
 export interface ClientEvents extends Omit<ImEvents, 'onReceiveMessages' | 'onMessageModified'> {
   onReceiveMessages: { messages: Message[] }
+  /** Also brings the placeholder of a revoked message, which keeps its ids and its place (see `revokeAccountId`). */
   onMessageModified: { message: Message }
   onLoginStatus: { status: LoginStatus }
-  /** Sending or upload state of an own message changed. */
+  /** The service no longer accepts the token: the session has ended, nothing reconnects. */
+  onLoginRefused: { code: number; errorDetails?: string }
+  /** An own message is new or changed its sending or upload state; also what another tab does, and local tips. */
   onMessageStatus: { message: Message }
   onUploadProgress: { messageClientId: string; fraction: number }
   onTotalUnreadCount: { count: number }
@@ -54,13 +63,19 @@ export interface Im {
   readonly status: LoginStatus
   /** Opens the store of the device. */
   init(): Promise<ImResult>
-  /** Succeeds without a network when this account was signed in here before: the connection follows. */
+  /**
+   * Succeeds at once when this account was signed in here before: the connection follows. Should the service
+   * refuse it then, `onLoginRefused` tells.
+   */
   login(accountId: string, imToken: string): Promise<ImResult>
   logout(): Promise<ImResult>
   /** Everything that is simply asked of the service; waits for the connection as long as a reply may take. */
   call<Op extends ImOperation>(op: Op, ...args: ImArgs<Op> extends undefined ? [] : [ImArgs<Op>]): Promise<ImResult<ImData<Op>>>
   /** Returns the function that ends it. A listener that throws stops no other. */
   on<Event extends keyof ClientEvents>(event: Event, listener: (data: ClientEvents[Event]) => void): () => void
+
+  /** The list as this device knows it, before the service has answered; stuck ones first, then the newest. */
+  getStoredConversations(): Promise<Conversation[]>
 
   createTextMessage(text: string): Message
   createImageMessage(file: Blob, name: string, width: number, height: number): Message
@@ -78,7 +93,8 @@ export interface Im {
    */
   sendMessage(message: Message, conversationId: ConversationId, params?: SendParams): Promise<ImResult<Message>>
   replyMessage(message: Message, replied: Message, params?: SendParams): Promise<ImResult<Message>>
-  revokeMessage(message: Message): Promise<ImResult>
+  /** The placeholder that stays keeps `localExtension`, such as the text for writing it again. */
+  revokeMessage(message: Message, localExtension?: string): Promise<ImResult>
   deleteMessages(messages: Message[]): Promise<ImResult>
   /** A tip or placeholder that only this device shows; it stays in the history. */
   insertMessageToLocal(message: Message, conversationId: ConversationId, senderId: string, createTime: number): Promise<ImResult<Message>>

@@ -1,0 +1,159 @@
+import { ImCode } from '#common/im/codes.ts'
+import type { ImArgs, ImEventFrame, ImEvents, ImReply, LoginAnswer } from '#common/im/operations.ts'
+import type { SentMessage } from '#common/im/records.ts'
+import { logError } from '#platform/log.ts'
+import { Connection, type ConnectionOwner } from './connection.ts'
+import { merged, type Told, takeIn, withoutWriting } from './incoming.ts'
+import { Outbox, type Upload } from './outbox.ts'
+import type { Database, Writing } from './store/database.ts'
+
+const seenKey = 'seen events'
+/** So many events are stored together; the page can do something else in between. */
+const batch = 250
+
+export interface LinkOptions {
+  address(): string
+  readonly WebSocket: typeof WebSocket
+  upload: Upload
+  tell(told: readonly Told[]): void
+  lost(): void
+  refused(reply: ImReply): void
+}
+
+/** The events before this number were never told: what is stored may be out of date. */
+interface Reload {
+  reloadAt: number
+}
+
+/** What connects one signed-in account with the service: its connection, what arrives, and what is to be sent. */
+export class AccountLink implements ConnectionOwner {
+  readonly connection = new Connection(this)
+  readonly outbox: Outbox
+  readonly WebSocket: typeof WebSocket
+  /** How the first login ended. */
+  readonly answered: Promise<Pick<ImReply, 'code' | 'errorDetails'>>
+  private answer: (reply: Pick<ImReply, 'code' | 'errorDetails'>) => void = () => {}
+  private inbox: (ImEventFrame | Reload)[] = []
+  private working = false
+  private seen: number | undefined
+  /** How far the service's clock is ahead of this device's. */
+  private ahead = 0
+
+  constructor(
+    readonly account: string,
+    public imToken: string,
+    readonly database: Database,
+    private readonly options: LinkOptions,
+  ) {
+    this.WebSocket = options.WebSocket
+    this.answered = new Promise(resolve => {
+      this.answer = resolve
+    })
+    this.outbox = new Outbox(this, options.upload)
+  }
+
+  /** True when the account was signed in on this device before. */
+  async restore(): Promise<boolean> {
+    this.seen = (await this.database.read(tx => tx.get('marks', seenKey)))?.value
+    return this.seen !== undefined
+  }
+
+  open(): void {
+    this.connection.open()
+    void this.outbox.resume()
+  }
+
+  close(): void {
+    this.connection.close()
+    this.outbox.close()
+    this.database.close()
+  }
+
+  now(): number {
+    return Date.now() + this.ahead
+  }
+
+  tell(told: readonly Told[]): void {
+    this.options.tell(told)
+  }
+
+  address(): string {
+    return this.options.address()
+  }
+
+  credentials(): ImArgs<'login'> {
+    return { accountId: this.account, imToken: this.imToken, lastSeq: this.seen }
+  }
+
+  signedIn({ seq, fullReload, serverTime }: LoginAnswer): void {
+    this.ahead = serverTime - Date.now()
+    if (fullReload) {
+      this.seen = seq
+      this.take({ reloadAt: seq })
+    }
+    this.answer({ code: ImCode.ok })
+  }
+
+  refused(reply: ImReply): void {
+    this.answer(reply)
+    this.options.refused(reply)
+  }
+
+  lost(): void {
+    this.options.lost()
+  }
+
+  received(frame: ImEventFrame): void {
+    if (frame.seq !== undefined) {
+      if (this.seen !== undefined && frame.seq <= this.seen) return
+      this.seen = frame.seq
+    }
+    this.take(frame)
+  }
+
+  /** The service has stored an own message: its reply stands for the event that only the other devices get. */
+  sent(message: SentMessage, seq?: number): void {
+    this.received({ seq, event: 'onReceiveMessages', data: { messages: [message] } satisfies Partial<ImEvents['onReceiveMessages']> })
+  }
+
+  private take(item: ImEventFrame | Reload): void {
+    this.inbox.push(item)
+    if (!this.working) void this.work()
+  }
+
+  private async work(): Promise<void> {
+    this.working = true
+    while (this.inbox.length > 0) {
+      const items = this.inbox.splice(0, batch)
+      try {
+        const told = merged(await this.database.write(tx => this.store(tx, items)))
+        this.outbox.settle(told)
+        this.tell(told)
+      } catch (error) {
+        logError('[IM] events could not be taken in', error)
+      }
+    }
+    this.working = false
+  }
+
+  /** The events' effects and the number of the last one are stored together: a crash loses none, and doubles none. */
+  private async store(tx: Writing, items: readonly (ImEventFrame | Reload)[]): Promise<Told[]> {
+    const told: Told[] = []
+    const before = (await tx.get('marks', seenKey))?.value
+    let seen = before
+    for (const item of items) {
+      if ('reloadAt' in item) {
+        for (const { key } of await tx.all('marks')) tx.delete('marks', key)
+        for (const { conversationId } of await tx.all('conversations')) tx.delete('conversations', conversationId)
+        seen = item.reloadAt
+        tx.put('marks', { key: seenKey, value: seen })
+        continue
+      }
+      const storedByOtherTab = item.seq !== undefined && seen !== undefined && item.seq <= seen
+      told.push(...(await takeIn(storedByOtherTab ? withoutWriting(tx) : tx, this.account, item)))
+      if (item.seq !== undefined && !storedByOtherTab) seen = item.seq
+    }
+    if (seen !== undefined && seen !== before) tx.put('marks', { key: seenKey, value: seen })
+    return told
+  }
+}

@@ -1,0 +1,280 @@
+import { makeObservable, observable, runInAction, toJS } from 'mobx'
+import { ImCode, succeeded } from '#common/im/codes.ts'
+import { readConversationId } from '#common/im/ids.ts'
+import { imLimits } from '#common/im/limits.ts'
+import type { ImArgs, ImData, ImOperation, ImReply, MessagePageQuery } from '#common/im/operations.ts'
+import { type Conversation, type ConversationId, type MessageRef, MessageType } from '#common/im/records.ts'
+import { logError } from '#platform/log.ts'
+import { AccountLink } from './account-link.ts'
+import { keepPage, storedPage } from './history.ts'
+import { leavePlaceholder, type Told } from './incoming.ts'
+import { fileAttachment, fromService, keyOf, newMessage, refOf, rowOf } from './messages.ts'
+import type { Upload } from './outbox.ts'
+import type { Database } from './store/database.ts'
+import { type ClientEvents, type Im, type ImResult, type LoginStatus, type Message, SendingState, type SendParams } from './types.ts'
+
+export interface ImOptions {
+  address(): string
+  WebSocket: typeof WebSocket
+  openDatabase(account: string): Promise<Database>
+  upload: Upload
+}
+
+const ok: ImResult = { code: ImCode.ok }
+const noAnswer: ImResult = { code: ImCode.localFailure, errorDetails: 'channel-error' }
+const signedOut = { code: ImCode.signedOut, errorDetails: '请先登录' }
+/** With something to show already, the service is not waited for longer than this. */
+const patience = 1500
+
+const pause = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms))
+
+export class ImClient implements Im {
+  account = ''
+  status: LoginStatus = 'none'
+  private link: AccountLink | undefined
+  private readonly listeners = new Map<keyof ClientEvents, Set<(data: never) => void>>()
+
+  constructor(private readonly options: ImOptions) {
+    makeObservable(this, { account: observable, status: observable })
+  }
+
+  /** The phone woke up, or has a network again. */
+  wake(): void {
+    this.link?.connection.wake()
+  }
+
+  async init(): Promise<ImResult> {
+    return ok
+  }
+
+  async login(accountId: string, imToken: string): Promise<ImResult> {
+    if (this.link?.account === accountId) {
+      this.link.imToken = imToken
+      return ok
+    }
+    this.end()
+    const database = await this.options.openDatabase(accountId)
+    const link = new AccountLink(accountId, imToken, database, {
+      ...this.options,
+      tell: told => this.link === link && this.tell(told),
+      lost: () => this.setStatus('connecting'),
+      refused: reply => {
+        if (isKnown) this.refused(link, reply)
+      },
+    })
+    let isKnown = await link.restore()
+    this.link = link
+    runInAction(() => {
+      this.account = accountId
+    })
+    this.setStatus('connecting')
+    link.open()
+    if (isKnown) return ok
+    const { code, errorDetails } = await Promise.race([link.answered, pause(imLimits.replyWithin).then(() => noAnswer)])
+    isKnown = succeeded(code)
+    if (!isKnown && this.link === link) this.end()
+    return { code, errorDetails }
+  }
+
+  async logout(): Promise<ImResult> {
+    const { link } = this
+    if (link?.connection.readySince !== undefined) await link.connection.request('logout')
+    if (this.link === link) this.end()
+    return ok
+  }
+
+  async call<Op extends ImOperation>(op: Op, ...args: ImArgs<Op> extends undefined ? [] : [ImArgs<Op>]): Promise<ImResult<ImData<Op>>> {
+    if (!this.link) return signedOut
+    const { code, data, errorDetails } = await this.link.connection.request(op, args[0])
+    return { code, data: data as ImData<Op>, errorDetails }
+  }
+
+  on<Event extends keyof ClientEvents>(event: Event, listener: (data: ClientEvents[Event]) => void): () => void {
+    const listeners = this.listeners.get(event) ?? new Set()
+    this.listeners.set(event, listeners)
+    listeners.add(listener)
+    return () => listeners.delete(listener)
+  }
+
+  async getStoredConversations(): Promise<Conversation[]> {
+    const conversations = (await this.link?.database.read(tx => tx.all('conversations'))) ?? []
+    return conversations.sort((a, b) => Number(b.stickTop) - Number(a.stickTop) || b.sortOrder - a.sortOrder)
+  }
+
+  createTextMessage(text: string): Message {
+    return this.create({ text })
+  }
+  createImageMessage(file: Blob, name: string, width: number, height: number): Message {
+    return this.create({ messageType: MessageType.image, attachment: fileAttachment(file, name, { width, height }), localFile: file })
+  }
+  createVideoMessage(file: Blob, name: string, duration: number, width: number, height: number): Message {
+    return this.create({ messageType: MessageType.video, attachment: fileAttachment(file, name, { duration, width, height }), localFile: file })
+  }
+  createAudioMessage(file: Blob, duration: number): Message {
+    return this.create({ messageType: MessageType.audio, attachment: fileAttachment(file, '', { duration }), localFile: file })
+  }
+  createFileMessage(file: Blob, name: string): Message {
+    return this.create({ messageType: MessageType.file, attachment: fileAttachment(file, name), localFile: file })
+  }
+  createCustomMessage(text: string, attachment: { type: number | string; data?: unknown }): Message {
+    return this.create({ messageType: MessageType.custom, text, attachment })
+  }
+  createTipsMessage(text: string): Message {
+    return this.create({ messageType: MessageType.tip, text })
+  }
+  createForwardMessage(_message: Message): Message | undefined {
+    return undefined
+  }
+
+  async sendMessage(message: Message, conversationId: ConversationId, params?: SendParams): Promise<ImResult<Message>> {
+    return this.link?.outbox.send(message, conversationId, params) ?? signedOut
+  }
+
+  replyMessage(message: Message, replied: Message, params?: SendParams): Promise<ImResult<Message>> {
+    return this.sendMessage({ ...message, threadReply: refOf(replied) }, replied.conversationId, params)
+  }
+
+  async revokeMessage(message: Message, localExtension?: string): Promise<ImResult> {
+    const { link } = this
+    const result = await this.call('revokeMessage', { message: refOf(message) })
+    if (!link || !succeeded(result.code)) return result
+    const placeholder = await link.database.write(tx => leavePlaceholder(tx, link.account, refOf(message), link.account, localExtension))
+    link.tell([{ event: 'onMessageModified', data: { message: placeholder } }])
+    return result
+  }
+
+  async deleteMessages(messages: Message[]): Promise<ImResult> {
+    const { link } = this
+    if (!link) return signedOut
+    const stored = messages.filter(message => message.messageServerId)
+    for (let start = 0; start < stored.length; start += 99) {
+      const result = await this.call('deleteMessages', { messages: stored.slice(start, start + 99).map(refOf) })
+      if (!succeeded(result.code)) return result
+    }
+    await link.database.write(async tx => {
+      for (const message of messages) tx.delete('messages', keyOf(message))
+    })
+    link.tell([{ event: 'onMessagesDeleted', data: { refs: messages.map(refOf) } }])
+    return ok
+  }
+
+  async insertMessageToLocal(given: Message, conversationId: ConversationId, senderId: string, createTime: number): Promise<ImResult<Message>> {
+    const { type, target } = readConversationId(conversationId)
+    if (type === 0) return { code: ImCode.badArgument, errorDetails: '参数错误' }
+    const isSelf = senderId === this.account
+    const message: Message = {
+      ...toJS(given),
+      conversationId,
+      conversationType: type,
+      senderId,
+      receiverId: type === 1 && !isSelf ? this.account : target,
+      isSelf,
+      createTime,
+      sendingState: SendingState.succeeded,
+    }
+    return this.keepLocally(message)
+  }
+
+  updateLocalExtension(message: Message, localExtension: string): Promise<ImResult<Message>> {
+    return this.keepLocally({ ...toJS(message), localExtension })
+  }
+
+  async getMessagePage(query: MessagePageQuery): Promise<ImResult<Message[]>> {
+    const { link } = this
+    if (!link) return signedOut
+    const stored = await link.database.read(tx => storedPage(tx, query))
+    if (stored.isWhole) return { code: ImCode.ok, data: stored.messages }
+    const askedAt = link.now()
+    const asked = this.call('getMessagePage', query).then(async ({ code, data, errorDetails }): Promise<ImResult<Message[]>> => {
+      if (!succeeded(code) || !data) return { code, errorDetails }
+      const { messages } = await link.database.write(async tx => {
+        await keepPage(tx, link.account, query, data, askedAt)
+        return storedPage(tx, query)
+      })
+      return { code, data: messages }
+    })
+    if (stored.messages.length === 0) return asked
+    const shown = { code: ImCode.ok, data: stored.messages }
+    const enough = new Promise<ImResult<Message[]>>(resolve => setTimeout(() => resolve(shown), this.status === 'logined' ? patience : 0))
+    const answer = await Promise.race([asked, enough])
+    return succeeded(answer.code) ? answer : shown
+  }
+
+  async getMessagesByRefs(refs: MessageRef[]): Promise<ImResult<Message[]>> {
+    const { link } = this
+    if (!link) return signedOut
+    const found = new Map<string, Message>()
+    const rows = await link.database.read(tx => Promise.all(refs.map(ref => tx.get('messages', keyOf(ref)))))
+    for (const row of rows) if (row && !row.message.revokeAccountId) found.set(row.key, row.message)
+    const missing = refs.filter((_, index) => !rows[index])
+    if (missing.length > 0) {
+      const { code, data, errorDetails } = await this.call('getMessagesByRefs', { refs: missing.map(refOf) })
+      if (!succeeded(code)) return { code, errorDetails }
+      for (const sent of data ?? []) found.set(keyOf(sent), fromService(link.account, sent))
+    }
+    return { code: ImCode.ok, data: refs.flatMap(ref => found.get(keyOf(ref)) ?? []) }
+  }
+
+  messageSerialization(message: Message): string {
+    return JSON.stringify(message)
+  }
+  messageDeserialization(_text: string): Message | undefined {
+    return undefined
+  }
+
+  private create(fields: Partial<Message>): Message {
+    return newMessage(this.account, this.link?.now() ?? Date.now(), fields)
+  }
+
+  private async keepLocally(message: Message): Promise<ImResult<Message>> {
+    const { link } = this
+    if (!link) return signedOut
+    await link.database.write(async tx => {
+      const before = await tx.get('messages', keyOf(message))
+      tx.put('messages', { ...before, ...rowOf(message) })
+    })
+    link.tell([{ event: 'onMessageStatus', data: { message } }])
+    return { code: ImCode.ok, data: message }
+  }
+
+  private refused(link: AccountLink, { code, errorDetails }: ImReply): void {
+    if (this.link !== link) return
+    this.end()
+    this.tell([{ event: 'onLoginRefused', data: { code, errorDetails } }])
+  }
+
+  private end(): void {
+    const { link } = this
+    this.link = undefined
+    link?.close()
+    runInAction(() => {
+      this.account = ''
+    })
+    this.setStatus('none')
+  }
+
+  private setStatus(status: LoginStatus): void {
+    if (this.status === status) return
+    runInAction(() => {
+      this.status = status
+    })
+    this.tell([{ event: 'onLoginStatus', data: { status } }])
+  }
+
+  /** Pages that watch what the listeners change are drawn once for all of it. */
+  private tell(told: readonly Told[]): void {
+    runInAction(() => {
+      for (const { event, data } of told) {
+        if (event === 'onDataSync' && this.link?.connection.readySince !== undefined) this.setStatus('logined')
+        for (const listener of [...(this.listeners.get(event) ?? [])]) {
+          try {
+            listener(data as never)
+          } catch (error) {
+            logError(`[IM] a listener of ${event} failed`, error)
+          }
+        }
+        if (event === 'onKickedOffline') this.end()
+      }
+    })
+  }
+}

@@ -1,0 +1,48 @@
+import type { MessagePageQuery } from '#common/im/operations.ts'
+import type { SentMessage } from '#common/im/records.ts'
+import { wholeSince } from './incoming.ts'
+import { fromService, keyOf, rowOf } from './messages.ts'
+import type { Reading, Writing } from './store/database.ts'
+import type { Message } from './types.ts'
+
+/** What the device has of a page, and whether the service could add anything. */
+export async function storedPage(tx: Reading, query: MessagePageQuery): Promise<{ messages: Message[]; isWhole: boolean }> {
+  const { conversationId, anchorTime, direction, limit } = query
+  const whole = (await tx.get('marks', wholeSince(conversationId)))?.value ?? Infinity
+  if (direction === 'around' && anchorTime !== undefined) {
+    const older = await storedPage(tx, { ...query, direction: 'older', limit: Math.ceil(limit / 2) })
+    const newer = await storedPage(tx, { ...query, direction: 'newer', anchorTime: anchorTime - 1, limit: limit - older.messages.length })
+    return { messages: [...older.messages, ...newer.messages], isWhole: older.isWhole && newer.isWhole }
+  }
+  const isNewer = direction === 'newer' && anchorTime !== undefined
+  const rows = await tx.messages(
+    conversationId,
+    isNewer ? { after: anchorTime, nearest: 'oldest', limit } : { before: anchorTime, nearest: 'newest', limit },
+  )
+  const isWhole = isNewer ? anchorTime >= whole - 1 : whole === 0 || (rows.length >= limit && -(rows[0]?.order ?? 0) >= whole)
+  return { messages: rows.map(row => row.message), isWhole }
+}
+
+/** Puts a page of the service, as it was at `askedAt`, in the place of what the device had of the same stretch. */
+export async function keepPage(tx: Writing, account: string, query: MessagePageQuery, page: readonly SentMessage[], askedAt: number): Promise<void> {
+  const { conversationId, anchorTime, direction, limit } = query
+  const isLast = page.length < limit
+  const oldest = page[0]?.createTime ?? askedAt
+  const newest = page.at(-1)?.createTime ?? 0
+  const after = direction === 'newer' ? anchorTime : direction === 'older' && isLast ? 0 : oldest - 1
+  const before = direction === 'older' ? (anchorTime ?? askedAt) : direction === 'newer' && isLast ? askedAt : newest + 1
+  const replaced = new Map((await tx.messages(conversationId, { after, before, nearest: 'newest' })).map(row => [row.key, row]))
+  for (const sent of page) {
+    const message = fromService(account, sent)
+    const localExtension = replaced.get(keyOf(message))?.message.localExtension
+    replaced.delete(keyOf(message))
+    tx.put('messages', rowOf({ ...message, localExtension }))
+  }
+  for (const { key, message } of replaced.values()) if (message.messageServerId) tx.delete('messages', key)
+
+  const mark = wholeSince(conversationId)
+  const whole = (await tx.get('marks', mark))?.value ?? Infinity
+  if (direction === 'older' && (anchorTime === undefined || anchorTime >= whole)) {
+    tx.put('marks', { key: mark, value: isLast ? 0 : Math.min(whole, oldest) })
+  }
+}

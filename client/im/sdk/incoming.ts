@@ -1,0 +1,190 @@
+import { conversationIdFor, conversationIdOf } from '#common/im/ids.ts'
+import type { ImEventFrame, ImEvents } from '#common/im/operations.ts'
+import { type Conversation, type ConversationId, type MessageRef, MessageType, type SentMessage } from '#common/im/records.ts'
+import { readInt, readJsonRecord, readText } from '#common/lenient.ts'
+import { fromService, keyOf, rowOf } from './messages.ts'
+import type { Writing } from './store/database.ts'
+import type { ClientEvents, Message } from './types.ts'
+
+/** What the app hears of a change. */
+export type Told = { [Event in keyof ClientEvents]: { event: Event; data: ClientEvents[Event] } }[keyof ClientEvents]
+
+/** Since this time, everything in the conversation is on the device. */
+export const wholeSince = (conversationId: ConversationId) => `whole since ${conversationId}`
+
+/** Changes what is stored as the event says, and answers what the app is told in its place. */
+export async function takeIn(tx: Writing, account: string, frame: ImEventFrame): Promise<Told[]> {
+  const effect = effects[frame.event] as Effect | undefined
+  return (await effect?.(tx, frame.data as never, account)) ?? [{ event: frame.event, data: frame.data } as Told]
+}
+
+/** The same for an event that another tab has stored already, perhaps together with later ones. */
+export const withoutWriting = (tx: Writing): Writing => ({
+  get: (table, key) => tx.get(table, key),
+  all: table => tx.all(table),
+  messages: (conversationId, range) => tx.messages(conversationId, range),
+  queued: () => tx.queued(),
+  put() {},
+  delete() {},
+})
+
+/** What belongs to one conversation in a row is told at once: after a long absence there may be thousands. */
+export function merged(told: readonly Told[]): Told[] {
+  const result: Told[] = []
+  let received = new Map<ConversationId, Message[]>()
+  let changed: Map<ConversationId, Conversation> | undefined
+  const flush = () => {
+    for (const messages of received.values()) result.push({ event: 'onReceiveMessages', data: { messages } })
+    if (changed) result.push({ event: 'onConversationChanged', data: { conversations: [...changed.values()] } })
+    received = new Map()
+    changed = undefined
+  }
+  for (const one of told) {
+    if (one.event === 'onReceiveMessages') {
+      const id = one.data.messages[0]?.conversationId ?? ''
+      received.set(id, [...(received.get(id) ?? []), ...one.data.messages])
+    } else if (one.event === 'onConversationChanged') {
+      changed ??= new Map()
+      for (const conversation of one.data.conversations) changed.set(conversation.conversationId, conversation)
+    } else {
+      flush()
+      result.push(one)
+    }
+  }
+  flush()
+  return result
+}
+
+type Effect<Data = never> = (tx: Writing, data: Data, account: string) => Promise<Told[] | undefined>
+
+const effects: { [Event in keyof ImEvents]?: Effect<ImEvents[Event]> } = {
+  async onReceiveMessages(tx, { messages, unreadCount }, account) {
+    const received: Message[] = []
+    const told: Told[] = []
+    for (const sent of messages) {
+      const { message, wasSending } = await storeSent(tx, account, sent)
+      if (wasSending) told.push({ event: 'onMessageStatus', data: { message } })
+      else received.push(message)
+    }
+    if (received.length > 0) told.push({ event: 'onReceiveMessages', data: { messages: received } })
+    const newest = messages.at(-1)
+    if (newest) told.push(...(await renewConversation(tx, fromService(account, newest), unreadCount)))
+    return told
+  },
+
+  async onMessageModified(tx, { message: sent }, account) {
+    const stored = await tx.get('messages', keyOf(sent))
+    const message = { ...fromService(account, sent), localExtension: stored?.message.localExtension }
+    if (stored) tx.put('messages', rowOf(message))
+    return [{ event: 'onMessageModified', data: { message } }]
+  },
+
+  async onMessageRevoked(tx, data, account) {
+    const message = await leavePlaceholder(tx, account, data.ref, data.revokeAccountId)
+    return [
+      { event: 'onMessageModified', data: { message } },
+      { event: 'onMessageRevoked', data },
+    ]
+  },
+
+  async onMessagesDeleted(tx, { refs }) {
+    for (const ref of refs) tx.delete('messages', keyOf(ref))
+  },
+
+  async onCustomNotifications(tx, { notifications }, account) {
+    for (const { content } of notifications) {
+      const { type, conversationType, targetId, clearTimestamp } = readJsonRecord(content)
+      if (type !== 'clearHistory') continue
+      const conversationId = conversationIdOf(account, readInt(conversationType) === 2 ? 2 : 1, readText(targetId))
+      await clearMessages(tx, conversationId, readInt(clearTimestamp))
+    }
+  },
+
+  async onConversationCreated(tx, { conversation }) {
+    await keepConversation(tx, conversation)
+  },
+  async onConversationChanged(tx, { conversations }) {
+    for (const conversation of conversations) await keepConversation(tx, conversation)
+  },
+  async onConversationDeleted(tx, { conversationIds }) {
+    for (const id of conversationIds) {
+      tx.delete('conversations', id)
+      // Its messages may be hidden now: the service says so when the chat is opened again.
+      tx.delete('marks', wholeSince(id))
+    }
+  },
+
+  async onFriendAdded(tx, { friend }) {
+    tx.put('friends', friend)
+  },
+  async onFriendInfoChanged(tx, { friend }) {
+    tx.put('friends', friend)
+  },
+  async onFriendDeleted(tx, { accountId }) {
+    tx.delete('friends', accountId)
+  },
+  async onUserProfileChanged(tx, { users }) {
+    for (const user of users) {
+      tx.put('users', user)
+      const friend = await tx.get('friends', user.accountId)
+      if (friend) tx.put('friends', { ...friend, userProfile: user })
+    }
+  },
+}
+
+/** A message that the service has stored; one that waited to be sent is sent with that. */
+export async function storeSent(tx: Writing, account: string, sent: SentMessage): Promise<{ message: Message; wasSending: boolean }> {
+  const stored = await tx.get('messages', keyOf(sent))
+  const message = fromService(account, sent)
+  if (stored?.message.localExtension !== undefined) message.localExtension = stored.message.localExtension
+  tx.put('messages', rowOf(message))
+  const whole = wholeSince(message.conversationId)
+  if (!(await tx.get('marks', whole))) tx.put('marks', { key: whole, value: message.createTime })
+  return { message, wasSending: stored?.queued !== undefined || (stored !== undefined && !stored.message.messageServerId) }
+}
+
+/** Shows the message as the conversation's last one. */
+export async function renewConversation(tx: Writing, message: Message, unreadCount?: number): Promise<Told[]> {
+  const conversation = await tx.get('conversations', message.conversationId)
+  if (!conversation) return []
+  const renewed: Conversation = { ...conversation, unreadCount: unreadCount ?? conversation.unreadCount }
+  const { lastMessage } = conversation
+  const replaces = !lastMessage || lastMessage.createTime <= message.createTime || keyOf(lastMessage) === keyOf(message)
+  if (replaces && message.messageConfig?.lastMessageUpdateEnabled !== false) {
+    const { localFile: _, ...shown } = message
+    Object.assign(renewed, { lastMessage: shown, sortOrder: message.createTime, updateTime: message.createTime })
+  }
+  tx.put('conversations', renewed)
+  return [{ event: 'onConversationChanged', data: { conversations: [renewed] } }]
+}
+
+/** What is left of a revoked message, at its place and with its ids. */
+export async function leavePlaceholder(
+  tx: Writing,
+  account: string,
+  ref: MessageRef,
+  revokeAccountId: string,
+  localExtension?: string,
+): Promise<Message> {
+  const stored = await tx.get('messages', keyOf(ref))
+  const message: Message = {
+    ...fromService(account, { ...ref, messageType: stored?.message.messageType ?? MessageType.text, text: '', revokeAccountId }),
+    localExtension: localExtension ?? stored?.message.localExtension,
+  }
+  const whole = await tx.get('marks', wholeSince(conversationIdFor(account, ref)))
+  if (stored || (whole && whole.value <= ref.createTime)) tx.put('messages', rowOf(message))
+  return message
+}
+
+async function keepConversation(tx: Writing, conversation: Conversation): Promise<void> {
+  const known = await tx.get('conversations', conversation.conversationId)
+  tx.put('conversations', conversation)
+  if (conversation.clearedUpTo > (known?.clearedUpTo ?? 0)) await clearMessages(tx, conversation.conversationId, conversation.clearedUpTo)
+}
+
+/** What waits to be sent stays. */
+export async function clearMessages(tx: Writing, conversationId: ConversationId, upTo: number): Promise<void> {
+  for (const row of await tx.messages(conversationId, { before: upTo + 1, nearest: 'oldest' })) {
+    if (row.queued === undefined) tx.delete('messages', row.key)
+  }
+}

@@ -1,0 +1,62 @@
+import { conversationIdFor } from '#common/im/ids.ts'
+import { type Attachment, type FileAttachment, type MessageRef, MessageType, type OutgoingMessage, type SentMessage } from '#common/im/records.ts'
+import type { MessageRow } from './store/database.ts'
+import { type Message, SendingState } from './types.ts'
+
+/** `crypto.randomUUID` exists on secure pages only. */
+export const newId = () => Array.from(crypto.getRandomValues(new Uint8Array(16)), byte => byte.toString(16).padStart(2, '0')).join('')
+
+export function newMessage(account: string, createTime: number, fields: Partial<Message>): Message {
+  return {
+    messageClientId: newId(),
+    messageServerId: '',
+    conversationId: '',
+    conversationType: 1,
+    senderId: account,
+    receiverId: '',
+    isSelf: true,
+    createTime,
+    messageType: MessageType.text,
+    text: '',
+    sendingState: SendingState.unknown,
+    attachmentUploadState: SendingState.unknown,
+    ...fields,
+  }
+}
+
+export function fileAttachment(file: Blob, name: string, more: Partial<FileAttachment> = {}): FileAttachment {
+  const ext = /\.([^./\\]+)$/.exec(name)?.[1] ?? file.type.split(/[/;]/)[1] ?? ''
+  return { url: '', name, ext: ext.toLowerCase(), size: file.size, ...more }
+}
+
+export const isFile = (attachment: Attachment | undefined): attachment is FileAttachment => attachment !== undefined && 'url' in attachment
+
+/** As this device knows a message that the service has stored. */
+export function fromService(account: string, sent: SentMessage): Message {
+  return {
+    ...sent,
+    conversationId: conversationIdFor(account, sent),
+    isSelf: sent.senderId === account,
+    sendingState: SendingState.succeeded,
+    attachmentUploadState: isFile(sent.attachment) ? SendingState.succeeded : SendingState.unknown,
+  }
+}
+
+/** Only what the sender decides: the rest is the service's to say. */
+export function forService(message: Message): OutgoingMessage {
+  const { messageClientId, conversationType, receiverId, messageType, text, attachment, serverExtension, threadReply, messageConfig, forwardOf } =
+    message
+  return { messageClientId, conversationType, receiverId, messageType, text, attachment, serverExtension, threadReply, messageConfig, forwardOf }
+}
+
+/** Client ids are only unique for their sender. */
+export const keyOf = ({ senderId, messageClientId }: Pick<MessageRef, 'senderId' | 'messageClientId'>) => `${senderId}|${messageClientId}`
+
+export function rowOf(message: Message): MessageRow {
+  return { key: keyOf(message), conversationId: message.conversationId, order: -message.createTime, message }
+}
+
+export function refOf(message: MessageRef): MessageRef {
+  const { senderId, receiverId, messageClientId, messageServerId, conversationType, createTime } = message
+  return { senderId, receiverId, messageClientId, messageServerId, conversationType, createTime }
+}
