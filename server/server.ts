@@ -35,8 +35,10 @@ export async function createServer(settings: Settings, clock: Clock = systemCloc
   const events = new EventBus()
   const db = new Database(join(settings.dataDir, 'tovrel.db'), {
     now: () => clock.now(),
+    devices,
+    failed: error => log.error({ err: error }, 'action after a write failed'),
     emit: (tx, name, data) => events.emit(tx, name, data),
-    deliver: (tx, accountId, event, data) => deliverTo(devices, tx, accountId, event, data),
+    deliver: deliverTo,
   })
   const app: App = {
     settings,

@@ -8,8 +8,10 @@ import {
   SqliteAdapter,
   SqliteIntrospector,
   SqliteQueryCompiler,
+  sql,
 } from 'kysely'
 import type { ImEvent, ImEvents } from '#common/im/operations.ts'
+import type { Devices } from './devices.ts'
 import type { DomainEvents } from './events.ts'
 
 /**
@@ -19,12 +21,16 @@ import type { DomainEvents } from './events.ts'
 // biome-ignore lint/suspicious/noEmptyInterface: modules add their tables to it
 export interface Tables {}
 
+/** Ends the definition of a table whose rows lie in the order of their primary key: what is read together is stored together. */
+export const clustered = sql`without rowid`
+
 /** For reading: also a write in progress is one, and then shows its own changes. */
 export type Reader = Kysely<Tables>
 
 /** A write in progress: all of it is stored, or nothing. */
 export interface Tx extends Kysely<Tables> {
   readonly now: number
+  readonly devices: Devices
   /** Tells the other modules; what they change in answer is part of this write. */
   emit<Name extends keyof DomainEvents>(name: Name, data: DomainEvents[Name]): Promise<void>
   /** Numbers the event in the account's log, and sends it to the connected devices after the commit. */
@@ -36,8 +42,16 @@ export interface Tx extends Kysely<Tables> {
 /** What a write needs of the application around it. */
 export interface WriteServices {
   now(): number
+  devices: Devices
+  /** Of an action after the commit: what was written stays, and the others run. */
+  failed(error: unknown): void
   emit(tx: Tx, name: keyof DomainEvents, data: never): Promise<void>
   deliver(tx: Tx, accountId: string, event: ImEvent, data: unknown): Promise<void>
+}
+
+interface Outcome {
+  settle(): void
+  actions: readonly (() => void)[]
 }
 
 interface Pending {
@@ -52,11 +66,14 @@ interface Pending {
  */
 export class Database {
   readonly read: Reader
-  private readonly writer: Kysely<Tables>
+  private readonly tx: Tx
   private readonly writerConnection: Connection
   private readonly readerConnection: Connection
   private waiting: Pending[] = []
   private working: Promise<void> | undefined
+  private actions: (() => void)[] = []
+  private readonly savepoint: Statement
+  private readonly release: Statement
 
   constructor(
     file: string,
@@ -67,7 +84,9 @@ export class Database {
     this.writerConnection.pragma('synchronous = FULL')
     this.writerConnection.pragma('foreign_keys = ON')
     this.readerConnection = new SqliteDatabase(file, { readonly: true })
-    this.writer = kyselyOn(this.writerConnection)
+    this.savepoint = this.writerConnection.prepare('SAVEPOINT one')
+    this.release = this.writerConnection.prepare('RELEASE one')
+    this.tx = this.createTx(services)
     this.read = kyselyOn(this.readerConnection)
   }
 
@@ -98,51 +117,63 @@ export class Database {
   }
 
   private async commit(batch: Pending[]): Promise<void> {
-    const settled: (() => void)[] = []
+    const outcomes: Outcome[] = []
     try {
       this.writerConnection.exec('BEGIN IMMEDIATE')
-      for (const pending of batch) settled.push(await this.runOne(pending))
+      for (const pending of batch) outcomes.push(await this.runOne(pending))
       this.writerConnection.exec('COMMIT')
     } catch (error) {
       if (this.writerConnection.inTransaction) this.writerConnection.exec('ROLLBACK')
       for (const { reject } of batch) reject(error)
       return
     }
-    for (const settle of settled) settle()
-  }
-
-  /** A failing work undoes its own changes, not those of its neighbours. */
-  private async runOne({ work, resolve, reject }: Pending): Promise<() => void> {
-    const actions: (() => void)[] = []
-    this.writerConnection.exec('SAVEPOINT one')
-    try {
-      const value = await work(this.openTx(actions))
-      this.writerConnection.exec('RELEASE one')
-      return () => {
-        resolve(value)
-        // After the microtasks, so that whoever asked is answered before anybody hears of it.
-        if (actions.length > 0) process.nextTick(runAll, actions)
-      }
-    } catch (error) {
-      this.writerConnection.exec('ROLLBACK TO one; RELEASE one')
-      return () => reject(error)
+    for (const { settle, actions } of outcomes) {
+      settle()
+      if (actions.length === 0) continue
+      // After the microtasks: whoever asked is answered before anybody hears of it, and before the next one is.
+      await new Promise<void>(resolve => process.nextTick(resolve))
+      for (const action of actions) this.runAction(action)
     }
   }
 
-  private openTx(actions: (() => void)[]): Tx {
-    const { services } = this
-    const tx: Tx = Object.assign(this.writer.withoutPlugins(), {
-      now: services.now(),
+  /** A failing work undoes its own changes, not those of its neighbours. */
+  private async runOne({ work, resolve, reject }: Pending): Promise<Outcome> {
+    this.savepoint.run()
+    const tx = this.openTx()
+    try {
+      const value = await work(tx)
+      this.release.run()
+      return { settle: () => resolve(value), actions: this.actions }
+    } catch (error) {
+      this.writerConnection.exec('ROLLBACK TO one; RELEASE one')
+      return { settle: () => reject(error), actions: [] }
+    }
+  }
+
+  /** One object for all works, since they run one after another. */
+  private openTx(): Tx {
+    this.actions = []
+    return Object.assign(this.tx, { now: this.services.now() })
+  }
+
+  private runAction(action: () => void): void {
+    try {
+      action()
+    } catch (error) {
+      this.services.failed(error)
+    }
+  }
+
+  private createTx(services: WriteServices): Tx {
+    const tx: Tx = Object.assign(kyselyOn(this.writerConnection), {
+      now: 0,
+      devices: services.devices,
       emit: (name: keyof DomainEvents, data: unknown) => services.emit(tx, name, data as never),
       deliver: (accountId: string, event: ImEvent, data: unknown) => services.deliver(tx, accountId, event, data),
-      afterCommit: (action: () => void) => void actions.push(action),
+      afterCommit: (action: () => void) => void this.actions.push(action),
     })
     return tx
   }
-}
-
-function runAll(actions: readonly (() => void)[]): void {
-  for (const action of actions) action()
 }
 
 function kyselyOn(connection: Connection): Kysely<Tables> {

@@ -4,6 +4,8 @@ import type { Session } from './sessions.ts'
 /** A connected and signed-in device. */
 export interface Device {
   readonly session: Session
+  /** The chat that is being looked at: it gathers no unread count. */
+  openChat?: string
   send(frame: string): void
   close(): void
 }

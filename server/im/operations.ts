@@ -2,6 +2,7 @@ import type { ZodType } from 'zod'
 import type { ImArgs, ImData, ImOperation } from '#common/im/operations.ts'
 import type { App } from '#server/core/app.ts'
 import type { Database } from '#server/core/database.ts'
+import type { Device } from '#server/core/devices.ts'
 import type { Session } from '#server/core/sessions.ts'
 
 export interface OperationCall<Op extends ImOperation> {
@@ -10,7 +11,17 @@ export interface OperationCall<Op extends ImOperation> {
   /** The signed-in account. */
   account: string
   session: Session
+  /** The device that asks. */
+  device: Device
   args: ImArgs<Op>
+}
+
+/** Data that is JSON already, and may stand for an event of the account's log (see `ImReply.seq`). */
+export class ReadyData {
+  constructor(
+    readonly json: string,
+    readonly seq?: number,
+  ) {}
 }
 
 /**
@@ -20,5 +31,5 @@ export interface OperationCall<Op extends ImOperation> {
 export type Operations = <Op extends ImOperation>(
   op: Op,
   args: ZodType<ImArgs<Op>> | undefined,
-  handler: (call: OperationCall<Op>) => Promise<ImData<Op>>,
+  handler: (call: OperationCall<Op>) => Promise<ImData<Op> | ReadyData>,
 ) => void

@@ -1,5 +1,6 @@
 import { ImCode } from '#common/im/codes.ts'
 import { MemberRole } from '#common/im/records.ts'
+import { readJsonRecord } from '#common/lenient.ts'
 import type { Reader } from '#server/core/database.ts'
 import { statement } from '#server/core/statement.ts'
 import type { TeamMemberRow } from './tables.ts'
@@ -35,4 +36,12 @@ export async function writeRefusal(db: Reader, teamId: string, accountId: string
   if (writer.role !== MemberRole.normal) return undefined
   if (writer.chatBannedMode === 1) return ImCode.teamMuted
   return writer.chatBanned ? ImCode.memberMuted : undefined
+}
+
+export async function mayMentionAll(db: Reader, teamId: string, accountId: string): Promise<boolean> {
+  const member = await findMember(db, teamId, accountId)
+  if (!member) return false
+  if (member.role !== MemberRole.normal) return true
+  const team = await db.selectFrom('teams').select('extension').where('id', '=', teamId).executeTakeFirst()
+  return readJsonRecord(team?.extension).aitPrivilege !== 'manager'
 }

@@ -3,8 +3,8 @@ import { serviceAccounts } from '#common/accounts.ts'
 import type { Tables } from '#server/core/database.ts'
 import type { Module } from '#server/core/module.ts'
 
-/** 0 normal, 1 frozen, 2 banned, 3 cancelled. */
-export type AccountStatus = 0 | 1 | 2 | 3
+export const AccountStatus = { normal: 0, frozen: 1, banned: 2, cancelled: 3 } as const
+export type AccountStatus = (typeof AccountStatus)[keyof typeof AccountStatus]
 
 export interface UserRow {
   id: string

@@ -1,0 +1,138 @@
+import { sql, type Updateable } from 'kysely'
+import { conversationIdOf } from '#common/im/ids.ts'
+import { type Conversation, P2P, TEAM } from '#common/im/records.ts'
+import type { Reader, Tx } from '#server/core/database.ts'
+import { statement } from '#server/core/statement.ts'
+import type { Chat } from './chats.ts'
+import { type ConversationRow, showMessage } from './tables.ts'
+import { isSeen, takesPart } from './visibility.ts'
+
+/** Rows of accounts that still take part, with the newest message that each account sees. */
+function conversations(db: Reader) {
+  return db
+    .selectFrom('conversations')
+    .leftJoin('messages as last', join =>
+      join.on('last.id', '=', eb =>
+        eb
+          .selectFrom('messages')
+          .select('messages.id')
+          .where(isSeen)
+          .where('messages.asLast', '=', 1)
+          .orderBy('messages.createTime', 'desc')
+          .limit(1),
+      ),
+    )
+    .leftJoin('users', join => join.on('conversations.type', '=', P2P).onRef('users.id', '=', 'conversations.target'))
+    .leftJoin('teams', join => join.on('conversations.type', '=', TEAM).onRef('teams.id', '=', 'conversations.target'))
+    .selectAll('conversations')
+    .select(({ fn }) => [
+      'last.id as lastId',
+      fn.coalesce('users.name', 'teams.name').as('name'),
+      fn.coalesce('users.avatar', 'teams.avatar').as('avatar'),
+      fn.coalesce('last.createTime', 'conversations.updatedAt').as('sortOrder'),
+    ])
+    .where(takesPart)
+}
+type Rows = Awaited<ReturnType<ReturnType<typeof conversations>['execute']>>
+
+async function show(db: Reader, rows: Rows): Promise<Conversation[]> {
+  const ids = rows.flatMap(row => row.lastId ?? [])
+  const found = ids.length > 0 ? await db.selectFrom('messages').selectAll().where('id', 'in', ids).execute() : []
+  const messages = new Map(found.map(message => [message.id, message]))
+  return rows.map(row => {
+    const last = messages.get(row.lastId ?? 0)
+    return {
+      conversationId: conversationIdOf(row.accountId, row.type, row.target),
+      type: row.type,
+      name: row.name ?? '',
+      avatar: row.avatar ?? '',
+      mute: row.mute === 1,
+      stickTop: row.stickTop === 1,
+      ...(last ? { lastMessage: showMessage(last) } : {}),
+      unreadCount: row.unread,
+      sortOrder: row.sortOrder,
+      createTime: row.createdAt,
+      updateTime: Math.max(row.updatedAt, row.sortOrder),
+      clearedUpTo: row.clearedUpTo,
+      readTime: row.readTime,
+    }
+  })
+}
+
+export async function conversationPage(db: Reader, account: string, offset: number, limit: number): Promise<Conversation[]> {
+  const rows = await conversations(db)
+    .where('conversations.accountId', '=', account)
+    .where('conversations.listed', '=', 1)
+    .orderBy('conversations.stickTop', 'desc')
+    .orderBy('sortOrder', 'desc')
+    .orderBy('conversations.chat')
+    .offset(offset)
+    .limit(limit)
+    .execute()
+  return show(db, rows)
+}
+
+export async function findConversation(db: Reader, account: string, chat: Chat): Promise<Conversation | undefined> {
+  const rows = await conversations(db).where('conversations.chat', '=', chat.key).where('conversations.accountId', '=', account).execute()
+  return (await show(db, rows))[0]
+}
+
+export async function totalUnread(db: Reader, account: string): Promise<number> {
+  const { total } = await db
+    .selectFrom('conversations')
+    .select(({ fn }) => fn.sum<number | null>('unread').as('total'))
+    .where('accountId', '=', account)
+    .where('listed', '=', 1)
+    .where(takesPart)
+    .executeTakeFirstOrThrow()
+  return total ?? 0
+}
+
+async function keepRow(tx: Tx, accountId: string, { key, type, target }: Chat): Promise<void> {
+  await tx
+    .insertInto('conversations')
+    .values({ chat: key, accountId, type, target, listed: 0, createdAt: tx.now, updatedAt: tx.now } as ConversationRow)
+    .onConflict(conflict => conflict.doNothing())
+    .execute()
+}
+
+/** Puts the chat into the account's list, for the first time or after the account had deleted it there. */
+export async function listConversation(tx: Tx, accountId: string, chat: Chat, unread: number): Promise<void> {
+  await keepRow(tx, accountId, chat)
+  await change(tx, accountId, chat, { listed: 1, unread })
+  const conversation = await findConversation(tx, accountId, chat)
+  if (conversation) await tx.deliver(accountId, 'onConversationCreated', { conversation })
+}
+
+/** Changes how the account sees the chat; its devices hear of it when the conversation stands in the list. */
+export async function changeConversation(tx: Tx, accountId: string, chat: Chat, values: Updateable<ConversationRow>): Promise<void> {
+  await keepRow(tx, accountId, chat)
+  const row = await change(tx, accountId, chat, values)
+  if (row.listed) await tellConversation(tx, accountId, chat)
+}
+
+export async function tellConversation(tx: Tx, accountId: string, chat: Chat): Promise<void> {
+  const conversation = await findConversation(tx, accountId, chat)
+  if (conversation) await tx.deliver(accountId, 'onConversationChanged', { conversations: [conversation] })
+}
+
+function change(tx: Tx, accountId: string, chat: Chat, values: Updateable<ConversationRow>) {
+  return tx
+    .updateTable('conversations')
+    .set(values)
+    .where('chat', '=', chat.key)
+    .where('accountId', '=', accountId)
+    .returning('listed')
+    .executeTakeFirstOrThrow()
+}
+
+/** Everything that is there now; nobody is told. */
+export const markRead = statement<{ chat: string; accountId: string }>()((db, value) =>
+  db
+    .updateTable('conversations')
+    .set({ unread: 0, readTime: sql`(select coalesce(max("createTime"), 0) from messages where messages.chat = conversations.chat)` })
+    .where('chat', '=', value('chat'))
+    .where('accountId', '=', value('accountId'))
+    .where('readTime', '<', sql<number>`(select max("createTime") from messages where messages.chat = conversations.chat)`)
+    .returning('listed'),
+)

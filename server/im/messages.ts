@@ -1,0 +1,151 @@
+import { randomUUID } from 'node:crypto'
+import { sql } from 'kysely'
+import { MessageType, type OutgoingMessage, P2P, type SentMessage, TEAM } from '#common/im/records.ts'
+import type { Reader, Tx } from '#server/core/database.ts'
+import type { Device } from '#server/core/devices.ts'
+import { statement } from '#server/core/statement.ts'
+import { memberIds } from '#server/teams/membership.ts'
+import { chatOf, chatOfMessage } from './chats.ts'
+import { listConversation, markRead } from './conversations.ts'
+import { deliverMessage } from './event-log.ts'
+import { type MessageRow, showMessage } from './tables.ts'
+import { takesPart } from './visibility.ts'
+
+declare module '#server/core/events.ts' {
+  interface DomainEvents {
+    /** Every stored message, also the service's own. `accounts`: everybody who takes part, the sender included. */
+    messageSent: { message: SentMessage; accounts: readonly string[]; pushConfig?: OutgoingMessage['pushConfig'] }
+  }
+}
+
+/** What the service itself writes into a chat, such as tips, team notices and welcome texts. */
+export type NewMessage = Omit<SentMessage, 'messageClientId' | 'messageServerId' | 'createTime' | 'conversationType' | 'revokeAccountId'> & {
+  conversationType: typeof P2P | typeof TEAM
+  messageClientId?: string
+}
+
+/**
+ * Stores the message and tells everybody who takes part in the chat at this moment:
+ * write the notice of a departure before the member leaves. Rights are the caller's matter.
+ */
+export async function storeMessage(tx: Tx, message: NewMessage): Promise<SentMessage> {
+  return (await storeFrom(tx, message)).message
+}
+
+export interface Stored {
+  message: SentMessage
+  json: string
+  /** Number of the event that the sending device does not get. */
+  seq?: number
+}
+
+export async function storeFrom(tx: Tx, draft: NewMessage, sentBy?: Device, pushConfig?: OutgoingMessage['pushConfig']): Promise<Stored> {
+  const { conversationType, senderId, receiverId, messageClientId = randomUUID(), messageType, text, errorCode, ...rest } = draft
+  const chat = chatOf(conversationType, senderId, receiverId).key
+  const asLast = rest.messageConfig?.lastMessageUpdateEnabled === false ? 0 : 1
+  const [row] = await insertMessage(tx, {
+    chat,
+    now: tx.now,
+    senderId,
+    receiverId,
+    clientId: messageClientId,
+    type: messageType,
+    text,
+    rest: JSON.stringify(rest),
+    asLast,
+    errorCode: errorCode ?? null,
+  })
+  if (!row) throw new Error('no message stored')
+  const { id, createTime } = row
+  const message: SentMessage = {
+    messageClientId,
+    messageServerId: String(id),
+    conversationType,
+    senderId,
+    receiverId,
+    createTime,
+    messageType,
+    text,
+    ...rest,
+    ...(errorCode === undefined ? {} : { errorCode }),
+  }
+  const json = JSON.stringify(message)
+  if (errorCode !== undefined) return { message, json }
+
+  const accounts = conversationType === TEAM ? await memberIds(tx, receiverId) : senderId === receiverId ? [senderId] : [senderId, receiverId]
+  const count = countsAsUnread(message) ? 1 : 0
+  const listed = await countMessage(tx, { chat, senderId, count })
+  const isNew = listed.length < accounts.length
+  if (isNew) {
+    const known = new Set(listed.map(conversation => conversation.accountId))
+    for (const accountId of accounts) {
+      if (!known.has(accountId)) await listConversation(tx, accountId, chatOfMessage(accountId, message), accountId === senderId ? 0 : count)
+    }
+  }
+  for (const accountId of accounts) if (accountId !== senderId && isLookingAt(tx, accountId, chat)) await markRead(tx, { accountId, chat })
+  // A first message comes with further events, in whose order the sending device gets it too.
+  const withheldFrom = isNew ? undefined : sentBy
+  const seq = await deliverMessage(tx, { chat, id, senderId, json }, withheldFrom)
+  await tx.emit('messageSent', { message, accounts, pushConfig })
+  return { message, json, seq: withheldFrom && seq }
+}
+
+/** Changes what a stored message carries, for example the state of a vote, and tells everybody. */
+export async function modifyMessage(
+  tx: Tx,
+  messageServerId: string,
+  change: Partial<Pick<SentMessage, 'text' | 'attachment' | 'serverExtension' | 'aiConfig'>>,
+): Promise<void> {
+  const row = await tx.selectFrom('messages').selectAll().where('id', '=', Number(messageServerId)).executeTakeFirst()
+  if (!row || row.revokedBy) return
+  const { text = row.text, ...rest } = change
+  const changed = { ...row, text, rest: JSON.stringify({ ...JSON.parse(row.rest), ...rest }) }
+  await tx.updateTable('messages').set({ text, rest: changed.rest }).where('id', '=', row.id).execute()
+  const message = showMessage(changed)
+  for (const accountId of await readersOf(tx, row)) await tx.deliver(accountId, 'onMessageModified', { message })
+}
+
+export async function readersOf(db: Reader, message: Pick<MessageRow, 'chat' | 'senderId' | 'receiverId'>): Promise<string[]> {
+  if (message.chat.startsWith(`${TEAM}|`)) return memberIds(db, message.receiverId)
+  return [...new Set([message.senderId, message.receiverId])]
+}
+
+export function countsAsUnread(message: Pick<SentMessage, 'messageType' | 'messageConfig'>): boolean {
+  const quiet: number[] = [MessageType.tip, MessageType.notification]
+  return !quiet.includes(message.messageType) && message.messageConfig?.unreadEnabled !== false
+}
+
+function isLookingAt(tx: Tx, accountId: string, chat: string): boolean {
+  for (const device of tx.devices.of(accountId)) if (device.openChat === chat) return true
+  return false
+}
+
+const insertMessage = statement<Omit<MessageRow, 'id' | 'createTime' | 'revokedBy'> & { now: number }>()((db, value) =>
+  db
+    .insertInto('messages')
+    .values({
+      chat: value('chat'),
+      createTime: sql`(select case when max("createTime") >= ${value('now')} then max("createTime") + 1 else ${value('now')} end
+        from messages where chat = ${value('chat')})`,
+      senderId: value('senderId'),
+      receiverId: value('receiverId'),
+      clientId: value('clientId'),
+      type: value('type'),
+      text: value('text'),
+      rest: value('rest'),
+      asLast: value('asLast'),
+      errorCode: value('errorCode'),
+    })
+    .returning(['id', 'createTime']),
+)
+
+/** Raises the unread count of everybody but the sender; answers in whose lists the chat stands. */
+const countMessage = statement<{ chat: string; senderId: string; count: number }>()((db, value) =>
+  db
+    .updateTable('conversations')
+    .set({ unread: sql`case when "accountId" = ${value('senderId')} then unread else unread + ${value('count')} end` })
+    .where('chat', '=', value('chat'))
+    .where('listed', '=', 1)
+    .where(takesPart)
+    .returning('accountId'),
+)

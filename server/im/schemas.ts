@@ -1,0 +1,81 @@
+import { z } from 'zod'
+import { imLimits } from '#common/im/limits.ts'
+import { MessageType, type OutgoingMessage, P2P, TEAM } from '#common/im/records.ts'
+
+export const Id = z.string().min(1).max(64)
+export const conversation = z.object({ conversationId: z.string().max(200) })
+
+export const Ref = z.object({
+  senderId: Id,
+  receiverId: Id,
+  messageClientId: Id,
+  messageServerId: z.string().max(64),
+  conversationType: z.literal([P2P, TEAM]),
+  createTime: z.number(),
+})
+export const message = z.object({ message: Ref })
+export const refs = (most: number) => z.array(Ref).max(most)
+
+/** Only files that were uploaded here; whatever host the app reached us by is left out. */
+const OwnFile = z.string().transform((url, context) => {
+  const { pathname, search } = URL.canParse(url, 'http://own') ? new URL(url, 'http://own') : { pathname: '', search: '' }
+  if (!pathname.startsWith('/files/')) context.addIssue({ code: 'custom', message: 'not an uploaded file' })
+  return pathname + search
+})
+const size = z.number().min(0)
+const FileAttachment = z.object({
+  url: OwnFile,
+  name: z.string().max(500),
+  ext: z.string().max(20),
+  size,
+  md5: z.string().max(64).optional(),
+  width: size.optional(),
+  height: size.optional(),
+  duration: size.optional(),
+})
+const serverExtension = z.string().max(imLimits.serverExtensionBytes)
+const MERGED_HISTORY = 101
+const CustomAttachment = z
+  .union([
+    z.looseObject({ type: z.literal(MERGED_HISTORY), data: z.looseObject({ url: OwnFile }) }),
+    z.looseObject({ type: z.union([z.number(), z.string().max(50)]) }).refine(({ type }) => type !== MERGED_HISTORY),
+  ])
+  .refine(attachment => JSON.stringify(attachment).length <= imLimits.serverExtensionBytes)
+
+const common = {
+  messageClientId: Id,
+  conversationType: z.literal([P2P, TEAM]),
+  receiverId: Id,
+  text: z.string().max(imLimits.textLength),
+  serverExtension: serverExtension.optional(),
+  threadReply: Ref.optional(),
+  messageConfig: z
+    .object({ readReceiptEnabled: z.boolean(), unreadEnabled: z.boolean(), lastMessageUpdateEnabled: z.boolean() })
+    .partial()
+    .optional(),
+  forwardOf: Ref.optional(),
+  pushConfig: z
+    .object({
+      pushEnabled: z.boolean(),
+      pushNickEnabled: z.boolean(),
+      pushContent: z.string().max(500),
+      pushPayload: z.string().max(2000),
+      forcePush: z.boolean(),
+      forcePushContent: z.string().max(500),
+      forcePushAccountIds: z.array(Id).max(200),
+    })
+    .partial()
+    .optional(),
+  broadcast: z.boolean().optional(),
+}
+
+/** Everything else is written by the service itself. */
+export const Outgoing = z.discriminatedUnion('messageType', [
+  z.object({ ...common, messageType: z.literal([MessageType.text, MessageType.location]) }),
+  z.object({
+    ...common,
+    messageType: z.literal([MessageType.image, MessageType.audio, MessageType.video, MessageType.file]),
+    attachment: FileAttachment,
+  }),
+  z.object({ ...common, messageType: z.literal(MessageType.custom), attachment: CustomAttachment }),
+]) satisfies z.ZodType<OutgoingMessage>

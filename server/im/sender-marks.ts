@@ -1,0 +1,39 @@
+import { type Fields, readJsonRecord, readRecord } from '#common/lenient.ts'
+import type { UserRow } from '#server/users/tables.ts'
+import { isVip } from '#server/users/users.ts'
+
+/** Written by the service alone. */
+const officialKeys = ['yxVote', 'yxSolitaire', 'team/createTip']
+const senderKeys = ['senderVip', 'vip', 'senderHasPretty', 'senderPrettyIconLit', 'senderPrettyNumber', 'senderPrettyTier']
+const officialCards: unknown[] = ['system_notification', 'card', 'chatSpirit']
+/** Bubble styles for everybody; the others are for VIP users. */
+const freeBubbles: unknown[] = ['default', 'round']
+
+export const isOfficialCard = (attachment: unknown): boolean => officialCards.includes(readRecord(attachment).type)
+
+/** The sender's true marks, beside what the app may write into a message's extension. */
+export function markedExtension(
+  extension: string | undefined,
+  sender: Pick<UserRow, 'vipUntil'>,
+  now: number,
+  { mayMentionAll = true, forwarded }: { mayMentionAll?: boolean; forwarded?: string } = {},
+): string {
+  const vip = isVip(sender, now) ? 1 : 0
+  const marks = { senderVip: vip, vip, senderHasPretty: 0 }
+  if (!extension && !forwarded) return vip ? vipMarks : plainMarks
+  const keys: Fields = readJsonRecord(extension)
+  for (const key of [...officialKeys, ...senderKeys]) delete keys[key]
+  const original = readJsonRecord(forwarded)
+  for (const key of officialKeys) if (key in original) keys[key] = original[key]
+  if (!vip && !freeBubbles.includes(keys.senderBubble)) delete keys.senderBubble
+  if (!mayMentionAll) keys.yxAitMsg = withoutAll(readRecord(keys.yxAitMsg))
+  return JSON.stringify({ ...keys, ...marks })
+}
+const plainMarks = JSON.stringify({ senderVip: 0, vip: 0, senderHasPretty: 0 })
+const vipMarks = JSON.stringify({ senderVip: 1, vip: 1, senderHasPretty: 0 })
+
+export const mentionsAll = (extension: string | undefined): boolean => 'ait_all' in readRecord(readJsonRecord(extension).yxAitMsg)
+
+function withoutAll({ ait_all, ...mentions }: Fields): Fields {
+  return mentions
+}

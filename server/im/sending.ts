@@ -1,0 +1,87 @@
+import { ImCode } from '#common/im/codes.ts'
+import { imLimits } from '#common/im/limits.ts'
+import { type OutgoingMessage, P2P, type SentMessage, TEAM } from '#common/im/records.ts'
+import type { Reader, Tx } from '#server/core/database.ts'
+import type { Device } from '#server/core/devices.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { statement } from '#server/core/statement.ts'
+import { isBlocked } from '#server/friends/blocks.ts'
+import { mayMentionAll, writeRefusal } from '#server/teams/membership.ts'
+import { AccountStatus, type UserRow } from '#server/users/tables.ts'
+import { findSeen } from './history.ts'
+import { type NewMessage, type Stored, storeFrom } from './messages.ts'
+import { ReadyData, type OperationCall } from './operations.ts'
+import { isOfficialCard, markedExtension, mentionsAll } from './sender-marks.ts'
+import { showMessage } from './tables.ts'
+
+declare module '#server/core/events.ts' {
+  interface DomainEvents {
+    /**
+     * An account wants to send this. A listener says no with `refuse`, changes the message, or gives it an
+     * `errorCode`: then nobody but the sender gets it.
+     */
+    messageSending: { message: NewMessage; broadcast: boolean }
+  }
+}
+
+export async function sendMessage({ app, account, device, args: { message } }: OperationCall<'sendMessage'>): Promise<ReadyData> {
+  if (!app.limits.take(`messages of ${account}`, imLimits.messagesEachMinute, 60_000)) refuse('发送太频繁，请稍后再试', ImCode.tooOften)
+  const { json, seq } = await app.db.write(async tx => (await findSent(tx, account, message)) ?? (await storeNew(tx, account, message, device)))
+  return new ReadyData(json, seq)
+}
+
+/** The app sends a message again until it gets an answer. */
+async function findSent(db: Reader, senderId: string, { messageClientId }: OutgoingMessage): Promise<Stored | undefined> {
+  const [row] = await findOwn(db, { senderId, clientId: messageClientId })
+  if (!row) return undefined
+  const message = showMessage(row)
+  return { message, json: JSON.stringify(message) }
+}
+
+async function storeNew(tx: Tx, senderId: string, outgoing: OutgoingMessage, device: Device): Promise<Stored> {
+  const { forwardOf, pushConfig, broadcast = false, ...content } = outgoing
+  const conversationType = outgoing.conversationType === TEAM ? TEAM : P2P
+  const sender = await requireSender(tx, senderId)
+  if (conversationType === TEAM) await requireTeamRight(tx, outgoing.receiverId, senderId)
+  else await requireReachable(tx, outgoing.receiverId, senderId)
+
+  const original = forwardOf && (await findSeen(tx, senderId, [forwardOf]))[0]
+  if (isOfficialCard(outgoing.attachment)) content.attachment = officialCardOf(original)
+  const serverExtension = markedExtension(outgoing.serverExtension, sender, tx.now, {
+    mayMentionAll: !mentionsAll(outgoing.serverExtension) || (await mayMentionAll(tx, outgoing.receiverId, senderId)),
+    forwarded: original?.serverExtension,
+  })
+  const message: NewMessage = { ...content, conversationType, senderId, serverExtension }
+  await tx.emit('messageSending', { message, broadcast })
+  return storeFrom(tx, message, device, pushConfig)
+}
+
+async function requireSender(db: Reader, senderId: string): Promise<Party> {
+  const [sender] = await findParty(db, { id: senderId })
+  if (!sender || sender.status === AccountStatus.banned || sender.status === AccountStatus.cancelled) return refuse('用户被禁用', ImCode.userBanned)
+  if (sender.status === AccountStatus.frozen) return refuse('用户被禁言', ImCode.userMuted)
+  return sender
+}
+
+async function requireReachable(db: Reader, receiverId: string, senderId: string): Promise<void> {
+  const [receiver] = await findParty(db, { id: receiverId })
+  if (!receiver || receiver.status === AccountStatus.cancelled) refuse('用户不存在', ImCode.unknownUser)
+  if (await isBlocked(db, receiverId, senderId)) refuse('对方已将您拉黑，消息发送失败', ImCode.blockedByPeer)
+}
+
+async function requireTeamRight(db: Reader, teamId: string, senderId: string): Promise<void> {
+  const refusal = await writeRefusal(db, teamId, senderId)
+  if (refusal) refuse('现在不能在群里发言', refusal)
+}
+
+/** Official cards come from the service alone; who forwards one sends a copy of the stored original. */
+function officialCardOf(original: SentMessage | undefined): SentMessage['attachment'] {
+  return isOfficialCard(original?.attachment) ? original?.attachment : refuse('暂不支持该格式', ImCode.formatNotSupported)
+}
+
+const findOwn = statement<{ senderId: string; clientId: string }>()((db, value) =>
+  db.selectFrom('messages').selectAll().where('senderId', '=', value('senderId')).where('clientId', '=', value('clientId')),
+)
+
+type Party = Pick<UserRow, 'status' | 'vipUntil'>
+const findParty = statement<{ id: string }>()((db, value) => db.selectFrom('users').select(['status', 'vipUntil']).where('id', '=', value('id')))
