@@ -4,6 +4,7 @@ import { sessions } from './core/sessions.ts'
 import { files } from './files/module.ts'
 import { friends } from './friends/module.ts'
 import { eventLog } from './im/event-log.ts'
+import { im } from './im/module.ts'
 import { presence } from './presence/module.ts'
 import { teams } from './teams/module.ts'
 import { users } from './users/module.ts'
@@ -17,6 +18,7 @@ export const modules: readonly Module[] = [
   auth,
   friends,
   teams,
+  im,
   presence,
   files,
 ]

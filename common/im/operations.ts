@@ -39,7 +39,9 @@ export interface ImOperations {
 
   /**
    * The same client id sent again answers with the message that was stored the first time.
-   * This device gets no `onReceiveMessages` for it; the reply carries that event's `seq`.
+   * The reply carries the `seq` of the message's `onReceiveMessages`, which this device does not get. Only the
+   * first message of a conversation has none: there the event comes as well, after `onConversationCreated`.
+   * Addresses of files are answered without the host, as "/files/…".
    */
   sendMessage(args: { message: OutgoingMessage }): SentMessage
   revokeMessage(args: { message: MessageRef; postscript?: string }): void

@@ -90,3 +90,12 @@ export async function renewSession(tx: Tx, id: number): Promise<void> {
     .where('id', '=', id)
     .execute()
 }
+
+/** The session goes on without the chat service. */
+export async function endImToken(tx: Tx, id: number): Promise<void> {
+  await tx
+    .updateTable('sessions')
+    .set({ imTokenHash: `ended ${id}` })
+    .where('id', '=', id)
+    .execute()
+}

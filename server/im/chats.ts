@@ -4,6 +4,7 @@ import { type ConversationId, type MessageRef, P2P, TEAM } from '#common/im/reco
 import type { Reader } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { findMember } from '#server/teams/membership.ts'
+import { findUser } from '#server/users/users.ts'
 
 /** What people write to: one for all who take part, each of whom sees it through a conversation of its own. */
 export interface Chat {
@@ -29,12 +30,15 @@ export function chatOfMessage(own: string, message: Pick<MessageRef, 'senderId' 
   return chatOf(message.conversationType, own, readConversationId(conversationIdFor(own, message)).target)
 }
 
-/** The chat behind an account's conversation id; a team's only for its members. */
-export async function openChat(db: Reader, account: string, conversationId: ConversationId): Promise<Chat> {
+/** The chat behind an account's conversation id, whether the account still takes part or not. */
+export function chatById(account: string, conversationId: ConversationId): Chat {
   const { type, target } = readConversationId(conversationId)
-  if (type !== P2P && type !== TEAM) return refuse('unknown kind of conversation', ImCode.badArgument)
-  if (type === TEAM && !(await findMember(db, target, account))) return refuse('不是群成员', ImCode.notMember)
-  return chatOf(type, account, target)
+  return type === P2P || type === TEAM ? chatOf(type, account, target) : refuse('unknown kind of conversation', ImCode.badArgument)
 }
 
-export const openChatOfMessage = (db: Reader, account: string, message: MessageRef) => openChat(db, account, conversationIdFor(account, message))
+export async function openChat(db: Reader, account: string, conversationId: ConversationId): Promise<Chat> {
+  const chat = chatById(account, conversationId)
+  if (chat.type === TEAM && !(await findMember(db, chat.target, account))) refuse('群成员不存在', ImCode.notMember)
+  if (chat.type === P2P && !(await findUser(db, chat.target))) refuse('用户不存在', ImCode.unknownUser)
+  return chat
+}

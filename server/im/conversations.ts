@@ -88,7 +88,17 @@ export async function totalUnread(db: Reader, account: string): Promise<number> 
   return total ?? 0
 }
 
-async function keepRow(tx: Tx, accountId: string, { key, type, target }: Chat): Promise<void> {
+/** Up to here everything has been said; a new message will be later. */
+export async function newestTime(db: Reader, chat: string): Promise<number> {
+  const { newest } = await db
+    .selectFrom('messages')
+    .select(({ fn }) => fn.max<number | null>('createTime').as('newest'))
+    .where('chat', '=', chat)
+    .executeTakeFirstOrThrow()
+  return newest ?? 0
+}
+
+export async function keepRow(tx: Tx, accountId: string, { key, type, target }: Chat): Promise<void> {
   await tx
     .insertInto('conversations')
     .values({ chat: key, accountId, type, target, listed: 0, createdAt: tx.now, updatedAt: tx.now } as ConversationRow)
@@ -109,6 +119,16 @@ export async function changeConversation(tx: Tx, accountId: string, chat: Chat, 
   await keepRow(tx, accountId, chat)
   const row = await change(tx, accountId, chat, values)
   if (row.listed) await tellConversation(tx, accountId, chat)
+}
+
+/** After a change that everybody in the chat may see in the list. */
+export async function tellConversations(tx: Tx, chat: string): Promise<void> {
+  const rows = await conversations(tx).where('conversations.chat', '=', chat).where('conversations.listed', '=', 1).execute()
+  const shown = await show(tx, rows)
+  for (const [index, { accountId }] of rows.entries()) {
+    const conversation = shown[index]
+    if (conversation) await tx.deliver(accountId, 'onConversationChanged', { conversations: [conversation] })
+  }
 }
 
 export async function tellConversation(tx: Tx, accountId: string, chat: Chat): Promise<void> {

@@ -104,7 +104,11 @@ const insertMessageEvents = statement<{ chat: string; messageId: number; at: num
  * Tells everybody in whose list the chat stands. The device that sent the message hears of it
  * through its reply instead, which takes the returned number of the event.
  */
-export async function deliverMessage(tx: Tx, message: { chat: string; id: number; senderId: string; json: string }, sentBy?: Device): Promise<number | undefined> {
+export async function deliverMessage(
+  tx: Tx,
+  message: { chat: string; id: number; senderId: string; json: string },
+  sentBy?: Device,
+): Promise<number | undefined> {
   const events = await insertMessageEvents(tx, { chat: message.chat, messageId: message.id, at: tx.now })
   tx.afterCommit(() => {
     for (const { accountId, seq, unread } of events) {

@@ -12,7 +12,7 @@ import { isSeen, takesPart } from './visibility.ts'
 const pageSize = 100
 
 /** What the account sees of the chat. */
-function seenMessages(db: Reader, account: string, chat: Chat) {
+export function seenMessages(db: Reader, account: string, chat: Chat) {
   return db
     .selectFrom('conversations')
     .innerJoin('messages', 'messages.chat', 'conversations.chat')

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { sql } from 'kysely'
-import { MessageType, type OutgoingMessage, P2P, type SentMessage, TEAM } from '#common/im/records.ts'
+import { MessageType, type OutgoingMessage, type P2P, type SentMessage, TEAM } from '#common/im/records.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import type { Device } from '#server/core/devices.ts'
 import { statement } from '#server/core/statement.ts'

@@ -10,7 +10,7 @@ import { mayMentionAll, writeRefusal } from '#server/teams/membership.ts'
 import { AccountStatus, type UserRow } from '#server/users/tables.ts'
 import { findSeen } from './history.ts'
 import { type NewMessage, type Stored, storeFrom } from './messages.ts'
-import { ReadyData, type OperationCall } from './operations.ts'
+import { type OperationCall, ReadyData } from './operations.ts'
 import { isOfficialCard, markedExtension, mentionsAll } from './sender-marks.ts'
 import { showMessage } from './tables.ts'
 

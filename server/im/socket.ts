@@ -8,9 +8,9 @@ import type { App } from '#server/core/app.ts'
 import type { Device } from '#server/core/devices.ts'
 import type { Module } from '#server/core/module.ts'
 import { Refusal, refuse } from '#server/core/refusal.ts'
-import { findImSession, type Session } from '#server/core/sessions.ts'
+import { endImToken, findImSession, type Session } from '#server/core/sessions.ts'
 import { eventsAfter } from './event-log.ts'
-import type { OperationCall, Operations } from './operations.ts'
+import { type OperationCall, type Operations, ReadyData } from './operations.ts'
 
 interface Operation {
   schema: ZodType | undefined
@@ -54,7 +54,8 @@ class Connection {
     const request = Request.safeParse(parseJson(text))
     if (!request.success) return this.socket.close(1003, 'not a request')
     const { id, op, args } = request.data
-    this.reply(await this.answer(id, op, args))
+    const reply = await this.answer(id, op, args)
+    if (this.socket.readyState === this.socket.OPEN) this.socket.send(reply)
   }
 
   end(): void {
@@ -63,25 +64,28 @@ class Connection {
     this.device = undefined
   }
 
-  private async answer(id: number, op: string, args: unknown): Promise<ImReply> {
+  private async answer(id: number, op: string, args: unknown): Promise<string> {
     try {
-      const data = await (op === 'login' ? this.login(check(Login, args)) : this.run(op, args))
-      return { id, code: ImCode.ok, data }
+      const data = await this.run(op, args)
+      if (!(data instanceof ReadyData)) return JSON.stringify({ id, code: ImCode.ok, data } satisfies ImReply)
+      return `{"id":${id},"code":${ImCode.ok},${data.seq ? `"seq":${data.seq},` : ''}"data":${data.json}}`
     } catch (error) {
-      if (error instanceof Refusal) return { id, code: error.code, errorDetails: error.message }
+      if (error instanceof Refusal) return JSON.stringify({ id, code: error.code, errorDetails: error.message } satisfies ImReply)
       this.app.log.error({ err: error, op }, 'operation failed')
-      return { id, code: ImCode.serverError, errorDetails: '服务器出错了' }
+      return JSON.stringify({ id, code: ImCode.serverError, errorDetails: '服务器出错了' } satisfies ImReply)
     }
   }
 
   private async run(op: string, args: unknown): Promise<unknown> {
+    if (op === 'login') return this.login(check(Login, args))
+    if (op === 'logout') return this.logout()
     const { device, app } = this
     if (!device) return refuse('请先登录', ImCode.signedOut)
     const operation = this.operations.get(op)
     if (!operation) return refuse(`unknown operation ${op}`, ImCode.notFound)
     const { session } = device
     const checked = operation.schema ? check(operation.schema, args) : undefined
-    return operation.handler({ app, db: app.db, account: session.accountId, session, args: checked } as OperationCall<ImOperation>)
+    return operation.handler({ app, db: app.db, account: session.accountId, session, device, args: checked } as OperationCall<ImOperation>)
   }
 
   private async login({ accountId, imToken, lastSeq }: z.infer<typeof Login>) {
@@ -97,6 +101,17 @@ class Connection {
     })
   }
 
+  /** Also for the other tabs of the browser, which share the session. */
+  private async logout(): Promise<void> {
+    const { device, app } = this
+    if (!device) return
+    const { id, accountId } = device.session
+    await app.db.write(tx => endImToken(tx, id))
+    for (const other of [...app.devices.of(accountId)]) if (other !== device && other.session.id === id) other.close()
+    app.devices.remove(device)
+    this.device = undefined
+  }
+
   private goLive(session: Session, missed: string[]): void {
     if (this.socket.readyState !== this.socket.OPEN) return
     if (this.device) this.app.devices.remove(this.device)
@@ -104,10 +119,6 @@ class Connection {
     for (const frame of missed) this.device.send(frame)
     this.device.send(synchronised)
     this.app.devices.add(this.device)
-  }
-
-  private reply(reply: ImReply): void {
-    if (this.socket.readyState === this.socket.OPEN) this.socket.send(JSON.stringify(reply))
   }
 
   private checkAlive(): void {

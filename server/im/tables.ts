@@ -1,5 +1,5 @@
-import type { Generated } from 'kysely'
-import type { MessageType, SentMessage } from '#common/im/records.ts'
+import type { Generated, Selectable } from 'kysely'
+import { type MessageRef, type MessageType, P2P, type SentMessage, TEAM } from '#common/im/records.ts'
 import { clustered } from '#server/core/database.ts'
 import type { Module } from '#server/core/module.ts'
 
@@ -79,14 +79,22 @@ declare module '#server/core/database.ts' {
   }
 }
 
-export function showMessage(row: Omit<MessageRow, 'id'> & { id: number }): SentMessage {
+export type StoredMessage = Selectable<MessageRow>
+
+export function refOf(row: StoredMessage): MessageRef {
   return {
     messageClientId: row.clientId,
     messageServerId: String(row.id),
-    conversationType: row.chat.startsWith('1') ? 1 : 2,
+    conversationType: row.chat.startsWith(`${TEAM}|`) ? TEAM : P2P,
     senderId: row.senderId,
     receiverId: row.receiverId,
     createTime: row.createTime,
+  }
+}
+
+export function showMessage(row: StoredMessage): SentMessage {
+  return {
+    ...refOf(row),
     messageType: row.type,
     text: row.text,
     ...JSON.parse(row.rest),

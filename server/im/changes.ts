@@ -1,0 +1,96 @@
+import { ImCode } from '#common/im/codes.ts'
+import { imLimits } from '#common/im/limits.ts'
+import type { PinnedMessage } from '#common/im/records.ts'
+import type { Tx } from '#server/core/database.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { chatOfMessage, openChat } from './chats.ts'
+import { tellConversation, tellConversations } from './conversations.ts'
+import { findSeenRows, requireSeenRow, seenMessages } from './history.ts'
+import { countsAsUnread, readersOf } from './messages.ts'
+import type { OperationCall } from './operations.ts'
+import { refOf, type StoredMessage, showMessage } from './tables.ts'
+
+/** What is left is a stone with sender and time, so that every device can say that something was revoked here. */
+export function revokeMessage({ db, account, args }: OperationCall<'revokeMessage'>): Promise<void> {
+  return db.write(async tx => {
+    const row = await requireSeenRow(tx, account, args.message)
+    if (row.senderId !== account) refuse('只能撤回自己的消息', ImCode.forbidden)
+    if (row.createTime < tx.now - imLimits.revokeWithin) refuse('已超过时间无法撤回', ImCode.revokeTooLate)
+    await removePin(tx, row, account)
+    await tx.updateTable('messages').set({ revokedBy: account, text: '', rest: '{}' }).where('id', '=', row.id).execute()
+    if (countsAsUnread(showMessage(row))) {
+      await tx
+        .updateTable('conversations')
+        .set(({ eb }) => ({ unread: eb('unread', '-', 1) }))
+        .where('chat', '=', row.chat)
+        .where('accountId', '!=', account)
+        .where('readTime', '<', row.createTime)
+        .where('unread', '>', 0)
+        .execute()
+    }
+    for (const accountId of await readersOf(tx, row)) await tx.deliver(accountId, 'onMessageRevoked', { ref: refOf(row), revokeAccountId: account })
+    await tellConversations(tx, row.chat)
+  })
+}
+
+/** Messages that only this device knows are passed over. */
+export function deleteMessages({ db, account, args }: OperationCall<'deleteMessages'>): Promise<void> {
+  return db.write(async tx => {
+    const rows = await findSeenRows(tx, account, args.messages)
+    if (rows.length === 0) return
+    await tx
+      .insertInto('hiddenMessages')
+      .values(rows.map(({ id }) => ({ accountId: account, messageId: id })))
+      .execute()
+    await tx.deliver(account, 'onMessagesDeleted', { refs: rows.map(refOf) })
+    const chats = new Map(rows.map(row => [row.chat, chatOfMessage(account, refOf(row))]))
+    for (const chat of chats.values()) await tellConversation(tx, account, chat)
+  })
+}
+
+export async function getPinnedMessageList({ db, account, args }: OperationCall<'getPinnedMessageList'>): Promise<PinnedMessage[]> {
+  const chat = await openChat(db.read, account, args.conversationId)
+  const rows = await seenMessages(db.read, account, chat)
+    .innerJoin('pins', 'pins.messageId', 'messages.id')
+    .select(['pins.operatorId', 'pins.at'])
+    .orderBy('pins.at', 'desc')
+    .execute()
+  return rows.map(row => showPin(row, row))
+}
+
+export function pinMessage({ db, account, args }: OperationCall<'pinMessage'>): Promise<void> {
+  return db.write(async tx => {
+    const row = await requireSeenRow(tx, account, args.message)
+    const { count } = await tx
+      .selectFrom('pins')
+      .select(({ fn }) => fn.countAll<number>().as('count'))
+      .where('chat', '=', row.chat)
+      .executeTakeFirstOrThrow()
+    if (count >= imLimits.pinsInConversation) refuse('已超出pin数量上限', ImCode.pinsFull)
+    const pin = { operatorId: account, at: tx.now }
+    const added = await tx
+      .insertInto('pins')
+      .values({ ...pin, messageId: row.id, chat: row.chat })
+      .onConflict(conflict => conflict.doNothing())
+      .returning('messageId')
+      .execute()
+    if (added.length > 0) await tellPin(tx, row, 1, showPin(row, pin))
+  })
+}
+
+export function unpinMessage({ db, account, args }: OperationCall<'unpinMessage'>): Promise<void> {
+  return db.write(async tx => removePin(tx, await requireSeenRow(tx, account, args.message), account))
+}
+
+async function removePin(tx: Tx, row: StoredMessage, account: string): Promise<void> {
+  const removed = await tx.deleteFrom('pins').where('messageId', '=', row.id).returning('messageId').execute()
+  if (removed.length > 0) await tellPin(tx, row, 0, showPin(row, { operatorId: account, at: tx.now }))
+}
+
+async function tellPin(tx: Tx, row: StoredMessage, state: 0 | 1, pin: PinnedMessage): Promise<void> {
+  for (const accountId of await readersOf(tx, row)) await tx.deliver(accountId, 'onMessagePin', { state, pin })
+}
+
+function showPin(row: StoredMessage, { operatorId, at }: { operatorId: string; at: number }): PinnedMessage {
+  return { messageRefer: refOf(row), operatorId, createTime: at, updateTime: at }
+}

@@ -1,0 +1,24 @@
+import { type CustomNotification, MemberRole, TEAM } from '#common/im/records.ts'
+import type { Tx } from '#server/core/database.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { findMember, memberIds } from '#server/teams/membership.ts'
+import { findUser, isVip } from '#server/users/users.ts'
+import { teamChat } from './chats.ts'
+import { newestTime, tellConversations } from './conversations.ts'
+
+const systemAccount = '100000'
+
+/** Empties the team's history for all who are in it now; who comes later does not see it anyway. */
+export async function clearTeamHistory(tx: Tx, account: string, teamId: string): Promise<void> {
+  const member = await findMember(tx, teamId, account)
+  if (!member || member.role === MemberRole.normal) return refuse('只有群主和管理员可以清空聊天记录')
+  const user = await findUser(tx, account)
+  if (!user || !isVip(user, tx.now)) return refuse('开通VIP后才能清空群聊天记录')
+  const chat = teamChat(teamId).key
+  const clearTimestamp = await newestTime(tx, chat)
+  await tx.updateTable('conversations').set({ clearedUpTo: clearTimestamp, unread: 0, updatedAt: clearTimestamp }).where('chat', '=', chat).execute()
+  const notice = { type: 'clearHistory', clearTimestamp, conversationType: TEAM, targetId: teamId }
+  const notification: CustomNotification = { senderId: systemAccount, receiverId: teamId, conversationType: TEAM, content: JSON.stringify(notice) }
+  for (const accountId of await memberIds(tx, teamId)) await tx.deliver(accountId, 'onCustomNotifications', { notifications: [notification] })
+  await tellConversations(tx, chat)
+}

@@ -1,0 +1,69 @@
+import { ImCode } from '#common/im/codes.ts'
+import type { Conversation } from '#common/im/records.ts'
+import type { Tx } from '#server/core/database.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { type Chat, chatById, openChat, p2pChat } from './chats.ts'
+import { changeConversation, conversationPage, findConversation, keepRow, markRead, newestTime, tellConversation } from './conversations.ts'
+import type { OperationCall } from './operations.ts'
+
+export async function getConversationList({ db, account, args: { offset, limit } }: OperationCall<'getConversationList'>) {
+  const found = await conversationPage(db.read, account, offset, limit + 1)
+  const conversations = found.slice(0, limit)
+  return { conversations, offset: offset + conversations.length, finished: found.length <= limit }
+}
+
+/** Also of a chat in which nothing has been said yet. */
+export function getConversation({ db, account, args }: OperationCall<'getConversation'>): Promise<Conversation> {
+  return db.write(async tx => {
+    const chat = await openChat(tx, account, args.conversationId)
+    await keepRow(tx, account, chat)
+    return (await findConversation(tx, account, chat)) ?? refuse('no such conversation', ImCode.notFound)
+  })
+}
+
+export function deleteConversation({ db, account, args }: OperationCall<'deleteConversation'>): Promise<void> {
+  return db.write(async tx => {
+    const chat = chatById(account, args.conversationId)
+    const cleared = args.clearMessage ? { clearedUpTo: await newestTime(tx, chat.key) } : {}
+    await changeConversation(tx, account, chat, { listed: 0, unread: 0, stickTop: 0, ...cleared })
+    await tx.deliver(account, 'onConversationDeleted', { conversationIds: [args.conversationId] })
+  })
+}
+
+/** The conversation keeps its place in the list. */
+export function clearHistory({ db, account, args }: OperationCall<'clearHistory'>): Promise<void> {
+  return db.write(async tx => {
+    const chat = await openChat(tx, account, args.conversationId)
+    const clearedUpTo = await newestTime(tx, chat.key)
+    await changeConversation(tx, account, chat, { clearedUpTo, unread: 0, updatedAt: clearedUpTo })
+  })
+}
+
+export function stickTopConversation({ db, account, args }: OperationCall<'stickTopConversation'>): Promise<void> {
+  return db.write(async tx => changeConversation(tx, account, await openChat(tx, account, args.conversationId), { stickTop: args.stickTop ? 1 : 0 }))
+}
+
+export function setPeerMessageMute({ db, account, args }: OperationCall<'setPeerMessageMute'>): Promise<void> {
+  return db.write(tx => changeConversation(tx, account, p2pChat(account, args.accountId), { mute: args.mute ? 1 : 0 }))
+}
+
+export function clearUnreadCountByIds({ db, account, args }: OperationCall<'clearUnreadCountByIds'>): Promise<void> {
+  return db.write(async tx => {
+    for (const conversationId of args.conversationIds) await readUp(tx, account, chatById(account, conversationId))
+  })
+}
+
+export async function setCurrentConversation({ db, account, device, args }: OperationCall<'setCurrentConversation'>): Promise<void> {
+  device.openChat = undefined
+  if (!args.conversationId) return
+  const chat = await openChat(db.read, account, args.conversationId)
+  await db.write(async tx => {
+    device.openChat = chat.key
+    await readUp(tx, account, chat)
+  })
+}
+
+async function readUp(tx: Tx, account: string, chat: Chat): Promise<void> {
+  const [changed] = await markRead(tx, { accountId: account, chat: chat.key })
+  if (changed?.listed) await tellConversation(tx, account, chat)
+}

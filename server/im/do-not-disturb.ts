@@ -1,0 +1,23 @@
+import type { DndConfig } from '#common/im/records.ts'
+import { readJsonRecord } from '#common/lenient.ts'
+import type { Reader } from '#server/core/database.ts'
+import type { OperationCall } from './operations.ts'
+
+const defaults: DndConfig = { showDetail: true, dndOn: false, fromH: 0, fromM: 0, toH: 23, toM: 59 }
+
+/** How an account wants to be notified: always complete, whatever it has set so far. */
+export async function dndConfigOf(db: Reader, accountId: string): Promise<DndConfig> {
+  const row = await db.selectFrom('dndConfigs').select('config').where('accountId', '=', accountId).executeTakeFirst()
+  return { ...defaults, ...readJsonRecord(row?.config) }
+}
+
+export function setDndConfig({ db, account, args }: OperationCall<'setDndConfig'>): Promise<void> {
+  return db.write(async tx => {
+    const config = JSON.stringify({ ...(await dndConfigOf(tx, account)), ...args })
+    await tx
+      .insertInto('dndConfigs')
+      .values({ accountId: account, config })
+      .onConflict(conflict => conflict.column('accountId').doUpdateSet({ config }))
+      .execute()
+  })
+}

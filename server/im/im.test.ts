@@ -1,0 +1,243 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { ImCode } from '#common/im/codes.ts'
+import { imLimits } from '#common/im/limits.ts'
+import type { ImEventFrame } from '#common/im/operations.ts'
+import { MessageType, TEAM } from '#common/im/records.ts'
+import { startTestServer, type TestAccount, type TestDevice, type TestServer } from '#server/testing.ts'
+import { AccountStatus } from '#server/users/tables.ts'
+import { chatIn, chatWith, makeTeam, textTo } from './testing.ts'
+
+let server: TestServer
+beforeAll(async () => {
+  server = await startTestServer()
+})
+afterAll(() => server.close())
+
+/** Two people who have spoken before, each with a device that has heard of it. */
+async function twoPeople() {
+  const [anna, ben] = [await server.account(), await server.account()]
+  const [annas, bens] = [await anna.connect(), await ben.connect()]
+  await annas.ask('sendMessage', textTo(ben, { text: 'first' }))
+  for (const device of [annas, bens]) await device.next('onReceiveMessages')
+  return { anna, ben, annas, bens }
+}
+
+const texts = (messages: readonly { text: string }[]) => messages.map(message => message.text)
+const insert = (blockedId: string, accountId: string) =>
+  server.app.db.write(tx => tx.insertInto('blocks').values({ accountId, blockedId, at: tx.now }).execute())
+
+test('a message reaches the peer and the own other devices once, also when it is sent again', async () => {
+  const { anna, ben, annas, bens } = await twoPeople()
+  const annasPhone = await anna.connect()
+  const outgoing = textTo(ben, { text: '在吗' })
+  const reply = await annas.request('sendMessage', outgoing)
+  expect(reply).toMatchObject({ code: ImCode.ok, seq: 3, data: { senderId: anna.id, text: '在吗' } })
+  expect(await annas.ask('sendMessage', outgoing)).toEqual(reply.data)
+
+  expect(await bens.next('onReceiveMessages')).toEqual({ messages: [reply.data], unreadCount: 2 })
+  expect(await annasPhone.next('onReceiveMessages')).toEqual({ messages: [reply.data], unreadCount: 0 })
+  await bens.ask('getTotalUnreadCount')
+  expect([...annas.events, ...annasPhone.events, ...bens.events].filter(frame => frame.event === 'onReceiveMessages')).toEqual([])
+  expect(texts(await bens.ask('getMessagePage', { ...chatWith(ben, anna), direction: 'older', limit: 10 }))).toEqual(['first', '在吗'])
+})
+
+test('a first message puts the conversation into both lists before it arrives', async () => {
+  const [anna, ben] = [await server.account({ name: '安娜' }), await server.account()]
+  const [annas, bens] = [await anna.connect(), await ben.connect()]
+  const message = await annas.ask('sendMessage', textTo(ben))
+  for (const device of [annas, bens]) await device.next('onReceiveMessages')
+  expect(annas.events.map(frame => frame.event)).toEqual(['onConversationCreated'])
+  expect(await bens.next('onConversationCreated')).toMatchObject({
+    conversation: { ...chatWith(ben, anna), name: '安娜', unreadCount: 1, lastMessage: message },
+  })
+})
+
+test('devices that come and go while people write see every event once and in order', async () => {
+  const { anna, ben, annas } = await twoPeople()
+  const seen: number[] = []
+  const note = (events: ImEventFrame[]) => seen.push(...events.flatMap(event => event.seq ?? []))
+  let sending = true
+  const writing = (async () => {
+    for (let number = 0; number < 150; number++) await annas.ask('sendMessage', textTo(ben, { text: String(number) }))
+    sending = false
+  })()
+  while (sending) {
+    const device: TestDevice = await ben.connect(seen.at(-1) ?? 0)
+    // `connect` takes the mark of the end of what was missed; everything numbered stays in `events`.
+    await new Promise(resolve => setTimeout(resolve, 3))
+    device.socket.terminate()
+    await device.closed
+    note(device.events)
+  }
+  await writing
+  note((await ben.connect(seen.at(-1))).events)
+  expect(seen).toEqual(Array.from({ length: 152 }, (_, index) => index + 1))
+  expect(texts(await annas.ask('getMessagePage', { ...chatWith(anna, ben), direction: 'older', limit: 100 }))).toEqual(
+    Array.from({ length: 100 }, (_, index) => String(index + 50)),
+  )
+})
+
+test('times grow within a conversation, and pages are found by them', async () => {
+  const { anna, ben, annas } = await twoPeople()
+  const sent = await Promise.all(['1', '2', '3', '4', '5'].map(text => annas.ask('sendMessage', textTo(ben, { text }))))
+  const times = sent.map(message => message.createTime)
+  expect(new Set(times).size).toBe(5)
+  const anchorTime = times[2] ?? 0
+  const page = async (direction: 'older' | 'newer' | 'around', limit: number) =>
+    texts(await annas.ask('getMessagePage', { ...chatWith(anna, ben), anchorTime, direction, limit }))
+  expect(await page('older', 2)).toEqual(['1', '2'])
+  expect(await page('newer', 1)).toEqual(['4'])
+  expect(await page('around', 4)).toEqual(['1', '2', '3', '4'])
+  const search = (text: string) => annas.ask('searchMessages', { ...chatWith(anna, ben), text, page: 0 })
+  expect([texts(await search('IRST')), texts(await search('%'))]).toEqual([['first'], []])
+})
+
+test('what is being looked at, or was read, is not unread', async () => {
+  const { anna, ben, annas, bens } = await twoPeople()
+  await bens.ask('setCurrentConversation', chatWith(ben, anna))
+  expect(await bens.next('onConversationChanged')).toMatchObject({ conversations: [{ unreadCount: 0 }] })
+  await annas.ask('sendMessage', textTo(ben))
+  expect(await bens.next('onReceiveMessages')).toMatchObject({ unreadCount: 0 })
+  await bens.ask('setCurrentConversation', { conversationId: '' })
+  await annas.ask('sendMessage', textTo(ben))
+  await annas.ask('sendMessage', textTo(ben, { messageConfig: { unreadEnabled: false } }))
+  expect(await bens.ask('getTotalUnreadCount')).toBe(1)
+  await bens.ask('clearUnreadCountByIds', { conversationIds: [chatWith(ben, anna).conversationId] })
+  expect(await bens.ask('getTotalUnreadCount')).toBe(0)
+})
+
+test('a revoked message leaves nothing but its place', async () => {
+  const { anna, ben, annas, bens } = await twoPeople()
+  const message = await annas.ask('sendMessage', textTo(ben, { text: '密码是123' }))
+  await bens.ask('pinMessage', { message })
+  await annas.ask('revokeMessage', { message })
+  expect(await bens.next('onMessageRevoked')).toMatchObject({ ref: { messageClientId: message.messageClientId }, revokeAccountId: anna.id })
+  expect(await bens.next('onConversationChanged')).toMatchObject({ conversations: [{ unreadCount: 1, lastMessage: { revokeAccountId: anna.id } }] })
+  expect(await bens.ask('getPinnedMessageList', chatWith(ben, anna))).toEqual([])
+  expect(await bens.ask('getMessagesByRefs', { refs: [message] })).toEqual([])
+
+  // Not even a device that missed the message gets to see it now.
+  const late = await ben.connect(0)
+  expect(late.events.length).toBeGreaterThan(3)
+  expect(JSON.stringify([late.events, await late.ask('getMessagePage', { ...chatWith(ben, anna), direction: 'older', limit: 9 })])).not.toContain(
+    '123',
+  )
+
+  const old = await annas.ask('sendMessage', textTo(ben))
+  await server.advance(imLimits.revokeWithin + 1000)
+  expect(await annas.request('revokeMessage', { message: old })).toMatchObject({ code: ImCode.revokeTooLate })
+})
+
+test('deleting and clearing change the own view only, until somebody writes again', async () => {
+  const { anna, ben, annas, bens } = await twoPeople()
+  const page = async (device: TestDevice, own: TestAccount, peer: TestAccount) =>
+    texts(await device.ask('getMessagePage', { ...chatWith(own, peer), direction: 'older', limit: 10 }))
+  const second = await annas.ask('sendMessage', textTo(ben, { text: 'second' }))
+  await bens.ask('deleteMessages', { messages: [second] })
+  expect(await page(bens, ben, anna)).toEqual(['first'])
+  expect((await bens.ask('getConversation', chatWith(ben, anna))).lastMessage?.text).toBe('first')
+  await bens.ask('clearHistory', chatWith(ben, anna))
+  expect(await bens.ask('getConversationList', { offset: 0, limit: 10 })).toMatchObject({ conversations: [{ unreadCount: 0 }], finished: true })
+  await bens.ask('deleteConversation', { ...chatWith(ben, anna), clearMessage: true })
+  expect(await bens.ask('getConversationList', { offset: 0, limit: 10 })).toMatchObject({ conversations: [], finished: true })
+  await annas.ask('sendMessage', textTo(ben, { text: 'third' }))
+  expect(await bens.next('onConversationCreated')).toMatchObject({ conversation: { unreadCount: 1 } })
+  expect([await page(bens, ben, anna), await page(annas, anna, ben)]).toEqual([['third'], ['first', 'second', 'third']])
+})
+
+test('stuck conversations come first, and settings hold for the account', async () => {
+  const { anna, ben, annas } = await twoPeople()
+  const carl = await server.account()
+  await annas.ask('sendMessage', textTo(carl))
+  await annas.ask('stickTopConversation', { ...chatWith(anna, ben), stickTop: true })
+  await annas.ask('setPeerMessageMute', { accountId: ben.id, mute: true })
+  const list = await (await anna.connect()).ask('getConversationList', { offset: 0, limit: 1 })
+  expect(list).toMatchObject({ conversations: [{ ...chatWith(anna, ben), stickTop: true, mute: true }], offset: 1, finished: false })
+  await annas.ask('setDndConfig', { dndOn: true })
+  expect(await annas.ask('getDndConfig')).toEqual({ showDetail: true, dndOn: true, fromH: 0, fromM: 0, toH: 23, toM: 59 })
+})
+
+test('read marks grow, and reach whoever wrote', async () => {
+  const { anna, ben, annas, bens } = await twoPeople()
+  const [older, newer] = [await annas.ask('sendMessage', textTo(ben)), await annas.ask('sendMessage', textTo(ben))]
+  for (const message of [newer, older]) await bens.ask('sendP2PMessageReceipt', { message })
+  const receipt = { ...chatWith(anna, ben), time: newer.createTime }
+  expect(await annas.next('onP2PReceipts')).toEqual({ receipts: [receipt] })
+  expect(await annas.ask('getP2PMessageReceipt', chatWith(anna, ben))).toEqual(receipt)
+
+  const carl = await server.account()
+  await makeTeam(server, 'readers', anna, ben, carl)
+  const asked = textTo('readers', { conversationType: TEAM, messageConfig: { readReceiptEnabled: true } })
+  const message = await annas.ask('sendMessage', asked)
+  for (const _twice of [1, 2]) await bens.ask('sendTeamMessageReceipts', { messages: [message] })
+  expect(await annas.next('onTeamReceipts')).toMatchObject({ receipts: [{ readCount: 1, unreadCount: 1 }] })
+  expect(await annas.ask('getTeamReceiptDetail', { message })).toMatchObject({ readAccounts: [ben.id], unreadAccounts: [carl.id] })
+  expect(await bens.request('getTeamReceiptDetail', { message })).toMatchObject({ code: ImCode.forbidden })
+})
+
+test('who joins a team sees it from then on, who leaves sees nothing more', async () => {
+  const { anna, ben, annas, bens } = await twoPeople()
+  const carl = await server.account()
+  await makeTeam(server, 'talk', anna, carl)
+  const say = (text: string) => annas.ask('sendMessage', textTo('talk', { conversationType: TEAM, text }))
+  const bensPage = () => bens.request('getMessagePage', { ...chatIn(ben, 'talk'), direction: 'older', limit: 10 })
+  await say('about Ben')
+  expect(await bensPage()).toMatchObject({ code: ImCode.notMember })
+  await server.advance(1000)
+  const row = { teamId: 'talk', accountId: ben.id, joinedAt: server.clock.now(), updatedAt: 0 }
+  await server.app.db.write(tx =>
+    tx
+      .insertInto('teamMembers')
+      .values(row as never)
+      .execute(),
+  )
+  await say('welcome')
+  expect(await bensPage()).toMatchObject({ data: [{ text: 'welcome' }] })
+  await server.app.db.write(tx => tx.deleteFrom('teamMembers').where('accountId', '=', ben.id).execute())
+  bens.events.length = 0
+  await say('he left')
+  expect(await bens.ask('getConversationList', { offset: 0, limit: 10 })).toMatchObject({ conversations: [chatWith(ben, anna)] })
+  expect(bens.events).toEqual([])
+})
+
+test('the service alone writes its own marks and cards', async () => {
+  const { ben, annas } = await twoPeople()
+  const claims = { senderVip: 1, senderBubble: 'gold', yxVote: { id: 1 }, 'team/createTip': '官方', mine: 'stays' }
+  const sent = await annas.ask('sendMessage', textTo(ben, { serverExtension: JSON.stringify(claims) }))
+  expect(JSON.parse(sent.serverExtension ?? '')).toEqual({ senderVip: 0, vip: 0, senderHasPretty: 0, mine: 'stays' })
+  const attachment = { url: 'https://elsewhere.example/files/x.png?w=1', name: 'x', ext: 'png', size: 1 }
+  expect((await annas.ask('sendMessage', textTo(ben, { messageType: MessageType.image, attachment }))).attachment).toMatchObject({
+    url: '/files/x.png?w=1',
+  })
+})
+
+test('refusals', async () => {
+  const { anna, ben, annas } = await twoPeople()
+  const [blocker, frozen, muted] = [await server.account(), await server.account({ status: AccountStatus.frozen }), await server.account()]
+  await insert(anna.id, blocker.id)
+  await makeTeam(server, 'others', ben)
+  await makeTeam(server, 'quiet', ben, muted)
+  await server.app.db.write(tx => tx.updateTable('teamMembers').set({ chatBanned: 1 }).where('accountId', '=', muted.id).execute())
+  const file = { url: 'https://elsewhere.example/x.png', name: 'x', ext: 'png', size: 1 }
+  const cases: [string, TestDevice, ReturnType<typeof textTo>, number][] = [
+    ['blocked by the peer', annas, textTo(blocker), ImCode.blockedByPeer],
+    ['nobody there', annas, textTo('12345'), ImCode.unknownUser],
+    ['sender is frozen', await frozen.connect(), textTo(ben), ImCode.userMuted],
+    ['not in the team', annas, textTo('others', { conversationType: TEAM }), ImCode.notMember],
+    ['muted in the team', await muted.connect(), textTo('quiet', { conversationType: TEAM }), ImCode.memberMuted],
+    ['no such team', annas, textTo('none', { conversationType: TEAM }), ImCode.teamDismissed],
+    ['too long', annas, textTo(ben, { text: 'x'.repeat(imLimits.textLength + 1) }), ImCode.badArgument],
+    ['a tip', annas, textTo(ben, { messageType: MessageType.tip }), ImCode.badArgument],
+    ['a file from elsewhere', annas, textTo(ben, { messageType: MessageType.image, attachment: file }), ImCode.badArgument],
+    ['an official card', annas, textTo(ben, { messageType: MessageType.custom, attachment: { type: 'card' } }), ImCode.formatNotSupported],
+  ]
+  for (const [name, device, message, code] of cases) expect([name, (await device.request('sendMessage', message)).code]).toEqual([name, code])
+
+  const message = await annas.ask('sendMessage', textTo(ben))
+  const stranger = await (await server.account()).connect()
+  expect(await stranger.ask('getMessagesByRefs', { refs: [message] })).toEqual([])
+  expect(await (await ben.connect()).request('revokeMessage', { message })).toMatchObject({ code: ImCode.forbidden })
+
+  const many = await Promise.all(Array.from({ length: imLimits.messagesEachMinute }, () => annas.request('sendMessage', textTo(ben))))
+  expect(many.at(-1)).toMatchObject({ code: ImCode.tooOften })
+})

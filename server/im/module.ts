@@ -1,0 +1,77 @@
+import { z } from 'zod'
+import { imLimits } from '#common/im/limits.ts'
+import { P2P } from '#common/im/records.ts'
+import type { Module } from '#server/core/module.ts'
+import { isBlocked } from '#server/friends/blocks.ts'
+import { deleteMessages, getPinnedMessageList, pinMessage, revokeMessage, unpinMessage } from './changes.ts'
+import { openChat } from './chats.ts'
+import { clearTeamHistory } from './clearing.ts'
+import * as conversations from './conversation-operations.ts'
+import { totalUnread } from './conversations.ts'
+import { dndConfigOf, setDndConfig } from './do-not-disturb.ts'
+import { findSeen, getMessagePage, searchMessages } from './history.ts'
+import * as receipts from './receipts.ts'
+import { conversation, Id, message, Outgoing, refs } from './schemas.ts'
+import { sendMessage } from './sending.ts'
+import { imTables } from './tables.ts'
+
+const pageLimit = z.int().min(1).max(imLimits.page)
+const position = z.int().min(0)
+const hour = z.int().min(0).max(23)
+const minute = z.int().min(0).max(59)
+
+export const im: Module = {
+  migrations: imTables,
+
+  routes(route) {
+    const body = z.object({ targetId: Id, conversationType: z.literal(2) })
+    route.post('/api/message/clear-conversation', { body }, ({ account, body, db }) => db.write(tx => clearTeamHistory(tx, account, body.targetId)))
+  },
+
+  operations(on) {
+    on('getConversationList', z.object({ offset: position, limit: pageLimit }), conversations.getConversationList)
+    on('getConversation', conversation, conversations.getConversation)
+    on('deleteConversation', conversation.extend({ clearMessage: z.boolean() }), conversations.deleteConversation)
+    on('clearHistory', conversation, conversations.clearHistory)
+    on('stickTopConversation', conversation.extend({ stickTop: z.boolean() }), conversations.stickTopConversation)
+    on('setPeerMessageMute', z.object({ accountId: Id, mute: z.boolean() }), conversations.setPeerMessageMute)
+    on('getTotalUnreadCount', undefined, ({ db, account }) => totalUnread(db.read, account))
+    on('clearUnreadCountByIds', z.object({ conversationIds: z.array(z.string().max(200)).max(500) }), conversations.clearUnreadCountByIds)
+    on('setCurrentConversation', conversation, conversations.setCurrentConversation)
+
+    on('sendMessage', z.object({ message: Outgoing }), sendMessage)
+    on('revokeMessage', message, revokeMessage)
+    on('deleteMessages', z.object({ messages: refs(99) }), deleteMessages)
+    const page = conversation.extend({ anchorTime: position.optional(), direction: z.enum(['older', 'newer', 'around']), limit: pageLimit })
+    on('getMessagePage', page, getMessagePage)
+    on('getMessagesByRefs', z.object({ refs: refs(imLimits.page) }), ({ db, account, args }) => findSeen(db.read, account, args.refs))
+    const search = conversation.extend({
+      text: z.string().max(100).optional(),
+      types: z.array(z.int()).max(20).optional(),
+      senderId: Id.optional(),
+      from: position.optional(),
+      to: position.optional(),
+      page: position,
+    })
+    on('searchMessages', search, searchMessages)
+    on('getPinnedMessageList', conversation, getPinnedMessageList)
+    on('pinMessage', message, pinMessage)
+    on('unpinMessage', message, unpinMessage)
+
+    on('getP2PMessageReceipt', conversation, receipts.getP2PMessageReceipt)
+    on('sendP2PMessageReceipt', message, receipts.sendP2PMessageReceipt)
+    on('sendTeamMessageReceipts', z.object({ messages: refs(imLimits.page) }), receipts.sendTeamMessageReceipts)
+    on('getTeamReceiptDetail', message, receipts.getTeamReceiptDetail)
+
+    on('sendCustomNotification', conversation.extend({ typing: z.boolean() }), async ({ app, db, account, args }) => {
+      const { type, target } = await openChat(db.read, account, args.conversationId)
+      if (type !== P2P || (await isBlocked(db.read, target, account))) return
+      const notification = { senderId: account, receiverId: target, conversationType: type, content: JSON.stringify({ typing: args.typing }) }
+      app.devices.sendLive(target, 'onCustomNotifications', { notifications: [notification] })
+    })
+
+    on('getDndConfig', undefined, ({ db, account }) => dndConfigOf(db.read, account))
+    const config = z.object({ showDetail: z.boolean(), dndOn: z.boolean(), fromH: hour, fromM: minute, toH: hour, toM: minute })
+    on('setDndConfig', config.partial(), setDndConfig)
+  },
+}

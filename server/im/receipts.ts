@@ -1,0 +1,89 @@
+import { ImCode } from '#common/im/codes.ts'
+import { conversationIdOf } from '#common/im/ids.ts'
+import { P2P, type P2PReceipt, TEAM, type TeamReceipt } from '#common/im/records.ts'
+import type { Reader } from '#server/core/database.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { isOnStealthList } from '#server/presence/hiding.ts'
+import { memberIds } from '#server/teams/membership.ts'
+import { openChat, p2pChat } from './chats.ts'
+import { findSeenRows, requireSeenRow } from './history.ts'
+import type { OperationCall } from './operations.ts'
+import { type StoredMessage, showMessage } from './tables.ts'
+
+/** Larger teams show no read marks. */
+const membersWithReceipts = 99
+
+export async function getP2PMessageReceipt({ db, account, args }: OperationCall<'getP2PMessageReceipt'>): Promise<P2PReceipt> {
+  const chat = await openChat(db.read, account, args.conversationId)
+  const row = await db.read
+    .selectFrom('conversations')
+    .select('receiptTime')
+    .where('chat', '=', chat.key)
+    .where('accountId', '=', chat.target)
+    .executeTakeFirst()
+  return { conversationId: args.conversationId, time: row?.receiptTime ?? 0 }
+}
+
+export function sendP2PMessageReceipt({ db, account, args }: OperationCall<'sendP2PMessageReceipt'>): Promise<void> {
+  return db.write(async tx => {
+    const { chat, createTime, senderId: peer } = await requireSeenRow(tx, account, args.message)
+    if (peer === account || chat !== p2pChat(account, peer).key || (await isOnStealthList(tx, account, peer))) return
+    const grown = await tx
+      .updateTable('conversations')
+      .set({ receiptTime: createTime })
+      .where('chat', '=', chat)
+      .where('accountId', '=', account)
+      .where('receiptTime', '<', createTime)
+      .returning('chat')
+      .execute()
+    if (grown.length === 0) return
+    await tx.deliver(peer, 'onP2PReceipts', { receipts: [{ conversationId: conversationIdOf(peer, P2P, account), time: createTime }] })
+  })
+}
+
+export function sendTeamMessageReceipts({ db, account, args }: OperationCall<'sendTeamMessageReceipts'>): Promise<void> {
+  return db.write(async tx => {
+    const receipts = new Map<string, TeamReceipt[]>()
+    for (const row of await findSeenRows(tx, account, args.messages)) {
+      if (row.senderId === account || !asksForReceipts(row)) continue
+      const members = await memberIds(tx, row.receiverId)
+      if (members.length > membersWithReceipts) continue
+      const added = await tx
+        .insertInto('teamReceipts')
+        .values({ messageId: row.id, accountId: account })
+        .onConflict(conflict => conflict.doNothing())
+        .returning('messageId')
+        .execute()
+      if (added.length === 0) continue
+      const { readAccounts, unreadAccounts, ...counts } = await receiptOf(tx, row, members)
+      receipts.set(row.senderId, [...(receipts.get(row.senderId) ?? []), counts])
+    }
+    for (const [sender, news] of receipts) await tx.deliver(sender, 'onTeamReceipts', { receipts: news })
+  })
+}
+
+export async function getTeamReceiptDetail({ db, account, args }: OperationCall<'getTeamReceiptDetail'>): Promise<TeamReceipt> {
+  const row = await requireSeenRow(db.read, account, args.message)
+  if (row.senderId !== account || !asksForReceipts(row)) refuse('暂无权限', ImCode.forbidden)
+  return receiptOf(db.read, row, await memberIds(db.read, row.receiverId))
+}
+
+const asksForReceipts = (row: StoredMessage) => row.chat.startsWith(`${TEAM}|`) && showMessage(row).messageConfig?.readReceiptEnabled === true
+
+/** Of those who are in the team now. */
+async function receiptOf(db: Reader, row: StoredMessage, members: readonly string[]): Promise<TeamReceipt> {
+  const rows = await db.selectFrom('teamReceipts').select('accountId').where('messageId', '=', row.id).execute()
+  const read = new Set(rows.map(receipt => receipt.accountId))
+  const others = members.filter(member => member !== row.senderId)
+  const readAccounts = others.filter(member => read.has(member))
+  const unreadAccounts = others.filter(member => !read.has(member))
+  return {
+    conversationId: conversationIdOf(row.senderId, TEAM, row.receiverId),
+    messageClientId: row.clientId,
+    messageServerId: String(row.id),
+    readCount: readAccounts.length,
+    unreadCount: unreadAccounts.length,
+    readAccounts,
+    unreadAccounts,
+  }
+}
