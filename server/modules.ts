@@ -1,4 +1,5 @@
 import { auth } from './auth/module.ts'
+import { commonInfo } from './common-info/module.ts'
 import type { Module } from './core/module.ts'
 import { sessions } from './core/sessions.ts'
 import { files } from './files/module.ts'
@@ -10,7 +11,6 @@ import { teams } from './teams/module.ts'
 import { users } from './users/module.ts'
 
 /** In the order in which their tables build on each other. */
-// biome-ignore format: one a line, so that two new ones do not collide
 export const modules: readonly Module[] = [
   sessions,
   eventLog,
@@ -21,4 +21,5 @@ export const modules: readonly Module[] = [
   im,
   presence,
   files,
+  commonInfo,
 ]

@@ -1,5 +1,4 @@
+import type { AgreementKind } from '#common/common-info.ts'
 import { definePage } from '#ui/navigation.tsx'
-
-export type AgreementKind = 'user' | 'privacy' | 'VIP' | 'RECHARGE' | 'LIANGHAO' | 'AUTOTASKCARD'
 
 export const agreementPage = definePage<{ kind: AgreementKind }>('agreement', () => import('./agreement-page.tsx'))

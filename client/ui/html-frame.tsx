@@ -1,0 +1,47 @@
+import css from './html-frame.module.css'
+
+const head = `<!doctype html>
+<html>
+<head>
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width, initial-scale=1.0, maximum-scale=1.0, user-scalable=no">
+<base target="_blank">
+<style>
+* { -webkit-text-size-adjust: none; -webkit-touch-callout: none; -webkit-user-select: none; user-select: none; }
+html, body { margin: 0; padding: 0; overflow-x: hidden; max-width: 100vw; }
+body {
+  padding: 20px 16px 40px;
+  font-family: -apple-system, BlinkMacSystemFont, 'Segoe UI', Roboto, sans-serif;
+  font-size: 15px;
+  color: #333;
+  line-height: 1.8;
+  background: #fff;
+  word-wrap: break-word;
+  overflow-wrap: break-word;
+}
+h1 { font-size: 20px; font-weight: 700; color: #1a1a1a; margin: 0 0 8px; }
+h2 { font-size: 16px; font-weight: 600; color: #1a1a1a; margin: 24px 0 8px; }
+.meta { font-size: 13px; color: #999; margin-bottom: 16px; }
+.divider { border: none; border-top: 1px solid #eee; margin: 0 0 16px; }
+p { margin: 0 0 12px; word-wrap: break-word; }
+ul, ol { margin: 0 0 12px; padding-left: 20px; }
+li { margin-bottom: 6px; }
+a { color: #2563eb; }
+img { max-width: 100%; height: auto; border-radius: 8px; }
+</style>
+</head>
+<body>
+`
+
+/** Shows HTML from the backend in a document of its own, which runs no scripts; links open a new tab. */
+export function HtmlFrame({ title, children }: { title: string; children: string }) {
+  return (
+    <iframe
+      title={title}
+      className={css.frame}
+      sandbox="allow-popups allow-popups-to-escape-sandbox"
+      referrerPolicy="no-referrer"
+      srcDoc={`${head}${children}\n</body>\n</html>\n`}
+    />
+  )
+}

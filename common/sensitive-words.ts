@@ -1,0 +1,47 @@
+export interface SensitiveRule {
+  id: string
+  word: string
+  /** TEXT: the word stands anywhere, in capitals or not. REGEX: a pattern that is true to case. */
+  matchMode: 'TEXT' | 'REGEX'
+  categoryId?: string
+  /** Such a text is not sent at all. */
+  block: boolean
+}
+
+export interface SensitiveCategory {
+  id: string
+  name: string
+  tipMessage: string
+}
+
+export interface Lexicon {
+  texts: readonly { rule: SensitiveRule; word: string }[]
+  patterns: readonly { rule: SensitiveRule; pattern: RegExp }[]
+}
+
+const mostPatterns = 100
+
+/** Leaves out patterns that don't compile, and those beyond the hundredth. */
+export function compileLexicon(rules: readonly SensitiveRule[]): Lexicon {
+  const worded = rules.filter(rule => rule.word)
+  return {
+    texts: worded.filter(rule => rule.matchMode === 'TEXT').map(rule => ({ rule, word: rule.word.toLowerCase() })),
+    patterns: worded
+      .filter(rule => rule.matchMode !== 'TEXT')
+      .slice(0, mostPatterns)
+      .flatMap(rule => {
+        try {
+          return [{ rule, pattern: new RegExp(rule.word) }]
+        } catch {
+          return []
+        }
+      }),
+  }
+}
+
+/** Words before patterns; among several the first that blocks, else the first. */
+export function matchLexicon({ texts, patterns }: Lexicon, text: string): SensitiveRule | undefined {
+  const lower = text.toLowerCase()
+  const hits = [...texts.filter(({ word }) => lower.includes(word)), ...patterns.filter(({ pattern }) => pattern.test(text))].map(({ rule }) => rule)
+  return hits.find(rule => rule.block) ?? hits[0]
+}

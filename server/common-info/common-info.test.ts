@@ -1,0 +1,52 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { agreementKinds } from '#common/common-info.ts'
+import { startTestServer, type TestServer } from '#server/testing.ts'
+import { findBannedNameWord, findBannedWord } from './banned-words.ts'
+import { info, updateFor } from './content.ts'
+
+let server: TestServer
+beforeAll(async () => {
+  server = await startTestServer()
+})
+afterAll(() => server.close())
+
+test.each(agreementKinds)('the agreement %s can be read without signing in, and runs nothing', async kind => {
+  const { data } = await server.call<{ title: string; content: string }>('GET', `/api/common/agreement/${kind}`)
+  expect(data).toMatchObject({ title: info.agreements[kind].title, content: expect.stringContaining('<h2>') })
+  expect(data?.content).not.toMatch(/<script|\son\w+=|javascript:/i)
+})
+
+test('the configuration opens uploads and gives no keys away', async () => {
+  const { data } = await server.call('GET', '/api/common/config')
+  expect(data).toMatchObject({ oss: { platform: 'eos', enabled: true, directUploadEnabled: false } })
+  expect(JSON.stringify(data)).not.toMatch(/accessKey|secret|token/i)
+})
+
+test.each([
+  ['older', 9, 'APK', false],
+  ['too old', 4, 'APK', true],
+  ['newest', 10, 'NONE', false],
+  ['newer than the server', 11, 'NONE', false],
+])('update of a build that is %s', (_, code, updateMode, forceUpdate) => {
+  const release = { ...info.release, oldestUsableCode: 5 }
+  expect(updateFor(code, { name: '2', code: 10 }, { ...info, release })).toMatchObject({ updateMode, forceUpdate, hasUpdate: updateMode !== 'NONE' })
+})
+
+test.each([
+  ['晚上一起吃饭吗', undefined, undefined],
+  ['低价代开发票', '代开发票', '代开发票'],
+  ['出售 身份证', '(出售|收购|买卖).{0,4}(枪支|弹药|身份证)', '(出售|收购|买卖).{0,4}(枪支|弹药|身份证)'],
+  ['稳赚不赔', undefined, '稳赚不赔'],
+  ['稳赚不赔，赌球', '赌球', '赌球'],
+  ['TOVREL 小助手', undefined, 'tovrel'],
+])('banned in %j: %j, as a name: %j', (text, inText, inName) => {
+  expect([findBannedWord(text), findBannedNameWord(text)]).toEqual([inText, inName])
+})
+
+test('an hour takes ten reports from one address', async () => {
+  const report = async () => (await server.call('POST', '/api/client-log/report', { content: '用户主动上报' })).code
+  for (let count = 0; count < 10; count++) expect(await report()).toBe(0)
+  expect(await report()).toBe(1000)
+  await server.advance(3600_000)
+  expect(await report()).toBe(0)
+})
