@@ -11,15 +11,4 @@ import { teams } from './teams/module.ts'
 import { users } from './users/module.ts'
 
 /** In the order in which their tables build on each other. */
-export const modules: readonly Module[] = [
-  sessions,
-  eventLog,
-  users,
-  auth,
-  friends,
-  teams,
-  im,
-  presence,
-  files,
-  commonInfo,
-]
+export const modules: readonly Module[] = [sessions, eventLog, users, auth, friends, teams, im, presence, files, commonInfo]
