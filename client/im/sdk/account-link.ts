@@ -145,6 +145,7 @@ export class AccountLink implements ConnectionOwner {
       if ('reloadAt' in item) {
         for (const { key } of await tx.all('marks')) tx.delete('marks', key)
         for (const { conversationId } of await tx.all('conversations')) tx.delete('conversations', conversationId)
+        for (const { key } of await tx.all('answers')) tx.delete('answers', key)
         seen = item.reloadAt
         tx.put('marks', { key: seenKey, value: seen })
         continue

@@ -6,6 +6,7 @@ import type { ImArgs, ImData, ImOperation, ImReply, MessagePageQuery } from '#co
 import { type Conversation, type ConversationId, type MessageRef, MessageType } from '#common/im/records.ts'
 import { logError } from '#platform/log.ts'
 import { AccountLink } from './account-link.ts'
+import { ask } from './answers.ts'
 import { keepPage, storedPage } from './history.ts'
 import { leavePlaceholder, type Told } from './incoming.ts'
 import { fileAttachment, fromService, keyOf, newMessage, refOf, rowOf } from './messages.ts'
@@ -84,9 +85,7 @@ export class ImClient implements Im {
   }
 
   async call<Op extends ImOperation>(op: Op, ...args: ImArgs<Op> extends undefined ? [] : [ImArgs<Op>]): Promise<ImResult<ImData<Op>>> {
-    if (!this.link) return signedOut
-    const { code, data, errorDetails } = await this.link.connection.request(op, args[0])
-    return { code, data: data as ImData<Op>, errorDetails }
+    return this.link ? ask(this.link, op, args[0] as ImArgs<Op>) : signedOut
   }
 
   on<Event extends keyof ClientEvents>(event: Event, listener: (data: ClientEvents[Event]) => void): () => void {

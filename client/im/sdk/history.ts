@@ -1,8 +1,7 @@
 import type { MessagePageQuery } from '#common/im/operations.ts'
 import type { SentMessage } from '#common/im/records.ts'
-import { wholeSince } from './incoming.ts'
 import { fromService, keyOf, rowOf } from './messages.ts'
-import type { Reading, Writing } from './store/database.ts'
+import { type Reading, type Writing, wholeSince } from './store/database.ts'
 import type { Message } from './types.ts'
 
 /** What the device has of a page, and whether the service could add anything. */

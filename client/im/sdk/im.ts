@@ -1,11 +1,11 @@
 import { ImClient } from './client.ts'
-import { MemoryDatabase } from './store/memory-database.ts'
+import { openDatabase } from './store/open-database.ts'
 import type { Im } from './types.ts'
 
 const client = new ImClient({
   address: () => `${location.origin.replace(/^http/, 'ws')}/im`,
   WebSocket: globalThis.WebSocket,
-  openDatabase: async () => new MemoryDatabase(),
+  openDatabase,
   upload: async () => {
     throw new Error('文件上传失败，请稍后重试')
   },

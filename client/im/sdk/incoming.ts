@@ -3,14 +3,11 @@ import type { ImEventFrame, ImEvents } from '#common/im/operations.ts'
 import { type Conversation, type ConversationId, type MessageRef, MessageType, type SentMessage } from '#common/im/records.ts'
 import { readInt, readJsonRecord, readText } from '#common/lenient.ts'
 import { fromService, keyOf, rowOf } from './messages.ts'
-import type { Writing } from './store/database.ts'
+import { type Writing, wholeSince } from './store/database.ts'
 import type { ClientEvents, Message } from './types.ts'
 
 /** What the app hears of a change. */
 export type Told = { [Event in keyof ClientEvents]: { event: Event; data: ClientEvents[Event] } }[keyof ClientEvents]
-
-/** Since this time, everything in the conversation is on the device. */
-export const wholeSince = (conversationId: ConversationId) => `whole since ${conversationId}`
 
 /** Changes what is stored as the event says, and answers what the app is told in its place. */
 export async function takeIn(tx: Writing, account: string, frame: ImEventFrame): Promise<Told[]> {
@@ -114,21 +111,8 @@ const effects: { [Event in keyof ImEvents]?: Effect<ImEvents[Event]> } = {
     }
   },
 
-  async onFriendAdded(tx, { friend }) {
-    tx.put('friends', friend)
-  },
-  async onFriendInfoChanged(tx, { friend }) {
-    tx.put('friends', friend)
-  },
-  async onFriendDeleted(tx, { accountId }) {
-    tx.delete('friends', accountId)
-  },
   async onUserProfileChanged(tx, { users }) {
-    for (const user of users) {
-      tx.put('users', user)
-      const friend = await tx.get('friends', user.accountId)
-      if (friend) tx.put('friends', { ...friend, userProfile: user })
-    }
+    for (const user of users) tx.put('users', user)
   },
 }
 
@@ -176,7 +160,7 @@ export async function leavePlaceholder(
   return message
 }
 
-async function keepConversation(tx: Writing, conversation: Conversation): Promise<void> {
+export async function keepConversation(tx: Writing, conversation: Conversation): Promise<void> {
   const known = await tx.get('conversations', conversation.conversationId)
   tx.put('conversations', conversation)
   if (conversation.clearedUpTo > (known?.clearedUpTo ?? 0)) await clearMessages(tx, conversation.conversationId, conversation.clearedUpTo)

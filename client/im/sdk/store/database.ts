@@ -1,4 +1,4 @@
-import type { Conversation, ConversationId, Friend, User } from '#common/im/records.ts'
+import type { Conversation, ConversationId, User } from '#common/im/records.ts'
 import type { Message, SendParams } from '../types.ts'
 
 export interface MessageRow {
@@ -18,7 +18,8 @@ export interface Tables {
   messages: MessageRow
   conversations: Conversation
   users: User
-  friends: Friend
+  /** What the service said last, for the time without it. */
+  answers: { key: string; value: unknown }
   /** Single numbers: how far the events are seen, and since when a conversation's history is whole. */
   marks: { key: string; value: number }
 }
@@ -28,9 +29,14 @@ export const primaryKeys = {
   messages: 'key',
   conversations: 'conversationId',
   users: 'accountId',
-  friends: 'accountId',
+  answers: 'key',
   marks: 'key',
 } as const satisfies { [Name in Table]: keyof Tables[Name] }
+
+const historyMark = 'whole since '
+/** Since this time, everything in the conversation is on the device. */
+export const wholeSince = (conversationId: ConversationId) => historyMark + conversationId
+export const isHistoryMark = (key: string) => key.startsWith(historyMark)
 
 export interface MessageRange {
   /** Both exclusive. */

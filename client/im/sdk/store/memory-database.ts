@@ -7,7 +7,7 @@ export class MemoryDatabase implements Database, Writing {
     messages: new Map(),
     conversations: new Map(),
     users: new Map(),
-    friends: new Map(),
+    answers: new Map(),
     marks: new Map(),
   }
   private last: Promise<unknown> = Promise.resolve()

@@ -1,0 +1,89 @@
+import { logError } from '#platform/log.ts'
+import { type Database, isHistoryMark, type Reading, type Writing } from './database.ts'
+import { IndexedDatabase } from './indexed-database.ts'
+import { MemoryDatabase } from './memory-database.ts'
+
+/** Some browsers never answer when their store is broken. */
+const openedWithin = 3000
+
+export async function openDatabase(account: string): Promise<Database> {
+  const lasting = await open(account)
+  return lasting ? new FailingDatabase(account, lasting) : new MemoryDatabase()
+}
+
+async function open(account: string): Promise<Database | undefined> {
+  const late = new Promise<never>((_, reject) => setTimeout(() => reject(new Error('the store does not open')), openedWithin))
+  try {
+    return await Promise.race([IndexedDatabase.open(account), late])
+  } catch (error) {
+    logError('[IM] nothing can be stored on this device', error)
+    return undefined
+  }
+}
+
+/**
+ * Browsers close a store behind the app's back, or run out of space. It is opened again then;
+ * if that does not help either, the app goes on in memory. What was stored stays for the next start.
+ */
+class FailingDatabase implements Database {
+  private current: Promise<Database>
+  private isLasting = true
+  private closed = false
+
+  constructor(
+    private readonly account: string,
+    opened: Database,
+  ) {
+    this.current = Promise.resolve(opened)
+  }
+
+  read<Result>(work: (tx: Reading) => Promise<Result>): Promise<Result> {
+    return this.run(database => database.read(work))
+  }
+
+  write<Result>(work: (tx: Writing) => Promise<Result>): Promise<Result> {
+    return this.run(database => database.write(work))
+  }
+
+  close(): void {
+    this.closed = true
+    void this.current.then(database => database.close())
+  }
+
+  private async run<Result>(work: (database: Database) => Promise<Result>): Promise<Result> {
+    for (let tries = 0; ; tries++) {
+      const { current } = this
+      try {
+        return await work(await current)
+      } catch (error) {
+        // Whoever asked has been signed out.
+        if (this.closed) return new Promise(() => {})
+        if (!this.isLasting || !(error instanceof DOMException) || error.name === 'DataCloneError') throw error
+        logError('[IM] the store failed', error)
+        if (this.current === current) this.current = this.replace(await current, tries === 0 && error.name === 'InvalidStateError')
+      }
+    }
+  }
+
+  private async replace(failed: Database, wasClosed: boolean): Promise<Database> {
+    const reopened = wasClosed ? await open(this.account) : undefined
+    if (reopened) return reopened
+    this.isLasting = false
+    return copyToMemory(failed)
+  }
+}
+
+/** The history is left behind: the service has it. */
+async function copyToMemory(from: Database): Promise<Database> {
+  const memory = new MemoryDatabase()
+  try {
+    await from.read(async tx => {
+      for (const table of ['conversations', 'users', 'answers'] as const) for (const row of await tx.all(table)) memory.put(table, row)
+      for (const mark of await tx.all('marks')) if (!isHistoryMark(mark.key)) memory.put('marks', mark)
+      for (const row of await tx.queued()) memory.put('messages', row)
+    })
+  } catch (error) {
+    logError('[IM] the store cannot be read', error)
+  }
+  return memory
+}
