@@ -36,6 +36,8 @@ export class AccountLink implements ConnectionOwner {
   private inbox: (ImEventFrame | Reload)[] = []
   private working = false
   private seen: number | undefined
+  /** Other tabs show what this one does. */
+  private readonly tabs: BroadcastChannel | undefined
   /** How far the service's clock is ahead of this device's. */
   private ahead = 0
 
@@ -50,6 +52,9 @@ export class AccountLink implements ConnectionOwner {
       this.answer = resolve
     })
     this.outbox = new Outbox(this, options.upload)
+    if (typeof BroadcastChannel === 'undefined') return
+    this.tabs = new BroadcastChannel(`tovrel ${account}`)
+    this.tabs.onmessage = ({ data }: MessageEvent<Told[]>) => this.hear(data)
   }
 
   /** True when the account was signed in on this device before. */
@@ -67,13 +72,21 @@ export class AccountLink implements ConnectionOwner {
     this.connection.close()
     this.outbox.close()
     this.database.close()
+    this.tabs?.close()
   }
 
   now(): number {
     return Date.now() + this.ahead
   }
 
+  /** For what this device does itself: the service's events reach every tab anyway. */
   tell(told: readonly Told[]): void {
+    this.options.tell(told)
+    this.tabs?.postMessage(told)
+  }
+
+  private hear(told: readonly Told[]): void {
+    this.outbox.settle(told)
     this.options.tell(told)
   }
 
@@ -108,6 +121,7 @@ export class AccountLink implements ConnectionOwner {
       if (this.seen !== undefined && frame.seq <= this.seen) return
       this.seen = frame.seq
     }
+    if (frame.event === 'onKickedOffline') this.connection.close()
     this.take(frame)
   }
 
@@ -127,8 +141,9 @@ export class AccountLink implements ConnectionOwner {
       const items = this.inbox.splice(0, batch)
       try {
         const told = merged(await this.database.write(tx => this.store(tx, items)))
-        this.outbox.settle(told)
-        this.tell(told)
+        this.hear(told)
+        const sent = told.filter(({ event }) => event === 'onMessageStatus')
+        if (sent.length > 0) this.tabs?.postMessage(sent)
       } catch (error) {
         logError('[IM] events could not be taken in', error)
       }

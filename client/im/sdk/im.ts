@@ -6,9 +6,7 @@ const client = new ImClient({
   address: () => `${location.origin.replace(/^http/, 'ws')}/im`,
   WebSocket: globalThis.WebSocket,
   openDatabase,
-  upload: async () => {
-    throw new Error('文件上传失败，请稍后重试')
-  },
+  upload: async (file, options) => (await import('#net/uploads.ts')).uploadFile(file, options),
 })
 
 if (typeof document !== 'undefined') {

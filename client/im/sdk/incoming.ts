@@ -3,7 +3,7 @@ import type { ImEventFrame, ImEvents } from '#common/im/operations.ts'
 import { type Conversation, type ConversationId, type MessageRef, MessageType, type SentMessage } from '#common/im/records.ts'
 import { readInt, readJsonRecord, readText } from '#common/lenient.ts'
 import { fromService, keyOf, rowOf } from './messages.ts'
-import { type Writing, wholeSince } from './store/database.ts'
+import { type MessageRow, type Writing, wholeSince } from './store/database.ts'
 import type { ClientEvents, Message } from './types.ts'
 
 /** What the app hears of a change. */
@@ -59,9 +59,11 @@ const effects: { [Event in keyof ImEvents]?: Effect<ImEvents[Event]> } = {
     const received: Message[] = []
     const told: Told[] = []
     for (const sent of messages) {
-      const { message, wasSending } = await storeSent(tx, account, sent)
-      if (wasSending) told.push({ event: 'onMessageStatus', data: { message } })
-      else received.push(message)
+      const stored = await tx.get('messages', keyOf(sent))
+      const message = await storeSent(tx, account, sent, stored)
+      if (!stored || !message.isSelf) received.push(message)
+      // An own message is new here only once: by the reply, or by the event when the reply was lost.
+      else if (!stored.message.messageServerId) told.push({ event: 'onMessageStatus', data: { message } })
     }
     if (received.length > 0) told.push({ event: 'onReceiveMessages', data: { messages: received } })
     const newest = messages.at(-1)
@@ -116,15 +118,13 @@ const effects: { [Event in keyof ImEvents]?: Effect<ImEvents[Event]> } = {
   },
 }
 
-/** A message that the service has stored; one that waited to be sent is sent with that. */
-export async function storeSent(tx: Writing, account: string, sent: SentMessage): Promise<{ message: Message; wasSending: boolean }> {
-  const stored = await tx.get('messages', keyOf(sent))
-  const message = fromService(account, sent)
-  if (stored?.message.localExtension !== undefined) message.localExtension = stored.message.localExtension
+/** One that waited to be sent is sent with that. */
+async function storeSent(tx: Writing, account: string, sent: SentMessage, stored: MessageRow | undefined): Promise<Message> {
+  const message = { ...fromService(account, sent), localExtension: stored?.message.localExtension }
   tx.put('messages', rowOf(message))
   const whole = wholeSince(message.conversationId)
   if (!(await tx.get('marks', whole))) tx.put('marks', { key: whole, value: message.createTime })
-  return { message, wasSending: stored?.queued !== undefined || (stored !== undefined && !stored.message.messageServerId) }
+  return message
 }
 
 /** Shows the message as the conversation's last one. */

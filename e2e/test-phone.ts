@@ -1,0 +1,106 @@
+import WebSocket from 'ws'
+import { ImClient } from '#client/im/sdk/client.ts'
+import { openDatabase } from '#client/im/sdk/store/open-database.ts'
+import type { ImResult, Message } from '#client/im/sdk/types.ts'
+import { conversationIdOf } from '#common/im/ids.ts'
+import type { TestAccount, TestServer } from '#server/testing.ts'
+
+/** What connects one running app with the server. */
+class Cable {
+  private readonly sockets = new Set<WebSocket>()
+  private isCut = false
+
+  readonly WebSocket: typeof WebSocket
+
+  constructor() {
+    const plugIn = (socket: WebSocket) => {
+      this.sockets.add(socket)
+      socket.on('error', () => {})
+      if (this.isCut) socket.terminate()
+    }
+    this.WebSocket = class extends WebSocket {
+      constructor(address: string) {
+        super(address)
+        plugIn(this)
+      }
+    } as typeof WebSocket
+  }
+
+  cut(): void {
+    this.isCut = true
+    for (const socket of this.sockets) socket.terminate()
+    this.sockets.clear()
+  }
+
+  mend(): void {
+    this.isCut = false
+  }
+}
+
+let phones = 0
+
+/** A phone with a store of its own. Its app can lose the network, end without a word, and be opened again. */
+export class TestPhone {
+  client!: ImClient
+  cable!: Cable
+  /** Every text that arrived, in order. */
+  heard: string[] = []
+  private readonly name = `phone ${++phones}`
+
+  constructor(
+    readonly account: TestAccount,
+    /** Another one, at another address, after a restart. */
+    private readonly server: () => TestServer,
+  ) {}
+
+  /** Once more without `kill`: another tab. */
+  async open({ isOffline = false } = {}): Promise<this> {
+    this.cable = new Cable()
+    if (isOffline) this.cable.cut()
+    this.client = new ImClient({
+      address: () => {
+        const address = this.server().server.http.server.address()
+        return `ws://127.0.0.1:${typeof address === 'object' ? (address?.port ?? 1) : 1}/im`
+      },
+      WebSocket: this.cable.WebSocket as never,
+      openDatabase: account => openDatabase(`${this.name} ${account}`),
+      upload: async (_, { name }) => ({ url: `/files/${name}` }),
+    })
+    this.client.on('onReceiveMessages', ({ messages }) => this.heard.push(...messages.map(message => message.text)))
+    const { code } = await this.client.login(this.account.id, this.account.imToken)
+    if (code !== 0) throw new Error(`login: ${code}`)
+    return this
+  }
+
+  kill(): void {
+    this.cable.cut()
+  }
+
+  mend(): void {
+    this.cable.mend()
+    this.client.wake()
+  }
+
+  chatWith(peer: TestPhone): string {
+    return conversationIdOf(this.account.id, 1, peer.account.id)
+  }
+
+  write(peer: TestPhone, text: string): Promise<ImResult<Message>> {
+    return this.client.sendMessage(this.client.createTextMessage(text), this.chatWith(peer))
+  }
+
+  /** The whole chat, read page by page. */
+  async history(peer: TestPhone): Promise<Message[]> {
+    const all: Message[] = []
+    for (;;) {
+      const { data = [] } = await this.client.getMessagePage({
+        conversationId: this.chatWith(peer),
+        anchorTime: all[0]?.createTime,
+        direction: 'older',
+        limit: 20,
+      })
+      if (data.length === 0) return all
+      all.unshift(...data)
+    }
+  }
+}
