@@ -1,0 +1,101 @@
+import { expect, test, vi } from 'vitest'
+import { type Message, SendingState } from '#im/sdk/types.ts'
+import { chooseKept, MessageList } from './message-list.ts'
+import { MessagePages } from './message-pages.ts'
+
+const { succeeded, failed, sending } = SendingState
+const message = (id: string, fields: Partial<Message> = {}) =>
+  ({ messageClientId: id, messageServerId: `s-${id}`, createTime: Number.parseInt(id, 36), sendingState: succeeded, ...fields }) as Message
+const ids = (messages: readonly Message[]) => messages.map(({ messageClientId }) => messageClientId).join(' ')
+
+test.each([
+  ['sent beats sending', { sendingState: succeeded }, { sendingState: sending }, 'held'],
+  ['sent beats failed', { sendingState: failed }, { sendingState: succeeded }, 'other'],
+  ['sending again beats failed', { sendingState: failed }, { sendingState: sending }, 'other'],
+  ['a late failure does not', { sendingState: sending }, { sendingState: failed }, 'held'],
+  ['known to the service', { messageServerId: '-1' }, { messageServerId: '7' }, 'other'],
+  ['a tie', { messageServerId: '' }, { messageServerId: '-1' }, 'held'],
+])('of two copies the further one stays: %s', (_, held, other, kept) => {
+  const copies = { held: message('1', held), other: message('1', other) }
+  expect(chooseKept(copies.held, copies.other)).toBe(copies[kept as 'held' | 'other'])
+})
+
+test('each message stands once, newest first, whatever order it comes in', () => {
+  const list = new MessageList()
+  list.insertMessages([message('3'), message('4', { sendingState: sending }), message('4'), message('')])
+  list.insertMessages([message('1'), message('3', { sendingState: failed }), message('2')])
+  expect(ids(list.messages)).toBe('4 3 2 1')
+  expect(list.messages.every(({ sendingState }) => sendingState === succeeded)).toBe(true)
+})
+
+test('a changed message takes its place, and moves when the service gave it another time', () => {
+  const list = new MessageList()
+  list.insertMessages([message('1'), message('2', { attachmentUploadState: succeeded }), message('3')])
+  expect(list.updateMessage(message('9'))).toBe(false)
+  list.updateMessage(message('2', { attachmentUploadState: sending }))
+  expect(list.find('2')?.attachmentUploadState).toBe(succeeded)
+  list.updateMessage(message('1', { createTime: 99 }))
+  expect(ids(list.messages)).toBe('1 3 2')
+})
+
+/** A history of messages 1 to `count`, as the service hands it out. */
+function historyOf(count: number) {
+  const all = Array.from({ length: count }, (_, index) => message((index + 1).toString(36)))
+  const getMessagePage = vi.fn(async ({ anchorTime, direction, limit }: { anchorTime?: number; direction: string; limit: number }) => {
+    const older = all.filter(({ createTime }) => anchorTime === undefined || createTime < anchorTime)
+    const newer = all.filter(({ createTime }) => createTime > (anchorTime ?? 0) - (direction === 'around' ? 1 : 0))
+    const data =
+      direction === 'older'
+        ? older.slice(-limit)
+        : direction === 'newer'
+          ? newer.slice(0, limit)
+          : [...older.slice(-limit / 2), ...newer.slice(0, limit / 2)]
+    return { code: 0, data }
+  })
+  return { all, getMessagePage, pages: new MessagePages({ getMessagePage } as never, 'me|1|ann') }
+}
+const stretch = ({ list: { messages } }: MessagePages) => [messages.at(-1)?.createTime, messages[0]?.createTime]
+
+test('pages join at both ends, from the middle of the history on', async () => {
+  const { pages, getMessagePage } = historyOf(420)
+  await pages.open(200)
+  expect([stretch(pages), pages.hasMoreNewer, pages.followLatest]).toEqual([[150, 249], true, false])
+  await Promise.all([pages.loadOlder(), pages.loadOlder()])
+  expect(getMessagePage).toHaveBeenCalledTimes(2)
+  await pages.loadNewer()
+  await pages.loadNewer()
+  expect([stretch(pages), pages.list.messages.length, pages.hasMoreNewer]).toEqual([[50, 420], 371, false])
+  await pages.loadOlder()
+  await pages.loadOlder()
+  expect([stretch(pages)[0], pages.hasMoreOlder]).toEqual([1, false])
+})
+
+test('while older messages are read, new ones wait aside', async () => {
+  const { pages } = historyOf(5)
+  await pages.open()
+  pages.stopFollowing()
+  pages.receive([message('6'), message('5')])
+  pages.receive([message('7', { sendingState: sending })])
+  pages.update(message('7'))
+  expect([ids(pages.list.messages), ids(pages.pending)]).toEqual(['5 4 3 2 1', '6 7'])
+  await pages.showLatest()
+  expect([ids(pages.list.messages), pages.pending.length]).toEqual(['7 6 5 4 3 2 1', 0])
+})
+
+test('after a long absence there is no hole in the list', async () => {
+  const { pages, all } = historyOf(50)
+  await pages.open()
+  for (let time = 51; time <= 300; time++) all.push(message(time.toString(36)))
+  await pages.refresh()
+  expect([stretch(pages), pages.list.messages.length]).toEqual([[201, 300], 100])
+})
+
+test('a failed page leaves what is there, and can be asked for again', async () => {
+  const { pages, getMessagePage } = historyOf(150)
+  await pages.open()
+  getMessagePage.mockResolvedValueOnce({ code: -1 } as never)
+  await pages.loadOlder()
+  expect([pages.failed, pages.loading, pages.list.messages.length]).toEqual([true, false, 100])
+  await pages.loadOlder()
+  expect([pages.failed, pages.list.messages.length]).toEqual([false, 150])
+})

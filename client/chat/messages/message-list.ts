@@ -1,0 +1,96 @@
+import { makeAutoObservable, observableRef } from 'mobx'
+import { type Message, SendingState } from '#im/sdk/types.ts'
+import { log } from '#platform/log.ts'
+
+const stateNames = { 0: '?', 1: 'OK', 2: 'FAIL', 3: 'SENDING' } as const
+export const stateName = ({ sendingState }: Message): string => stateNames[sendingState]
+
+const hasServerId = ({ messageServerId }: Message) => messageServerId !== '' && messageServerId !== '-1' && messageServerId !== undefined
+
+const overtakes = (a: Message, b: Message) =>
+  a.sendingState === SendingState.succeeded
+    ? b.sendingState !== SendingState.succeeded
+    : a.sendingState === SendingState.sending && b.sendingState === SendingState.failed
+
+/** Which of two copies of a message is further on; a tie keeps the one that is held. */
+export function chooseKept(held: Message, other: Message): Message {
+  if (overtakes(held, other)) return held
+  if (overtakes(other, held)) return other
+  return hasServerId(other) && !hasServerId(held) ? other : held
+}
+
+/**
+ * The messages of one chat, newest first. The same one arrives several times: as it is sent, as it was
+ * sent, in pages of the history. It stands here once, in its best copy.
+ */
+export class MessageList {
+  messages: readonly Message[] = []
+
+  constructor(private readonly tag = '[ChatViewModel]') {
+    makeAutoObservable<MessageList, 'tag'>(this, { messages: observableRef, tag: false })
+  }
+
+  find(messageClientId: string): Message | undefined {
+    return this.messages.find(message => message.messageClientId === messageClientId)
+  }
+
+  insertMessages(items: readonly Message[]): void {
+    const fresh = this.withoutDuplicates(items)
+    const places = new Map(this.messages.map((message, index) => [message.messageClientId, index]))
+    const listed = [...this.messages]
+    for (const [id, item] of fresh) {
+      const place = places.get(id)
+      const held = place === undefined ? undefined : listed[place]
+      if (place === undefined || !held) continue
+      fresh.delete(id)
+      const keeps = chooseKept(held, item) === held
+      if (!keeps) listed[place] = item
+      const [what, how] = keeps ? ['DEDUP_SKIP] keeping', 'dropping new'] : ['DEDUP_REPLACE] replacing', 'with new']
+      log(`${this.tag} [${what} existing ${id} (${stateName(held)}), ${how} (${stateName(item)})`)
+    }
+    this.messages = newestFirst([...listed, ...fresh.values()])
+  }
+
+  /** False when it is not listed. */
+  updateMessage(message: Message): boolean {
+    const index = this.messages.findIndex(({ messageClientId }) => messageClientId === message.messageClientId)
+    const held = this.messages[index]
+    if (!held) return false
+    // A late word of an upload that goes on does not undo its end.
+    const isLate = held.attachmentUploadState === SendingState.succeeded && message.attachmentUploadState === SendingState.sending
+    if (isLate) return true
+    log(`${this.tag} [UPDATE] update msg at pos=${index}, clientId=${message.messageClientId}, state=${stateName(message)}`)
+    const messages = this.messages.with(index, message)
+    this.messages = message.createTime === held.createTime ? messages : newestFirst(messages)
+    return true
+  }
+
+  /** Renews the messages of a page that are listed already, and answers the others. */
+  dropKnownMessages(items: readonly Message[]): Message[] {
+    const known = new Set(this.messages.map(message => message.messageClientId))
+    return items.filter(item => !known.has(item.messageClientId) || !this.updateMessage(item))
+  }
+
+  remove(isGone: (message: Message) => boolean): void {
+    if (this.messages.some(isGone)) this.messages = this.messages.filter(message => !isGone(message))
+  }
+
+  clear(): void {
+    this.messages = []
+  }
+
+  private withoutDuplicates(items: readonly Message[]): Map<string, Message> {
+    const kept = new Map<string, Message>()
+    for (const item of items) {
+      const id = item.messageClientId
+      if (!id) continue
+      const held = kept.get(id)
+      const best = held ? chooseKept(held, item) : item
+      kept.set(id, best)
+      if (held) log(`${this.tag} [DEDUP_BATCH] batch duplicate: ${id}, kept=${stateName(best)}, dropped=${stateName(item)}`)
+    }
+    return kept
+  }
+}
+
+const newestFirst = (messages: Message[]) => messages.sort((a, b) => b.createTime - a.createTime)

@@ -1,0 +1,162 @@
+import { makeAutoObservable, observableRef, runInAction } from 'mobx'
+import { succeeded } from '#common/im/codes.ts'
+import type { MessagePageQuery } from '#common/im/operations.ts'
+import type { ConversationId } from '#common/im/records.ts'
+import type { Im, Message } from '#im/sdk/types.ts'
+import { log } from '#platform/log.ts'
+import { MessageList } from './message-list.ts'
+
+const pageSize = 100
+
+/**
+ * What the reader of a chat has before them: a stretch of its history that grows at both ends.
+ * While they read older messages, new ones wait aside and nothing moves.
+ */
+export class MessagePages {
+  readonly list: MessageList
+  /** Arrived while the reader was elsewhere in the history. */
+  pending: readonly Message[] = []
+  /** New messages go straight into the list. */
+  followLatest = true
+  hasMoreOlder = true
+  hasMoreNewer = false
+  loading = false
+  /** The first page could not be had: the device does not hold it, and there is no network. */
+  failed = false
+  private run = 0
+
+  constructor(
+    private readonly im: Pick<Im, 'getMessagePage'>,
+    private readonly conversationId: ConversationId,
+    private readonly tag = '[ChatViewModel]',
+  ) {
+    this.list = new MessageList(tag)
+    makeAutoObservable<MessagePages, 'im' | 'conversationId' | 'tag' | 'run'>(this, {
+      list: false,
+      pending: observableRef,
+      im: false,
+      conversationId: false,
+      tag: false,
+      run: false,
+    })
+  }
+
+  get isEmpty(): boolean {
+    return this.list.messages.length === 0 && !this.hasMoreOlder
+  }
+
+  /** Starts at the newest message, or with those around a time. */
+  async open(anchorTime?: number): Promise<void> {
+    const page = await this.fetch(anchorTime === undefined ? { direction: 'older' } : { direction: 'around', anchorTime })
+    if (!page) return
+    runInAction(() => {
+      this.list.clear()
+      this.pending = []
+      this.list.insertMessages(page)
+      this.hasMoreOlder = page.length > 0
+      this.hasMoreNewer = anchorTime !== undefined && page.some(message => message.createTime > anchorTime)
+      this.followLatest = !this.hasMoreNewer
+    })
+  }
+
+  async loadOlder(): Promise<void> {
+    const oldest = this.list.messages.at(-1)
+    if (this.loading || !this.hasMoreOlder || !oldest) return
+    const page = await this.fetch({ direction: 'older', anchorTime: oldest.createTime })
+    if (!page) return
+    runInAction(() => {
+      this.hasMoreOlder = page.length > 0
+      this.list.insertMessages(this.list.dropKnownMessages(page))
+    })
+  }
+
+  async loadNewer(): Promise<void> {
+    const newest = this.list.messages[0]
+    if (this.loading || !this.hasMoreNewer || !newest) return
+    const page = await this.fetch({ direction: 'newer', anchorTime: newest.createTime })
+    if (!page) return
+    runInAction(() => {
+      this.hasMoreNewer = page.length >= pageSize
+      this.list.insertMessages(this.list.dropKnownMessages(page))
+      this.pending = this.pending.filter(message => !this.list.find(message.messageClientId))
+    })
+  }
+
+  /** After an absence: what the device has learned meanwhile. */
+  async refresh(): Promise<void> {
+    const newest = this.list.messages[0]
+    if (!newest) return this.open()
+    if (this.loading || this.hasMoreNewer) return
+    const page = await this.fetch({ direction: 'older' })
+    const first = page?.[0]
+    if (!page || !first) return
+    runInAction(() => {
+      // More has happened than one page holds: a list with a hole would hide it.
+      const hasHole = page.length >= pageSize && first.createTime > newest.createTime
+      if (hasHole && this.followLatest) this.list.clear()
+      if (hasHole && !this.followLatest) this.hasMoreNewer = true
+      else this.receive(this.list.dropKnownMessages(page))
+    })
+  }
+
+  /** New ones, of this chat. */
+  receive(messages: readonly Message[]): void {
+    if (this.followLatest) this.list.insertMessages(messages)
+    else {
+      const fresh = this.list.dropKnownMessages(messages)
+      const known = new Set(fresh.map(message => message.messageClientId))
+      this.pending = [...this.pending.filter(message => !known.has(message.messageClientId)), ...fresh]
+    }
+  }
+
+  /** Puts a changed message in the place of the old one; an unknown one belongs to the newest. */
+  update(message: Message): void {
+    if (!this.updateKnown(message)) this.receive([message])
+  }
+
+  /** False when the reader does not have it before them. */
+  updateKnown(message: Message): boolean {
+    if (this.list.updateMessage(message)) return true
+    const index = this.pending.findIndex(({ messageClientId }) => messageClientId === message.messageClientId)
+    if (index >= 0) this.pending = this.pending.with(index, message)
+    return index >= 0
+  }
+
+  remove(isGone: (message: Message) => boolean): void {
+    this.list.remove(isGone)
+    this.pending = this.pending.filter(message => !isGone(message))
+  }
+
+  find(messageClientId: string): Message | undefined {
+    return this.list.find(messageClientId) ?? this.pending.find(message => message.messageClientId === messageClientId)
+  }
+
+  /** The reader looks at older messages, where nothing may move them. */
+  stopFollowing(): void {
+    this.followLatest = false
+  }
+
+  /** Back to the newest: what has waited joins the list. */
+  async showLatest(): Promise<void> {
+    if (this.hasMoreNewer) return this.open()
+    this.list.insertMessages(this.pending)
+    this.pending = []
+    this.followLatest = true
+  }
+
+  /** `undefined` when it failed, or when a later question has made the answer worthless. */
+  private async fetch(query: Pick<MessagePageQuery, 'direction' | 'anchorTime'>): Promise<Message[] | undefined> {
+    const run = ++this.run
+    this.loading = true
+    log(`${this.tag} _fetchMoreMessage time = ${query.anchorTime} direction = ${query.direction}`)
+    const { code, data, errorDetails } = await this.im.getMessagePage({ ...query, conversationId: this.conversationId, limit: pageSize })
+    if (run !== this.run) return undefined
+    const isGood = succeeded(code) && data !== undefined
+    log(`${this.tag} _fetchMoreMessage ${isGood ? `success, length = ${data.length}` : `failed, code = ${code}, error = ${errorDetails}`}`)
+    runInAction(() => {
+      this.loading = false
+      this.failed = !isGood
+    })
+    return isGood ? data : undefined
+  }
+}

@@ -1,0 +1,167 @@
+import { action, makeObservable, observableRef } from 'mobx'
+import type { Message } from '#im/sdk/types.ts'
+import type { MessagePages } from './message-pages.ts'
+import { RowHeights, type Stretch } from './row-heights.ts'
+
+/** So near to the foot the reader counts as being there. */
+const nearFoot = 100
+/** Rows are drawn before they come into view, and more at a time than is needed. */
+const needed = 300
+const reserve = 900
+const loadAhead = 2000
+
+/**
+ * Which part of a long chat is drawn, and where its reader stands. The page scrolls from its foot: neither older
+ * messages above nor a keyboard beneath move anything. Only changes below the reader are made up for.
+ */
+export class ReadingPlace {
+  drawn: Stretch = { first: 0, end: 20 }
+  readonly heights = new RowHeights()
+  private scroller: HTMLElement | undefined
+  private readonly rows = new Map<string, HTMLElement>()
+  private readonly sizes = new ResizeObserver(() => this.settle())
+  /** The lowest message in view, and how far it was from the foot. */
+  private anchor: { id: string; below: number } | undefined
+  private newest: string | undefined
+  /** What joins the list at its foot lies ahead of the reader, who goes on from where they are. */
+  private readsOn = false
+
+  constructor(
+    private readonly pages: MessagePages,
+    private readonly onInView: (messages: readonly Message[]) => void,
+  ) {
+    makeObservable<ReadingPlace, 'draw'>(this, { drawn: observableRef, draw: action })
+  }
+
+  private get messages(): readonly Message[] {
+    return this.pages.list.messages
+  }
+
+  readonly attach = (scroller: HTMLElement | null): (() => void) | undefined => {
+    if (!scroller) return undefined
+    this.scroller = scroller
+    this.sizes.observe(scroller)
+    return () => {
+      this.sizes.disconnect()
+      this.scroller = undefined
+    }
+  }
+
+  readonly attachRow = (row: HTMLElement | null): (() => void) | undefined => {
+    const id = row?.dataset.message
+    if (!row || !id) return undefined
+    this.rows.set(id, row)
+    this.sizes.observe(row)
+    return () => {
+      this.rows.delete(id)
+      this.sizes.unobserve(row)
+    }
+  }
+
+  readonly onScroll = (): void => {
+    const { pages } = this
+    const { from } = this.view()
+    if (from > nearFoot) pages.stopFollowing()
+    else if (!pages.followLatest && !pages.hasMoreNewer) {
+      this.readsOn = pages.pending.length > 0
+      void pages.showLatest()
+    }
+    this.remember()
+    this.draw()
+    this.loadMore()
+  }
+
+  /** After every drawing and every change of a height, before the eye sees it. */
+  settle(): void {
+    const { scroller, messages, pages } = this
+    if (!scroller || messages.length === 0) return
+    for (const [id, row] of this.rows) this.heights.set(id, row.getBoundingClientRect().height)
+    const { newest } = this
+    this.newest = messages[0]?.messageClientId
+    if (pages.followLatest && !this.readsOn) {
+      if (newest !== undefined && newest !== this.newest) this.welcome(newest)
+    } else this.keepPlace()
+    this.readsOn = false
+    this.remember()
+    this.draw()
+    this.loadMore()
+  }
+
+  /** False as long as the row is not drawn: it will be after the next drawing. */
+  goTo(messageClientId: string): boolean {
+    const { scroller, messages, heights } = this
+    const index = messages.findIndex(message => message.messageClientId === messageClientId)
+    if (!scroller || index < 0) return true
+    const below = heights.sum(messages, 0, index)
+    const middle = (scroller.clientHeight - heights.of(messages[index] as Message)) / 2
+    scroller.scrollTop = -Math.max(0, below - middle)
+    this.remember()
+    this.draw()
+    return this.rows.has(messageClientId)
+  }
+
+  async goToNewest(): Promise<void> {
+    await this.pages.showLatest()
+    const { scroller } = this
+    if (!scroller) return
+    // Only the last bit is travelled: the way there may be long.
+    scroller.scrollTop = Math.max(scroller.scrollTop, -scroller.clientHeight)
+    scroller.scrollTo({ top: 0, behavior: 'smooth' })
+  }
+
+  private view(): { from: number; to: number } {
+    const { scrollTop = 0, clientHeight = 0 } = this.scroller ?? {}
+    const from = Math.max(0, -scrollTop)
+    return { from, to: from + clientHeight }
+  }
+
+  private remember(): void {
+    const { messages, heights } = this
+    const { from, to } = this.view()
+    const { first, end } = heights.between(messages, from, to)
+    const lowest = messages[first]
+    this.anchor = lowest && { id: lowest.messageClientId, below: heights.sum(messages, 0, first) }
+    this.onInView(messages.slice(first, end))
+  }
+
+  private keepPlace(): void {
+    const { scroller, anchor, messages, heights } = this
+    const index = messages.findIndex(message => message.messageClientId === anchor?.id)
+    if (!scroller || !anchor || index < 0) return
+    const moved = heights.sum(messages, 0, index) - anchor.below
+    if (Math.abs(moved) >= 1) scroller.scrollTop -= moved
+  }
+
+  /** New messages push the others up gently. */
+  private welcome(newestBefore: string): void {
+    const { scroller, messages, heights } = this
+    const grown = heights.sum(
+      messages,
+      0,
+      Math.max(
+        0,
+        messages.findIndex(message => message.messageClientId === newestBefore),
+      ),
+    )
+    scroller?.scrollTo({ top: 0 })
+    if (grown === 0 || matchMedia('(prefers-reduced-motion: reduce)').matches) return
+    const shift = Math.min(grown, scroller?.clientHeight ?? 0)
+    scroller?.firstElementChild?.animate([{ transform: `translateY(${shift}px)` }, { transform: 'none' }], { duration: 200, easing: 'ease-out' })
+  }
+
+  private draw(): void {
+    const { messages, heights, drawn } = this
+    const { from, to } = this.view()
+    const must = heights.between(messages, Math.max(0, from - needed), to + needed)
+    if (must.first >= drawn.first && must.end <= Math.min(drawn.end, messages.length)) return
+    this.drawn = heights.between(messages, Math.max(0, from - reserve), to + reserve)
+  }
+
+  private loadMore(): void {
+    const { pages, messages, heights } = this
+    const { from, to } = this.view()
+    if (pages.loading) return
+    if (pages.hasMoreNewer && from < loadAhead) void pages.loadNewer()
+    else if (pages.hasMoreOlder && heights.between(messages, to, to + loadAhead).end === messages.length) void pages.loadOlder()
+  }
+}

@@ -1,0 +1,298 @@
+import { makeAutoObservable, observableRef, reaction, when } from 'mobx'
+import { stateName } from '#client/chat/messages/message-list.ts'
+import { MessagePages } from '#client/chat/messages/message-pages.ts'
+import { messageOfFile } from '#client/chat/messages/picked-files.ts'
+import { picturesOf } from '#client/chat/messages/pictures.ts'
+import { revokedExtension, rewritable } from '#client/chat/messages/revoked.ts'
+import { outgoing, stampSenderFields } from '#client/chat/messages/sending.ts'
+import { TITLED_TEXT } from '#client/chat/messages/titled-text.ts'
+import { Receipts } from '#client/chat/receipts/receipts.ts'
+import { openPictures } from '#client/media/viewer/viewer.tsx'
+import { ImCode, succeeded } from '#common/im/codes.ts'
+import { sameMessage } from '#common/im/ids.ts'
+import { type ConversationId, type ConversationType, MemberRole, type MessageRef, P2P, type PushConfig, TEAM, type Team } from '#common/im/records.ts'
+import { chatCache } from '#im/chat-cache/chat-cache.ts'
+import type { ChatSession } from '#im/chat-cache/chat-session.ts'
+import { conversationList } from '#im/conversations/conversation-list.ts'
+import { people } from '#im/people/people.ts'
+import { presence } from '#im/presence/presence.ts'
+import { im } from '#im/sdk/im.ts'
+import { type Im, type Message, SendingState, type SendParams } from '#im/sdk/types.ts'
+import { log } from '#platform/log.ts'
+import { showAppToast } from '#ui/toast.tsx'
+import type { ChatActions, Mentions, Written } from './chat-actions.ts'
+import { t } from './chat-texts.ts'
+import { Typing } from './typing.ts'
+
+/** Larger teams do not count who has read a message. */
+const receiptsBelowMembers = 100
+const markedFor = 1600
+
+/** One open chat: what its page shows, and everything that can be done in it. */
+export class ChatModel implements ChatActions {
+  readonly type: ConversationType
+  readonly target: string
+  readonly session: ChatSession
+  readonly pages: MessagePages
+  readonly receipts: Receipts
+  readonly typing: Typing
+  replyTarget: Message | undefined
+  rewritten: Written | undefined
+  /** The message whose menu is open. */
+  menuOf: Message | undefined
+  /** The message that the list shall show next; there it is marked for a moment. */
+  destination: string | undefined
+  marked: string | undefined
+  /** The page is before somebody's eyes, and these messages with it. */
+  isWatched = false
+  inView: readonly Message[] = []
+  private readonly ends: (() => void)[] = []
+
+  constructor(
+    readonly conversationId: ConversationId,
+    anchorTime?: number,
+    private readonly service: Im = im,
+  ) {
+    this.session = chatCache.hold(conversationId, service)
+    this.type = this.session.type || P2P
+    this.target = this.session.target
+    this.pages = new MessagePages(service, conversationId, `[ChatViewModel ${this.target}]`)
+    this.receipts = new Receipts(service, conversationId)
+    this.typing = new Typing(this.target, typing => this.tellTyping(typing))
+    makeAutoObservable<ChatModel, 'service' | 'ends'>(this, {
+      session: false,
+      pages: false,
+      receipts: false,
+      typing: false,
+      replyTarget: observableRef,
+      rewritten: observableRef,
+      menuOf: observableRef,
+      inView: observableRef,
+      service: false,
+      ends: false,
+      nameOf: false,
+    })
+    this.listen()
+    void this.open(anchorTime)
+    if (this.type === P2P) {
+      void this.receipts.load()
+      void presence.watch([this.target])
+    }
+  }
+
+  get title(): string {
+    // Without a network, the list of conversations knows the name.
+    const name = this.type === TEAM ? this.team?.name : people.user(this.target) && this.nameOf(this.target)
+    return name ?? (conversationList.rows.get(this.conversationId)?.name || this.target)
+  }
+
+  get team(): Team | undefined {
+    return this.session.team
+  }
+
+  get closedBecause(): string | undefined {
+    const { team } = this
+    const { me } = this.session
+    if (!team) return undefined
+    if (!team.isTeamEffective) return t.teamBanned
+    const mutesMe = team.chatBannedMode === 2 || (team.chatBannedMode === 1 && me?.memberRole === MemberRole.normal)
+    return mutesMe || me?.chatBanned ? t.muted : undefined
+  }
+
+  nameOf(accountId: string): string {
+    return this.session.nameOf(accountId)
+  }
+
+  answer(message: Message | undefined): void {
+    this.replyTarget = message
+  }
+
+  writeAgain(revoked: Message): void {
+    const written = rewritable(revoked)
+    if (!written) return
+    this.rewritten = written
+    this.answer(written.replyMsgId ? this.pages.find(written.replyMsgId) : undefined)
+  }
+
+  async sendText(text: string, { title, mentions = {} }: { title?: string; mentions?: Mentions } = {}): Promise<boolean> {
+    const message = title
+      ? this.service.createCustomMessage(title, { type: TITLED_TEXT, data: { title, body: text } })
+      : this.service.createTextMessage(text)
+    const named = Object.keys(mentions)
+    if (named.length > 0) message.serverExtension = JSON.stringify({ yxAitMsg: mentions })
+    const force = this.type === TEAM && named.length > 0 ? { forcePush: true, forcePushContent: title } : {}
+    return this.send(message, this.replyTarget, { pushContent: title ?? '', forcePushAccountIds: named, ...force })
+  }
+
+  async sendFiles(files: readonly File[]): Promise<void> {
+    for (const file of files) {
+      const message = await messageOfFile(file, this.service)
+      if (typeof message === 'string') showAppToast(message)
+      else await this.send(message)
+    }
+  }
+
+  async resend(message: Message): Promise<void> {
+    await this.send(message)
+  }
+
+  setTyping(typing: boolean): void {
+    if (this.type === P2P) this.typing.set(typing)
+  }
+
+  openMenu(message: Message | undefined): void {
+    this.menuOf = message
+  }
+
+  openPicture(message: Message): void {
+    const { pictures, index, release } = picturesOf(this.pages.list.messages, message)
+    void openPictures(pictures, index).finally(release)
+  }
+
+  async jumpTo(ref: MessageRef): Promise<void> {
+    if (!this.pages.list.find(ref.messageClientId)) await this.pages.open(ref.createTime)
+    if (this.pages.list.find(ref.messageClientId)) this.goTo(ref.messageClientId)
+    else showAppToast(t.gone)
+  }
+
+  async revoke(message: Message): Promise<void> {
+    const { code } = await this.service.revokeMessage(message, revokedExtension(message, true))
+    if (!succeeded(code)) showAppToast(code === ImCode.revokeTooLate ? t.revokeTooLate : t.revokeFailed)
+  }
+
+  async remove(message: Message): Promise<void> {
+    const { code } = await this.service.deleteMessages([message])
+    if (!succeeded(code)) showAppToast(t.noNetwork)
+  }
+  /** The list has come to the message. */
+  arrived(): void {
+    const { destination } = this
+    this.marked = destination
+    this.destination = undefined
+    setTimeout(() => this.unmark(destination), markedFor)
+  }
+
+  setWatched(watched: boolean): void {
+    this.isWatched = watched
+  }
+
+  setInView(messages: readonly Message[]): void {
+    this.inView = messages
+  }
+
+  dispose(): void {
+    for (const end of this.ends.splice(0)) end()
+    this.typing.dispose()
+    chatCache.lookAway(this.conversationId, this.service)
+    chatCache.release(this.session)
+  }
+
+  private async open(anchorTime?: number): Promise<void> {
+    await this.pages.open(anchorTime)
+    const { messages } = this.pages.list
+    // Newest first: the last one that is not older.
+    const anchor = anchorTime === undefined ? undefined : (messages.findLast(message => message.createTime >= anchorTime) ?? messages[0])
+    if (anchor) this.goTo(anchor.messageClientId)
+  }
+
+  private unmark(messageClientId: string | undefined): void {
+    if (this.marked === messageClientId) this.marked = undefined
+  }
+
+  private goTo(messageClientId: string): void {
+    this.destination = messageClientId
+  }
+
+  /** The one way out of this chat. True as soon as the message is stored and shown: from then on it is not lost. */
+  private async send(message: Message, replied?: Message, pushConfig?: PushConfig): Promise<boolean> {
+    const readReceiptEnabled = this.type === P2P || (this.team?.memberCount ?? 0) < receiptsBelowMembers
+    const messageConfig = { readReceiptEnabled, unreadEnabled: true, lastMessageUpdateEnabled: true }
+    const params = { messageConfig, pushConfig }
+    const stamped = stampSenderFields(message)
+    const checked = outgoing.preSendHook ? await outgoing.preSendHook(stamped, this.conversationId, params) : stamped
+    if (!checked) return false
+    if (!this.pages.followLatest) await this.pages.showLatest()
+    const shown = when(() => this.pages.find(message.messageClientId)?.sendingState === SendingState.sending)
+    const isShown = await Promise.race([shown.then(() => true), this.deliver({ ...checked, messageConfig }, replied, params)])
+    shown.cancel()
+    if (isShown && this.replyTarget === replied) this.answer(undefined)
+    return isShown
+  }
+
+  /** Answers whether the message stands in the chat, sent or not. */
+  private async deliver(message: Message, replied: Message | undefined, params: SendParams): Promise<boolean> {
+    const { code, errorDetails } = await (replied
+      ? this.service.replyMessage(message, replied, params)
+      : this.service.sendMessage(message, this.conversationId, params))
+    const isListed = this.pages.find(message.messageClientId) !== undefined
+    if (!succeeded(code)) {
+      log(`${this.tag} message was not sent: ${code} ${errorDetails ?? ''}`)
+      if (isListed) await this.explain(code)
+      else showAppToast(t.notSent)
+    }
+    return isListed
+  }
+
+  /** A refusal stands under the message as a tip; a missing network explains itself. */
+  private async explain(code: number): Promise<void> {
+    if (code === ImCode.localFailure || code === ImCode.serverError || code === ImCode.contentFilter) return
+    const tip = this.service.createTipsMessage(code === ImCode.blockedByPeer ? t.blocked : t.notSent)
+    tip.errorCode = code
+    tip.messageConfig = { unreadEnabled: false }
+    await this.service.insertMessageToLocal(tip, this.conversationId, this.service.account, tip.createTime)
+  }
+
+  private tellTyping(typing: boolean): void {
+    if (this.service.status === 'logined') void this.service.call('sendCustomNotification', { conversationId: this.conversationId, typing })
+  }
+
+  private listen(): void {
+    const { service, pages, receipts } = this
+    const isHere = (message: Message) => message.conversationId === this.conversationId
+    this.ends.push(
+      service.on('onReceiveMessages', ({ messages }) => this.receive(messages)),
+      service.on('onMessageStatus', ({ message }) => isHere(message) && pages.update(message)),
+      service.on('onMessageModified', ({ message }) => isHere(message) && pages.updateKnown(message)),
+      service.on('onMessagesDeleted', ({ refs }) => pages.remove(message => refs.some(ref => sameMessage(ref, message)))),
+      service.on('onConversationChanged', ({ conversations }) => {
+        const clearedUpTo = conversations.find(({ conversationId }) => conversationId === this.conversationId)?.clearedUpTo ?? 0
+        pages.remove(message => message.createTime <= clearedUpTo)
+      }),
+      service.on('onP2PReceipts', data => receipts.peerHasRead(data.receipts)),
+      service.on('onTeamReceipts', data => receipts.teamHasRead(data.receipts)),
+      service.on('onCustomNotifications', ({ notifications }) => {
+        for (const notification of notifications) this.typing.received(notification)
+      }),
+      service.on('onDataSync', () => void pages.refresh()),
+      reaction(
+        () => (this.isWatched ? service.status : 'away'),
+        status => {
+          if (status === 'logined') chatCache.watch(this.conversationId, service)
+          else if (status === 'away') chatCache.lookAway(this.conversationId, service)
+        },
+      ),
+      reaction(
+        () => (this.isWatched && service.status === 'logined' ? this.inView : []),
+        messages => void receipts.haveSeen(messages),
+      ),
+    )
+  }
+
+  private receive(messages: readonly Message[]): void {
+    if (messages[0]?.conversationId !== this.conversationId) return
+    log(`${this.tag} [RCV] onReceiveMessages: count=${messages.length}`)
+    for (const message of messages) {
+      const { messageClientId, messageServerId, messageType, isSelf, attachmentUploadState } = message
+      log(
+        `${this.tag} [RCV_DETAIL] clientId=${messageClientId}, serverId=${messageServerId}, state=${stateName(message)}, ` +
+          `type=${messageType}, self=${isSelf}, attachState=${attachmentUploadState}`,
+      )
+    }
+    if (messages.some(({ isSelf }) => !isSelf)) this.typing.show(false)
+    this.pages.receive(messages)
+  }
+
+  private get tag(): string {
+    return `[ChatViewModel ${this.target}]`
+  }
+}

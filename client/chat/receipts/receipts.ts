@@ -1,0 +1,71 @@
+import { makeAutoObservable, observableShallow } from 'mobx'
+import { succeeded } from '#common/im/codes.ts'
+import { type ConversationId, P2P, type P2PReceipt, TEAM, type TeamReceipt } from '#common/im/records.ts'
+import type { Im, Message } from '#im/sdk/types.ts'
+
+/** Who has read what in one chat: my messages by the others, and theirs by me. */
+export class Receipts {
+  /** The peer has read everything up to this time. */
+  peerReadTime = 0
+  private readonly counts = new Map<string, TeamReceipt>()
+  private lastSentTime = 0
+  private readonly sentFor = new Set<string>()
+
+  constructor(
+    private readonly im: Pick<Im, 'call'>,
+    private readonly conversationId: ConversationId,
+  ) {
+    makeAutoObservable<Receipts, 'im' | 'conversationId' | 'counts' | 'lastSentTime' | 'sentFor'>(this, {
+      counts: observableShallow,
+      im: false,
+      conversationId: false,
+      lastSentTime: false,
+      sentFor: false,
+    })
+  }
+
+  async load(): Promise<void> {
+    const { code, data } = await this.im.call('getP2PMessageReceipt', { conversationId: this.conversationId })
+    if (succeeded(code) && data) this.peerHasRead([data])
+  }
+
+  peerHasRead(receipts: readonly P2PReceipt[]): void {
+    const times = receipts.filter(receipt => receipt.conversationId === this.conversationId).map(receipt => receipt.time)
+    this.peerReadTime = Math.max(this.peerReadTime, ...times)
+  }
+
+  teamHasRead(receipts: readonly TeamReceipt[]): void {
+    for (const receipt of receipts) {
+      if (receipt.conversationId === this.conversationId) this.counts.set(receipt.messageClientId, receipt)
+    }
+  }
+
+  /** `undefined` where it is not shown. */
+  isRead({ isSelf, messageConfig, conversationType, createTime, messageClientId }: Message): boolean | undefined {
+    if (!isSelf || !messageConfig?.readReceiptEnabled) return undefined
+    if (conversationType === P2P) return createTime <= this.peerReadTime
+    const { readCount = 0, unreadCount = 0 } = this.counts.get(messageClientId) ?? {}
+    return readCount > 0 && unreadCount === 0
+  }
+
+  /** These messages are before my eyes. */
+  async haveSeen(messages: readonly Message[]): Promise<void> {
+    const others = messages.filter(message => !message.isSelf && message.messageServerId)
+    const newest = others.reduce((time, message) => Math.max(time, message.createTime), 0)
+    const last = others.find(message => message.createTime === newest)
+    if (last?.conversationType === P2P && newest > this.lastSentTime) {
+      const before = this.lastSentTime
+      this.lastSentTime = newest
+      const { code } = await this.im.call('sendP2PMessageReceipt', { message: last })
+      if (!succeeded(code) && this.lastSentTime === newest) this.lastSentTime = before
+    }
+    const asked = others.filter(
+      ({ conversationType, messageConfig, messageClientId }) =>
+        conversationType === TEAM && messageConfig?.readReceiptEnabled && !this.sentFor.has(messageClientId),
+    )
+    if (asked.length === 0) return
+    for (const { messageClientId } of asked) this.sentFor.add(messageClientId)
+    const { code } = await this.im.call('sendTeamMessageReceipts', { messages: asked })
+    if (!succeeded(code)) for (const { messageClientId } of asked) this.sentFor.delete(messageClientId)
+  }
+}

@@ -1,0 +1,117 @@
+import { makeAutoObservable, observableRef, observableShallow, runInAction } from 'mobx'
+import { succeeded } from '#common/im/codes.ts'
+import { readConversationId } from '#common/im/ids.ts'
+import { type ConversationId, MemberRole, TEAM, type Team, type TeamMember } from '#common/im/records.ts'
+import { people } from '#im/people/people.ts'
+import type { Im } from '#im/sdk/types.ts'
+
+const firstPage = 100
+
+/** The owner, then managers, then by the time of joining. */
+export function teamMemberOrder(a: TeamMember, b: TeamMember): number {
+  const rank = ({ memberRole }: TeamMember) => [MemberRole.owner, MemberRole.manager, MemberRole.normal].indexOf(memberRole)
+  return rank(a) - rank(b) || (a.joinTime || Number.POSITIVE_INFINITY) - (b.joinTime || Number.POSITIVE_INFINITY) || 0
+}
+
+/** What is known about an open chat: for a team its record and its members, kept current by the service's events. */
+export class ChatSession {
+  readonly type: 0 | 1 | 2 | 3
+  /** The peer's account, or the team. */
+  readonly target: string
+  team: Team | undefined
+  readonly members = new Map<string, TeamMember>()
+  hasMoreMembers = true
+  private nextToken = ''
+  private fetching = false
+  private readonly ends: (() => void)[] = []
+
+  constructor(
+    private readonly im: Pick<Im, 'account' | 'call' | 'on'>,
+    readonly conversationId: ConversationId,
+  ) {
+    const { type, target } = readConversationId(conversationId)
+    this.type = type
+    this.target = target
+    makeAutoObservable<ChatSession, 'im' | 'nextToken' | 'fetching' | 'ends'>(this, {
+      team: observableRef,
+      members: observableShallow,
+      im: false,
+      nextToken: false,
+      fetching: false,
+      ends: false,
+    })
+    if (type === TEAM) this.followTeam()
+  }
+
+  get sortedMembers(): TeamMember[] {
+    return [...this.members.values()].sort(teamMemberOrder)
+  }
+
+  /** My own membership, as far as it is known. */
+  get me(): TeamMember | undefined {
+    return this.members.get(this.im.account)
+  }
+
+  /** Alias, else the name in the team, else the nickname. */
+  nameOf(accountId: string): string {
+    return people.friends.get(accountId)?.alias.trim() || this.members.get(accountId)?.teamNick.trim() || people.nameOf(accountId)
+  }
+
+  /** The team, the first members and my own membership. */
+  async load(): Promise<void> {
+    if (this.type !== TEAM) return
+    const { code, data } = await this.im.call('getTeamInfo', { teamId: this.target })
+    if (succeeded(code) && data) runInAction(() => (this.team = data))
+    await this.fetchMembers(firstPage)
+    if (!this.me) await this.fetchMember(this.im.account)
+  }
+
+  /** The next page of members; a call while one runs does nothing. */
+  async fetchMembers(limit = 1000): Promise<void> {
+    if (this.fetching || !this.hasMoreMembers || this.type !== TEAM) return
+    this.fetching = true
+    const { code, data } = await this.im.call('getTeamMemberList', { teamId: this.target, roleQueryType: 0, nextToken: this.nextToken, limit })
+    this.fetching = false
+    if (!succeeded(code) || !data) return
+    this.nextToken = data.nextToken
+    runInAction(() => {
+      this.hasMoreMembers = !data.finished
+      this.keep(data.memberList)
+    })
+  }
+
+  dispose(): void {
+    for (const end of this.ends.splice(0)) end()
+  }
+
+  private async fetchMember(accountId: string): Promise<void> {
+    const { code, data } = await this.im.call('getTeamMemberListByIds', { teamId: this.target, accountIds: [accountId] })
+    if (succeeded(code) && data) runInAction(() => this.keep(data))
+  }
+
+  private followTeam(): void {
+    const { im, target } = this
+    const renew = ({ team }: { team: Team }) => {
+      if (team.teamId === target) runInAction(() => (this.team = team))
+    }
+    const join = ({ members }: { members: TeamMember[] }) => runInAction(() => this.keep(members))
+    const leave = ({ members }: { members: TeamMember[] }) =>
+      runInAction(() => {
+        for (const { teamId, accountId } of members) if (teamId === target) this.members.delete(accountId)
+      })
+    this.ends.push(
+      im.on('onTeamInfoUpdated', renew),
+      im.on('onTeamDismissed', renew),
+      im.on('onTeamLeft', renew),
+      im.on('onTeamMemberJoined', join),
+      im.on('onTeamMemberInfoUpdated', join),
+      im.on('onTeamMemberLeft', leave),
+      im.on('onTeamMemberKicked', leave),
+      im.on('onDataSync', () => void this.load()),
+    )
+  }
+
+  private keep(members: readonly TeamMember[]): void {
+    for (const member of members) if (member.teamId === this.target) this.members.set(member.accountId, member)
+  }
+}
