@@ -35,6 +35,8 @@ export interface PageHandle<Result = void> {
   onBack: (() => boolean) | undefined
   /** Aborted when the page closes: pass it to requests, and a late answer changes nothing. */
   readonly signal: AbortSignal
+  /** No other page lies on it. Observable. */
+  readonly isTop: boolean
 }
 
 type Kind = 'page' | 'sheet' | 'dialog'
@@ -71,8 +73,12 @@ class Navigation {
     const key = this.nextKey++
     const abort = new AbortController()
     return new Promise(settle => {
+      const pages = () => this.open.filter(layer => layer.kind === 'page')
       const handle: PageHandle<unknown> = {
         signal: abort.signal,
+        get isTop() {
+          return pages().at(-1)?.key === key
+        },
         close: result => this.close(key, result),
         back: () => handle.onBack?.() || handle.close(),
         onBack: undefined,
