@@ -1,5 +1,5 @@
 import { defineConfig } from 'vitest/config'
 
 export default defineConfig({
-  test: { include: ['{client,server,common,e2e}/**/*.test.{ts,tsx}'], setupFiles: ['client/test-setup.ts'] },
+  test: { silent: 'passed-only', include: ['{client,server,common,e2e}/**/*.test.{ts,tsx}'], setupFiles: ['client/test-setup.ts'] },
 })
