@@ -39,7 +39,8 @@ export interface PageHandle<Result = void> {
   readonly isTop: boolean
 }
 
-type Kind = 'page' | 'sheet' | 'dialog'
+type Kind = 'page' | OverlayKind
+type OverlayKind = 'sheet' | 'dialog' | 'full'
 
 interface Layer {
   key: number
@@ -155,12 +156,8 @@ export interface OverlayOptions {
   dismissible?: boolean
 }
 
-/** A sheet from below, or a dialog in the middle. The content closes it through `usePage`. */
-export function openOverlay<Result>(
-  kind: 'sheet' | 'dialog',
-  content: ReactNode,
-  { dismissible = true }: OverlayOptions = {},
-): Promise<Result | undefined> {
+/** A sheet from below, a dialog in the middle, or something that fills the screen and fades. The content closes it through `usePage`. */
+export function openOverlay<Result>(kind: OverlayKind, content: ReactNode, { dismissible = true }: OverlayOptions = {}): Promise<Result | undefined> {
   return navigation.push(kind, kind, content, dismissible) as Promise<Result | undefined>
 }
 
@@ -219,7 +216,7 @@ function LayerView({ layer, covered, isFirst }: { layer: Layer; covered: boolean
   const dismiss = () => layer.dismissible && layer.handle.close()
   return (
     <div className={css.overlay} data-kind={layer.kind} data-state={state} role="dialog" aria-modal="true">
-      <button type="button" className={css.shade} aria-label="close" tabIndex={-1} onClick={dismiss} />
+      {layer.kind !== 'full' && <button type="button" className={css.shade} aria-label="close" tabIndex={-1} onClick={dismiss} />}
       <div className={css[layer.kind]}>{content}</div>
     </div>
   )

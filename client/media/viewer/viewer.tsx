@@ -1,8 +1,15 @@
+import { lazy } from 'react'
+import { openOverlay } from '#ui/navigation.tsx'
+
 export interface ViewerPicture {
   url: string
   /** Small version that is already on the screen. */
   preview?: string
 }
 
-/** Opens pictures full screen, beginning with the one at `index`. */
-export async function openPictures(_pictures: readonly ViewerPicture[], _index = 0): Promise<void> {}
+const PictureViewer = lazy(() => import('./picture-viewer.tsx'))
+
+/** Opens pictures full screen, beginning with the one at `index`; settles when the viewer closes. */
+export async function openPictures(pictures: readonly ViewerPicture[], index = 0): Promise<void> {
+  if (pictures.length > 0) await openOverlay('full', <PictureViewer pictures={pictures} first={index} />)
+}
