@@ -151,6 +151,11 @@ export function startWithPage<Props extends object>(
   navigation.replaceAll(page.name, <page.View {...((props ?? {}) as Props)} />)
 }
 
+/** Back to the page that lies beneath all others. */
+export function closeToFirstPage(): void {
+  for (const layer of navigation.open.slice(1).toReversed()) layer.handle.close()
+}
+
 export interface OverlayOptions {
   /** Tapping beside it or going back closes it; true unless said otherwise. */
   dismissible?: boolean

@@ -3,10 +3,10 @@ import { imLimits } from '#common/im/limits.ts'
 import { ApplicationStatus, type FriendApplication } from '#common/im/records.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
+import { privacyOf } from '#server/users/privacy.ts'
 import { findUser } from '#server/users/users.ts'
 import { isBlocked } from './blocks.ts'
 import { areFriends, makeFriends } from './friends.ts'
-import { privacyOf } from './privacy.ts'
 import type { FriendApplicationRow } from './tables.ts'
 
 type Request = Pick<FriendApplicationRow, 'applicantId' | 'recipientId' | 'postscript'>

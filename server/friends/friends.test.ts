@@ -1,5 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { defaultPrivacy, type PrivacyChoices } from '#common/accounts.ts'
 import { ImCode } from '#common/im/codes.ts'
+import { conversationIdOf } from '#common/im/ids.ts'
 import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
 import { makeFriends } from './friends.ts'
 
@@ -30,6 +32,10 @@ test('a request reaches the other side, and its acceptance makes both friends at
   expect((await annasPhone.next('onFriendAdded')).friend.accountId).toBe(bert.id)
   expect((await bertsPhone.next('onFriendAdded')).friend).toMatchObject({ accountId: anna.id, userProfile: { accountId: anna.id } })
   expect(await annasPhone.ask('getAddApplicationList', { offset: 0, limit: 10 })).toMatchObject([{ status: 1, operatorAccountId: bert.id }])
+  const chat = await bertsPhone.ask('getMessagePage', { conversationId: conversationIdOf(bert.id, 1, anna.id), direction: 'older', limit: 10 })
+  expect(chat.map(message => message.senderId)).toEqual([anna.id, bert.id])
+  expect(chat[0]?.text).toBe('你好')
+  expect([await annasPhone.ask('getTotalUnreadCount'), await bertsPhone.ask('getTotalUnreadCount')]).toEqual([1, 0])
 
   // The app tells both doors of the server: the second call is a repeat.
   await bertsPhone.ask('acceptAddApplication', { applicantAccountId: anna.id })
@@ -88,17 +94,35 @@ test('a friendship ends for both; a remark is for its author alone', async () =>
   expect((await annasPhone.request('setFriendInfo', { accountId: bert.id, alias: 'x' })).code).toBe(ImCode.friendNotFound)
 })
 
-test('people are found by phone and account; neither oneself nor nobody can be added', async () => {
+test('people are found by phone and by account, unless they do not want it', async () => {
   const [anna, bert] = await two()
-  const find = (keyword: string, searchType: string) => anna.get(`/api/friend/user-lookup?keyword=${keyword}&searchType=${searchType}`)
   const { phone } = await server.app.db.read.selectFrom('users').select('phone').where('id', '=', bert.id).executeTakeFirstOrThrow()
-  for (const [keyword, searchType] of [
-    [phone, 'phone'],
-    [bert.id, 'phone'],
-    [bert.id, 'account'],
-  ] as const) {
-    expect(await find(String(keyword), searchType)).toMatchObject({ data: { imAccountId: bert.id } })
+  const find = async (choices: Partial<PrivacyChoices>) => {
+    await bert.put('/api/user/privacy-settings', { ...defaultPrivacy, ...choices })
+    const lookups = [`${phone}&searchType=phone`, `${bert.id}&searchType=phone`, `${bert.id}&searchType=account`]
+    const answers = await Promise.all(lookups.map(query => anna.get<{ imAccountId: string }>(`/api/friend/user-lookup?keyword=${query}`)))
+    return answers.map(answer => answer.data?.imAccountId === bert.id)
   }
-  expect((await find(String(phone), 'account')).code).not.toBe(0)
-  for (const targetAccount of [anna.id, '12']) expect((await anna.post('/api/friend/add', { targetAccount, source: 'card' })).code).not.toBe(0)
+  expect(await find({})).toEqual([true, true, true])
+  expect(await find({ phoneSearchEnabled: 0 })).toEqual([false, true, true])
+  expect(await find({ accountSearchEnabled: 0 })).toEqual([true, false, false])
+})
+
+test.each<[string, Partial<PrivacyChoices>, object, { code: number; established?: boolean }]>([
+  ['takes everybody', { addFriendMode: 1 }, {}, { code: 0, established: true }],
+  ['takes nobody', { forbidAddFriend: 1 }, {}, { code: 1000 }],
+  ['is not to be added from the circle', { circleAddFriendEnabled: 0 }, { source: 'circle' }, { code: 1000 }],
+  ['is not to be added from the circle, but from the card', { circleAddFriendEnabled: 0 }, {}, { code: 0, established: false }],
+])('who %s gets and gives that answer', async (_, choices, request, { code, established }) => {
+  const [anna, bert] = await two()
+  await bert.put('/api/user/privacy-settings', { ...defaultPrivacy, ...choices })
+  const answer = await add(anna, bert, request)
+  expect([answer.code, answer.data?.established]).toEqual([code, established])
+  expect(await friendsOf(bert)).toEqual(established ? [anna.id] : [])
+})
+
+test('neither oneself nor nobody can be added', async () => {
+  const anna = await server.account()
+  for (const targetAccount of [anna.id, '12'])
+    expect(await anna.post('/api/friend/add', { targetAccount, source: 'card' })).toMatchObject({ code: 1000 })
 })

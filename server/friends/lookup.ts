@@ -1,5 +1,5 @@
 import type { Reader } from '#server/core/database.ts'
-import { privacyOf } from './privacy.ts'
+import { privacyOf } from '#server/users/privacy.ts'
 
 /**
  * The one account that the keyword names, if it lets itself be found that way.

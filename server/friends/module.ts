@@ -1,6 +1,7 @@
 import type { Module } from '#server/core/module.ts'
 import { expireApplications } from './applications.ts'
 import { blockTables } from './blocks.ts'
+import { writeFirstWords } from './first-words.ts'
 import { friendOperations } from './operations.ts'
 import { friendRoutes } from './routes.ts'
 import { friendTables } from './tables.ts'
@@ -10,6 +11,7 @@ export const friends: Module = {
   routes: friendRoutes,
   operations: friendOperations,
   start(app) {
+    app.events.on('friendshipMade', writeFirstWords)
     app.jobs.every(600_000, 'expire friend requests', () => app.db.write(expireApplications))
   },
 }

@@ -1,12 +1,12 @@
 import { z } from 'zod'
 import { refuse } from '#server/core/refusal.ts'
 import type { Routes } from '#server/core/routes.ts'
+import { privacyOf } from '#server/users/privacy.ts'
 import { accept, apply } from './applications.ts'
 import { block, unblock } from './blocks.ts'
 import { changeFriend, endFriendship } from './friends.ts'
 import { lookUp } from './lookup.ts'
 import { Alias } from './operations.ts'
-import { privacyOf } from './privacy.ts'
 
 const minute = 60_000
 const Id = z.string().trim().min(1).max(64)

@@ -1,5 +1,17 @@
+import { Search } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { openPage } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
+import { Row, RowGroup } from '#ui/rows.tsx'
+import { searchPage } from './pages.ts'
+import { t } from './search-texts.ts'
 
-export default function AddFriendPage(_: object) {
-  return <Page title="add-friend-page"> </Page>
-}
+export default observer(function AddFriendPage() {
+  return (
+    <Page title={t.title}>
+      <RowGroup>
+        <Row start={<Search />} title={t.search} detail={t.searchDetail} onTap={() => void openPage(searchPage)} />
+      </RowGroup>
+    </Page>
+  )
+})

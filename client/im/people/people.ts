@@ -2,6 +2,7 @@ import { makeAutoObservable, observableShallow, runInAction } from 'mobx'
 import { succeeded } from '#common/im/codes.ts'
 import type { Friend, User } from '#common/im/records.ts'
 import { im } from '#im/sdk/im.ts'
+import type { ImResult } from '#im/sdk/types.ts'
 import { session } from '#im/session.ts'
 import { type Badges, readBadges } from './badges.ts'
 
@@ -100,6 +101,13 @@ export class People {
         this.state = 'ready'
       } else if (this.state === 'loading') this.state = 'failed'
     })
+  }
+
+  /** Asks for the newest record; the code tells whether there is such an account. */
+  async refresh(accountId: string): Promise<ImResult<User[]>> {
+    const result = await this.service.call('getUserList', { accountIds: [accountId] })
+    if (succeeded(result.code)) this.keep(result.data ?? [])
+    return result
   }
 
   /** False when the service refuses, or cannot be reached. */

@@ -1,0 +1,45 @@
+import { makeAutoObservable, observableRef, runInAction } from 'mobx'
+import { people } from '#im/people/people.ts'
+import { type ContactGroup, groupContacts, type Spell } from './contact-groups.ts'
+
+type Pinyin = typeof import('pinyin-pro').pinyin
+
+/** Family names have sounds of their own. Names come again and again, so each is spelled once. */
+export function spellWith(pinyin: Pinyin): Spell {
+  const known = new Map<string, string>()
+  return name => {
+    const spelled = known.get(name) ?? pinyin(name, { toneType: 'none', surname: 'head' })
+    known.set(name, spelled)
+    return spelled
+  }
+}
+
+/** My friends, without those that I have blocked, under their letters. */
+export class ContactList {
+  private spell: Spell | undefined
+
+  constructor(private readonly source: Pick<typeof people, 'friends' | 'blocked' | 'nameOf'> = people) {
+    makeAutoObservable<ContactList, 'source' | 'spell'>(this, { source: false, spell: observableRef })
+  }
+
+  /** The dictionary is large: it comes when the first list is shown. */
+  async loadSpelling(): Promise<void> {
+    if (this.spell) return
+    const { pinyin } = await import('pinyin-pro')
+    runInAction(() => {
+      this.spell = spellWith(pinyin)
+    })
+  }
+
+  /** None until the names can be spelled. */
+  get groups(): readonly ContactGroup[] | undefined {
+    const { source, spell } = this
+    if (!spell) return undefined
+    const accountIds = [...source.friends.keys()].filter(id => !source.blocked.has(id))
+    return groupContacts(
+      accountIds.map(accountId => ({ accountId, name: source.nameOf(accountId) })),
+      spell,
+    )
+  }
+}
+export const contactList = new ContactList()

@@ -1,0 +1,102 @@
+import { makeAutoObservable, observableRef } from 'mobx'
+import { ImCode, succeeded } from '#common/im/codes.ts'
+import { imLimits } from '#common/im/limits.ts'
+import { ApplicationStatus, type FriendApplication } from '#common/im/records.ts'
+import { ReplyCode } from '#common/reply.ts'
+import { im } from '#im/sdk/im.ts'
+import { PagedList } from '#ui/paged-list.tsx'
+import { showAppToast } from '#ui/toast.tsx'
+import { postFriendAccept } from '../friend-api.ts'
+import { foldApplications, type FriendRequestEntry } from './request-entries.ts'
+import { t } from './requests-texts.ts'
+
+/** Whom the request connects me with. */
+export const peerOf = ({ applicantAccountId, recipientAccountId }: FriendApplication, me: string) =>
+  applicantAccountId === me ? recipientAccountId : applicantAccountId
+
+/** The friend requests that I sent and received, kept current while they are shown. */
+export class VerifyListModel {
+  readonly applications = new PagedList<FriendApplication>(async page => this.load(page === 1 ? 0 : this.applications.items.length))
+  /** The account whose request is being answered. */
+  answering: string | undefined
+  private readonly subscriptions: (() => void)[]
+
+  constructor(
+    private readonly service: Pick<typeof im, 'account' | 'call' | 'on'> = im,
+    private readonly acceptFriend = postFriendAccept,
+  ) {
+    makeAutoObservable<VerifyListModel, 'service' | 'acceptFriend' | 'subscriptions'>(this, {
+      applications: observableRef,
+      service: false,
+      acceptFriend: false,
+      subscriptions: false,
+    })
+    this.subscriptions = [
+      service.on('onFriendAddApplication', ({ application }) => this.applications.replace([application, ...this.applications.items])),
+      service.on('onFriendAddRejected', ({ application }) => this.settle(peerOf(application, service.account), application)),
+      service.on('onFriendAdded', ({ friend }) => this.settle(friend.accountId, { status: ApplicationStatus.agreed })),
+    ]
+  }
+
+  get entries(): ReadonlyMap<FriendApplication, FriendRequestEntry> {
+    return foldApplications(this.applications.items)
+  }
+
+  async accept(applicant: string): Promise<void> {
+    await this.answer(applicant, async () => {
+      const { code, message } = await this.acceptFriend(applicant)
+      if (code === ReplyCode.ok) return this.settle(applicant, { status: ApplicationStatus.agreed })
+      showAppToast(message ?? t.notDone)
+      if (code > 0) await this.applications.refresh()
+    })
+  }
+
+  async reject(applicant: string): Promise<void> {
+    await this.answer(applicant, async () => {
+      const { code } = await this.service.call('rejectAddApplication', { applicantAccountId: applicant, postscript: '' })
+      if (succeeded(code)) return this.settle(applicant, { status: ApplicationStatus.rejected })
+      showAppToast(code === ImCode.requestHandled ? t.handled : `${t.failed}${code}`)
+      if (code === ImCode.requestHandled) await this.applications.refresh()
+    })
+  }
+
+  async clear(): Promise<void> {
+    const { code } = await this.service.call('clearAllAddApplication')
+    if (succeeded(code)) await this.applications.refresh()
+    else showAppToast(t.notDone)
+  }
+
+  dispose(): void {
+    for (const end of this.subscriptions) end()
+  }
+
+  private async answer(applicant: string, work: () => Promise<void>): Promise<void> {
+    if (this.answering !== undefined) return
+    this.answering = applicant
+    try {
+      await work()
+    } finally {
+      this.endAnswer()
+    }
+  }
+
+  private endAnswer(): void {
+    this.answering = undefined
+  }
+
+  /** What waits between the account and me has its answer now. */
+  private settle(accountId: string, { status }: Pick<FriendApplication, 'status'>): void {
+    this.applications.replace(
+      this.applications.items.map(application => {
+        const waits = application.status === ApplicationStatus.pending && peerOf(application, this.service.account) === accountId
+        return waits ? { ...application, status, operatorAccountId: application.recipientAccountId, read: true } : application
+      }),
+    )
+  }
+
+  private async load(offset: number) {
+    const { code, data = [], errorDetails } = await this.service.call('getAddApplicationList', { offset, limit: imLimits.page })
+    if (!succeeded(code)) throw new Error(errorDetails)
+    return { items: data, hasMore: data.length === imLimits.page }
+  }
+}

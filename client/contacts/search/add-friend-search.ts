@@ -1,0 +1,62 @@
+import { makeAutoObservable, observableRef, runInAction } from 'mobx'
+import { ReplyCode } from '#common/reply.ts'
+import { getUserLookup } from '../friend-api.ts'
+
+const pause = 500
+
+type Result =
+  | { at: 'typing' | 'searching' }
+  | { at: 'found'; accountId: string }
+  /** The service's own words: nobody found, or too many questions. */
+  | { at: 'nobody'; message?: string }
+  | { at: 'failed'; message?: string }
+
+/** Looks for the account that the text names, as soon as typing pauses. */
+export class AddFriendSearch {
+  text = ''
+  result: Result = { at: 'typing' }
+  private timer: ReturnType<typeof setTimeout> | undefined
+  private running: AbortController | undefined
+
+  constructor(private readonly lookUp = getUserLookup) {
+    makeAutoObservable<AddFriendSearch, 'lookUp' | 'timer' | 'running'>(this, {
+      result: observableRef,
+      lookUp: false,
+      timer: false,
+      running: false,
+    })
+  }
+
+  get keyword(): string {
+    return this.text.trim()
+  }
+
+  type(text: string): void {
+    const before = this.keyword
+    this.text = text
+    if (this.keyword === before) return
+    this.dispose()
+    this.result = { at: 'typing' }
+    if (this.keyword) this.timer = setTimeout(() => void this.search(), pause)
+  }
+
+  /** At once, without waiting for the pause. */
+  async search(): Promise<void> {
+    this.dispose()
+    if (!this.keyword) return
+    const running = new AbortController()
+    this.running = running
+    this.result = { at: 'searching' }
+    const { code, message, data } = await this.lookUp(this.keyword, running.signal)
+    if (running.signal.aborted) return
+    runInAction(() => {
+      if (code === ReplyCode.ok && data) this.result = { at: 'found', accountId: data }
+      else this.result = { at: code < 0 ? 'failed' : 'nobody', message }
+    })
+  }
+
+  dispose(): void {
+    clearTimeout(this.timer)
+    this.running?.abort()
+  }
+}

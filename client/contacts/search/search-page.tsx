@@ -1,0 +1,90 @@
+import { CircleX, Search, SearchX, UserRoundSearch } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { userPage } from '#client/contacts/user-page/pages.ts'
+import { people } from '#im/people/people.ts'
+import { Avatar } from '#ui/avatar.tsx'
+import { openPage, usePageModel } from '#ui/navigation.tsx'
+import { Page } from '#ui/page.tsx'
+import { Empty, Failed, PageLoading } from '#ui/page-states.tsx'
+import { Row, RowGroup } from '#ui/rows.tsx'
+import { lookupSearchType } from '../friend-api.ts'
+import css from './search-page.module.css'
+import { AddFriendSearch } from './add-friend-search.ts'
+import { t } from './search-texts.ts'
+
+export default observer(function SearchPage() {
+  const search = usePageModel(() => new AddFriendSearch())
+  return (
+    <Page title={t.search}>
+      <form
+        className={css.field}
+        onSubmit={event => {
+          event.preventDefault()
+          void search.search()
+        }}
+      >
+        <Search />
+        <input
+          autoFocus
+          type="search"
+          enterKeyHint="search"
+          autoComplete="off"
+          maxLength={64}
+          placeholder={t.placeholder}
+          aria-label={t.placeholder}
+          value={search.text}
+          onChange={event => search.type(event.target.value)}
+        />
+        {search.text && (
+          <button type="button" aria-label={t.clear} onClick={() => search.type('')}>
+            <CircleX />
+          </button>
+        )}
+      </form>
+      <Result search={search} />
+    </Page>
+  )
+})
+
+const Result = observer(function Result({ search }: { search: AddFriendSearch }) {
+  const { keyword, result } = search
+  if (!keyword) {
+    return (
+      <Empty icon={<UserRoundSearch />} text={t.hint}>
+        <p className={css.hint}>{t.hintDetail}</p>
+      </Empty>
+    )
+  }
+  if (result.at === 'searching') return <PageLoading />
+  if (result.at === 'failed') return <Failed message={result.message} onRetry={() => void search.search()} />
+  if (result.at === 'nobody') return <Empty icon={<SearchX />} text={result.message ?? t.nobody} />
+  if (result.at === 'typing') {
+    return (
+      <RowGroup>
+        <Row
+          start={<Search />}
+          title={lookupSearchType(keyword) === 'phone' ? t.byPhone : t.byAccount}
+          detail={keyword}
+          onTap={() => void search.search()}
+        />
+      </RowGroup>
+    )
+  }
+  return <FoundPerson accountId={result.accountId} />
+})
+
+const FoundPerson = observer(function FoundPerson({ accountId }: { accountId: string }) {
+  const name = people.nameOf(accountId)
+  return (
+    <RowGroup>
+      <Row
+        start={<Avatar name={name} src={people.avatarOf(accountId)} seed={accountId} size={44} />}
+        title={name}
+        detail={t.account(accountId)}
+        end={<span className={css.look}>{t.look}</span>}
+        arrow={false}
+        onTap={() => void openPage(userPage, { accountId })}
+      />
+    </RowGroup>
+  )
+})

@@ -1,0 +1,62 @@
+import { CircleX } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { useState } from 'react'
+import { people } from '#im/people/people.ts'
+import { Button } from '#ui/button.tsx'
+import { Field } from '#ui/field.tsx'
+import { usePage } from '#ui/navigation.tsx'
+import { Page } from '#ui/page.tsx'
+import { showAppToast } from '#ui/toast.tsx'
+import css from './remark-page.module.css'
+import { t } from './user-texts.ts'
+
+const longest = 10
+
+/** What I call a friend; nobody else sees it. Left empty, the nickname shows again. */
+export default observer(function RemarkPage({ accountId }: { accountId: string }) {
+  const page = usePage()
+  const [alias, setAlias] = useState(people.aliasOf(accountId))
+  const [saving, setSaving] = useState(false)
+  const save = async () => {
+    setSaving(true)
+    const saved = await people.setAlias(accountId, alias.trim())
+    setSaving(false)
+    if (saved) page.close()
+    else showAppToast(t.notDone)
+  }
+  return (
+    <Page
+      title={t.setRemark}
+      ground="white"
+      actions={
+        <Button look="plain" busy={saving} onTap={() => void save()}>
+          {t.save}
+        </Button>
+      }
+    >
+      <form
+        className={css.form}
+        onSubmit={event => {
+          event.preventDefault()
+          if (!saving) void save()
+        }}
+      >
+        <Field
+          label={t.remark}
+          value={alias}
+          onChange={setAlias}
+          placeholder={t.remarkPlaceholder}
+          maxLength={longest}
+          enterKeyHint="done"
+          end={
+            alias && (
+              <button type="button" className={css.clear} aria-label={t.clear} onClick={() => setAlias('')}>
+                <CircleX />
+              </button>
+            )
+          }
+        />
+      </form>
+    </Page>
+  )
+})

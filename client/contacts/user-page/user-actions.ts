@@ -1,0 +1,32 @@
+import { ReplyCode } from '#common/reply.ts'
+import { people } from '#im/people/people.ts'
+import { session } from '#im/session.ts'
+import { stored } from '#platform/storage.ts'
+import { confirm } from '#ui/dialogs.tsx'
+import { closeToFirstPage } from '#ui/navigation.tsx'
+import { showAppToast } from '#ui/toast.tsx'
+import { postFriendAdd, postFriendDelete } from '../friend-api.ts'
+import { t } from './user-texts.ts'
+
+/** It is read by the other person, whose language I don't know. */
+export const friendRequestGreeting = (name: string) => `你好，我是${name}，想添加你为好友`
+
+/** True when the request is on its way. Who asks somebody wants to hear from them, so a block ends. */
+export async function sendCardFriendRequest(accountId: string): Promise<boolean> {
+  if (people.isBlocked(accountId)) await people.setBlocked(accountId, false)
+  const greeting = friendRequestGreeting(people.nicknameOf(session.accountId) || session.accountId)
+  const { code, message } = await postFriendAdd(accountId, 'card', stored.text('custom_welcome_message') || greeting)
+  showAppToast(code === ReplyCode.ok ? t.asked : (message ?? t.addFailed))
+  return code === ReplyCode.ok
+}
+
+export async function deleteFriendFlow(accountId: string): Promise<void> {
+  if (!(await confirm({ text: t.deleteQuestion(people.nameOf(accountId)), ok: t.deleteFriend, danger: true }))) return
+  const { code, message } = await postFriendDelete(accountId)
+  if (code === ReplyCode.ok) closeToFirstPage()
+  else showAppToast(message ?? t.deleteFailed)
+}
+
+export async function toggleBlocked(accountId: string): Promise<void> {
+  if (!(await people.setBlocked(accountId, !people.isBlocked(accountId)))) showAppToast(t.notDone)
+}

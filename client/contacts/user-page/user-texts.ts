@@ -1,0 +1,28 @@
+import { texts } from '#ui/language.ts'
+
+export const t = texts({
+  account: [(account: string) => `账号：${account}`, account => `Account: ${account}`],
+  copy: ['复制账号', 'Copy account'],
+  copied: ['账号已复制', 'Account copied'],
+  nickname: [(name: string) => `昵称：${name}`, name => `Nickname: ${name}`],
+  noTags: ['家伙很懒，没有留下啥标签', 'No tags yet'],
+  remark: ['备注', 'Remark'],
+  setRemark: ['设置备注', 'Set a remark'],
+  remarkPlaceholder: ['请输入备注名', 'Type a name'],
+  save: ['保存', 'Save'],
+  clear: ['清除', 'Clear'],
+  birthday: ['生日', 'Birthday'],
+  sign: ['签名', 'About'],
+  sendMessage: ['发消息', 'Message'],
+  addFriend: ['添加好友', 'Add friend'],
+  more: ['更多', 'More'],
+  block: ['加入黑名单', 'Block'],
+  unblock: ['移出黑名单', 'Unblock'],
+  deleteFriend: ['删除好友', 'Delete Friend'],
+  deleteQuestion: [(name: string) => `将联系人"${name}"删除`, name => `Delete "${name}"`],
+  deleteFailed: ['删除失败', 'Could not delete'],
+  addFailed: ['添加失败', 'Could not add'],
+  asked: ['已发送申请', 'Apply have been sent'],
+  unknown: ['没有找到这个用户', 'This account was not found'],
+  notDone: ['操作没成功', 'That did not work'],
+})

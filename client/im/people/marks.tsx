@@ -1,0 +1,41 @@
+import type { Badges } from './badges.ts'
+import css from './marks.module.css'
+
+function Mark({ letter, colour, lit }: { letter: string; colour: string; lit: boolean }) {
+  return (
+    <i className={css.mark} data-lit={lit || undefined} style={{ ['--mark' as string]: colour }}>
+      {letter}
+    </i>
+  )
+}
+
+/** Pretty number and checked identity: in colour when the account has them, grey when not. */
+export function PersonMarks({ badges }: { badges: Badges }) {
+  return (
+    <span className={css.marks}>
+      <Mark letter="靓" colour="#ec4899" lit={badges.prettyIconLit} />
+      <Mark letter="实" colour="#10b981" lit={badges.realNameVerified} />
+    </span>
+  )
+}
+
+/** Up to and including a level: background and text. */
+const levelColours = [
+  [1, '#e8edf2', '#5d6d7e'],
+  [2, '#d4edda', '#1e8449'],
+  [3, '#fff3cd', '#b7950b'],
+  [4, '#f8d7da', '#c0392b'],
+  [5, '#d1ecf1', '#2e86c1'],
+  [10, '#d6eaf8', '#1a5276'],
+  [15, '#fdebd0', '#ca6f1e'],
+  [100, '#e8daef', '#6c3483'],
+] as const
+
+export function LevelChip({ level }: { level: number }) {
+  const [, background, color] = levelColours.find(([upTo]) => level <= upTo) ?? levelColours[7]
+  return (
+    <span className={css.level} style={{ background, color }}>
+      Lv.{level}
+    </span>
+  )
+}
