@@ -23,9 +23,11 @@ export class People {
   private readonly asked = new Set<string>()
   private listening = false
   private run = 0
+  /** Whom events were about while the lists were being loaded: newer than what is loaded. */
+  private readonly toldMeanwhile = new Set<string>()
 
   constructor(private readonly service: Pick<typeof im, 'call' | 'on'> = im) {
-    makeAutoObservable<People, 'service' | 'wanted' | 'asked' | 'listening' | 'run'>(this, {
+    makeAutoObservable<People, 'service' | 'wanted' | 'asked' | 'listening' | 'run' | 'toldMeanwhile'>(this, {
       users: observableShallow,
       friends: observableShallow,
       blocked: observableShallow,
@@ -34,6 +36,7 @@ export class People {
       asked: false,
       listening: false,
       run: false,
+      toldMeanwhile: false,
       user: false,
       nameOf: false,
       nicknameOf: false,
@@ -88,16 +91,13 @@ export class People {
 
   async load(): Promise<void> {
     const run = ++this.run
+    this.toldMeanwhile.clear()
     const [friends, blocked] = await Promise.all([this.service.call('getFriendList'), this.service.call('getBlockList')])
     if (run !== this.run) return
     runInAction(() => {
-      if (succeeded(blocked.code)) {
-        this.blocked.clear()
-        for (const accountId of blocked.data ?? []) this.blocked.add(accountId)
-      }
+      if (succeeded(blocked.code)) this.replaceBlocked(blocked.data ?? [])
       if (succeeded(friends.code)) {
-        this.friends.clear()
-        for (const friend of friends.data ?? []) this.keepFriend(friend)
+        this.replaceFriends(friends.data ?? [])
         this.state = 'ready'
       } else if (this.state === 'loading') this.state = 'failed'
     })
@@ -136,17 +136,30 @@ export class People {
   private listen(): void {
     this.listening = true
     const { service } = this
-    service.on('onFriendAdded', ({ friend }) => this.keepFriend(friend))
-    service.on('onFriendInfoChanged', ({ friend }) => this.keepFriend(friend))
-    service.on('onFriendDeleted', ({ accountId }) => runInAction(() => this.friends.delete(accountId)))
+    const change = (accountId: string, action: () => void) => {
+      this.toldMeanwhile.add(accountId)
+      runInAction(action)
+    }
+    service.on('onDataSync', () => void this.load())
+    service.on('onFriendAdded', ({ friend }) => change(friend.accountId, () => this.keepFriend(friend)))
+    service.on('onFriendInfoChanged', ({ friend }) => change(friend.accountId, () => this.keepFriend(friend)))
+    service.on('onFriendDeleted', ({ accountId }) => change(accountId, () => this.friends.delete(accountId)))
     service.on('onUserProfileChanged', ({ users }) => this.keep(users))
-    service.on('onBlockListAdded', ({ user }) =>
-      runInAction(() => {
-        this.keep([user])
-        this.blocked.add(user.accountId)
-      }),
-    )
-    service.on('onBlockListRemoved', ({ accountId }) => runInAction(() => this.blocked.delete(accountId)))
+    service.on('onBlockListAdded', ({ user }) => change(user.accountId, () => this.blocked.add(user.accountId)))
+    service.on('onBlockListRemoved', ({ accountId }) => change(accountId, () => this.blocked.delete(accountId)))
+  }
+
+  private replaceFriends(friends: readonly Friend[]): void {
+    const isNewer = (accountId: string) => this.toldMeanwhile.has(accountId)
+    const loaded = new Set(friends.map(friend => friend.accountId))
+    for (const accountId of [...this.friends.keys()]) if (!loaded.has(accountId) && !isNewer(accountId)) this.friends.delete(accountId)
+    for (const friend of friends) if (!isNewer(friend.accountId)) this.keepFriend(friend)
+  }
+
+  private replaceBlocked(accountIds: readonly string[]): void {
+    const isNewer = (accountId: string) => this.toldMeanwhile.has(accountId)
+    for (const accountId of [...this.blocked]) if (!isNewer(accountId)) this.blocked.delete(accountId)
+    for (const accountId of accountIds) if (!isNewer(accountId)) this.blocked.add(accountId)
   }
 
   private keepFriend(friend: Friend): void {

@@ -11,9 +11,17 @@ const batch = 100
 export class Presence {
   readonly online = new Set<string>()
   private readonly watched = new Set<string>()
+  private listening = false
 
-  constructor(private readonly service: Pick<typeof im, 'call'> = im) {
-    makeAutoObservable<Presence, 'service' | 'watched'>(this, { service: false, watched: false })
+  constructor(private readonly service: Pick<typeof im, 'call' | 'on'> = im) {
+    makeAutoObservable<Presence, 'service' | 'watched' | 'listening'>(this, { service: false, watched: false, listening: false })
+  }
+
+  start(): void {
+    if (this.listening) return
+    this.listening = true
+    this.service.on('onUserStatusChanged', ({ statuses }) => this.keep(statuses))
+    this.service.on('onDataSync', () => this.watchAgain())
   }
 
   isOnline(accountId: string): boolean {
@@ -28,6 +36,13 @@ export class Presence {
       const { code } = await this.service.call('subscribeUserStatus', { accountIds: part, duration: subscriptionSeconds, immediateSync: true })
       if (!succeeded(code)) for (const id of part) this.watched.delete(id)
     }
+  }
+
+  /** The service forgets who watches whom when a device goes. */
+  private watchAgain(): void {
+    const accountIds = [...this.watched]
+    this.watched.clear()
+    void this.watch(accountIds)
   }
 
   keep(statuses: readonly { accountId: string; statusType: number }[]): void {
@@ -45,4 +60,5 @@ export class Presence {
   }
 }
 export const presence = new Presence()
+session.onStart(() => presence.start())
 session.onReset(() => presence.reset())
