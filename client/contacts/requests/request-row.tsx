@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
-import { ApplicationStatus, type FriendApplication } from '#common/im/records.ts'
 import { userPage } from '#client/contacts/user-page/pages.ts'
+import { ApplicationStatus, type FriendApplication } from '#common/im/records.ts'
 import { people } from '#im/people/people.ts'
 import { VipNameText } from '#im/people/vip-name-text.tsx'
 import { session } from '#im/session.ts'

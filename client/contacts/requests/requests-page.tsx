@@ -1,6 +1,7 @@
 import { UserRoundPlus } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useEffect } from 'react'
+import type { FriendApplication } from '#common/im/records.ts'
 import { Button } from '#ui/button.tsx'
 import { confirm } from '#ui/dialogs.tsx'
 import { usePage, usePageModel } from '#ui/navigation.tsx'
@@ -43,7 +44,7 @@ export default observer(function RequestsPage() {
       ) : (
         <div className={css.list}>
           <PagedListView list={applications} empty={t.empty}>
-            {application => {
+            {(application: FriendApplication) => {
               const entry = entries.get(application)
               return entry && <RequestRow key={`${application.applicantAccountId} ${application.timestamp}`} entry={entry} model={model} />
             }}

@@ -7,7 +7,7 @@ import { im } from '#im/sdk/im.ts'
 import { PagedList } from '#ui/paged-list.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 import { postFriendAccept } from '../friend-api.ts'
-import { foldApplications, type FriendRequestEntry } from './request-entries.ts'
+import { type FriendRequestEntry, foldApplications } from './request-entries.ts'
 import { t } from './requests-texts.ts'
 
 /** Whom the request connects me with. */
@@ -16,7 +16,7 @@ export const peerOf = ({ applicantAccountId, recipientAccountId }: FriendApplica
 
 /** The friend requests that I sent and received, kept current while they are shown. */
 export class VerifyListModel {
-  readonly applications = new PagedList<FriendApplication>(async page => this.load(page === 1 ? 0 : this.applications.items.length))
+  readonly applications: PagedList<FriendApplication> = new PagedList(page => this.load(page === 1 ? 0 : this.applications.items.length))
   /** The account whose request is being answered. */
   answering: string | undefined
   private readonly subscriptions: (() => void)[]

@@ -1,10 +1,11 @@
 import { Search } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { openPage } from '#ui/navigation.tsx'
+import { definePage, openPage } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
 import { Row, RowGroup } from '#ui/rows.tsx'
-import { searchPage } from './pages.ts'
 import { t } from './search-texts.ts'
+
+const searchPage = definePage('search-user', () => import('./search-page.tsx'))
 
 export default observer(function AddFriendPage() {
   return (

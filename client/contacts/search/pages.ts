@@ -1,4 +1,3 @@
 import { definePage } from '#ui/navigation.tsx'
 
 export const addFriendPage = definePage('add-friend', () => import('./add-friend-page.tsx'))
-export const searchPage = definePage('search-user', () => import('./search-page.tsx'))

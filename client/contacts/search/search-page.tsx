@@ -8,8 +8,8 @@ import { Page } from '#ui/page.tsx'
 import { Empty, Failed, PageLoading } from '#ui/page-states.tsx'
 import { Row, RowGroup } from '#ui/rows.tsx'
 import { lookupSearchType } from '../friend-api.ts'
-import css from './search-page.module.css'
 import { AddFriendSearch } from './add-friend-search.ts'
+import css from './search-page.module.css'
 import { t } from './search-texts.ts'
 
 export default observer(function SearchPage() {
@@ -58,19 +58,17 @@ const Result = observer(function Result({ search }: { search: AddFriendSearch })
   if (result.at === 'searching') return <PageLoading />
   if (result.at === 'failed') return <Failed message={result.message} onRetry={() => void search.search()} />
   if (result.at === 'nobody') return <Empty icon={<SearchX />} text={result.message ?? t.nobody} />
-  if (result.at === 'typing') {
-    return (
-      <RowGroup>
-        <Row
-          start={<Search />}
-          title={lookupSearchType(keyword) === 'phone' ? t.byPhone : t.byAccount}
-          detail={keyword}
-          onTap={() => void search.search()}
-        />
-      </RowGroup>
-    )
-  }
-  return <FoundPerson accountId={result.accountId} />
+  if (result.at === 'found') return <FoundPerson accountId={result.accountId} />
+  return (
+    <RowGroup>
+      <Row
+        start={<Search />}
+        title={lookupSearchType(keyword) === 'phone' ? t.byPhone : t.byAccount}
+        detail={keyword}
+        onTap={() => void search.search()}
+      />
+    </RowGroup>
+  )
 })
 
 const FoundPerson = observer(function FoundPerson({ accountId }: { accountId: string }) {

@@ -2,4 +2,3 @@ import { definePage } from '#ui/navigation.tsx'
 
 /** The card of any account, one's own included. */
 export const userPage = definePage<{ accountId: string }>('user', () => import('./user-page.tsx'))
-export const remarkPage = definePage<{ accountId: string }>('remark', () => import('./remark-page.tsx'))

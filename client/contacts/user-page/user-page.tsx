@@ -13,15 +13,16 @@ import { copyText } from '#platform/clipboard.ts'
 import { Avatar } from '#ui/avatar.tsx'
 import { Button, IconButton } from '#ui/button.tsx'
 import { choose } from '#ui/dialogs.tsx'
-import { openPage, usePage } from '#ui/navigation.tsx'
+import { definePage, openPage, usePage } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
 import { Failed, PageLoading } from '#ui/page-states.tsx'
 import { Row, RowGroup } from '#ui/rows.tsx'
 import { showAppToast } from '#ui/toast.tsx'
-import { remarkPage } from './pages.ts'
 import { deleteFriendFlow, sendCardFriendRequest, toggleBlocked } from './user-actions.ts'
 import css from './user-page.module.css'
 import { t } from './user-texts.ts'
+
+const remarkPage = definePage<{ accountId: string }>('remark', () => import('./remark-page.tsx'))
 
 export default observer(function UserPage({ accountId }: { accountId: string }) {
   const user = people.users.get(accountId)
