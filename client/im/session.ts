@@ -6,21 +6,24 @@ export type SessionEnd = 'signedOut' | 'expired' | 'kickedOffline'
  * Who is signed in, and who wants to know when that changes. The shell signs in and out;
  * services register here to start for an account and to forget it.
  */
-class Session {
+export class Session {
   /** "" while nobody is signed in. */
   accountId = ''
   private readonly starts = new Set<(accountId: string) => void>()
   private readonly resets = new Set<() => void>()
   /** Set by the shell: ends the session in the way that fits, and shows the sign-in page. */
   end: (how: SessionEnd) => Promise<void> = async () => {}
+  /** Set by the shell: closes all pages and shows the first tab. */
+  showFirstTab: () => void = () => {}
 
   constructor() {
-    makeAutoObservable<Session, 'starts' | 'resets'>(this, { starts: false, resets: false, end: false })
+    makeAutoObservable<Session, 'starts' | 'resets'>(this, { starts: false, resets: false, end: false, showFirstTab: false })
   }
 
-  /** Runs after each sign-in, in the order of registration. */
+  /** Runs after each sign-in, in the order of registration; at once for who comes late. */
   onStart(start: (accountId: string) => void): void {
     this.starts.add(start)
+    if (this.accountId) start(this.accountId)
   }
 
   /** Runs when the account's session ends: forget everything that belongs to it. */

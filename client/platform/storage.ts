@@ -24,6 +24,14 @@ function write(key: string, value: string | undefined): void {
   }
 }
 
+function storedKeys(): string[] {
+  try {
+    return Object.keys(localStorage)
+  } catch {
+    return []
+  }
+}
+
 export const stored = {
   text: read,
   setText: (key: string, value: string) => write(key, value),
@@ -39,4 +47,9 @@ export const stored = {
   },
   setJson: (key: string, value: unknown) => write(key, JSON.stringify(value)),
   remove: (key: string) => write(key, undefined),
+  /** Removes every value whose key none of these names. */
+  keepOnly(keys: readonly (string | RegExp)[]): void {
+    const isKept = (key: string) => keys.some(kept => (typeof kept === 'string' ? kept === key : kept.test(key)))
+    for (const key of [...memory.keys(), ...storedKeys()]) if (!isKept(key)) write(key, undefined)
+  },
 }

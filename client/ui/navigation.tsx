@@ -13,7 +13,7 @@ export interface PageDefinition<Props, Result> {
   readonly name: string
   readonly View: ComponentType<Props>
   /** Fetches the page's code before anybody opens it. */
-  preload(): void
+  preload(): Promise<void>
   /** Only for the types: what the page closes with. */
   readonly result?: Result
 }
@@ -23,7 +23,15 @@ export function definePage<Props extends object = Record<never, never>, Result =
   name: string,
   load: () => Promise<{ default: ComponentType<Props> }>,
 ): PageDefinition<Props, Result> {
-  return { name, View: lazy(load) as unknown as ComponentType<Props>, preload: () => void load() }
+  const page = {
+    name,
+    View: lazy(load) as unknown as ComponentType<Props>,
+    async preload() {
+      // Once it is here, the page opens without the short wait of a lazy one.
+      page.View = (await load()).default
+    },
+  }
+  return page
 }
 
 export interface PageHandle<Result = void> {

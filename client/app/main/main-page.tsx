@@ -1,0 +1,40 @@
+import { observer } from 'mobx-react-lite'
+import { useState } from 'react'
+import { Badge } from '#ui/badge.tsx'
+import css from './main-page.module.css'
+import { type Tab, tabs } from './tabs.tsx'
+
+/** The four tabs, all alive at once: each keeps its place while another one is shown. */
+export default observer(function MainPage() {
+  const [current, setCurrent] = useState('chats')
+  return (
+    <div className={css.main}>
+      <div className={css.tabs}>
+        {tabs.map(({ key, View }) => (
+          <div key={key} className={css.tab} data-shown={key === current || undefined} inert={key !== current}>
+            <View />
+          </div>
+        ))}
+      </div>
+      <nav className={css.bar}>
+        {tabs.map(tab => (
+          <BarItem key={tab.key} tab={tab} isCurrent={tab.key === current} onTap={() => setCurrent(tab.key)} />
+        ))}
+      </nav>
+    </div>
+  )
+})
+
+/** An observer of its own, so that a new count draws one item and not the tabs. */
+const BarItem = observer(function BarItem({ tab, isCurrent, onTap }: { tab: Tab; isCurrent: boolean; onTap: () => void }) {
+  const { label, Icon, count } = tab
+  return (
+    <button type="button" aria-current={isCurrent ? 'page' : undefined} onClick={onTap}>
+      <span className={css.icon}>
+        <Icon />
+        <Badge count={count?.() ?? 0} />
+      </span>
+      {label()}
+    </button>
+  )
+})

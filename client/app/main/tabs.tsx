@@ -1,0 +1,31 @@
+import { Compass, MessageCircle, UserRound, UsersRound } from 'lucide-react'
+import type { ComponentType } from 'react'
+import { ConversationsTab } from '#client/chat/conversations/conversations-tab.tsx'
+import { ContactsTab } from '#client/contacts/list/contacts-tab.tsx'
+import { MineTab } from '#client/mine/tab/mine-tab.tsx'
+import { conversationList } from '#im/conversations/conversation-list.ts'
+import { texts } from '#ui/language.ts'
+import { CommunityTab } from './community-tab.tsx'
+
+const t = texts({
+  chats: ['聊天', 'chats'],
+  contacts: ['联系人', 'contacts'],
+  community: ['社区', '社区'],
+  profile: ['个人中心', 'profile'],
+})
+
+export interface Tab {
+  key: string
+  label: () => string
+  Icon: ComponentType
+  View: ComponentType
+  /** What waits there for the person. */
+  count?: () => number
+}
+
+export const tabs: readonly Tab[] = [
+  { key: 'chats', label: () => t.chats, Icon: MessageCircle, View: ConversationsTab, count: () => conversationList.unread },
+  { key: 'contacts', label: () => t.contacts, Icon: UsersRound, View: ContactsTab },
+  { key: 'community', label: () => t.community, Icon: Compass, View: CommunityTab },
+  { key: 'profile', label: () => t.profile, Icon: UserRound, View: MineTab },
+]

@@ -1,0 +1,62 @@
+import type { DeviceInfo } from '#common/accounts.ts'
+import { readRecord, readText } from '#common/lenient.ts'
+import { appInfo } from '#platform/app-info.ts'
+import { log } from '#platform/log.ts'
+import { stored } from '#platform/storage.ts'
+
+export interface DeviceReport {
+  deviceId: string
+  deviceInfo: DeviceInfo
+}
+
+const installIdKey = 'app_device_uuid'
+
+/** Stays the same until the browser's data for the app is cleared. */
+export function readOrCreateInstallId(): string {
+  const kept = stored.text(installIdKey)
+  if (kept) return kept
+  const digits = Array.from(crypto.getRandomValues(new Uint8Array(16)), byte => byte.toString(16).padStart(2, '0')).join('')
+  const id = digits.replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-')
+  stored.setText(installIdKey, id)
+  return id
+}
+
+let report: Promise<DeviceReport> | undefined
+
+/** Asked for at the first sign-in, never before; the same for the whole run. */
+export function collectDeviceReport(): Promise<DeviceReport> {
+  report ??= collect()
+  return report
+}
+
+async function collect(): Promise<DeviceReport> {
+  const facts = await deviceFacts().catch(error => {
+    log(`[DeviceInfoService] 采集失败: ${error}`)
+    return {}
+  })
+  const fact = (name: string) => readText(readRecord(facts)[name])
+  return {
+    deviceId: readOrCreateInstallId(),
+    deviceInfo: {
+      phoneBrand: fact('platform'),
+      phoneDeviceId: '',
+      phoneModel: fact('model'),
+      osVersion: fact('platformVersion'),
+      appVersion: appInfo.version,
+      packageName: appInfo.packageName,
+      cpuArch: fact('architecture'),
+      emulator: false,
+      rooted: false,
+    },
+  }
+}
+
+/** Only some browsers tell. */
+interface UserAgentData {
+  getHighEntropyValues(hints: string[]): Promise<object>
+}
+
+async function deviceFacts(): Promise<object> {
+  const { userAgentData } = navigator as { userAgentData?: UserAgentData }
+  return (await userAgentData?.getHighEntropyValues(['platform', 'model', 'platformVersion', 'architecture'])) ?? {}
+}

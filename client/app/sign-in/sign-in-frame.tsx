@@ -1,0 +1,58 @@
+import { ChevronLeft } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { IconButton } from '#ui/button.tsx'
+import css from './sign-in-frame.module.css'
+
+interface SignInFrameProps {
+  title: string
+  about?: string
+  /** None on the page that nothing lies beneath. */
+  back?: { label: string; onTap: () => void }
+  onSubmit: () => void
+  children: ReactNode
+  foot?: ReactNode
+}
+
+/** The common ground of signing in, registering and a new password. */
+export function SignInFrame({ title, about, back, onSubmit, children, foot }: SignInFrameProps) {
+  return (
+    <div className={css.ground}>
+      <Talk />
+      <div className={css.scroll}>
+        <header className={css.bar}>
+          {back && (
+            <IconButton label={back.label} onTap={back.onTap}>
+              <ChevronLeft />
+            </IconButton>
+          )}
+        </header>
+        <div className={css.head} data-first={!back || undefined}>
+          {!back && <img src="/icon.svg" alt="" />}
+          <h1>{title}</h1>
+          {about && <p>{about}</p>}
+        </div>
+        <form
+          noValidate
+          onSubmit={event => {
+            event.preventDefault()
+            onSubmit()
+          }}
+        >
+          {children}
+        </form>
+        {foot && <footer className={css.foot}>{foot}</footer>}
+      </div>
+    </div>
+  )
+}
+
+/** Two people talking, far off in the morning light. */
+function Talk() {
+  return (
+    <div className={css.talk} aria-hidden="true">
+      <i />
+      <i />
+      <i />
+    </div>
+  )
+}

@@ -1,0 +1,116 @@
+import { makeAutoObservable, runInAction } from 'mobx'
+import { keeper } from '#client/app/session/keeper.ts'
+import { t as consent } from '#client/mine/agreements/consent-row.tsx'
+import { phoneProblem, SmsCode } from '#client/mine/sms-code/sms-code.ts'
+import { phoneLength } from '#common/accounts.ts'
+import { succeeded } from '#common/im/codes.ts'
+import { ReplyCode } from '#common/reply.ts'
+import { setSessionToken } from '#net/backend.ts'
+import { confirm } from '#ui/dialogs.tsx'
+import { showAppToast } from '#ui/toast.tsx'
+import { authApi, type LoginResult } from './auth-api.ts'
+import { t } from './sign-in-texts.ts'
+
+export class SignInModel {
+  mode: 'password' | 'code' = 'password'
+  account = ''
+  password = ''
+  phone = ''
+  readonly code = new SmsCode('login')
+  agreed = false
+  busy = false
+  accountError: string | undefined
+  passwordError: string | undefined
+  phoneError: string | undefined
+
+  constructor() {
+    makeAutoObservable(this, { code: false })
+  }
+
+  get canSignIn(): boolean {
+    const filled = this.mode === 'code' ? this.phone.length === phoneLength && this.code.text !== '' : this.account !== '' && this.password !== ''
+    return this.agreed && !this.busy && filled
+  }
+
+  change(values: Partial<Pick<SignInModel, 'account' | 'password' | 'phone' | 'agreed'>>): void {
+    Object.assign(this, values)
+    if ('account' in values) this.accountError = undefined
+    if ('password' in values) this.passwordError = undefined
+    if ('phone' in values) this.phoneError = undefined
+  }
+
+  choose(mode: SignInModel['mode']): void {
+    if (mode === this.mode) return
+    this.mode = mode
+    this.accountError = undefined
+    this.passwordError = undefined
+    this.phoneError = undefined
+    this.code.error = undefined
+  }
+
+  /** A new account signs in with the number that was just typed. */
+  fillIn(phone: string): void {
+    this.change({ account: phone, phone })
+  }
+
+  async sendCode(): Promise<void> {
+    if (!phoneProblem(this.phone) && !this.agreed) return showAppToast(consent.first)
+    await this.code.request(this.phone)
+  }
+
+  async signIn(): Promise<void> {
+    if (this.busy) return
+    if (!this.agreed) return showAppToast(consent.first)
+    if (!this.check()) return
+    this.busy = true
+    try {
+      const { code, message, data } = await this.ask()
+      if (code !== ReplyCode.ok || !data) return showAppToast(message ?? t.failed)
+      // Whoever stops on the way is not signed in.
+      if (!(await this.enter(data))) setSessionToken(undefined)
+    } finally {
+      runInAction(() => {
+        this.busy = false
+      })
+    }
+  }
+
+  dispose(): void {
+    this.code.dispose()
+  }
+
+  private check(): boolean {
+    if (this.mode === 'code') {
+      this.phoneError = phoneProblem(this.phone)
+      this.code.error = this.code.text ? undefined : t.noCode
+      return !this.phoneError && !this.code.error
+    }
+    this.accountError = this.account.trim() ? undefined : t.accountHint
+    this.passwordError = this.password.trim() ? undefined : t.passwordHint
+    return !this.accountError && !this.passwordError
+  }
+
+  private ask() {
+    return this.mode === 'code' ? authApi.loginBySms(this.phone, this.code.text) : authApi.loginByPassword(this.account.trim(), this.password.trim())
+  }
+
+  private async enter(result: LoginResult): Promise<boolean> {
+    if (result.hasPendingCancellation && !(await keepAccount())) return false
+    const { code, errorDetails } = await keeper.imLogin(result)
+    if (!succeeded(code)) {
+      showAppToast(t.imFailed(errorDetails || String(code)))
+      return false
+    }
+    showAppToast(t.welcome)
+    keeper.completeSignIn(result)
+    return true
+  }
+}
+
+async function keepAccount(): Promise<boolean> {
+  const question = { title: t.pendingTitle, text: t.pending, ok: t.withdraw, cancel: t.stillDelete, dismissible: false }
+  if (!(await confirm(question))) return false
+  const { code, message } = await authApi.withdrawAccountCancellation()
+  showAppToast(code === ReplyCode.ok ? t.withdrawn : (message ?? t.notWithdrawn))
+  return code === ReplyCode.ok
+}

@@ -1,0 +1,102 @@
+import { Lock, Smartphone, UserRound } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { ConsentRow } from '#client/mine/agreements/consent-row.tsx'
+import { SmsCodeField } from '#client/mine/sms-code/sms-code-field.tsx'
+import { Button } from '#ui/button.tsx'
+import { Field } from '#ui/field.tsx'
+import { openPage, usePageModel } from '#ui/navigation.tsx'
+import { registerPage, resetPasswordPage } from './pages.ts'
+import { PhoneField } from './phone-field.tsx'
+import css from './sign-in.module.css'
+import { SignInFrame } from './sign-in-frame.tsx'
+import { SignInModel } from './sign-in-model.ts'
+import { t } from './sign-in-texts.ts'
+
+export default observer(function SignInPage() {
+  const model = usePageModel(() => new SignInModel())
+  const register = async () => {
+    const phone = await openPage(registerPage)
+    if (phone) model.fillIn(phone)
+  }
+  return (
+    <SignInFrame
+      title="Tovrel"
+      about={t.slogan}
+      onSubmit={() => void model.signIn()}
+      foot={
+        <Button look="plain" onTap={() => void openPage(resetPasswordPage)}>
+          {t.forgotten}
+        </Button>
+      }
+    >
+      <div className={css.modes} role="tablist">
+        <Mode model={model} mode="password" icon={<UserRound />} label={t.byPassword} />
+        <Mode model={model} mode="code" icon={<Smartphone />} label={t.byCode} />
+      </div>
+      {model.mode === 'password' ? <PasswordFields model={model} /> : <CodeFields model={model} />}
+      <ConsentRow agreed={model.agreed} onChange={agreed => model.change({ agreed })} />
+      <div className={css.action}>
+        <Button type="submit" wide busy={model.busy} disabled={!model.canSignIn}>
+          {t.signIn}
+        </Button>
+      </div>
+      <p className={css.other}>
+        {t.noAccount}
+        <Button look="plain" onTap={() => void register()}>
+          {t.toRegister}
+        </Button>
+      </p>
+    </SignInFrame>
+  )
+})
+
+interface ModeProps {
+  model: SignInModel
+  mode: SignInModel['mode']
+  icon: React.ReactNode
+  label: string
+}
+
+const Mode = observer(function Mode({ model, mode, icon, label }: ModeProps) {
+  return (
+    <button type="button" role="tab" aria-selected={model.mode === mode} onClick={() => model.choose(mode)}>
+      {icon}
+      {label}
+    </button>
+  )
+})
+
+const PasswordFields = observer(function PasswordFields({ model }: { model: SignInModel }) {
+  return (
+    <>
+      <Field
+        label={t.account}
+        placeholder={t.accountHint}
+        autoComplete="username"
+        value={model.account}
+        error={model.accountError}
+        onChange={account => model.change({ account })}
+        start={<UserRound />}
+      />
+      <Field
+        label={t.password}
+        placeholder={t.passwordHint}
+        type="password"
+        autoComplete="current-password"
+        value={model.password}
+        error={model.passwordError}
+        onChange={password => model.change({ password })}
+        start={<Lock />}
+      />
+    </>
+  )
+})
+
+const CodeFields = observer(function CodeFields({ model }: { model: SignInModel }) {
+  return (
+    <>
+      <PhoneField value={model.phone} error={model.phoneError} onChange={phone => model.change({ phone })} />
+      <SmsCodeField code={model.code} onSend={() => void model.sendCode()} />
+    </>
+  )
+})

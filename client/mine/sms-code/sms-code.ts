@@ -1,0 +1,76 @@
+import { makeAutoObservable, runInAction } from 'mobx'
+import { phoneLength, type SmsCodePurpose } from '#common/accounts.ts'
+import { ReplyCode } from '#common/reply.ts'
+import { backendPost } from '#net/backend.ts'
+import { texts } from '#ui/language.ts'
+import { showAppToast } from '#ui/toast.tsx'
+
+export const t = texts({
+  noPhone: ['请填写手机号', 'Enter your phone number'],
+  badPhone: ['手机号格式不正确', 'This is not a phone number'],
+  sent: ['验证码已发送，请查收', 'The code is on its way'],
+  notSent: ['验证码发送失败，请稍后重试', 'The code could not be sent. Try again later.'],
+  send: ['发送验证码', 'Send code'],
+  code: ['验证码', 'Code'],
+  codeHint: ['请填写验证码', 'Enter the code'],
+})
+
+/** What is wrong with a trimmed phone number. */
+export function phoneProblem(phone: string): string | undefined {
+  if (phone === '') return t.noPhone
+  return phone.length === phoneLength ? undefined : t.badPhone
+}
+
+const sendSmsCode = (phone: string, type: SmsCodePurpose) => backendPost('/api/auth/sms/send', { body: { phone, type } })
+
+const seconds = 60
+
+/** The code of one form: what was typed, and when the next one can be asked for. */
+export class SmsCode {
+  text = ''
+  error: string | undefined
+  secondsLeft = 0
+  private sending = false
+  private timer: ReturnType<typeof setInterval> | undefined
+
+  constructor(
+    private readonly purpose: SmsCodePurpose,
+    private readonly send = sendSmsCode,
+  ) {
+    makeAutoObservable<SmsCode, 'purpose' | 'send' | 'timer'>(this, { purpose: false, send: false, timer: false })
+  }
+
+  type(text: string): void {
+    this.text = text.replace(/\D/g, '').slice(0, 6)
+    this.error = undefined
+  }
+
+  async request(phone: string): Promise<void> {
+    if (this.sending || this.secondsLeft > 0) return
+    const problem = phoneProblem(phone.trim())
+    if (problem) return showAppToast(problem)
+    this.sending = true
+    const { code, message } = await this.send(phone.trim(), this.purpose)
+    runInAction(() => {
+      this.sending = false
+      if (code === ReplyCode.ok) this.startCountdown()
+    })
+    showAppToast(code === ReplyCode.ok ? t.sent : (message ?? t.notSent))
+  }
+
+  dispose(): void {
+    clearInterval(this.timer)
+  }
+
+  /** By the clock: a phone that slept a while shows what is really left. */
+  private startCountdown(): void {
+    const ends = Date.now() + seconds * 1000
+    const tick = () => {
+      this.secondsLeft = Math.max(0, Math.ceil((ends - Date.now()) / 1000))
+      if (this.secondsLeft === 0) clearInterval(this.timer)
+    }
+    clearInterval(this.timer)
+    this.timer = setInterval(() => runInAction(tick), 1000)
+    tick()
+  }
+}
