@@ -1,6 +1,6 @@
 import type { DeviceInfo } from '#common/accounts.ts'
+import { appVersion } from '#common/app-version.ts'
 import { readRecord, readText } from '#common/lenient.ts'
-import { appInfo } from '#platform/app-info.ts'
 import { log } from '#platform/log.ts'
 import { stored } from '#platform/storage.ts'
 
@@ -42,8 +42,8 @@ async function collect(): Promise<DeviceReport> {
       phoneDeviceId: '',
       phoneModel: fact('model'),
       osVersion: fact('platformVersion'),
-      appVersion: appInfo.version,
-      packageName: appInfo.packageName,
+      appVersion: appVersion.name,
+      packageName: 'com.tovrelco.tovlink.web',
       cpuArch: fact('architecture'),
       emulator: false,
       rooted: false,

@@ -1,6 +1,5 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { keeper } from '#client/app/session/keeper.ts'
-import { t as consent } from '#client/mine/agreements/consent-row.tsx'
 import { phoneProblem, SmsCode } from '#client/mine/sms-code/sms-code.ts'
 import { phoneLength } from '#common/accounts.ts'
 import { succeeded } from '#common/im/codes.ts'
@@ -54,13 +53,13 @@ export class SignInModel {
   }
 
   async sendCode(): Promise<void> {
-    if (!phoneProblem(this.phone) && !this.agreed) return showAppToast(consent.first)
+    if (!phoneProblem(this.phone) && !this.agreed) return showAppToast(t.agreeFirst)
     await this.code.request(this.phone)
   }
 
   async signIn(): Promise<void> {
     if (this.busy) return
-    if (!this.agreed) return showAppToast(consent.first)
+    if (!this.agreed) return showAppToast(t.agreeFirst)
     if (!this.check()) return
     this.busy = true
     try {

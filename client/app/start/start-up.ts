@@ -1,4 +1,5 @@
 import { keeper } from '#client/app/session/keeper.ts'
+import { runUpdateCheck } from '#client/app/updates/start-check.ts'
 import { im } from '#im/sdk/im.ts'
 import { stored } from '#platform/storage.ts'
 import { askConsent } from './consent-dialog.tsx'
@@ -10,6 +11,7 @@ export async function startUp(): Promise<void> {
     await askConsent()
     stored.setFlag('privacy_agreed', true)
   }
+  if (await runUpdateCheck()) return
   await im.init()
   watchSession()
   await keeper.autoSignIn()

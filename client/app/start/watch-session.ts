@@ -1,16 +1,17 @@
 import MainPage from '#client/app/main/main-page.tsx'
 import { keeper } from '#client/app/session/keeper.ts'
-import { signInPage } from '#client/app/sign-in/pages.ts'
 import type { KickReason } from '#common/accounts.ts'
 import { im } from '#im/sdk/im.ts'
 import { session } from '#im/session.ts'
 import { log } from '#platform/log.ts'
-import { startWithPage } from '#ui/navigation.tsx'
+import { definePage, startWithPage } from '#ui/navigation.tsx'
 import { showAlertBar, showAppToast } from '#ui/toast.tsx'
 import { t } from './session-texts.ts'
 
 /** Comes with the start of the app, as nearly everybody sees it first. */
 const mainPage = { name: 'main', View: MainPage, preload: async () => {} }
+
+const signInPage = definePage('sign-in', () => import('#client/app/sign-in/sign-in-page.tsx'))
 
 /** What shows when a session begins or ends, and everything that can end it from outside. */
 export function watchSession(): void {
@@ -29,6 +30,7 @@ export function watchSession(): void {
     log(`收到下线事件: reason=${reason}`)
     void keeper.end((reason as KickReason) === 'sessionEnded' ? 'expired' : 'kickedOffline')
   })
+  im.on('onLoginRefused', () => void keeper.end('expired'))
   // Signing in or out in another tab holds for this one too.
   window.addEventListener('storage', ({ key, newValue }) => {
     if (key === 'saved_account_id' && (newValue ?? '') !== session.accountId) location.reload()

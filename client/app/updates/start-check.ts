@@ -1,10 +1,24 @@
-import { checkForAppUpdate } from '#client/mine/updates/update-check.ts'
+import { checkForAppUpdate, type UpdateOffer } from '#client/mine/updates/update-check.ts'
 import { showUpdateDialog } from '#client/mine/updates/update-dialog.tsx'
 import { log } from '#platform/log.ts'
 
+/** A slow network holds up the start no longer than this: the offer then comes when it comes. */
+const patience = 800
+
 /** Part of the start-up: true when it must stop here, because this build no longer works with the server. */
 export async function runUpdateCheck(): Promise<boolean> {
-  const offer = await checkForAppUpdate().catch(error => log(`[Update] 检查更新出错: ${error.message}`))
+  const check = checkForAppUpdate().catch(error => {
+    log(`[Update] 检查更新出错: ${error.message}`)
+    return undefined
+  })
+  const slow = new Promise<'slow'>(resolve => setTimeout(resolve, patience, 'slow'))
+  const offer = await Promise.race([check, slow])
+  if (offer !== 'slow') return show(offer)
+  void check.then(show)
+  return false
+}
+
+async function show(offer: UpdateOffer | undefined): Promise<boolean> {
   if (offer) await showUpdateDialog(offer)
   return offer?.forced ?? false
 }
