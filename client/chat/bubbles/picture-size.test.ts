@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import { imageThumbnailUrl, pictureSize } from './picture-size.ts'
+
+test.each([
+  [
+    { width: 3000, height: 4000 },
+    { width: 180, height: 240 },
+  ],
+  [
+    { width: 4000, height: 3000 },
+    { width: 200, height: 150 },
+  ],
+  [
+    { width: 100, height: 100 },
+    { width: 100, height: 100 },
+  ],
+  [
+    { width: 1000, height: 20000 },
+    { width: 72, height: 240 },
+  ],
+  [
+    { width: 10, height: 10 },
+    { width: 72, height: 72 },
+  ],
+  [{}, { width: 160, height: 160 }],
+])('a picture of %j is drawn %j', (size, drawn) => expect(pictureSize(size)).toEqual(drawn))
+
+test.each([
+  ['/a.jpg', { width: 100, height: 600 }, '/a.jpg?thumbnail=480y480&imageView&tostatic=0'],
+  ['/a.jpg', { width: 100, height: 499 }, '/a.jpg?thumbnail=480x480&imageView&tostatic=0'],
+  ['/a.jpg?b=1', {}, '/a.jpg?b=1&thumbnail=480x480&imageView&tostatic=0'],
+  ['', {}, ''],
+])('%s of %j is asked for as %s', (url, size, thumbnail) => expect(imageThumbnailUrl(url, size, 2)).toBe(thumbnail))

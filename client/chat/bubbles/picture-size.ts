@@ -1,0 +1,29 @@
+const widest = 200
+const highest = 240
+const narrowest = 72
+/** Longer pictures show only their beginning. */
+const longest = 5
+
+interface Size {
+  width: number
+  height: number
+}
+
+/** How large a picture is drawn, known before it has loaded so that nothing jumps. */
+export function pictureSize({ width = 0, height = 0 }: Partial<Size>): Size {
+  if (width < 1 || height < 1) return { width: 160, height: 160 }
+  const scale = Math.min(widest / width, highest / height, 1)
+  const within = (side: number, most: number) => Math.round(Math.min(most, Math.max(narrowest, side * scale)))
+  return { width: within(width, widest), height: within(height, highest) }
+}
+
+export function appendUrlParameter(url: string, parameter: string): string {
+  return url && `${url}${url.includes('?') ? '&' : '?'}${parameter}`
+}
+
+/** A small still version from the storage: "x" fits the picture into the box, "y" covers it. */
+export function imageThumbnailUrl(url: string, { width = 0, height = 0 }: Partial<Size>, pixelRatio = Math.min(devicePixelRatio, 2)): string {
+  const isLong = width >= 1 && height >= 1 && Math.trunc(Math.max(width, height) / Math.min(width, height)) >= longest
+  const side = Math.round(highest * pixelRatio)
+  return appendUrlParameter(url, `thumbnail=${side}${isLong ? 'y' : 'x'}${side}&imageView&tostatic=0`)
+}

@@ -1,0 +1,28 @@
+import { ImageOff } from 'lucide-react'
+import { useState } from 'react'
+import type { FileAttachment } from '#common/im/records.ts'
+import type { Message } from '#im/sdk/types.ts'
+import { texts } from '#ui/language.ts'
+import css from './media.module.css'
+import { useLocalFile, useUpload } from './media.ts'
+import { imageThumbnailUrl, pictureSize } from './picture-size.ts'
+import { Progress } from './progress.tsx'
+
+const t = texts({ picture: ['图片', 'Picture'] })
+
+export function Picture({ message, file, onOpen }: { message: Message; file: FileAttachment; onOpen: () => void }) {
+  const local = useLocalFile(message)
+  const upload = useUpload(message)
+  const [broken, setBroken] = useState<string>()
+  const address = local ?? imageThumbnailUrl(file.url, file)
+  return (
+    <button type="button" className={css.frame} style={pictureSize(file)} aria-label={t.picture} onClick={onOpen}>
+      {address && address !== broken ? (
+        <img src={address} alt="" decoding="async" draggable={false} onError={() => setBroken(address)} />
+      ) : (
+        <ImageOff className={css.missing} />
+      )}
+      {upload !== undefined && <Progress fraction={upload} />}
+    </button>
+  )
+}

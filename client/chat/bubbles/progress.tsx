@@ -1,0 +1,15 @@
+import css from './media.module.css'
+
+const round = 2 * Math.PI * 20
+
+/** A ring over a picture or a file that is going up. */
+export function Progress({ fraction }: { fraction: number }) {
+  return (
+    <span className={css.progress} role="progressbar" aria-valuenow={Math.round(fraction * 100)}>
+      <svg viewBox="0 0 48 48" aria-hidden="true">
+        <circle cx="24" cy="24" r="20" />
+        <circle cx="24" cy="24" r="20" strokeDasharray={round} strokeDashoffset={round * (1 - Math.max(0.04, fraction))} />
+      </svg>
+    </span>
+  )
+}

@@ -1,0 +1,29 @@
+import { ImCode } from '#common/im/codes.ts'
+import { readJsonRecord } from '#common/lenient.ts'
+import type { Message } from '#im/sdk/types.ts'
+import { texts } from '#ui/language.ts'
+
+const t = texts({
+  [ImCode.badArgument]: ['参数错误', 'Parameter error'],
+  [ImCode.tooOften]: ['频率超限', 'Rate limit exceeded'],
+  [ImCode.notAiAccount]: ['不是数字人账号', 'Not an AI account'],
+  [ImCode.unknownUser]: ['用户不存在', 'User does not exist'],
+  [ImCode.friendNotFound]: ['用户不存在', 'User does not exist'],
+  [ImCode.userMuted]: ['用户被禁言', 'User chat banned'],
+  [ImCode.userBanned]: ['用户被禁用', 'User banned'],
+  [ImCode.cannotBlockAi]: ['不允许对数字人进行黑名单操作', 'Cannot blocklist an AI account'],
+  [ImCode.formatNotSupported]: ['暂不支持该格式', 'Unsupported format'],
+  [ImCode.aiMessagesOff]: ['AI消息功能未开通', 'AI messaging function not enabled'],
+  [ImCode.blockedWord]: ['消息命中反垃圾', 'Message hit anti-spam'],
+  [ImCode.teamMuted]: ['群普通成员禁言', 'Team normal member chat banned'],
+  [ImCode.notMember]: ['群成员不存在', 'Team member does not exist'],
+  [ImCode.memberMuted]: ['群成员被禁言', 'Team member chat banned'],
+  [ImCode.languageModelFailed]: ['请求大语言模型失败', 'Failed request to the language model'],
+})
+
+/** What a tip in the middle of the chat says. */
+export function tipText({ text, serverExtension, errorCode }: Pick<Message, 'text' | 'serverExtension' | 'errorCode'>): string {
+  const created = readJsonRecord(serverExtension)['team/createTip']
+  if (typeof created === 'string' && created) return created
+  return t[errorCode as keyof typeof t] ?? (text || 'unknown tips')
+}
