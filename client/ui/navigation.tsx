@@ -18,7 +18,10 @@ export interface PageDefinition<Props, Result> {
   readonly result?: Result
 }
 
-/** Names a page beside its view; its code loads when it is first opened. */
+/**
+ * Names a page beside its view; its code loads when it is first opened. The address stands in backticks:
+ * pages may lead to each other in a circle, which the linter would take for a cycle of imports.
+ */
 export function definePage<Props extends object = Record<never, never>, Result = void>(
   name: string,
   load: () => Promise<{ default: ComponentType<Props> }>,

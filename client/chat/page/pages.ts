@@ -8,7 +8,7 @@ export interface ChatPageProps {
   /** Opens at the message of this time instead of the newest. */
   anchorTime?: number
 }
-export const chatPage = definePage<ChatPageProps>('chat', () => import('./chat-page.tsx'))
+export const chatPage = definePage<ChatPageProps>('chat', () => import(`./chat-page.tsx`))
 
 export function openChatWith(accountId: string): void {
   void openPage(chatPage, { conversationId: conversationIdOf(session.accountId, 1, accountId) })

@@ -1,3 +1,3 @@
 import { definePage } from '#ui/navigation.tsx'
 
-export const requestsPage = definePage('requests', () => import('./requests-page.tsx'))
+export const requestsPage = definePage('requests', () => import(`./requests-page.tsx`))

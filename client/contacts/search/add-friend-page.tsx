@@ -5,7 +5,7 @@ import { Page } from '#ui/page.tsx'
 import { Row, RowGroup } from '#ui/rows.tsx'
 import { t } from './search-texts.ts'
 
-const searchPage = definePage('search-user', () => import('./search-page.tsx'))
+const searchPage = definePage('search-user', () => import(`./search-page.tsx`))
 
 export default observer(function AddFriendPage() {
   return (

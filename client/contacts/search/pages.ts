@@ -1,3 +1,3 @@
 import { definePage } from '#ui/navigation.tsx'
 
-export const addFriendPage = definePage('add-friend', () => import('./add-friend-page.tsx'))
+export const addFriendPage = definePage('add-friend', () => import(`./add-friend-page.tsx`))

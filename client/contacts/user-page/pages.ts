@@ -1,4 +1,4 @@
 import { definePage } from '#ui/navigation.tsx'
 
 /** The card of any account, one's own included. */
-export const userPage = definePage<{ accountId: string }>('user', () => import('./user-page.tsx'))
+export const userPage = definePage<{ accountId: string }>('user', () => import(`./user-page.tsx`))

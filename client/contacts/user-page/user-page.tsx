@@ -22,7 +22,7 @@ import { deleteFriendFlow, sendCardFriendRequest, toggleBlocked } from './user-a
 import css from './user-page.module.css'
 import { t } from './user-texts.ts'
 
-const remarkPage = definePage<{ accountId: string }>('remark', () => import('./remark-page.tsx'))
+const remarkPage = definePage<{ accountId: string }>('remark', () => import(`./remark-page.tsx`))
 
 export default observer(function UserPage({ accountId }: { accountId: string }) {
   const user = people.users.get(accountId)
