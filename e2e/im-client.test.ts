@@ -38,3 +38,88 @@ test('two people write while cables break and the server starts again: everythin
   expect(seenByAnna).toEqual(seenByBen)
   expect([from('a', seenByAnna), from('b', seenByAnna)]).toEqual([numbered('a', 60), numbered('b', 60)])
 })
+
+test('what was written without a network goes out in order after the app was opened again, pictures with their file', async () => {
+  await Promise.all([anna.open(), ben.open()])
+  anna.kill()
+  await anna.open({ isOffline: true })
+  const { client } = anna
+  const states: string[] = []
+  client.on('onMessageStatus', ({ message }) => states.push(`${message.text || 'picture'} ${message.sendingState}`))
+  void anna.write(ben, 'first')
+  void client.sendMessage(client.createImageMessage(new Blob(['pixels']), 'a.png', 3, 4), anna.chatWith(ben))
+  void anna.write(ben, 'last')
+  await expect.poll(() => states).toEqual(['first 3', 'picture 3', 'last 3'])
+  anna.kill()
+
+  await anna.open()
+  await expect.poll(() => ben.heard).toEqual(['first', '', 'last'])
+  const picture = (await ben.history(anna))[1]
+  expect(picture).toMatchObject({ messageType: 1, attachment: { url: '/files/pixels', name: 'a.png', ext: 'png', size: 6, width: 3, height: 4 } })
+  expect((await anna.history(ben)).map(message => [message.sendingState, message.localFile])).toEqual([1, 1, 1].map(state => [state, undefined]))
+})
+
+test('a device that was away gets everything that happened, also when that is too long ago to be told one by one', async () => {
+  await Promise.all([anna.open(), ben.open()])
+  const write = async (text: string) => (await anna.write(ben, text)).data as Message
+  const [, revoked, deleted] = [await write('kept'), await write('revoked'), await write('deleted')]
+  await expect.poll(() => ben.heard.length).toBe(3)
+  const changed: string[] = []
+  ben.client.on('onMessageModified', ({ message }) => changed.push(`${message.text}${message.revokeAccountId}`))
+
+  ben.cable.cut()
+  await anna.client.revokeMessage(revoked, '{"again":1}')
+  await write('new')
+  ben.mend()
+  await expect.poll(() => [ben.heard.at(-1), ...changed]).toEqual(['new', anna.account.id])
+  expect(textsOf(await ben.history(anna))).toEqual(['kept', '', 'deleted', 'new'])
+  expect((await anna.history(ben))[1]).toMatchObject({ revokeAccountId: anna.account.id, localExtension: '{"again":1}' })
+
+  ben.cable.cut()
+  const elsewhere = await ben.account.connect()
+  await elsewhere.ask('deleteMessages', { messages: [deleted] })
+  await server.advance(8 * 24 * 3600_000)
+  await write('much later')
+  const synchronised = new Promise(resolve => ben.client.on('onDataSync', resolve))
+  ben.mend()
+  await synchronised
+  expect(textsOf(await ben.history(anna))).toEqual(['kept', '', 'new', 'much later'])
+})
+
+test('a displaced device hears why, and does not come back; neither does one whose session has ended', async () => {
+  await Promise.all([anna.open(), ben.open()])
+  const ends: string[] = []
+  for (const { client } of [anna, ben]) {
+    client.on('onKickedOffline', ({ reason }) => ends.push(reason))
+    client.on('onLoginRefused', ({ code }) => ends.push(String(code)))
+  }
+  await expect.poll(() => anna.client.status).toBe('logined')
+  server.app.devices.displace(anna.account.id, () => true, 'another phone')
+  await expect.poll(() => [ends, anna.client.status, anna.client.account]).toEqual([['another phone'], 'none', ''])
+
+  await server.app.db.write(tx => tx.deleteFrom('sessions').where('accountId', '=', ben.account.id).execute())
+  ben.cable.cut()
+  ben.mend()
+  await expect.poll(() => [ends.at(-1), ben.client.status]).toEqual(['401', 'none'])
+  expect(server.app.devices.isOnline(anna.account.id)).toBe(false)
+})
+
+test('tabs of one browser show the same, and send nothing twice', async () => {
+  await Promise.all([anna.open(), ben.open()])
+  await anna.write(ben, 'before')
+  const first = anna.client
+  const firstCable = anna.cable
+  const seenByFirst: string[] = []
+  first.on('onMessageStatus', ({ message }) => seenByFirst.push(`${message.text} ${message.sendingState}`))
+  await anna.open()
+  firstCable.cut()
+  anna.cable.cut()
+  const sent = anna.write(ben, 'from the second tab')
+  await expect.poll(() => seenByFirst).toEqual(['from the second tab 3'])
+  for (const cable of [firstCable, anna.cable]) cable.mend()
+  for (const client of [first, anna.client]) client.wake()
+  await sent
+  await expect.poll(() => [seenByFirst.at(-1), ben.heard]).toEqual(['from the second tab 1', ['before', 'from the second tab']])
+  const query = { conversationId: anna.chatWith(ben), direction: 'older', limit: 9 } as const
+  expect((await first.getMessagePage(query)).data).toEqual((await anna.client.getMessagePage(query)).data)
+})

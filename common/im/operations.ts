@@ -25,6 +25,8 @@ import type {
 export interface ImOperations {
   login(args: { accountId: string; imToken: string; lastSeq?: number }): LoginAnswer
   logout(): void
+  /** A device that woke up asks whether its socket still lives. */
+  ping(): void
 
   getConversationList(args: { offset: number; limit: number }): { conversations: Conversation[]; offset: number; finished: boolean }
   getConversation(args: { conversationId: ConversationId }): Conversation

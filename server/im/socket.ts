@@ -79,6 +79,7 @@ class Connection {
   private async run(op: string, args: unknown): Promise<unknown> {
     if (op === 'login') return this.login(check(Login, args))
     if (op === 'logout') return this.logout()
+    if (op === 'ping') return
     const { device, app } = this
     if (!device) return refuse('请先登录', ImCode.signedOut)
     const operation = this.operations.get(op)

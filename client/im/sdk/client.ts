@@ -7,6 +7,7 @@ import { type Conversation, type ConversationId, type MessageRef, MessageType } 
 import { logError } from '#platform/log.ts'
 import { AccountLink } from './account-link.ts'
 import { ask } from './answers.ts'
+import { deserialise, forwardOf, serialise } from './copies.ts'
 import { keepPage, storedPage } from './history.ts'
 import { leavePlaceholder, type Told } from './incoming.ts'
 import { fileAttachment, fromService, keyOf, newMessage, refOf, rowOf } from './messages.ts'
@@ -110,7 +111,7 @@ export class ImClient implements Im {
     return this.create({ messageType: MessageType.video, attachment: fileAttachment(file, name, { duration, width, height }), localFile: file })
   }
   createAudioMessage(file: Blob, duration: number): Message {
-    return this.create({ messageType: MessageType.audio, attachment: fileAttachment(file, '', { duration }), localFile: file })
+    return this.create({ messageType: MessageType.audio, attachment: fileAttachment(file, 'voice', { duration }), localFile: file })
   }
   createFileMessage(file: Blob, name: string): Message {
     return this.create({ messageType: MessageType.file, attachment: fileAttachment(file, name), localFile: file })
@@ -121,8 +122,8 @@ export class ImClient implements Im {
   createTipsMessage(text: string): Message {
     return this.create({ messageType: MessageType.tip, text })
   }
-  createForwardMessage(_message: Message): Message | undefined {
-    return undefined
+  createForwardMessage(message: Message): Message | undefined {
+    return forwardOf(this.account, this.now(), toJS(message))
   }
 
   async sendMessage(message: Message, conversationId: ConversationId, params?: SendParams): Promise<ImResult<Message>> {
@@ -215,14 +216,18 @@ export class ImClient implements Im {
   }
 
   messageSerialization(message: Message): string {
-    return JSON.stringify(message)
+    return serialise(message)
   }
-  messageDeserialization(_text: string): Message | undefined {
-    return undefined
+  messageDeserialization(text: string): Message | undefined {
+    return deserialise(this.account, text)
   }
 
   private create(fields: Partial<Message>): Message {
-    return newMessage(this.account, this.link?.now() ?? Date.now(), fields)
+    return newMessage(this.account, this.now(), fields)
+  }
+
+  private now(): number {
+    return this.link?.now() ?? Date.now()
   }
 
   private async keepLocally(message: Message): Promise<ImResult<Message>> {

@@ -25,14 +25,14 @@ export interface ConnectionOwner {
 }
 
 interface Request {
-  op: ImOperation | 'ping'
+  op: ImOperation
   args: unknown
   sent: boolean
   answer: (reply: ImReply) => void
 }
 
 /** Asked a second time, these would also hide what has arrived in between. */
-const neverRepeated: ReadonlySet<Request['op']> = new Set(['login', 'ping', 'clearHistory', 'deleteConversation'])
+const neverRepeated: ReadonlySet<ImOperation> = new Set(['login', 'ping', 'clearHistory', 'deleteConversation'])
 
 /** One socket that always comes back. Requests wait for it, and are asked again when it broke before the answer. */
 export class Connection {
@@ -85,7 +85,7 @@ export class Connection {
     })
   }
 
-  private ask(op: Request['op'], args: unknown, answer: (reply: ImReply) => unknown, within: number = imLimits.replyWithin): number {
+  private ask(op: ImOperation, args: unknown, answer: (reply: ImReply) => unknown, within: number = imLimits.replyWithin): number {
     const id = this.nextId++
     const timer = setTimeout(() => this.fail(id), within)
     this.requests.set(id, {

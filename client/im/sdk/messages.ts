@@ -1,3 +1,4 @@
+import { extensionOf } from '#common/files.ts'
 import { conversationIdFor } from '#common/im/ids.ts'
 import { type Attachment, type FileAttachment, type MessageRef, MessageType, type OutgoingMessage, type SentMessage } from '#common/im/records.ts'
 import type { MessageRow } from './store/database.ts'
@@ -25,8 +26,9 @@ export function newMessage(account: string, createTime: number, fields: Partial<
 }
 
 export function fileAttachment(file: Blob, name: string, more: Partial<FileAttachment> = {}): FileAttachment {
-  const ext = /\.([^./\\]+)$/.exec(name)?.[1] ?? file.type.split(/[/;]/)[1] ?? ''
-  return { url: '', name, ext: ext.toLowerCase(), size: file.size, ...more }
+  const known = extensionOf(name)
+  const ext = known || (/^[a-z]+\/(?:x-)?([a-z0-9]{1,8})(?:;|$)/.exec(file.type)?.[1] ?? '')
+  return { url: '', name: known || !ext ? name : `${name}.${ext}`, ext, size: file.size, ...more }
 }
 
 export const isFile = (attachment: Attachment | undefined): attachment is FileAttachment => attachment !== undefined && 'url' in attachment

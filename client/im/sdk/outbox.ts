@@ -1,4 +1,5 @@
 import { toJS } from 'mobx'
+import { sizeProblem } from '#common/files.ts'
 import { ImCode, succeeded } from '#common/im/codes.ts'
 import { readConversationId } from '#common/im/ids.ts'
 import { imLimits } from '#common/im/limits.ts'
@@ -133,6 +134,8 @@ export class Outbox {
     const { connection, database } = this.link
     const { localFile, attachment, messageClientId } = row.message
     if (!localFile || !isFile(attachment)) return
+    const problem = sizeProblem('message', localFile.size)
+    if (problem) return this.fail(row, ImCode.localFailure, problem)
     for (;;) {
       await connection.ready()
       try {

@@ -48,7 +48,6 @@ export interface ClientEvents extends Omit<ImEvents, 'onReceiveMessages' | 'onMe
   /** An own message is new or changed its sending or upload state; also what another tab does, and local tips. */
   onMessageStatus: { message: Message }
   onUploadProgress: { messageClientId: string; fraction: number }
-  onTotalUnreadCount: { count: number }
 }
 
 /**
