@@ -11,6 +11,7 @@ export default defineConfig({
   build: { outDir: resolve('dist/client'), emptyOutDir: true, target: 'es2022', reportCompressedSize: false },
   server: {
     port: 5173,
-    proxy: { '/api': server, '/files': server, '/im': { target: server, ws: true } },
+    // The chat socket only: the app's own sources lie under /im/ as well.
+    proxy: { '/api': server, '/files': server, '^/im$': { target: server, ws: true } },
   },
 })

@@ -23,6 +23,7 @@ interface AvatarProps {
   /** What the colour comes from: the account, or the name. */
   seed?: string
   size?: number
+  /** A green or a grey dot; none where it is not said. */
   online?: boolean
 }
 
@@ -32,7 +33,7 @@ export function Avatar({ name, src, seed, size = 48, online }: AvatarProps) {
   return (
     <span className={css.avatar} style={{ width: size, height: size, fontSize: size * 0.34, ['--hue' as string]: hueOf(seed ?? name) }}>
       {picture ? <img src={src} alt="" loading="lazy" decoding="async" onError={() => setBroken(src)} /> : avatarShortText(name)}
-      {online && <i className={css.online} />}
+      {online !== undefined && <i className={css.presence} data-online={online || undefined} />}
     </span>
   )
 }

@@ -24,10 +24,20 @@ export function Button({ children, onTap, look = 'full', wide, busy, disabled, t
   )
 }
 
-/** A round target for one icon; the label is for who cannot see it. */
-export function IconButton({ label, onTap, children, disabled }: { label: string; onTap: () => void; children: ReactNode; disabled?: boolean }) {
+/** A round target for one icon; the label is for who cannot see it. A menu opens under the control that `onTap` gets. */
+export function IconButton({
+  label,
+  onTap,
+  children,
+  disabled,
+}: {
+  label: string
+  onTap: (control: Element) => void
+  children: ReactNode
+  disabled?: boolean
+}) {
   return (
-    <button type="button" className={css.icon} aria-label={label} title={label} onClick={onTap} disabled={disabled}>
+    <button type="button" className={css.icon} aria-label={label} title={label} onClick={event => onTap(event.currentTarget)} disabled={disabled}>
       {children}
     </button>
   )

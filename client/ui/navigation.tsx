@@ -51,7 +51,7 @@ export interface PageHandle<Result = void> {
 }
 
 type Kind = 'page' | OverlayKind
-type OverlayKind = 'sheet' | 'dialog' | 'full'
+type OverlayKind = 'sheet' | 'dialog' | 'menu' | 'full'
 
 interface Layer {
   key: number
@@ -172,7 +172,7 @@ export interface OverlayOptions {
   dismissible?: boolean
 }
 
-/** A sheet from below, a dialog in the middle, or something that fills the screen and fades. The content closes it through `usePage`. */
+/** A sheet from below, a dialog in the middle, a menu that finds its own place, or something that fills the screen and fades. The content closes it through `usePage`. */
 export function openOverlay<Result>(kind: OverlayKind, content: ReactNode, { dismissible = true }: OverlayOptions = {}): Promise<Result | undefined> {
   return navigation.push(kind, kind, content, dismissible) as Promise<Result | undefined>
 }

@@ -20,6 +20,8 @@ interface PageProps {
   footer?: ReactNode
   /** white: forms and lists without cards. */
   ground?: 'page' | 'white'
+  /** A breath of colour in the title bar, for the pages behind the tabs. */
+  tinted?: boolean
   /** The content scrolls by itself. */
   fixed?: boolean
   bodyRef?: Ref<HTMLDivElement>
@@ -29,10 +31,10 @@ interface PageProps {
 /** The frame of every page: title bar, scrolling content, foot. */
 export const Page = observer(function Page(props: PageProps) {
   const page = usePage()
-  const { title, subtitle, actions, back = true, footer, ground = 'page', fixed, bodyRef, children } = props
+  const { title, subtitle, actions, back = true, footer, ground = 'page', tinted, fixed, bodyRef, children } = props
   return (
     <div className={css.page} data-ground={ground}>
-      <header className={css.bar}>
+      <header className={css.bar} data-tinted={tinted || undefined}>
         <div className={css.side}>
           {back && (
             <IconButton label={t.back} onTap={() => page.back()}>

@@ -1,5 +1,5 @@
-import { SwipeAction } from 'antd-mobile'
-import type { ReactNode } from 'react'
+import { type PointerEvent, type ReactNode, useRef, useState } from 'react'
+import css from './swipe-row.module.css'
 
 export interface SwipeChoice {
   label: string
@@ -7,13 +7,99 @@ export interface SwipeChoice {
   onTap: () => void
 }
 
-const colours = { brand: 'var(--brand)', danger: 'var(--danger)', quiet: 'var(--text-3)' }
+/** Closes the row that is open: the next touch of any other does. */
+let closeOpen: (() => void) | undefined
 
-/** A row that uncovers its actions when it is pulled to the left. */
+/** From here on a finger means it. */
+const slack = 8
+
+/** A row that uncovers its actions, each a quarter of its width, when it is pulled to the left. */
 export function SwipeRow({ choices, children }: { choices: readonly SwipeChoice[]; children: ReactNode }) {
+  const row = useRef<HTMLDivElement>(null)
+  const drag = useRef<{ x: number; y: number; from: number; moving: boolean }>(undefined)
+  /** The click that follows a pull is no tap. */
+  const wasPull = useRef(false)
+  const [open, setOpen] = useState(false)
+  const [pulled, setPulled] = useState(false)
+  const share = -0.25 * choices.length
+
+  const place = (offset: number) => {
+    if (row.current) row.current.style.transform = offset === 0 ? '' : `translateX(${offset}px)`
+  }
+  const [close] = useState(() => () => {
+    if (closeOpen === close) closeOpen = undefined
+    setOpen(false)
+    place(0)
+  })
+  const settle = (toOpen: boolean) => {
+    if (!toOpen) return close()
+    closeOpen = close
+    setOpen(true)
+    place((row.current?.offsetWidth ?? 0) * share)
+  }
+
+  const move = (event: PointerEvent) => {
+    const { current } = drag
+    if (!current || !row.current) return
+    const dx = event.clientX - current.x
+    if (!current.moving) {
+      const dy = Math.abs(event.clientY - current.y)
+      if (dy > slack && dy > Math.abs(dx)) drag.current = undefined
+      if (Math.abs(dx) <= slack || Math.abs(dx) <= dy) return
+      current.moving = true
+      row.current.setPointerCapture(event.pointerId)
+      setPulled(true)
+    }
+    place(Math.min(0, Math.max(row.current.offsetWidth * share, current.from + dx)))
+  }
+  const end = (event: PointerEvent) => {
+    const { current } = drag
+    drag.current = undefined
+    if (!current?.moving) return
+    wasPull.current = true
+    const dx = event.clientX - current.x
+    settle(event.type === 'pointerup' ? (open ? dx < slack * 3 : dx < -slack * 3) : open)
+  }
+
   return (
-    <SwipeAction rightActions={choices.map(({ label, colour, onTap }) => ({ key: label, text: label, color: colours[colour], onClick: onTap }))}>
-      {children}
-    </SwipeAction>
+    <div className={css.swipe}>
+      {pulled && (
+        <div className={css.choices} style={{ width: `${-share * 100}%` }} inert={!open}>
+          {choices.map(({ label, colour, onTap }) => (
+            <button
+              type="button"
+              key={label}
+              data-colour={colour}
+              onClick={() => {
+                close()
+                onTap()
+              }}
+            >
+              {label}
+            </button>
+          ))}
+        </div>
+      )}
+      <div
+        ref={row}
+        className={css.row}
+        onPointerDown={event => {
+          if (closeOpen !== close) closeOpen?.()
+          wasPull.current = false
+          if (event.button === 0)
+            drag.current = { x: event.clientX, y: event.clientY, from: open ? event.currentTarget.offsetWidth * share : 0, moving: false }
+        }}
+        onPointerMove={move}
+        onPointerUp={end}
+        onPointerCancel={end}
+        onClickCapture={event => {
+          if (!open && !wasPull.current) return
+          event.stopPropagation()
+          if (!wasPull.current) close()
+        }}
+      >
+        {children}
+      </div>
+    </div>
   )
 }

@@ -23,12 +23,13 @@ const notice = (type: number, senderId: string, ...targetIds: string[]) =>
 /** Answers like the service, from what a test puts there. */
 class FakeIm {
   conversations: Conversation[] = []
+  stored: Conversation[] = []
   readonly deleted: string[] = []
   validTeam = true
   code = 0
   private readonly listeners = new Map<string, (data: never) => void>()
   readonly service = {
-    status: 'logined',
+    getStoredConversations: async () => this.stored,
     on: (event: string, listener: (data: never) => void) => {
       this.listeners.set(event, listener)
       return () => {}
@@ -77,6 +78,16 @@ test('stuck ones first, then the newest; only a row that moves changes the order
     ['old', 'b', 'a'],
   ])
   expect(list.unread).toBe(2)
+})
+
+test('what the device knows is there at once, and stays until the service answers', async () => {
+  im.stored = [row('a', 1), row('gone', 2)]
+  im.code = -1
+  const list = await listOf(row('a', 1, { unreadCount: 1 }), row('b', 3))
+  expect([targets(list), list.unread]).toEqual([['gone', 'a'], 0])
+  im.code = 0
+  await list.load()
+  expect([targets(list), list.unread]).toEqual([['b', 'a'], 1])
 })
 
 test('all pages are read, and what is no longer there goes', async () => {

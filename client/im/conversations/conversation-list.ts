@@ -35,7 +35,7 @@ export class ConversationList {
   private readonly toldMeanwhile = new Set<ConversationId>()
   private readonly subscriptions: (() => void)[] = []
 
-  constructor(private readonly service: Pick<Im, 'call' | 'on' | 'status'> = im) {
+  constructor(private readonly service: Pick<Im, 'call' | 'on' | 'getStoredConversations'> = im) {
     makeAutoObservable<ConversationList, 'service' | 'accountId' | 'reading' | 'toldMeanwhile' | 'subscriptions'>(this, {
       rows: observableShallow,
       order: computed({ equals: compareShallow }),
@@ -80,7 +80,7 @@ export class ConversationList {
         if (ref.conversationType === TEAM) mentions.remove(conversationIdOf(accountId, TEAM, ref.receiverId), ref.messageClientId)
       }),
     )
-    void this.load()
+    void this.loadStored()
   }
 
   reset(): void {
@@ -91,7 +91,14 @@ export class ConversationList {
     this.loaded = false
   }
 
-  /** Reads the whole list anew. */
+  /** What the device knows is shown until the service has answered. */
+  private async loadStored(): Promise<void> {
+    const { accountId } = this
+    const conversations = await this.service.getStoredConversations()
+    if (accountId === this.accountId && !this.loaded && conversations.length > 0) this.keepRead(conversations)
+  }
+
+  /** Reads the whole list anew from the service. */
   async load(): Promise<void> {
     const reading = {}
     this.reading = reading

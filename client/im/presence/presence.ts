@@ -1,62 +1,138 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { succeeded } from '#common/im/codes.ts'
-import { ONLINE } from '#common/im/records.ts'
+import { ONLINE, PRESENCE_ANNOUNCEMENT, type UserStatus } from '#common/im/records.ts'
+import { parseLooseBool, readJsonRecord, readList, readRecord, readText } from '#common/lenient.ts'
 import { im } from '#im/sdk/im.ts'
+import type { Im } from '#im/sdk/types.ts'
 import { session } from '#im/session.ts'
+import { backendGet, backendPut } from '#net/backend.ts'
+import { log } from '#platform/log.ts'
 
 const subscriptionSeconds = 604_800
 const batch = 100
 
-/** Who is online, as far as it is shown to me. Lists tell which accounts they are showing. */
+/** What I chose about being seen. */
+const readOwnStatus = (value: unknown) => {
+  const { invisible, stealthAccounts } = readRecord(value)
+  return { invisible: parseLooseBool(invisible), stealthAccounts: readList(stealthAccounts, item => readText(item)).filter(Boolean) }
+}
+
+/** Who is online, as far as it is shown to me, and from whom I hide. Lists tell which accounts they are showing. */
 export class Presence {
   readonly online = new Set<string>()
+  /** I look offline to everybody. */
+  selfInvisible = false
+  /** To them alone I look offline; they get no read receipts either. */
+  readonly stealthAccounts = new Set<string>()
   private readonly watched = new Set<string>()
-  private listening = false
+  private readonly subscriptions: (() => void)[] = []
+  private isSetting = false
 
-  constructor(private readonly service: Pick<typeof im, 'call' | 'on'> = im) {
-    makeAutoObservable<Presence, 'service' | 'watched' | 'listening'>(this, { service: false, watched: false, listening: false })
+  constructor(private readonly service: Pick<Im, 'call' | 'on' | 'status' | 'account'> = im) {
+    makeAutoObservable<Presence, 'service' | 'watched' | 'subscriptions' | 'isSetting'>(this, {
+      service: false,
+      watched: false,
+      subscriptions: false,
+      isSetting: false,
+      isOnline: false,
+    })
   }
 
-  start(): void {
-    if (this.listening) return
-    this.listening = true
-    this.service.on('onUserStatusChanged', ({ statuses }) => this.keep(statuses))
-    this.service.on('onDataSync', () => this.watchAgain())
-  }
-
+  /** Observable. */
   isOnline(accountId: string): boolean {
     return this.online.has(accountId)
   }
 
+  start(): void {
+    this.reset()
+    this.subscriptions.push(
+      this.service.on('onUserStatusChanged', ({ statuses }) => this.keep(statuses)),
+      // The service forgets who watches whom when a device goes.
+      this.service.on('onDataSync', () => {
+        void this.subscribe([...this.watched])
+        void this.loadCurrentStatus()
+      }),
+    )
+  }
+
+  /** From now on `isOnline` knows about them. */
   async watch(accountIds: readonly string[]): Promise<void> {
-    const unknown = accountIds.filter(id => !this.watched.has(id))
-    for (const id of unknown) this.watched.add(id)
-    for (let start = 0; start < unknown.length; start += batch) {
-      const part = unknown.slice(start, start + batch)
-      const { code } = await this.service.call('subscribeUserStatus', { accountIds: part, duration: subscriptionSeconds, immediateSync: true })
-      if (!succeeded(code)) for (const id of part) this.watched.delete(id)
-    }
+    const added = accountIds.filter(id => !this.watched.has(id))
+    for (const id of added) this.watched.add(id)
+    // Without a connection they wait for it with all others.
+    if (this.service.status === 'logined') await this.subscribe(added)
   }
 
-  /** The service forgets who watches whom when a device goes. */
-  private watchAgain(): void {
-    const accountIds = [...this.watched]
-    this.watched.clear()
-    void this.watch(accountIds)
+  async loadCurrentStatus(): Promise<void> {
+    const { account } = this.service
+    const { code, data } = await backendGet('/api/user/status', { parse: readOwnStatus })
+    if (code === 0 && data && account === this.service.account) this.keepOwn(data)
   }
 
-  keep(statuses: readonly { accountId: string; statusType: number }[]): void {
+  /** False when the backend refuses, or another change is under way: everything is as it was. */
+  async setStatus(invisible: boolean): Promise<boolean> {
+    if (this.isSetting) return false
+    this.isSetting = true
+    const before = this.selfInvisible
+    this.selfInvisible = invisible
+    const { code, message } = await backendPut('/api/user/status', { body: { presenceStatus: invisible ? 1 : 0 } })
+    this.isSetting = false
+    if (code === 0) return true
+    log(`[OnlineStatusService] backend sync failed: code=${code}, msg=${message}`)
     runInAction(() => {
-      for (const { accountId, statusType } of statuses) {
-        if (statusType === ONLINE) this.online.add(accountId)
-        else this.online.delete(accountId)
-      }
+      this.selfInvisible = before
     })
+    return false
+  }
+
+  /** False when the backend refuses: the account is hidden from or not, as before. */
+  async setStealthForAccount(accountId: string, enabled: boolean): Promise<boolean> {
+    if (!accountId) return false
+    this.setStealth(accountId, enabled)
+    const { code, message, data } = await backendPut('/api/user/stealth-accounts', { body: { targetAccount: accountId, enabled } })
+    const done = code === 0 && data !== undefined
+    if (!done) log(`[OnlineStatusService] setStealthForAccount backend failed: code=${code}, msg=${message}`)
+    // Only this one account: another change may have gone through meanwhile.
+    this.setStealth(accountId, done === enabled)
+    return done
   }
 
   reset(): void {
+    for (const end of this.subscriptions.splice(0)) end()
     this.online.clear()
     this.watched.clear()
+    this.stealthAccounts.clear()
+    this.selfInvisible = false
+  }
+
+  private async subscribe(accountIds: readonly string[]): Promise<void> {
+    for (let start = 0; start < accountIds.length; start += batch) {
+      const part = accountIds.slice(start, start + batch)
+      const { code } = await this.service.call('subscribeUserStatus', { accountIds: part, duration: subscriptionSeconds, immediateSync: true })
+      // Whoever shows them next asks again.
+      if (!succeeded(code) && this.service.status === 'logined') for (const id of part) this.watched.delete(id)
+    }
+  }
+
+  private keep(statuses: readonly UserStatus[]): void {
+    for (const { accountId, statusType, extension } of statuses) {
+      if (statusType === PRESENCE_ANNOUNCEMENT) {
+        // Those of others say nothing new: their login status follows, as I may see it.
+        if (accountId === this.service.account) this.keepOwn(readOwnStatus(readJsonRecord(extension)))
+      } else if (statusType === ONLINE) this.online.add(accountId)
+      else this.online.delete(accountId)
+    }
+  }
+
+  private keepOwn({ invisible, stealthAccounts }: ReturnType<typeof readOwnStatus>): void {
+    if (!this.isSetting) this.selfInvisible = invisible
+    this.stealthAccounts.clear()
+    for (const accountId of stealthAccounts) this.stealthAccounts.add(accountId)
+  }
+
+  private setStealth(accountId: string, enabled: boolean): void {
+    if (enabled) this.stealthAccounts.add(accountId)
+    else this.stealthAccounts.delete(accountId)
   }
 }
 export const presence = new Presence()

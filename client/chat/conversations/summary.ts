@@ -1,0 +1,26 @@
+import { messageSummary } from '#client/chat/messages/summary.ts'
+import { MessageType, type SentMessage } from '#common/im/records.ts'
+import { readJsonRecord, readRecord } from '#common/lenient.ts'
+import { t } from './texts.ts'
+
+type Last = Pick<SentMessage, 'messageType' | 'text' | 'attachment' | 'revokeAccountId'>
+
+/** What a conversation's last message says in the list. */
+export function lastMessageSummary(message: Last): string {
+  if (message.revokeAccountId) return t.revoked
+  return friendAddingSummary(message) ?? messageSummary(message)
+}
+
+/** Team notices have one common line, except the one that changes what members may do with each other. */
+function friendAddingSummary({ messageType, attachment }: Last): string | undefined {
+  if (messageType !== MessageType.notification) return undefined
+  const { lastOption, allowAddFriend } = readJsonRecord(readRecord(readRecord(attachment).updatedTeamInfo).serverExtension)
+  const allowed = lastOption === 'allowAddFriend' ? parseAllowAddFriend(allowAddFriend) : undefined
+  return allowed === undefined ? undefined : allowed ? t.friendAddingOn : t.friendAddingOff
+}
+
+function parseAllowAddFriend(value: unknown): boolean | undefined {
+  const text = String(value).toLowerCase()
+  if (text === 'true' || text === '1') return true
+  return text === 'false' || text === '0' ? false : undefined
+}

@@ -1,0 +1,22 @@
+import { texts } from '#ui/language.ts'
+
+export const t = texts({
+  more: ['更多', 'More'],
+  addFriend: ['添加好友', 'add friends'],
+  connecting: ['连接中…', 'Connecting…'],
+  stick: ['置顶', 'Stick'],
+  unstick: ['取消置顶', 'Cancel stick'],
+  delete: ['删除', 'Delete'],
+  noNetwork: ['当前网络不可用，请检查你的网络设置。', 'The current network is unavailable, please check your network settings.'],
+  failed: ['操作失败，请稍后重试', 'That did not work, please try again later'],
+  empty: ['暂无会话', 'No conversations yet'],
+  emptyHint: ['点击右上角 + 开始聊天', 'Tap + at the top right to start chatting'],
+  mentioned: ['[有人@我]', '[somebody @ me]'],
+  draft: ['[草稿]', '[Draft]'],
+  sending: ['发送中', 'Sending'],
+  notSent: ['发送失败', 'Not sent'],
+  muted: ['消息免打扰', 'Muted'],
+  revoked: ['此消息已撤回', 'Message revoked'],
+  friendAddingOn: ['群主或管理员开启了群加好友', 'The owner or an admin enabled group friend adding'],
+  friendAddingOff: ['群主或管理员关闭了群加好友', 'The owner or an admin disabled group friend adding'],
+})

@@ -1,0 +1,77 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { OFFLINE, ONLINE, PRESENCE_ANNOUNCEMENT } from '#common/im/records.ts'
+import type { ClientEvents, Im } from '#im/sdk/types.ts'
+import { Presence } from './presence.ts'
+
+afterEach(() => vi.unstubAllGlobals())
+
+function started(status: Im['status'] = 'logined') {
+  const listeners = new Map<string, (data: never) => void>()
+  const asked: string[][] = []
+  const service = {
+    account: 'me',
+    status,
+    on: (event: string, listener: (data: never) => void) => {
+      listeners.set(event, listener)
+      return () => {}
+    },
+    call: async (_: string, { accountIds }: { accountIds: string[] }) => {
+      asked.push(accountIds)
+      return { code: 0, data: [] }
+    },
+  }
+  const tell = <Event extends keyof ClientEvents>(event: Event, data: ClientEvents[Event]) => listeners.get(event)?.(data as never)
+  const presence = new Presence(service as unknown as Im)
+  presence.start()
+  return { presence, service, asked, tell }
+}
+
+/** The backend answers each request when the test says so. */
+function backend() {
+  const answers: ((reply: object) => void)[] = []
+  vi.stubGlobal('fetch', () => new Promise(resolve => answers.push(reply => resolve(Response.json(reply)))))
+  return answers
+}
+
+test('everybody shown is subscribed once, and all of them again after each reconnection', async () => {
+  backend()
+  const { presence, service, asked, tell } = started('connecting')
+  const shown = Array.from({ length: 150 }, (_, index) => `p${index}`)
+  await presence.watch(shown)
+  expect(asked).toEqual([])
+  service.status = 'logined'
+  tell('onDataSync', { type: 'main', state: 'completed' })
+  await expect.poll(() => asked.map(part => part.length)).toEqual([100, 50])
+  await presence.watch([...shown, 'new'])
+  expect(asked[2]).toEqual(['new'])
+})
+
+test('the last status counts, and what I chose on another device holds here too', () => {
+  const { presence, tell } = started()
+  const announcement = (accountId: string) => ({
+    accountId,
+    statusType: PRESENCE_ANNOUNCEMENT,
+    extension: JSON.stringify({ type: 'presence', invisible: 1, stealthAccounts: ['anna'] }),
+  })
+  const login = (accountId: string, statusType: number) => ({ accountId, statusType, extension: '' })
+  tell('onUserStatusChanged', { statuses: [login('ben', ONLINE), login('anna', ONLINE), announcement('anna'), login('anna', OFFLINE)] })
+  expect([presence.isOnline('ben'), presence.isOnline('anna'), presence.selfInvisible]).toEqual([true, false, false])
+  tell('onUserStatusChanged', { statuses: [announcement('me')] })
+  expect([presence.selfInvisible, [...presence.stealthAccounts]]).toEqual([true, ['anna']])
+})
+
+test('a refused change is undone, and undoes no other', async () => {
+  const answers = backend()
+  const { presence } = started()
+  const anna = presence.setStealthForAccount('anna', true)
+  const ben = presence.setStealthForAccount('ben', true)
+  expect([...presence.stealthAccounts]).toEqual(['anna', 'ben'])
+  answers[1]?.({ code: 0, data: {} })
+  answers[0]?.({ code: 1000, message: 'no' })
+  expect([await anna, await ben, [...presence.stealthAccounts]]).toEqual([false, true, ['ben']])
+
+  const hiding = presence.setStatus(true)
+  expect([presence.selfInvisible, await presence.setStatus(false)]).toEqual([true, false])
+  answers[2]?.({ code: 1000 })
+  expect([await hiding, presence.selfInvisible]).toEqual([false, false])
+})

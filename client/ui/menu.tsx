@@ -1,0 +1,25 @@
+import { observer } from 'mobx-react-lite'
+import type { Choice } from './dialogs.tsx'
+import css from './menu.module.css'
+import { openOverlay, usePage } from './navigation.tsx'
+
+/** A small card of choices under the control that was tapped; `undefined` when none was taken. */
+export function openMenu<Value>(control: Element, choices: readonly Choice<Value>[]): Promise<Value | undefined> {
+  const { right, bottom } = control.getBoundingClientRect()
+  const place = { top: bottom + 6, right: window.innerWidth - right }
+  return openOverlay<Value>('menu', <Menu choices={choices} place={place} />)
+}
+
+const Menu = observer(function Menu({ choices, place }: { choices: readonly Choice<unknown>[]; place: { top: number; right: number } }) {
+  const page = usePage<unknown>()
+  return (
+    <div className={css.menu} style={place}>
+      {choices.map(({ value, label, icon }) => (
+        <button type="button" key={label} onClick={() => page.close(value)}>
+          {icon}
+          {label}
+        </button>
+      ))}
+    </div>
+  )
+})
