@@ -3,6 +3,7 @@ import { observer } from 'mobx-react-lite'
 import { type ReactNode, useEffect, useRef } from 'react'
 import { Empty, Failed, PageLoading } from './page-states.tsx'
 import { Spinner } from './spinner.tsx'
+import { showAppToast } from './toast.tsx'
 
 export interface ListPage<Item> {
   items: readonly Item[]
@@ -18,7 +19,10 @@ export class PagedList<Item> {
   state: 'idle' | 'loading' | 'failed' = 'idle'
   message = ''
   hasMore = true
+  /** How many good answers there were; after each the view looks again whether the end is near. */
+  answers = 0
   private page = 0
+  private asked = 1
   private run = 0
 
   constructor(private readonly load: (page: number) => Promise<ListPage<Item>>) {
@@ -27,6 +31,11 @@ export class PagedList<Item> {
 
   get isEmpty(): boolean {
     return this.items.length === 0 && !this.hasMore
+  }
+
+  /** What is shown is still good, only its renewal failed: a message is enough. */
+  get refreshFailed(): boolean {
+    return this.state === 'failed' && this.asked === 1 && this.answers > 0
   }
 
   /** Starts again at the first page; what is shown stays until the answer is there. */
@@ -46,6 +55,7 @@ export class PagedList<Item> {
   private async fetch(page: number): Promise<void> {
     const run = ++this.run
     this.state = 'loading'
+    this.asked = page
     try {
       const { items, hasMore } = await this.load(page)
       if (run !== this.run) return
@@ -54,6 +64,7 @@ export class PagedList<Item> {
         this.hasMore = hasMore
         this.page = page
         this.state = 'idle'
+        this.answers++
       })
     } catch (error) {
       if (run !== this.run) return
@@ -75,6 +86,10 @@ export const PagedListView = observer(function PagedListView<Item>({
   empty: string
   children: (item: Item, index: number) => ReactNode
 }) {
+  const { refreshFailed, message } = list
+  useEffect(() => {
+    if (refreshFailed) showAppToast(message)
+  }, [refreshFailed, message])
   if (list.isEmpty) return <Empty text={empty} />
   if (list.items.length === 0) {
     return list.state === 'failed' ? (
@@ -82,31 +97,30 @@ export const PagedListView = observer(function PagedListView<Item>({
     ) : (
       <>
         <PageLoading />
-        <EndMarker key={list.items.length} list={list} />
+        <EndMarker key={list.answers} list={list} />
       </>
     )
   }
   return (
     <>
       {list.items.map(children)}
-      {list.state === 'failed' && <Failed message={list.message} onRetry={() => void list.more()} />}
+      {list.state === 'failed' && !refreshFailed && <Failed message={list.message} onRetry={() => void list.more()} />}
       {list.state === 'loading' && list.hasMore && (
         <div style={{ padding: 16, textAlign: 'center' }}>
           <Spinner small />
         </div>
       )}
-      <EndMarker key={list.items.length} list={list} />
+      <EndMarker key={list.answers} list={list} />
     </>
   )
 })
 
 /** Made anew for each page, so that a page that does not fill the screen brings the next one. */
-function EndMarker({ list }: { list: Pick<PagedList<unknown>, 'state' | 'more'> }) {
+function EndMarker({ list }: { list: Pick<PagedList<unknown>, 'state' | 'refreshFailed' | 'more'> }) {
   const marker = useRef<HTMLDivElement>(null)
   useEffect(() => {
-    const watcher = new IntersectionObserver(entries => entries[0]?.isIntersecting && list.state !== 'failed' && void list.more(), {
-      rootMargin: '400px',
-    })
+    const loadMore = () => (list.state !== 'failed' || list.refreshFailed) && void list.more()
+    const watcher = new IntersectionObserver(entries => entries[0]?.isIntersecting && loadMore(), { rootMargin: '400px' })
     if (marker.current) watcher.observe(marker.current)
     return () => watcher.disconnect()
   }, [list])

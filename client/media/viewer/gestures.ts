@@ -71,7 +71,7 @@ export class Gestures {
     this.mode = 'none'
     if (mode === 'undecided') this.tapped(this.start.finger)
     else if (mode === 'pull' && this.isThrown(this.way.y, 120)) this.around.close()
-    else if (mode === 'swipe' && this.isThrown(Math.abs(this.way.x), this.around.view().width / 3)) this.turn(this.way.x < 0 ? 1 : -1)
+    else if (mode === 'swipe' && this.isThrown(Math.abs(this.way.x), this.around.view().width / 4)) this.turn(this.way.x < 0 ? 1 : -1)
     else this.glideHome()
   }
 

@@ -1,0 +1,99 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { backendGet, backendPost, path, setSessionToken, setSignOutCallback } from './backend.ts'
+import { maskSecrets } from './mask-secrets.ts'
+
+const signOut = vi.fn()
+const send = vi.fn<typeof fetch>()
+
+beforeEach(() => {
+  vi.stubGlobal('fetch', send)
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+  setSessionToken('first')
+  setSignOutCallback(signOut)
+})
+afterEach(() => {
+  vi.unstubAllGlobals()
+  vi.resetAllMocks()
+})
+
+const answer = (body: unknown, status = 200) =>
+  send.mockResolvedValueOnce(new Response(typeof body === 'string' ? body : JSON.stringify(body), { status }))
+const authorization = async () => {
+  answer({ code: 0 })
+  await backendGet('/api/x')
+  return new Headers(send.mock.lastCall?.[1]?.headers).get('authorization')
+}
+
+test.each([
+  [200, { code: 0, data: { a: 1 } }, { code: 0, data: { a: 1 } }],
+  [201, { code: 0 }, { code: 0 }],
+  [200, { code: 1000, message: '不行' }, { code: 1000, message: '不行' }],
+  [200, { message: '没有号码' }, { code: -1, message: '没有号码' }],
+  [200, [], { code: -1, message: '响应格式不对' }],
+  [200, '<html>', { code: -1, message: '响应格式不对' }],
+  [403, {}, { code: -1, message: '没有访问权限' }],
+  [404, {}, { code: -1, message: '请求的内容不存在' }],
+  [429, {}, { code: -1, message: '请求没成功: 429' }],
+  [502, '', { code: -1, message: '服务器出错了' }],
+])('%i %j', async (status, body, result) => {
+  answer(body, status)
+  expect(await backendGet('/api/x')).toEqual(result)
+})
+
+test.each([
+  [new TypeError('Failed to fetch'), '网络连不上，请检查网络设置'],
+  [new DOMException('', 'TimeoutError'), '网络连接等待超时'],
+  [new DOMException('', 'AbortError'), '请求被取消'],
+  [new Error('?'), '未知的问题'],
+])('no answer: %s', async (error, message) => {
+  send.mockRejectedValueOnce(error)
+  expect(await backendGet('/api/x')).toEqual({ code: -1, message })
+})
+
+test('an answer that stalls halfway ends with the time limit, and with the page', async () => {
+  send.mockImplementation(async (_, init) => {
+    const body = new ReadableStream({ start: stream => init?.signal?.addEventListener('abort', () => stream.error(init.signal?.reason)) })
+    return new Response(body)
+  })
+  expect((await backendGet('/api/x', { timeLimit: 10 })).message).toBe('网络连接等待超时')
+  const page = new AbortController()
+  const result = backendGet('/api/x', { signal: page.signal })
+  page.abort()
+  expect((await result).message).toBe('请求被取消')
+})
+
+test('an ended session signs out once; HTTP 401 only drops the token', async () => {
+  for (let count = 0; count < 2; count++) {
+    answer({ code: 1002, message: '已过期' })
+    expect(await backendGet('/api/x')).toMatchObject({ code: 1002, message: '已过期' })
+  }
+  expect(signOut).toHaveBeenCalledOnce()
+
+  setSessionToken('second')
+  setSignOutCallback(signOut)
+  answer({}, 401)
+  expect((await backendGet('/api/x')).message).toBe('登录状态已过期，请重新登录')
+  expect(await authorization()).toBeNull()
+  expect(signOut).toHaveBeenCalledOnce()
+})
+
+test.each([
+  ['1002', { code: 1002 }, 200],
+  ['401', {}, 401],
+])('a late %s for an earlier session leaves the new one alone', async (_, body, status) => {
+  send.mockImplementationOnce(async () => {
+    setSessionToken('second')
+    return new Response(JSON.stringify(body), { status })
+  })
+  await backendPost('/api/x')
+  expect(await authorization()).toBe('Bearer second')
+  expect(signOut).not.toHaveBeenCalled()
+})
+
+test('ids cannot leave their place in a path, and secrets do not reach the log', () => {
+  expect(path`/api/users/${'../admin?x=1'}/tags`).toBe('/api/users/..%2Fadmin%3Fx%3D1/tags')
+  expect(maskSecrets({ data: [{ imToken: 'a', name: 'b', idCard: 'c' }], verifyCode: '1' })).toEqual({
+    data: [{ imToken: '***', name: 'b', idCard: '***' }],
+    verifyCode: '***',
+  })
+})
