@@ -1,0 +1,43 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { compressImageForUpload, fittedSize } from './pictures.ts'
+
+const limit = 350 * 1024
+let drawnBytes = 0
+
+/** A browser whose canvas always writes pictures of `drawnBytes`. */
+beforeEach(() => {
+  const context = { fillRect() {}, drawImage() {} }
+  const canvas = { getContext: () => context, toBlob: (done: BlobCallback, type: string) => done(picture(drawnBytes, type)) }
+  vi.stubGlobal('document', { createElement: () => canvas })
+  vi.stubGlobal('createImageBitmap', async (file: Blob) => {
+    if (file.type === 'image/webp') throw new Error('cannot be read')
+    return { width: 3000, height: 2000, close() {} }
+  })
+})
+afterEach(() => vi.unstubAllGlobals())
+
+const picture = (bytes: number, type: string) => new Blob([new Uint8Array(bytes)], { type })
+
+test.each([
+  ['a photo at the limit', limit, 'image/jpeg', 1000, false],
+  ['a photo above it', limit + 1, 'image/jpeg', 1000, true],
+  ['a copy that is not smaller', limit + 1, 'image/png', limit + 1, false],
+  ['a copy without content', limit + 1, 'image/png', 0, false],
+  ['a picture that the browser cannot read', limit + 1, 'image/webp', 1000, false],
+  ['an animation', limit + 1, 'image/gif', 1000, false],
+  ['a photo in a form of its phone', limit + 1, 'image/heic', 1000, false],
+])('%s', async (_, bytes, type, copied, compressed) => {
+  drawnBytes = copied
+  const file = picture(bytes, type)
+  const sent = await compressImageForUpload(file)
+  expect(sent === file).toBe(!compressed)
+  if (compressed) expect(sent.type).toBe('image/jpeg')
+})
+
+test.each([
+  [4000, 3000, 1920, 1440],
+  [1080, 9000, 1080, 9000],
+  [2880, 2880, 1440, 1440],
+])('%i x %i becomes %i x %i', (width, height, toWidth, toHeight) => {
+  expect(fittedSize(width, height)).toEqual({ width: toWidth, height: toHeight })
+})
