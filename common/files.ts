@@ -42,3 +42,8 @@ export function readOwnFile(address: unknown): string | undefined {
   const bare = typeof address === 'string' ? address.split('?')[0] : undefined
   return bare && ownFile.test(bare) ? bare : undefined
 }
+
+/** A small square version of a picture of our own; others come as they are. */
+export function squareVersion(address: string, side: number): string {
+  return readOwnFile(address) === address ? `${address}?thumbnail=${side}y${side}&imageView&tostatic=0` : address
+}
