@@ -1,5 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { agreementKinds } from '#common/common-info.ts'
+import { ImCode } from '#common/im/codes.ts'
+import { textTo } from '#server/im/testing.ts'
 import { startTestServer, type TestServer } from '#server/testing.ts'
 import { findBannedNameWord, findBannedWord } from './banned-words.ts'
 import { info, updateFor } from './content.ts'
@@ -49,4 +51,12 @@ test('an hour takes ten reports from one address', async () => {
   expect(await report()).toBe(1000)
   await server.advance(3600_000)
   expect(await report()).toBe(0)
+})
+
+test('a message with a blocked word does not arrive, and a name cannot pretend to be official', async () => {
+  const [anna, ben] = [await server.account(), await server.account()]
+  const device = await anna.connect()
+  expect(await device.request('sendMessage', textTo(ben, { text: '低价代开发票' }))).toMatchObject({ code: ImCode.blockedWord })
+  expect(await device.request('sendMessage', textTo(ben, { text: '发票收到了' }))).toMatchObject({ code: ImCode.ok })
+  expect(await anna.put('/api/user/profile', { nickname: '官方客服' })).toMatchObject({ code: 1000, message: '昵称包含敏感词，请修改' })
 })

@@ -3,8 +3,10 @@ import { tagLimits } from '#common/accounts.ts'
 import { imLimits } from '#common/im/limits.ts'
 import type { UserExtension } from '#common/im/records.ts'
 import { readJsonRecord } from '#common/lenient.ts'
+import { findBannedNameWord, findBannedWord } from '#server/common-info/banned-words.ts'
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
+import { ownFile } from '#server/files/addresses.ts'
 import { friendIdsOf } from '#server/friends/friends.ts'
 import type { UserRow } from './tables.ts'
 import { findUser, showUser } from './users.ts'
@@ -17,9 +19,11 @@ const shorterThan = (most: number, message: string) =>
 
 /** The same rules, whichever way a change comes in. */
 export const profileFields = {
-  name: shorterThan(10, '昵称最多10个字').refine(name => name !== '', '请填写昵称'),
-  avatar: z.string().trim().max(500),
-  sign: shorterThan(50, '个人签名最多50个字'),
+  name: shorterThan(10, '昵称最多10个字')
+    .refine(name => name !== '', '请填写昵称')
+    .refine(name => !findBannedNameWord(name), '昵称包含敏感词，请修改'),
+  avatar: ownFile.or(z.literal('')),
+  sign: shorterThan(50, '个人签名最多50个字').refine(sign => !findBannedWord(sign), '个人签名包含敏感词，请修改'),
   gender: z.union([z.literal(0), z.literal(1), z.literal(2)]),
   email: shorterThan(30, '邮箱最多30个字符'),
   birthday: z.union([z.literal(''), z.iso.date('生日格式不正确')]),
