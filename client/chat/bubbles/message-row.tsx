@@ -15,7 +15,6 @@ import { type Content, contentOf } from './content.ts'
 import css from './message-row.module.css'
 import { MessageState } from './message-state.tsx'
 import { Quote } from './quote.tsx'
-import { RowGuard } from './row-guard.tsx'
 import { tipText } from './tip-text.ts'
 
 export interface MessageRowProps {
@@ -38,9 +37,7 @@ export const MessageRow = observer(function MessageRow(props: MessageRowProps) {
   return (
     <div className={css.row} data-message={message.messageClientId} data-marked={marked || undefined}>
       {time && <time className={css.time}>{time}</time>}
-      <RowGuard>
-        <RowContent {...props} />
-      </RowGuard>
+      <RowContent {...props} />
     </div>
   )
 })

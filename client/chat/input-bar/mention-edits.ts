@@ -1,0 +1,120 @@
+import { charactersToTags, tagsToCharacters } from '#client/chat/emoji/emoji-table.ts'
+import type { Mentions } from '#client/chat/page/chat-actions.ts'
+
+/** What stands in a text field, and the people who are named in it. */
+export interface Edited {
+  text: string
+  cursor: number
+  mentions: Mentions
+}
+
+interface Edit {
+  /** Place in the old text; the end is exclusive. */
+  start: number
+  end: number
+  inserted: number
+}
+
+/** What changed between two texts. The cursor stands behind it, which tells equal letters apart. */
+function findEdit(old: string, text: string, cursor: number): Edit {
+  const after = old.endsWith(text.slice(cursor)) ? text.length - cursor : commonEnd(old, text)
+  const most = Math.min(old.length, text.length) - after
+  let start = 0
+  while (start < most && old[start] === text[start]) start++
+  return { start, end: old.length - after, inserted: text.length - after - start }
+}
+
+function commonEnd(a: string, b: string): number {
+  let count = 0
+  while (count < a.length && count < b.length && a[a.length - 1 - count] === b[b.length - 1 - count]) count++
+  return count
+}
+
+/**
+ * Follows an edit of the text: mentions behind it move, those that it touches are dropped. Deleting
+ * a part of a name deletes the whole name.
+ */
+export function followEdit(old: string, mentions: Mentions, text: string, cursor: number): Edited {
+  if (text === old) return { text, cursor, mentions }
+  const edit = findEdit(old, text, cursor)
+  const touched = placesOf(mentions).filter(({ start, end }) => start < edit.end && end >= edit.start && edit.end > edit.start)
+  if (edit.inserted === 0 && touched.length > 0) {
+    const start = Math.min(edit.start, ...touched.map(place => place.start))
+    const end = Math.max(edit.end, ...touched.map(place => place.end + 1))
+    return { text: old.slice(0, start) + old.slice(end), cursor: start, mentions: move(mentions, { start, end, inserted: 0 }) }
+  }
+  return { text, cursor, mentions: move(mentions, edit) }
+}
+
+function move(mentions: Mentions, { start, end, inserted }: Edit): Mentions {
+  const by = inserted - (end - start)
+  return mapPlaces(mentions, place => {
+    if (place.end < start) return place
+    return place.start >= end ? { ...place, start: place.start + by, end: place.end + by } : undefined
+  })
+}
+
+type Place = Mentions[string]['segments'][number]
+
+const placesOf = (mentions: Mentions): Place[] => Object.values(mentions).flatMap(({ segments }) => segments)
+
+/** Whoever is no longer named anywhere is left out. */
+function mapPlaces(mentions: Mentions, change: (place: Place) => Place | undefined): Mentions {
+  const changed: Mentions = {}
+  for (const [account, { text, segments }] of Object.entries(mentions)) {
+    const places = segments.map(place => change(place)).filter(place => place !== undefined)
+    if (places.length > 0) changed[account] = { text, segments: places }
+  }
+  return changed
+}
+
+/** Puts "@name " where the cursor is; an "@" that was just typed there becomes part of it. */
+export function insertMention({ text, cursor, mentions }: Edited, account: string, name: string): Edited {
+  const start = text[cursor - 1] === '@' ? cursor - 1 : cursor
+  const shown = `@${name} `
+  const moved = move(mentions, { start, end: cursor, inserted: shown.length })
+  const segments = [...(moved[account]?.segments ?? []), { start, end: start + shown.length - 1, broken: false }]
+  return {
+    text: text.slice(0, start) + shown + text.slice(cursor),
+    cursor: start + shown.length,
+    mentions: { ...moved, [account]: { text: shown, segments } },
+  }
+}
+
+/** Where the cursor may stand: never inside a name, but behind it. */
+export function outsideMentions(mentions: Mentions, cursor: number): number {
+  const inside = placesOf(mentions).find(({ start, end }) => start < cursor && cursor <= end)
+  return inside ? inside.end + 1 : cursor
+}
+
+/** The other way round: what to type for a message. */
+export function fromMessage(message: string, mentions: Mentions): Edited {
+  const text = tagsToCharacters(message)
+  const typed = mapPlaces(mentions, ({ start, end, broken }) => ({
+    start: tagsToCharacters(message.slice(0, start)).length,
+    end: tagsToCharacters(message.slice(0, end + 1)).length - 1,
+    broken,
+  }))
+  for (const entry of Object.values(typed)) entry.text = tagsToCharacters(entry.text)
+  return { text, cursor: text.length, mentions: typed }
+}
+
+/** The message for what was typed: without blanks around it, emoji as tags, and only those named whose name really stands there. */
+export function toMessage(typed: string, mentions: Mentions): { text: string; mentions: Mentions } {
+  const leading = typed.length - typed.trimStart().length
+  const endsWithName = placesOf(mentions).some(({ end }) => end === typed.trimEnd().length)
+  const trimmed = typed.trim() + (endsWithName ? ' ' : '')
+  const text = charactersToTags(trimmed)
+  const sent: Mentions = {}
+  for (const [account, { text: name, segments }] of Object.entries(mentions)) {
+    const shown = charactersToTags(name)
+    const places = segments
+      .filter(({ start }) => trimmed.startsWith(name, start - leading))
+      .map(place => {
+        const start = charactersToTags(trimmed.slice(0, place.start - leading)).length
+        return { ...place, start, end: start + shown.length - 1 }
+      })
+    if (places.length > 0) sent[account] = { text: shown, segments: places }
+  }
+  return { text, mentions: sent }
+}
