@@ -1,4 +1,4 @@
-import { makeAutoObservable } from 'mobx'
+import { makeAutoObservable, when } from 'mobx'
 import { stored } from './storage.ts'
 
 /** Browser bars that come and go are lower. */
@@ -30,6 +30,12 @@ class Keyboard {
     if (this.height === 0 || this.height === this.usual) return
     this.usual = this.height
     stored.setText(key, String(this.height))
+  }
+
+  /** After the keyboard has come, or would have. */
+  async opened(): Promise<void> {
+    if (matchMedia('(pointer: fine)').matches) return
+    await when(() => this.height > 0, { timeout: 400 }).catch(() => {})
   }
 
   /** Some browsers lay the keyboard over the page: the page then shrinks to what is left. */

@@ -1,0 +1,31 @@
+import { Delete } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { texts } from '#ui/language.ts'
+import { SwipePages } from '#ui/swipe-pages.tsx'
+import css from './emoji-panel.module.css'
+import { emojiTable } from './emoji-table.ts'
+
+const t = texts({ remove: ['删除', 'Delete'] })
+
+/** Three rows of seven; the last place is the delete key. */
+const onePage = 20
+const pages = Array.from({ length: Math.ceil(emojiTable.length / onePage) }, (_, page) => emojiTable.slice(page * onePage, (page + 1) * onePage))
+
+export const EmojiPanel = observer(function EmojiPanel({ onPick, onDelete }: { onPick: (character: string) => void; onDelete: () => void }) {
+  return (
+    <SwipePages>
+      {pages.map((emoji, page) => (
+        <div key={page} className={css.grid}>
+          {emoji.map(({ tag, character }) => (
+            <button type="button" key={tag} aria-label={tag} onClick={() => onPick(character)}>
+              {character}
+            </button>
+          ))}
+          <button type="button" className={css.remove} aria-label={t.remove} onClick={onDelete}>
+            <Delete />
+          </button>
+        </div>
+      ))}
+    </SwipePages>
+  )
+})
