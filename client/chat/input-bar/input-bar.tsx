@@ -111,7 +111,7 @@ const PanelPlace = observer(function PanelPlace({ panel, children }: { panel: Pa
   const followsKeyboard = before.current !== height
   useEffect(() => {
     before.current = height
-  }, [height])
+  })
   const room = panel === 'none' ? 0 : Math.max(0, panelHeight() - height)
   return (
     <div className={css.panel} style={{ height: room, transition: followsKeyboard ? 'none' : undefined }}>
