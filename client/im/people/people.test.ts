@@ -53,6 +53,15 @@ test('people are called by my alias, else by their nickname, else by their accou
   expect(people.isFriend('1')).toBe(false)
 })
 
+test('what happens while the list is loaded is newer than the list', async () => {
+  const { people, tell } = setUp({ getFriendList: [friend('1', 'Lee')], getBlockList: [] })
+  people.start()
+  tell('onFriendDeleted', { accountId: '1', deletionType: 2 })
+  tell('onFriendAdded', { friend: friend('2', 'Mia') })
+  await vi.waitFor(() => expect(people.state).toBe('ready'))
+  expect([...people.friends.keys()]).toEqual(['2'])
+})
+
 test('a failed load leaves the friends that are known', async () => {
   const answers: Record<string, unknown> = { getFriendList: [friend('1', 'Lee')], getBlockList: [] }
   const { people } = setUp(answers)

@@ -1,0 +1,63 @@
+import { expect, test, vi } from 'vitest'
+import type { ImEvents } from '#common/im/operations.ts'
+import type { FriendApplication } from '#common/im/records.ts'
+import { language } from '#ui/language.ts'
+import { unreadIn } from './request-entries.ts'
+import { VerifyListModel } from './verify-list-model.ts'
+
+const request = (from: string, to: string, more: Partial<FriendApplication> = {}): FriendApplication => ({
+  applicantAccountId: from,
+  recipientAccountId: to,
+  operatorAccountId: from,
+  postscript: '',
+  status: 0,
+  timestamp: 1,
+  read: true,
+  ...more,
+})
+
+async function show(applications: FriendApplication[], accept = async () => ({ code: 0 })) {
+  language.choose('zh')
+  const listeners = new Map<string, (data: never) => void>()
+  const service = {
+    account: 'me',
+    call: async (op: string) => ({ code: 0, data: op === 'getAddApplicationList' ? applications : undefined }),
+    on: (event: string, listener: (data: never) => void) => listeners.set(event, listener),
+  }
+  const model = new VerifyListModel(service as never, accept)
+  await model.applications.refresh()
+  return {
+    model,
+    tell: <Event extends keyof ImEvents>(event: Event, data: ImEvents[Event]) => listeners.get(event)?.(data as never),
+    rows: () => [...model.entries.values()].map(entry => [entry.latest.applicantAccountId, entry.latest.status, unreadIn(entry)]),
+  }
+}
+
+test('repeated requests with the same outcome share a row, which stands where the newest one belongs', async () => {
+  const { tell, rows } = await show([request('b', 'me', { read: false }), request('a', 'me'), request('b', 'me', { status: 2 })])
+  expect(rows()).toEqual([
+    ['b', 0, 1],
+    ['a', 0, 0],
+    ['b', 2, 0],
+  ])
+  tell('onFriendAddApplication', { application: request('a', 'me', { timestamp: 2, read: false }) })
+  expect(rows()).toEqual([
+    ['a', 0, 1],
+    ['b', 0, 1],
+    ['b', 2, 0],
+  ])
+})
+
+test('an answer settles what waits with that person and nothing else, wherever it was given', async () => {
+  const { model, tell, rows } = await show([request('a', 'me'), request('b', 'me'), request('me', 'c'), request('me', 'd')])
+  await model.accept('a')
+  tell('onFriendAddRejected', { application: request('me', 'c', { status: 2 }) })
+  expect(rows().map(([, status]) => status)).toEqual([1, 0, 2, 0])
+})
+
+test('a refused acceptance changes nothing', async () => {
+  const accept = vi.fn(async () => ({ code: -1, message: '网络连不上' }))
+  const { model, rows } = await show([request('a', 'me')], accept)
+  await Promise.all([model.accept('a'), model.accept('a')])
+  expect([rows(), accept.mock.calls.length, model.answering]).toEqual([[['a', 0, 0]], 1, undefined])
+})
