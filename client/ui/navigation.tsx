@@ -72,6 +72,8 @@ class Navigation {
   /** From the bottom up, those that are sliding out included. */
   layers: readonly Layer[] = []
   private nextKey = 1
+  /** The browser is still on its way to where it was sent: its history waits until then. */
+  private moving = false
 
   constructor() {
     makeObservable<Navigation, 'set'>(this, { layers: observableRef, set: action })
@@ -96,9 +98,7 @@ class Navigation {
         onBack: undefined,
       }
       this.set([...this.layers, { key, name, kind, content, handle, abort, dismissible, closing: false, settle }])
-      const depth = this.open.length - 1
-      if (depth > 0) history.pushState({ depth }, '')
-      else history.replaceState({ depth }, '')
+      this.matchHistory()
     })
   }
 
@@ -109,35 +109,48 @@ class Navigation {
     setTimeout(() => this.set(this.layers.filter(other => other.key !== key)), leaveTime)
     layer.abort.abort()
     layer.settle(result)
-    if ((history.state?.depth ?? 0) >= this.open.length && this.open.length > 0) history.back()
+    this.matchHistory()
   }
 
   /** Closes everything without a result and starts again with one page. */
   replaceAll(name: string, content: ReactNode): void {
     const old = this.open
-    const depth = old.length - 1
     this.set([])
     for (const layer of old.toReversed()) {
       layer.abort.abort()
       layer.settle(undefined)
     }
     void this.push('page', name, content, false)
-    if (depth > 0) history.go(-depth)
   }
 
-  /** The browser has moved: the stack follows. */
-  readonly follow = (event: PopStateEvent): void => {
-    const depth: number = event.state?.depth ?? 0
+  /** The browser has moved: by itself, and then the stack follows, or because it was sent. */
+  readonly follow = (): void => {
+    if (!this.moving) {
+      this.moving = true
+      this.goBackTo(history.state?.depth ?? 0)
+    }
+    this.moving = false
+    this.matchHistory()
+  }
+
+  private goBackTo(depth: number): void {
     while (this.open.length - 1 > depth) {
       const top = this.open.at(-1)
-      if (!top) return
-      if (!top.dismissible || top.handle.onBack?.()) {
-        history.pushState({ depth: this.open.length - 1 }, '')
-        return
-      }
+      if (!top?.dismissible || top.handle.onBack?.()) return
       top.handle.close()
     }
-    if (depth > this.open.length - 1 && this.open.length > 0) history.go(this.open.length - 1 - depth)
+  }
+
+  /** One entry in the browser's history for each layer above the first. */
+  private matchHistory(): void {
+    if (this.moving || this.open.length === 0) return
+    const wanted = this.open.length - 1
+    let depth: number = history.state?.depth ?? 0
+    if (depth > wanted) {
+      this.moving = true
+      history.go(wanted - depth)
+    }
+    while (depth < wanted) history.pushState({ depth: ++depth }, '')
   }
 
   private set(layers: readonly Layer[]): void {
@@ -238,4 +251,6 @@ function LayerView({ layer, covered, isFirst }: { layer: Layer; covered: boolean
   )
 }
 
+// After a reload, what was open lies no longer on this page.
+history.replaceState({ depth: 0 }, '')
 window.addEventListener('popstate', navigation.follow)
