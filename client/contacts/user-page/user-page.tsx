@@ -40,6 +40,7 @@ export default observer(function UserPage({ accountId }: { accountId: string }) 
   const isFriend = people.isFriend(accountId)
   return (
     <Page
+      ground="white"
       actions={
         isFriend && (
           <IconButton label={t.more} onTap={() => void showMoreSheet(accountId)}>
@@ -49,11 +50,11 @@ export default observer(function UserPage({ accountId }: { accountId: string }) 
       }
     >
       {user ? (
-        <>
+        <div className={css.card}>
           <Header user={user} />
           {(isFriend || accountId === session.accountId) && <Details user={user} isFriend={isFriend} />}
           {accountId !== session.accountId && <MainAction accountId={accountId} isFriend={isFriend} />}
-        </>
+        </div>
       ) : failure ? (
         <Failed message={failure} onRetry={() => void load()} />
       ) : (
