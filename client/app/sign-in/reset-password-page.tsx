@@ -1,3 +1,70 @@
-export default function ResetPasswordPage() {
-  return null
-}
+import { Lock } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { SmsCodeField } from '#client/mine/sms-code/sms-code-field.tsx'
+import { Button } from '#ui/button.tsx'
+import { Field } from '#ui/field.tsx'
+import { usePage, usePageModel } from '#ui/navigation.tsx'
+import { PhoneField } from './phone-field.tsx'
+import { ResetPasswordModel } from './reset-password-model.ts'
+import css from './sign-in.module.css'
+import { SignInFrame } from './sign-in-frame.tsx'
+import { t } from './sign-in-texts.ts'
+
+export default observer(function ResetPasswordPage() {
+  const page = usePage()
+  const model = usePageModel(() => new ResetPasswordModel(page))
+  const isFirst = model.step === 1
+  return (
+    <SignInFrame
+      title={isFirst ? t.resetTitle : t.newTitle}
+      onBack={() => page.back()}
+      onSubmit={() => (isFirst ? model.next() : void model.reset())}
+    >
+      <ol className={css.steps}>
+        <li data-reached>{t.stepPhone}</li>
+        <li data-reached={!isFirst || undefined}>{t.stepPassword}</li>
+      </ol>
+      {isFirst ? <PhoneStep model={model} /> : <PasswordStep model={model} />}
+      <div className={css.action}>
+        <Button type="submit" wide busy={model.busy}>
+          {isFirst ? t.next : t.reset}
+        </Button>
+      </div>
+    </SignInFrame>
+  )
+})
+
+const PhoneStep = observer(function PhoneStep({ model }: { model: ResetPasswordModel }) {
+  return (
+    <>
+      <PhoneField value={model.phone} placeholder={t.resetPhoneHint} onChange={phone => model.change({ phone })} />
+      <SmsCodeField code={model.code} onSend={() => void model.code.request(model.phone)} />
+    </>
+  )
+})
+
+const PasswordStep = observer(function PasswordStep({ model }: { model: ResetPasswordModel }) {
+  return (
+    <>
+      <Field
+        label={t.newPassword}
+        placeholder={t.resetNewHint}
+        type="password"
+        autoComplete="new-password"
+        value={model.password}
+        onChange={password => model.change({ password })}
+        start={<Lock />}
+      />
+      <p className={css.note}>{t.rule}</p>
+      <Field
+        label={t.repeat}
+        placeholder={t.resetRepeatHint}
+        type="password"
+        autoComplete="new-password"
+        value={model.repeated}
+        onChange={repeated => model.change({ repeated })}
+        start={<Lock />}
+      />
+    </>
+  )
+})

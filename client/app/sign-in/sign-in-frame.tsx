@@ -2,32 +2,33 @@ import { ChevronLeft } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { IconButton } from '#ui/button.tsx'
 import css from './sign-in-frame.module.css'
+import { t } from './sign-in-texts.ts'
 
 interface SignInFrameProps {
   title: string
   about?: string
   /** None on the page that nothing lies beneath. */
-  back?: { label: string; onTap: () => void }
+  onBack?: () => void
   onSubmit: () => void
   children: ReactNode
   foot?: ReactNode
 }
 
 /** The common ground of signing in, registering and a new password. */
-export function SignInFrame({ title, about, back, onSubmit, children, foot }: SignInFrameProps) {
+export function SignInFrame({ title, about, onBack, onSubmit, children, foot }: SignInFrameProps) {
   return (
     <div className={css.ground}>
       <Talk />
       <div className={css.scroll}>
         <header className={css.bar}>
-          {back && (
-            <IconButton label={back.label} onTap={back.onTap}>
+          {onBack && (
+            <IconButton label={t.back} onTap={onBack}>
               <ChevronLeft />
             </IconButton>
           )}
         </header>
-        <div className={css.head} data-first={!back || undefined}>
-          {!back && <img src="/icon.svg" alt="" />}
+        <div className={css.head} data-first={!onBack || undefined}>
+          {!onBack && <img src="/icon.svg" alt="" />}
           <h1>{title}</h1>
           {about && <p>{about}</p>}
         </div>

@@ -4,13 +4,16 @@ import { ConsentRow } from '#client/mine/agreements/consent-row.tsx'
 import { SmsCodeField } from '#client/mine/sms-code/sms-code-field.tsx'
 import { Button } from '#ui/button.tsx'
 import { Field } from '#ui/field.tsx'
-import { openPage, usePageModel } from '#ui/navigation.tsx'
-import { registerPage, resetPasswordPage } from './account-pages.ts'
+import { definePage, openPage, usePageModel } from '#ui/navigation.tsx'
 import { PhoneField } from './phone-field.tsx'
 import css from './sign-in.module.css'
 import { SignInFrame } from './sign-in-frame.tsx'
 import { SignInModel } from './sign-in-model.ts'
 import { t } from './sign-in-texts.ts'
+
+/** Closes with the phone number of the new account. */
+const registerPage = definePage<Record<never, never>, string>('register', () => import('./register-page.tsx'))
+const resetPasswordPage = definePage('reset-password', () => import('./reset-password-page.tsx'))
 
 export default observer(function SignInPage() {
   const model = usePageModel(() => new SignInModel())

@@ -1,6 +1,7 @@
 import { texts } from '#ui/language.ts'
 
 export const t = texts({
+  back: ['返回', 'Back'],
   slogan: ['稳定的即时通讯服务', 'Stable instant messaging service'],
   byPassword: ['账号登录', 'Password'],
   byCode: ['手机登录', 'Phone'],

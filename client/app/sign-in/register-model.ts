@@ -1,0 +1,69 @@
+import { makeAutoObservable, runInAction } from 'mobx'
+import { phoneProblem, SmsCode, t as smsTexts } from '#client/mine/sms-code/sms-code.ts'
+import { checkPasswordRule, phoneLength } from '#common/accounts.ts'
+import { ReplyCode } from '#common/reply.ts'
+import type { PageHandle } from '#ui/navigation.tsx'
+import { showAppToast } from '#ui/toast.tsx'
+import { authApi } from './auth-api.ts'
+import { t } from './sign-in-texts.ts'
+
+export class RegisterModel {
+  phone = ''
+  password = ''
+  repeated = ''
+  agreed = false
+  busy = false
+  readonly code = new SmsCode('register')
+
+  constructor(private readonly page: Pick<PageHandle<string>, 'close'>) {
+    makeAutoObservable<RegisterModel, 'page'>(this, { code: false, page: false })
+  }
+
+  get canRegister(): boolean {
+    const filled = this.phone.length === phoneLength && this.code.text !== '' && this.password.length >= 6
+    return this.agreed && !this.busy && filled && this.repeated === this.password
+  }
+
+  change(values: Partial<Pick<RegisterModel, 'phone' | 'password' | 'repeated' | 'agreed'>>): void {
+    Object.assign(this, values)
+  }
+
+  async sendCode(): Promise<void> {
+    if (!phoneProblem(this.phone) && !this.agreed) return showAppToast(t.agreeFirst)
+    await this.code.request(this.phone)
+  }
+
+  async register(): Promise<void> {
+    if (this.busy) return
+    const { phone } = this
+    const password = this.password.trim()
+    const problem = this.problemWith(password)
+    if (problem) return showAppToast(problem)
+    this.busy = true
+    const { code, message } = await authApi.registerAccount({
+      phone,
+      verifyCode: this.code.text,
+      password,
+      nickname: `Tovrel友${phone.slice(7)}`,
+    })
+    runInAction(() => {
+      this.busy = false
+    })
+    if (code !== ReplyCode.ok) return showAppToast(message ?? t.notRegistered)
+    showAppToast(t.registered)
+    this.page.close(phone)
+  }
+
+  dispose(): void {
+    this.code.dispose()
+  }
+
+  private problemWith(password: string): string | undefined {
+    if (this.phone.length !== phoneLength) return smsTexts.badPhone
+    if (!this.code.text) return t.noCode
+    const broken = checkPasswordRule(password)
+    if (broken) return broken
+    if (this.repeated.trim() !== password) return t.different
+    return this.agreed ? undefined : t.agreeFirst
+  }
+}

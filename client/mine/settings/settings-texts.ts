@@ -1,0 +1,12 @@
+import { texts } from '#ui/language.ts'
+
+export const t = texts({
+  title: ['系统设置', 'Settings'],
+  language: ['语言设置', 'Language'],
+  languages: ['简体中文 / English', '简体中文 / English'],
+  about: ['关于Tovrel', 'About Tovrel'],
+  signOut: ['退出该账号', 'Sign out'],
+  signOutText: ['退出后要重新登录，确定退出吗？', 'You will have to sign in again. Sign out?'],
+  leave: ['退出', 'Sign out'],
+  save: ['保存', 'Save'],
+})
