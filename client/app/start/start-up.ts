@@ -1,6 +1,9 @@
+import { showAppBadge } from '#client/app/main/app-badge.ts'
 import { keeper } from '#client/app/session/keeper.ts'
 import { runUpdateCheck } from '#client/app/updates/start-check.ts'
+import { conversationList } from '#im/conversations/conversation-list.ts'
 import { im } from '#im/sdk/im.ts'
+import { log } from '#platform/log.ts'
 import { stored } from '#platform/storage.ts'
 import { askConsent } from './consent-dialog.tsx'
 import { watchSession } from './watch-session.ts'
@@ -15,4 +18,6 @@ export async function startUp(): Promise<void> {
   await im.init()
   watchSession()
   await keeper.autoSignIn()
+  showAppBadge(() => conversationList.unread)
+  if (import.meta.env.PROD) navigator.serviceWorker?.register('/service-worker.js').catch(error => log(`[App] service worker: ${error}`))
 }

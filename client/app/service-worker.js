@@ -1,0 +1,56 @@
+/**
+ * Keeps the files that the app is made of, so that it opens at once and without a network.
+ * Asks the server for nothing else: calls, uploads and the chat socket pass by.
+ */
+
+/** Written in by the build, so that every new build brings a new worker. */
+const files = []
+const build = 'build'
+
+const kept = `tovrel ${build}`
+/** A network that answers later than this does not hold up the start. */
+const patience = 2000
+
+self.addEventListener('install', event => {
+  event.waitUntil(caches.open(kept).then(async cache => cache.addAll(files).then(() => self.skipWaiting())))
+})
+
+self.addEventListener('activate', event => {
+  event.waitUntil(forgetOldBuilds().then(() => self.clients.claim()))
+})
+
+self.addEventListener('fetch', event => {
+  const { request } = event
+  const { origin, pathname } = new URL(request.url)
+  if (request.method !== 'GET' || origin !== location.origin) return
+  if (pathname === '/') event.respondWith(newestPage(request))
+  else if (files.includes(pathname) || pathname.startsWith('/assets/')) event.respondWith(keptFile(request))
+})
+
+/** The build before this one stays: a tab that was open meanwhile still runs it. */
+async function forgetOldBuilds() {
+  const others = (await caches.keys()).filter(name => name.startsWith('tovrel ') && name !== kept)
+  await Promise.all(others.slice(0, -1).map(name => caches.delete(name)))
+}
+
+/** The server's page names the files of its newest build; the kept one is for when it does not answer. */
+async function newestPage(request) {
+  const cache = await caches.open(kept)
+  const old = await cache.match('/')
+  const newest = fetch(request).then(async response => {
+    if (!response.ok) return old ?? response
+    await cache.put('/', response.clone())
+    return response
+  })
+  if (!old) return newest
+  return Promise.race([newest.catch(() => old), new Promise(resolve => setTimeout(resolve, patience, old))])
+}
+
+/** Their names change with their content. */
+async function keptFile(request) {
+  const found = await caches.match(request)
+  if (found) return found
+  const response = await fetch(request)
+  if (response.ok) await (await caches.open(kept)).put(request, response.clone())
+  return response
+}
