@@ -1,0 +1,73 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { putFile } from './put-file.ts'
+import { uploadErrorText, uploadFile } from './uploads.ts'
+
+vi.mock('./put-file.ts')
+const put = vi.mocked(putFile)
+const send = vi.fn<typeof fetch>()
+
+const credential = { code: 0, data: { url: '/files/direct', uploadUrl: '/put', contentType: 'application/octet-stream', headers: { 'x-a': '1' } } }
+const stored = { code: 0, data: { url: '/files/through-backend' } }
+const file = new File(['hello'], 'Notes.TXT')
+
+beforeEach(() => {
+  vi.stubGlobal('fetch', send)
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.unstubAllGlobals()
+  vi.resetAllMocks()
+})
+
+const answers = (...replies: object[]) => {
+  for (const reply of replies) send.mockResolvedValueOnce(Response.json(reply))
+}
+const asked = () => send.mock.calls.map(([address]) => String(address))
+
+test('goes straight to the storage, with the headers it was told', async () => {
+  answers(credential)
+  expect(await uploadFile(file, { scene: 'message' })).toEqual({ url: '/files/direct' })
+  expect(asked()).toEqual(['/api/upload/oss/credential?scene=message&ext=txt'])
+  expect(put).toHaveBeenCalledWith('/put', file, expect.objectContaining({ headers: { 'x-a': '1', 'content-type': 'application/octet-stream' } }))
+})
+
+test.each([
+  ['refuses the file', credential, true],
+  ['gives no address to write to', { code: 0, data: { url: '/files/x' } }, false],
+  ['gives no address to read from', { code: 0, data: { uploadUrl: '/put' } }, false],
+  ['gives no credential', { code: 1000, message: '稍后再试' }, false],
+])('takes the way through the backend when the storage %s', async (_, reply, refuses) => {
+  if (refuses) put.mockRejectedValueOnce(new Error('直传出错: 422'))
+  answers(reply, stored)
+  expect(await uploadFile(file, { scene: 'report' })).toEqual({ url: '/files/through-backend' })
+  expect(asked()[1]).toBe('/api/upload/oss/report')
+})
+
+test('tells what the backend says when both ways fail', async () => {
+  answers({ code: 1000, message: 'x' }, { code: 1000, message: '仅支持图片' })
+  await expect(uploadFile(file, { scene: 'avatar' })).rejects.toThrow('仅支持图片')
+})
+
+test('a file that is too large is not sent at all, and one that is given up not again', async () => {
+  const large = new File([new Uint8Array(21 * 1024 * 1024)], 'a.gif')
+  await expect(uploadFile(large, { scene: 'avatar' })).rejects.toThrow('仅支持20MB以内的文件')
+  expect(asked()).toEqual([])
+
+  const page = new AbortController()
+  answers(credential)
+  put.mockImplementationOnce(async () => {
+    page.abort()
+    throw new DOMException('请求被取消', 'AbortError')
+  })
+  await expect(uploadFile(file, { scene: 'avatar', signal: page.signal })).rejects.toThrow()
+  expect(asked()).toHaveLength(1)
+})
+
+test.each([
+  ['仅支持图片', '视频上传失败，请稍后重试'],
+  ['仅支持照片和视频', '仅支持照片和视频'],
+  ['网络连接等待超时', '文件上传失败，请稍后重试'],
+  ['', '文件上传失败，请稍后重试'],
+])('post media: %j is told as %j', (message, text) => {
+  expect(uploadErrorText(new Error(message))).toBe(text)
+})
