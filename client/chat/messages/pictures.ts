@@ -1,3 +1,4 @@
+import { imageThumbnailUrl } from '#client/chat/bubbles/picture-size.ts'
 import type { ViewerPicture } from '#client/media/viewer/viewer.tsx'
 import { type FileAttachment, MessageType } from '#common/im/records.ts'
 import type { Message } from '#im/sdk/types.ts'
@@ -8,8 +9,8 @@ export function picturesOf(newestFirst: readonly Message[], shown: Message): { p
   const messages = newestFirst.filter(message => message.messageType === MessageType.image && !isRevoked(message)).toReversed()
   const local: string[] = []
   const pictures = messages.map(({ attachment, localFile }) => {
-    const { url } = attachment as FileAttachment
-    if (url || !localFile) return { url }
+    const file = attachment as FileAttachment
+    if (file.url || !localFile) return { url: file.url, preview: imageThumbnailUrl(file.url, file) }
     const address = URL.createObjectURL(localFile)
     local.push(address)
     return { url: address }
