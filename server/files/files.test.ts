@@ -1,3 +1,5 @@
+import { readdirSync } from 'node:fs'
+import { basename } from 'node:path'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { UploadScene } from '#common/files.ts'
@@ -117,6 +119,16 @@ test('identity photos open for a day, and only with their signature', async () =
   expect((await open(url.split('?')[0] ?? '')).status).toBe(403)
   server.clock.advance(25 * 3600_000)
   expect((await open(url)).status).toBe(403)
+})
+
+test('the files of a cancelled account go, those in its chats stay', async () => {
+  const [avatar, sent] = [await put('avatar', photo), await put('message', photo)]
+  const small = `${avatar.url}?thumbnail=120x120`
+  expect((await open(small)).status).toBe(200)
+  await server.app.db.write(tx => tx.emit('accountCancelled', { accountId: ann.id }))
+  expect([(await open(small)).status, (await open(sent.url)).status]).toEqual([404, 200])
+  const left = () => readdirSync(server.dataDir, { recursive: true, encoding: 'utf8' }).filter(place => place.includes(basename(avatar.url)))
+  await expect.poll(left).toEqual([])
 })
 
 test('without a session only the pictures of an appeal come in, and nobody outside reads them', async () => {

@@ -1,6 +1,14 @@
 import type { Module } from '#server/core/module.ts'
+import { removeFilesOf } from './remove.ts'
 import { uploadRoutes } from './routes.ts'
 import { serveFiles } from './serve.ts'
 import { fileTables } from './tables.ts'
 
-export const files: Module = { migrations: fileTables, routes: uploadRoutes, http: serveFiles }
+export const files: Module = {
+  migrations: fileTables,
+  routes: uploadRoutes,
+  http: serveFiles,
+  start(app) {
+    app.events.on('accountCancelled', (tx, { accountId }) => removeFilesOf(app, tx, accountId))
+  },
+}

@@ -28,4 +28,7 @@ export const fileTables: NonNullable<Module['migrations']> = {
       .addColumn('createdAt', 'bigint', column => column.notNull())
       .execute()
   },
+  filesByOwner: async db => {
+    await db.schema.createIndex('filesByOwner').on('files').column('ownerId').execute()
+  },
 }

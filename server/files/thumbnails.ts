@@ -9,6 +9,14 @@ import type { FileRow } from './tables.ts'
 const sides = [120, 240, 360, 480, 720, 1080]
 const smallAnimation = 2 * 1024 * 1024
 
+type Fit = 'inside' | 'cover'
+
+const placeOfSmall = (app: App, key: string, side: number, fit: Fit) => join(app.settings.dataDir, 'thumbnails', `${key}.${side}.${fit}.webp`)
+
+/** Wherever small versions of this file may lie. */
+export const thumbnailPlaces = (app: App, key: string): string[] =>
+  sides.flatMap(side => [placeOfSmall(app, key, side, 'inside'), placeOfSmall(app, key, side, 'cover')])
+
 const running = new Map<string, Promise<string | undefined>>()
 
 /**
@@ -21,13 +29,13 @@ export function thumbnailPlace(app: App, file: FileRow, asked: string): Promise<
   const wanted = Math.max(Number(width), Number(height))
   const side = sides.find(one => one >= wanted) ?? 1080
   const fit = mode === 'x' ? 'inside' : 'cover'
-  const place = join(app.settings.dataDir, 'thumbnails', `${file.key}.${side}.${fit}.webp`)
+  const place = placeOfSmall(app, file.key, side, fit)
   const work = running.get(place) ?? make(app, file, place, side, fit).finally(() => running.delete(place))
   running.set(place, work)
   return work
 }
 
-async function make(app: App, file: FileRow, place: string, side: number, fit: 'inside' | 'cover'): Promise<string | undefined> {
+async function make(app: App, file: FileRow, place: string, side: number, fit: Fit): Promise<string | undefined> {
   if (await stat(place).catch(() => undefined)) return place
   await mkdir(dirname(place), { recursive: true })
   try {
