@@ -11,10 +11,6 @@ import { ToastView } from './ui/toast.tsx'
 
 window.addEventListener('error', ({ error, message }) => logError('[App] ', error ?? message))
 window.addEventListener('unhandledrejection', ({ reason }) => logError('[App] ', reason))
-// A build that has gone from the server since: the new one has all its parts.
-window.addEventListener('vite:preloadError', () => {
-  if (navigator.onLine) location.reload()
-})
 autorun(() => {
   document.documentElement.lang = language.current
 })

@@ -18,7 +18,12 @@ interface SignInFrameProps {
 export function SignInFrame({ title, about, onBack, onSubmit, children, foot }: SignInFrameProps) {
   return (
     <div className={css.ground}>
-      <Talk />
+      {/* Two people talking, far off in the morning light. */}
+      <div className={css.talk} data-aside={onBack ? true : undefined} aria-hidden="true">
+        <i />
+        <i />
+        <i />
+      </div>
       <div className={css.scroll}>
         <header className={css.bar}>
           {onBack && (
@@ -43,17 +48,6 @@ export function SignInFrame({ title, about, onBack, onSubmit, children, foot }: 
         </form>
         {foot && <footer className={css.foot}>{foot}</footer>}
       </div>
-    </div>
-  )
-}
-
-/** Two people talking, far off in the morning light. */
-function Talk() {
-  return (
-    <div className={css.talk} aria-hidden="true">
-      <i />
-      <i />
-      <i />
     </div>
   )
 }

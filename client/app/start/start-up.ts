@@ -5,6 +5,7 @@ import { conversationList } from '#im/conversations/conversation-list.ts'
 import { im } from '#im/sdk/im.ts'
 import { log } from '#platform/log.ts'
 import { stored } from '#platform/storage.ts'
+import { preloadPages } from '#ui/navigation.tsx'
 import { askConsent } from './consent-dialog.tsx'
 import { watchSession } from './watch-session.ts'
 
@@ -19,5 +20,7 @@ export async function startUp(): Promise<void> {
   watchSession()
   await keeper.autoSignIn()
   showAppBadge(() => conversationList.unread)
+  // While the person looks at the first page: from then on every other one opens at once.
+  setTimeout(() => preloadPages().catch(error => log(`[App] preload: ${error}`)), 1500)
   if (import.meta.env.PROD) navigator.serviceWorker?.register('/service-worker.js').catch(error => log(`[App] service worker: ${error}`))
 }

@@ -1,0 +1,85 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ImCode } from '#common/im/codes.ts'
+import { Session } from '#im/session.ts'
+import { backendGet, setSessionToken } from '#net/backend.ts'
+import { stored } from '#platform/storage.ts'
+import { readSavedCredentials } from './credentials.ts'
+import { SessionKeeper } from './keeper.ts'
+
+const anna = { accountId: 'anna', imToken: 'token of anna' }
+const ben = { accountId: 'ben', imToken: 'token of ben' }
+
+function openApp() {
+  const session = new Session()
+  const told: string[] = []
+  session.onStart(accountId => told.push(`start ${accountId}`))
+  session.onReset(() => told.push('reset'))
+  const im = { login: vi.fn(async () => ({ code: ImCode.ok as number })), logout: vi.fn(async () => ({ code: ImCode.ok as number })) }
+  const keeper = new SessionKeeper(session, im)
+  keeper.pages = { showMain: () => told.push('main page'), showSignIn: after => told.push(`sign-in page${after ? ` after ${after}` : ''}`) }
+  return { session, keeper, im, told }
+}
+
+beforeEach(() => stored.keepOnly([]))
+afterEach(() => vi.unstubAllGlobals())
+
+test('the next start goes on where this one ended', async () => {
+  openApp().keeper.completeSignIn(anna)
+  const again = openApp()
+  await again.keeper.autoSignIn()
+  expect(again.im.login).toHaveBeenCalledWith('anna', 'token of anna')
+  expect(again.told).toEqual(['start anna', 'main page'])
+})
+
+test('credentials that the service refuses are forgotten, half ones are none', async () => {
+  openApp().keeper.completeSignIn(anna)
+  const refused = openApp()
+  refused.im.login.mockResolvedValue({ code: ImCode.signedOut })
+  await refused.keeper.autoSignIn()
+  expect(refused.told).toEqual(['sign-in page'])
+  expect(readSavedCredentials()).toBeUndefined()
+
+  stored.setText('saved_account_id', 'anna')
+  const half = openApp()
+  await half.keeper.autoSignIn()
+  expect(half.im.login).not.toHaveBeenCalled()
+})
+
+test('signing out shows the sign-in page at once; the next sign-in waits for a slow service, but not for ever', async () => {
+  vi.useFakeTimers()
+  const { keeper, im, told, session } = openApp()
+  keeper.completeSignIn(anna)
+  im.logout.mockReturnValue(new Promise(() => {}))
+  void keeper.end('signedOut')
+  void keeper.end('expired')
+  expect(told.slice(2)).toEqual(['sign-in page after signedOut', 'reset'])
+  expect(session.accountId).toBe('')
+  expect(readSavedCredentials()).toBeUndefined()
+  const next = keeper.imLogin(ben)
+  await vi.advanceTimersByTimeAsync(2900)
+  expect(im.login).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(200)
+  expect(await next).toEqual({ code: ImCode.ok })
+  vi.useRealTimers()
+})
+
+test('an ended session is noticed by whichever request hears of it first', async () => {
+  const { keeper, told } = openApp()
+  setSessionToken('old')
+  keeper.completeSignIn(anna)
+  vi.stubGlobal('fetch', async () => Response.json({ code: 1002, message: '登录状态已过期，请重新登录' }))
+  await Promise.all([backendGet('/api/user/account'), backendGet('/api/user/tags')])
+  expect(told.slice(2)).toEqual(['sign-in page after expired', 'reset'])
+})
+
+test('what one account left on the device is not for the next one', () => {
+  const { keeper } = openApp()
+  keeper.completeSignIn(anna)
+  stored.setText('privacy_settings_v1', 'of anna')
+  stored.setText('uikit_language', 'en')
+  keeper.completeSignIn(anna)
+  expect(stored.text('privacy_settings_v1')).toBe('of anna')
+  keeper.completeSignIn(ben)
+  expect(stored.text('privacy_settings_v1')).toBeUndefined()
+  expect(stored.text('uikit_language')).toBe('en')
+})

@@ -1,0 +1,51 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { stored } from '#platform/storage.ts'
+import { startUp } from './start-up.ts'
+
+const steps = vi.hoisted(() => ({
+  done: [] as string[],
+  agree: () => {},
+  forced: false,
+}))
+
+vi.mock('./consent-dialog.tsx', () => ({
+  askConsent: () =>
+    new Promise<void>(resolve => {
+      steps.agree = resolve
+    }),
+}))
+vi.mock('#client/app/updates/start-check.ts', () => ({
+  runUpdateCheck: async () => {
+    steps.done.push('update check')
+    return steps.forced
+  },
+}))
+vi.mock('#im/sdk/im.ts', () => ({ im: { init: async () => void steps.done.push('chat service'), on() {} } }))
+vi.mock('./watch-session.ts', () => ({ watchSession() {} }))
+vi.mock('#client/app/session/keeper.ts', () => ({ keeper: { autoSignIn: async () => void steps.done.push('sign-in') } }))
+vi.mock('#client/app/main/app-badge.ts', () => ({ showAppBadge() {} }))
+vi.mock('#ui/navigation.tsx', () => ({ preloadPages: async () => {} }))
+
+beforeEach(() => {
+  stored.keepOnly([])
+  Object.assign(steps, { done: [], forced: false })
+})
+
+test('nothing starts before the consent, which is asked for once', async () => {
+  const started = startUp()
+  await new Promise(resolve => setTimeout(resolve, 10))
+  expect(steps.done).toEqual([])
+  steps.agree()
+  await started
+  const order = ['update check', 'chat service', 'sign-in']
+  expect(steps.done).toEqual(order)
+  await startUp()
+  expect(steps.done).toEqual([...order, ...order])
+})
+
+test('a forced update ends the start', async () => {
+  stored.setFlag('privacy_agreed', true)
+  steps.forced = true
+  await startUp()
+  expect(steps.done).toEqual(['update check'])
+})
