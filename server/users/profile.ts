@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { tagLimits } from '#common/accounts.ts'
+import { ImCode } from '#common/im/codes.ts'
 import { imLimits } from '#common/im/limits.ts'
 import type { UserExtension } from '#common/im/records.ts'
 import { readJsonRecord } from '#common/lenient.ts'
@@ -60,13 +61,14 @@ export async function changeExtension(tx: Tx, accountId: string, change: Partial
   await changeProfile(tx, accountId, { extension: JSON.stringify({ ...readJsonRecord(user?.extension), ...change }) })
 }
 
-/** The account's own keys come from its app, the service's stay as they are. */
+/** Key by key, so that no feature of the app loses what another one keeps there; null takes a key away. */
 export async function mergeExtension(tx: Tx, accountId: string, sent: string): Promise<string> {
-  const kept = readJsonRecord((await findUser(tx, accountId))?.extension)
-  const merged = readJsonRecord(sent)
-  for (const key of serviceKeys) {
-    if (key in kept) merged[key] = kept[key]
-    else delete merged[key]
+  const merged = readJsonRecord((await findUser(tx, accountId))?.extension)
+  for (const [key, value] of Object.entries(readJsonRecord(sent))) {
+    if (serviceKeys.some(serviceKey => serviceKey === key)) continue
+    if (value === null) delete merged[key]
+    else merged[key] = value
   }
-  return JSON.stringify(merged)
+  const extension = JSON.stringify(merged)
+  return extension.length <= imLimits.serverExtensionBytes ? extension : refuse('资料太长', ImCode.badArgument)
 }
