@@ -20,6 +20,9 @@ import css from './contacts-tab.module.css'
 import { t } from './contacts-texts.ts'
 import { IndexBar } from './index-bar.tsx'
 
+/** So many fit on a phone: nobody needs to jump there. */
+const fittingRows = 12
+
 const openAddFriend = () => void openPage(addFriendPage)
 
 export const ContactsTab = observer(function ContactsTab() {
@@ -70,7 +73,9 @@ const Contacts = observer(function Contacts() {
   return (
     <div className={css.list}>
       <VList ref={list}>{rows}</VList>
-      {groups.length > 1 && <IndexBar tags={groups.map(group => group.tag)} onPick={index => list.current?.scrollToIndex(starts[index] ?? 0)} />}
+      {rows.length > fittingRows && (
+        <IndexBar tags={groups.map(group => group.tag)} onPick={index => list.current?.scrollToIndex(starts[index] ?? 0)} />
+      )}
     </div>
   )
 })

@@ -14,6 +14,7 @@ export const friendRequestGreeting = (name: string) => `你好，我是${name}�
 /** True when the request is on its way. Who asks somebody wants to hear from them, so a block ends. */
 export async function sendCardFriendRequest(accountId: string): Promise<boolean> {
   if (people.isBlocked(accountId)) await people.setBlocked(accountId, false)
+  if (!people.users.has(session.accountId)) await people.refresh(session.accountId)
   const greeting = friendRequestGreeting(people.nicknameOf(session.accountId) || session.accountId)
   const { code, message } = await postFriendAdd(accountId, 'card', stored.text('custom_welcome_message') || greeting)
   showAppToast(code === ReplyCode.ok ? t.asked : (message ?? t.addFailed))
