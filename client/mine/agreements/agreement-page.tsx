@@ -43,7 +43,7 @@ class AgreementModel {
       () => undefined,
     )
     runInAction(() => {
-      this.document = document ?? { at: 'failed', message: '加载失败' }
+      this.document = document ?? { at: 'failed', message: '' }
     })
   }
 }

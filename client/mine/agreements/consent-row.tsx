@@ -6,9 +6,9 @@ import css from './consent-row.module.css'
 import { agreementPage } from './pages.ts'
 
 const t = texts({
-  read: ['我已阅读并同意', 'I have read and agree to the '],
+  read: ['我已阅读并同意', 'I agree to the '],
   user: ['《用户协议》', 'User Agreement'],
-  and: ['与', ' and the '],
+  and: ['与', ' and '],
   privacy: ['《隐私政策》', 'Privacy Policy'],
 })
 
