@@ -16,11 +16,15 @@ import { Page } from '#ui/page.tsx'
 import { PageLoading } from '#ui/page-states.tsx'
 import { ConversationRow } from './conversation-row.tsx'
 import css from './conversations-tab.module.css'
+import { startMainPageServices } from './main-page-services.ts'
 import { t } from './texts.ts'
 
 /** The first thing that people see every day. */
 export const ConversationsTab = observer(function ConversationsTab() {
-  useEffect(() => void chatPage.preload(), [])
+  useEffect(() => {
+    startMainPageServices()
+    void chatPage.preload()
+  }, [])
   const { order, loaded } = conversationList
   return (
     <Page

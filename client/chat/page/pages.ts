@@ -13,3 +13,7 @@ export const chatPage = definePage<ChatPageProps>('chat', () => import(`./chat-p
 export function openChatWith(accountId: string): void {
   void openPage(chatPage, { conversationId: conversationIdOf(session.accountId, 1, accountId) })
 }
+
+export function openTeamChat(teamId: string): void {
+  void openPage(chatPage, { conversationId: conversationIdOf(session.accountId, 2, teamId) })
+}

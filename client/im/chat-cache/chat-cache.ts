@@ -8,7 +8,8 @@ import { ChatSession } from './chat-session.ts'
  */
 export class ChatCache {
   private readonly sessions = new Map<ConversationId, { session: ChatSession; holds: number }>()
-  private watched: ConversationId = ''
+  /** The chat that is before the person's eyes, "" when there is none. */
+  watched: ConversationId = ''
 
   hold(conversationId: ConversationId, im: Pick<Im, 'account' | 'call' | 'on'>): ChatSession {
     const open = this.sessions.get(conversationId)
@@ -22,6 +23,11 @@ export class ChatCache {
     return session
   }
 
+  /** The chat that was opened last, of those that are still open. */
+  get newest(): ConversationId | undefined {
+    return [...this.sessions.keys()].at(-1)
+  }
+
   release(session: ChatSession): void {
     const open = this.sessions.get(session.conversationId)
     if (open?.session !== session || --open.holds > 0) return
@@ -29,7 +35,7 @@ export class ChatCache {
     session.dispose()
   }
 
-  /** This chat is before the person's eyes, and gathers no unread count. */
+  /** This chat gathers no unread count from now on. */
   watch(conversationId: ConversationId, im: Pick<Im, 'call'>): void {
     this.watched = conversationId
     void im.call('setCurrentConversation', { conversationId })

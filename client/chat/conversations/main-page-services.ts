@@ -1,0 +1,29 @@
+import { openChatWith, openTeamChat } from '#client/chat/page/pages.ts'
+import { readConversationId } from '#common/im/ids.ts'
+import { chatCache } from '#im/chat-cache/chat-cache.ts'
+import { alerts } from '#im/notifications/alerts.ts'
+import { promptNotificationPermissionOnce } from '#im/notifications/permission-prompt.ts'
+import { session } from '#im/session.ts'
+import { type NotificationTarget, onNotificationTap } from '#platform/notifications.ts'
+import { topPageName } from '#ui/navigation.tsx'
+import { lastMessageSummary } from './summary.ts'
+
+let isStarted = false
+
+/** What runs beside the main page for as long as the app is open, once however often the page is shown. */
+export function startMainPageServices(): void {
+  void promptNotificationPermissionOnce()
+  if (isStarted) return
+  isStarted = true
+  alerts.summaryOf = lastMessageSummary
+  alerts.start()
+  onNotificationTap(handleNotificationTap)
+}
+
+function handleNotificationTap({ sessionType, sessionId }: NotificationTarget): void {
+  if (!sessionId || !session.accountId) return
+  const isOnTop = topPageName() === 'chat' && readConversationId(chatCache.newest ?? '').target === sessionId
+  if (isOnTop) return
+  if (sessionType === 'p2p') openChatWith(sessionId)
+  else if (sessionType === 'team') openTeamChat(sessionId)
+}

@@ -1,0 +1,66 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import type { Conversation, DndConfig } from '#common/im/records.ts'
+import { conversationList } from '#im/conversations/conversation-list.ts'
+import { people } from '#im/people/people.ts'
+import type { Im, Message } from '#im/sdk/types.ts'
+import { showNotification } from '#platform/notifications.ts'
+import { language } from '#ui/language.ts'
+import { Alerts } from './alerts.ts'
+import { isQuietTime } from './quiet-time.ts'
+
+vi.mock('#platform/notifications.ts', () => ({ notificationPermission: () => 'granted', showNotification: vi.fn(), closeNotification: vi.fn() }))
+afterEach(() => vi.unstubAllGlobals())
+
+const dnd: DndConfig = { showDetail: true, dndOn: true, fromH: 22, fromM: 30, toH: 7, toM: 0 }
+
+test.each([
+  [dnd, '22:29', false],
+  [dnd, '22:30', true],
+  [dnd, '07:00', true],
+  [dnd, '07:01', false],
+  [{ ...dnd, dndOn: false }, '23:00', false],
+  [{ ...dnd, fromH: 0, fromM: 0, toH: 23, toM: 59 }, '23:59', true],
+])('%j at %s is quiet: %s', (config, time, quiet) => {
+  expect(isQuietTime(config, new Date(`2026-03-07T${time}`))).toBe(quiet)
+})
+
+test('a hidden app shows what is new, and no more of it than the person wants others to read', async () => {
+  vi.stubGlobal('document', { visibilityState: 'hidden' })
+  const listeners = new Map<string, (data: { messages: Partial<Message>[] }) => void>()
+  let showDetail = true
+  const service = {
+    status: 'logined',
+    on: (event: string, listener: never) => void listeners.set(event, listener),
+    call: async () => ({ code: 0, data: { ...dnd, dndOn: false, showDetail } }),
+  }
+  language.choose('en')
+  const alerts = new Alerts(service as unknown as Im)
+  alerts.start()
+  await alerts.loadDnd()
+  people.friends.set('anna', { alias: '安娜' } as never)
+  conversationList.rows.set('me|2|quiet', { mute: true } as Conversation)
+  conversationList.rows.set('me|2|t', { name: '羽毛球' } as Conversation)
+  const message = (target: string, fields: Partial<Message> = {}): Partial<Message> => ({
+    conversationId: target,
+    conversationType: target.startsWith('me|1') ? 1 : 2,
+    senderId: 'anna',
+    messageType: 0,
+    text: '晚上见',
+    ...fields,
+  })
+  const receive = (...messages: Partial<Message>[]) => listeners.get('onReceiveMessages')?.({ messages })
+
+  receive(message('me|2|quiet'))
+  receive(message('me|1|anna', { isSelf: true }), message('me|1|anna', { messageType: 10 }), message('me|1|anna', { messageType: 5 }))
+  expect(showNotification).not.toHaveBeenCalled()
+  receive(message('me|1|anna'))
+  receive(message('me|2|t'))
+  showDetail = false
+  await alerts.loadDnd()
+  receive(message('me|2|t'))
+  expect(vi.mocked(showNotification).mock.calls.map(([{ title, body, target }]) => [title, body, target.sessionType, target.sessionId])).toEqual([
+    ['安娜', '晚上见', 'p2p', 'anna'],
+    ['羽毛球', '安娜: 晚上见', 'team', 't'],
+    ['羽毛球', 'You have a new message', 'team', 't'],
+  ])
+})

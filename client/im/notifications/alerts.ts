@@ -1,0 +1,96 @@
+import { succeeded } from '#common/im/codes.ts'
+import { readConversationId } from '#common/im/ids.ts'
+import { type Conversation, type DndConfig, MessageType, P2P } from '#common/im/records.ts'
+import { chatCache } from '#im/chat-cache/chat-cache.ts'
+import { conversationList } from '#im/conversations/conversation-list.ts'
+import { people } from '#im/people/people.ts'
+import { im } from '#im/sdk/im.ts'
+import type { Im, Message } from '#im/sdk/types.ts'
+import { playChime } from '#platform/chime.ts'
+import { closeNotification, notificationPermission, showNotification } from '#platform/notifications.ts'
+import { stored } from '#platform/storage.ts'
+import { texts } from '#ui/language.ts'
+import { isQuietTime } from './quiet-time.ts'
+
+const t = texts({ newMessage: ['你收到一条新消息', 'You have a new message'] })
+
+/** Several messages at once make one sound. */
+const pause = 1500
+
+/** Makes new messages heard and felt, and shows them outside the app while it is hidden. */
+export class Alerts {
+  /** Set by the chats, which know what a message says. */
+  summaryOf: (message: Message) => string = message => message.text
+  private dnd: DndConfig | undefined
+  private lastSound = 0
+  private isStarted = false
+  private readonly shown = new Set<string>()
+
+  constructor(private readonly service: Pick<Im, 'call' | 'on' | 'status'> = im) {}
+
+  start(): void {
+    if (this.isStarted) return
+    this.isStarted = true
+    this.service.on('onDataSync', () => void this.loadDnd())
+    this.service.on('onReceiveMessages', ({ messages }) => this.received(messages))
+    this.service.on('onConversationChanged', ({ conversations }) => this.closeRead(conversations))
+    void this.loadDnd()
+  }
+
+  /** For the settings, after a change. */
+  async loadDnd(): Promise<void> {
+    const { code, data } = await this.service.call('getDndConfig')
+    if (succeeded(code)) this.dnd = data
+  }
+
+  private received(messages: readonly Message[]): void {
+    const message = messages.findLast(isNews)
+    if (!message || message.conversationId === chatCache.watched) return
+    if (conversationList.rows.get(message.conversationId)?.mute || (this.dnd && isQuietTime(this.dnd))) return
+    const isHidden = document.visibilityState === 'hidden'
+    // What was missed stands in the list already when the person opens the app.
+    if (!isHidden && this.service.status !== 'logined') return
+
+    const isLoud = Date.now() - this.lastSound > pause
+    if (isLoud) this.lastSound = Date.now()
+    const ring = isLoud && isOn('ring_toggle')
+    const vibrate = isLoud && isOn('vibrate_toggle')
+    if (isHidden && notificationPermission() === 'granted') this.show(message, ring, vibrate)
+    else {
+      if (ring) void playChime()
+      if (vibrate) navigator.vibrate?.(80)
+    }
+  }
+
+  private show(message: Message, ring: boolean, vibrate: boolean): void {
+    const { conversationId, conversationType, senderId } = message
+    const { target } = readConversationId(conversationId)
+    const isPerson = conversationType === P2P
+    const says = this.summaryOf(message)
+    this.shown.add(conversationId)
+    void showNotification({
+      title: isPerson ? people.nameOf(target) : conversationList.rows.get(conversationId)?.name || 'Tovrel',
+      body: this.dnd?.showDetail === false ? t.newMessage : isPerson ? says : `${people.nameOf(senderId)}: ${says}`,
+      icon: '/icon-192.png',
+      tag: conversationId,
+      silent: !ring,
+      vibrate,
+      target: { sessionType: isPerson ? 'p2p' : 'team', sessionId: target },
+    })
+  }
+
+  /** Read here or on another device: nothing is left to tell. */
+  private closeRead(conversations: readonly Conversation[]): void {
+    for (const { conversationId, unreadCount } of conversations) {
+      if (unreadCount === 0 && this.shown.delete(conversationId)) void closeNotification(conversationId)
+    }
+  }
+}
+export const alerts = new Alerts()
+
+const silentTypes: readonly MessageType[] = [MessageType.notification, MessageType.tip]
+const isNews = ({ isSelf, messageType, messageConfig }: Message) =>
+  !isSelf && !silentTypes.includes(messageType) && messageConfig?.unreadEnabled !== false
+
+/** On until somebody turns it off. */
+const isOn = (key: string) => stored.text(key) !== 'false'
