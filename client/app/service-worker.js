@@ -1,6 +1,7 @@
 /**
- * Keeps the files that the app is made of, so that it opens at once and without a network.
- * Asks the server for nothing else: calls, uploads and the chat socket pass by.
+ * Keeps the files that the app is made of, so that it opens at once and without a network,
+ * and brings the app back when one of its notifications is tapped. Asks the server for nothing else:
+ * calls, uploads and the chat socket pass by.
  */
 
 /** Written in by the build, so that every new build brings a new worker. */
@@ -26,6 +27,19 @@ self.addEventListener('fetch', event => {
   if (pathname === '/') event.respondWith(newestPage(request))
   else if (files.includes(pathname) || pathname.startsWith('/assets/')) event.respondWith(keptFile(request))
 })
+
+self.addEventListener('notificationclick', event => {
+  event.notification.close()
+  event.waitUntil(openTarget(event.notification.data ?? {}))
+})
+
+/** Tells the app that is open, or starts it with what was tapped in its address. */
+async function openTarget(target) {
+  const [page] = await self.clients.matchAll({ type: 'window' })
+  if (!page) return self.clients.openWindow(`/?${new URLSearchParams(target)}`)
+  page.postMessage({ type: 'notificationTap', target })
+  return page.focus()
+}
 
 /** The build before this one stays: a tab that was open meanwhile still runs it. */
 async function forgetOldBuilds() {

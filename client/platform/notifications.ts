@@ -1,6 +1,7 @@
-import { logError } from './log.ts'
-
-/** What a tapped notification leads to; it arrives from the service worker, or in the address that started the app. */
+/**
+ * What a tapped notification leads to. It arrives from the service worker (client/app/service-worker.js),
+ * or in the address that started the app.
+ */
 export type NotificationTarget = Record<string, string>
 
 interface Shown {
@@ -14,33 +15,20 @@ interface Shown {
   target: NotificationTarget
 }
 
-let worker: Promise<ServiceWorkerRegistration | undefined> | undefined
-
-/** The worker shows notifications and brings the app back when one is tapped. Pages without HTTPS have none. */
-function registration(): Promise<ServiceWorkerRegistration | undefined> {
-  worker ??= (navigator.serviceWorker?.register('/service-worker.js') ?? Promise.resolve(undefined)).catch(error => {
-    logError('[Notifications] no service worker', error)
-    return undefined
-  })
-  return worker
-}
-
 export const notificationPermission = (): NotificationPermission | 'unsupported' =>
   'Notification' in globalThis && navigator.serviceWorker ? Notification.permission : 'unsupported'
 
 export async function showNotification({ title, target, vibrate, ...options }: Shown): Promise<void> {
-  if (notificationPermission() !== 'granted') return
   const shown = { ...options, data: target, renotify: true, ...(vibrate ? { vibrate: [180] } : {}) }
-  await (await registration())?.showNotification(title, shown)
+  await (await navigator.serviceWorker.ready).showNotification(title, shown)
 }
 
 export async function closeNotification(tag: string): Promise<void> {
-  for (const notification of (await (await registration())?.getNotifications({ tag })) ?? []) notification.close()
+  for (const notification of await (await navigator.serviceWorker.ready).getNotifications({ tag })) notification.close()
 }
 
 /** Also hands over the tap that started the app. */
 export function onNotificationTap(listener: (target: NotificationTarget) => void): void {
-  void registration()
   navigator.serviceWorker?.addEventListener('message', ({ data }) => {
     if (data?.type === 'notificationTap') listener(data.target ?? {})
   })
