@@ -3,25 +3,36 @@ import { type MouseEvent, type PointerEvent, useRef } from 'react'
 const holdFor = 420
 const mayMove = 10
 
+/** Lifting the finger may count as a tap, on whatever the hold has opened under it. */
+function swallowTap(): void {
+  const swallow = (event: Event) => {
+    event.preventDefault()
+    event.stopPropagation()
+  }
+  window.addEventListener('click', swallow, { capture: true, once: true })
+  window.addEventListener('pointerdown', () => window.removeEventListener('click', swallow, { capture: true }), { capture: true, once: true })
+}
+
 /**
- * Holding a finger on something, or a right click. Spread the handlers over the element; the tap
- * that ends a hold is swallowed. Phones that tell a hold by themselves are not asked twice.
+ * Holding a finger on something, or a right click. Spread the handlers over the element.
+ * Phones that tell a hold by themselves are not asked twice.
  */
 export function useLongPress(onHold: (() => void) | undefined) {
   const hold = useRef<{ timer?: ReturnType<typeof setTimeout>; x: number; y: number; done: boolean }>({ x: 0, y: 0, done: false })
+  if (!onHold) return {}
   const cancel = () => clearTimeout(hold.current.timer)
   const fire = () => {
     cancel()
     if (hold.current.done) return
     hold.current.done = true
-    onHold?.()
+    swallowTap()
+    onHold()
   }
-  if (!onHold) return {}
   return {
     onPointerDown(event: PointerEvent) {
       cancel()
-      const touch = event.pointerType !== 'mouse'
-      hold.current = { x: event.clientX, y: event.clientY, done: false, timer: touch ? setTimeout(fire, holdFor) : undefined }
+      const timer = event.pointerType === 'mouse' ? undefined : setTimeout(fire, holdFor)
+      hold.current = { x: event.clientX, y: event.clientY, done: false, timer }
     },
     onPointerMove(event: PointerEvent) {
       if (Math.hypot(event.clientX - hold.current.x, event.clientY - hold.current.y) > mayMove) cancel()
@@ -31,12 +42,6 @@ export function useLongPress(onHold: (() => void) | undefined) {
     onContextMenu(event: MouseEvent) {
       event.preventDefault()
       fire()
-    },
-    onClickCapture(event: MouseEvent) {
-      if (!hold.current.done) return
-      event.preventDefault()
-      event.stopPropagation()
-      hold.current.done = false
     },
   }
 }
