@@ -2,7 +2,7 @@ import { makeAutoObservable } from 'mobx'
 
 /** Plays voice messages, one at a time. */
 export class VoicePlayer {
-  /** Address of what sounds now. */
+  /** The message that sounds now. */
   playing: string | undefined
   private sound: HTMLAudioElement | undefined
 
@@ -11,13 +11,13 @@ export class VoicePlayer {
   }
 
   /** A second tap stops it. False when it cannot be played. */
-  async toggle(address: string): Promise<boolean> {
-    const same = this.playing === address
+  async toggle(messageClientId: string, address: string): Promise<boolean> {
+    const same = this.playing === messageClientId
     this.stop()
     if (same) return true
     const sound = new Audio(address)
     this.sound = sound
-    this.playing = address
+    this.playing = messageClientId
     const end = () => this.sound === sound && this.stop()
     sound.onended = end
     try {

@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite'
 import type { FileAttachment } from '#common/im/records.ts'
 import type { Message } from '#im/sdk/types.ts'
 import { texts } from '#ui/language.ts'
+import { usePage } from '#ui/navigation.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 import css from './media.module.css'
 import { useLocalFile } from './media.ts'
@@ -18,8 +19,10 @@ const width = (seconds: number) => Math.min(200, 64 + seconds * 4)
 export const Voice = observer(function Voice({ message, file }: { message: Message; file: FileAttachment }) {
   const address = useLocalFile(message) ?? file.url
   const seconds = Math.max(1, Math.round((file.duration ?? 0) / 1000))
+  const { signal } = usePage()
   const play = async () => {
-    if (!(await voicePlayer.toggle(address))) showAppToast(t.failed)
+    signal.addEventListener('abort', () => voicePlayer.stop(), { once: true })
+    if (!(await voicePlayer.toggle(message.messageClientId, address))) showAppToast(t.failed)
   }
   return (
     <button
@@ -27,7 +30,7 @@ export const Voice = observer(function Voice({ message, file }: { message: Messa
       className={css.voice}
       style={{ width: width(seconds) }}
       data-own={message.isSelf || undefined}
-      data-playing={(Boolean(address) && voicePlayer.playing === address) || undefined}
+      data-playing={voicePlayer.playing === message.messageClientId || undefined}
       aria-label={t.play}
       onClick={() => void play()}
     >
