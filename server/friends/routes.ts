@@ -20,7 +20,7 @@ export function friendRoutes(route: Routes): void {
       refuse('搜索太频繁了，请稍后再试')
     }
     const user = await lookUp(db.read, query.keyword, query.searchType === 'phone')
-    if (!user) return refuse('未找到相关用户')
+    if (!user) return { imAccountId: '' }
     return { imAccountId: user.id, nickname: user.name, ...(user.avatar ? { avatarUrl: user.avatar } : {}) }
   })
 

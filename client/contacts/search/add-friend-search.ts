@@ -7,7 +7,7 @@ const pause = 500
 type Result =
   | { at: 'typing' | 'searching' }
   | { at: 'found'; accountId: string }
-  /** The service's own words: nobody found, or too many questions. */
+  /** With a message when the service did not even look, such as after too many questions. */
   | { at: 'nobody'; message?: string }
   | { at: 'failed'; message?: string }
 
