@@ -1,11 +1,11 @@
 import { z } from 'zod'
 import { tagLimits } from '#common/accounts.ts'
-import { ImCode } from '#common/im/codes.ts'
 import { imLimits } from '#common/im/limits.ts'
 import type { UserExtension } from '#common/im/records.ts'
 import { readJsonRecord } from '#common/lenient.ts'
 import { findBannedNameWord, findBannedWord } from '#server/common-info/banned-words.ts'
 import type { Tx } from '#server/core/database.ts'
+import { mergeExtension } from '#server/core/extension.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { ownFile } from '#server/files/addresses.ts'
 import { friendIdsOf } from '#server/friends/friends.ts'
@@ -61,14 +61,6 @@ export async function changeExtension(tx: Tx, accountId: string, change: Partial
   await changeProfile(tx, accountId, { extension: JSON.stringify({ ...readJsonRecord(user?.extension), ...change }) })
 }
 
-/** Key by key, so that no feature of the app loses what another one keeps there; null takes a key away. */
-export async function mergeExtension(tx: Tx, accountId: string, sent: string): Promise<string> {
-  const merged = readJsonRecord((await findUser(tx, accountId))?.extension)
-  for (const [key, value] of Object.entries(readJsonRecord(sent))) {
-    if (serviceKeys.some(serviceKey => serviceKey === key)) continue
-    if (value === null) delete merged[key]
-    else merged[key] = value
-  }
-  const extension = JSON.stringify(merged)
-  return extension.length <= imLimits.serverExtensionBytes ? extension : refuse('资料太长', ImCode.badArgument)
+export async function mergeOwnExtension(tx: Tx, accountId: string, sent: string): Promise<string> {
+  return mergeExtension((await findUser(tx, accountId))?.extension, sent, serviceKeys)
 }
