@@ -33,8 +33,8 @@ export interface Tx extends Kysely<Tables> {
   readonly devices: Devices
   /** Tells the other modules; what they change in answer is part of this write. */
   emit<Name extends keyof DomainEvents>(name: Name, data: DomainEvents[Name]): Promise<void>
-  /** Numbers the event in the account's log, and sends it to the connected devices after the commit. */
-  deliver<Event extends ImEvent>(accountId: string, event: Event, data: ImEvents[Event]): Promise<void>
+  /** Numbers the event in the log of each account, and sends it to the connected devices after the commit. */
+  deliver<Event extends ImEvent>(accounts: string | readonly string[], event: Event, data: ImEvents[Event]): Promise<void>
   /** Runs when the write is on disk: the place for everything that the outside can see. */
   afterCommit(action: () => void): void
 }
@@ -46,7 +46,7 @@ export interface WriteServices {
   /** Of an action after the commit: what was written stays, and the others run. */
   failed(error: unknown): void
   emit(tx: Tx, name: keyof DomainEvents, data: never): Promise<void>
-  deliver(tx: Tx, accountId: string, event: ImEvent, data: unknown): Promise<void>
+  deliver(tx: Tx, accounts: readonly string[], event: ImEvent, data: unknown): Promise<void>
 }
 
 interface Outcome {
@@ -169,7 +169,8 @@ export class Database {
       now: 0,
       devices: services.devices,
       emit: (name: keyof DomainEvents, data: unknown) => services.emit(tx, name, data as never),
-      deliver: (accountId: string, event: ImEvent, data: unknown) => services.deliver(tx, accountId, event, data),
+      deliver: (accounts: string | readonly string[], event: ImEvent, data: unknown) =>
+        services.deliver(tx, typeof accounts === 'string' ? [accounts] : accounts, event, data),
       afterCommit: (action: () => void) => void this.actions.push(action),
     })
     return tx

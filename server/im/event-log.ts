@@ -66,16 +66,18 @@ const insertEvent = statement<{ accountId: string; event: ImEvent; data: string;
     .returning('seq'),
 )
 
-/** Numbers the event in the account's log; its devices get it after the commit. */
-export async function deliverTo(tx: Tx, accountId: string, event: ImEvent, data: unknown): Promise<void> {
+/** Numbers the event in the log of each account; their devices get it after the commit. */
+export async function deliverTo(tx: Tx, accounts: readonly string[], event: ImEvent, data: unknown): Promise<void> {
   const json = JSON.stringify(data)
-  const [row] = await insertEvent(tx, { accountId, event, data: json, at: tx.now })
-  tx.afterCommit(() => {
-    const connected = tx.devices.of(accountId)
-    if (connected.size === 0) return
-    const frame = frameOf(row?.seq ?? 0, event, json)
-    for (const device of connected) device.send(frame)
-  })
+  for (const accountId of accounts) {
+    const [row] = await insertEvent(tx, { accountId, event, data: json, at: tx.now })
+    tx.afterCommit(() => {
+      const connected = tx.devices.of(accountId)
+      if (connected.size === 0) return
+      const frame = frameOf(row?.seq ?? 0, event, json)
+      for (const device of connected) device.send(frame)
+    })
+  }
 }
 
 const insertMessageEvents = statement<{ chat: string; messageId: number; at: number }>()((db, value) =>
