@@ -33,7 +33,7 @@ export interface DeviceInfo {
 export type SmsCodePurpose = 'login' | 'register' | 'resetPassword' | 'appeal'
 
 /** Why a device was signed out from outside; travels in `onKickedOffline`. */
-export type KickReason = 'otherDevice' | 'sessionEnded'
+export type KickReason = 'otherDevice' | 'sessionEnded' | 'cancelled'
 
 export const phoneLength = 11
 

@@ -1,6 +1,7 @@
 import { makeAutoObservable } from 'mobx'
+import type { KickReason } from '#common/accounts.ts'
 
-export type SessionEnd = 'signedOut' | 'expired' | 'kickedOffline'
+export type SessionEnd = 'signedOut' | KickReason
 
 /**
  * Who is signed in, and who wants to know when that changes. The shell signs in and out;

@@ -17,7 +17,7 @@ const waits = 7 * 24 * 3600_000
 export function askCancellation(app: App, accountId: string): Promise<void> {
   return app.db.write(async tx => {
     await tx.updateTable('users').set({ cancelAskedAt: tx.now }).where('id', '=', accountId).execute()
-    await endSessions(app, tx, accountId, () => true, 'sessionEnded')
+    await endSessions(app, tx, accountId, () => true, 'cancelled')
   })
 }
 

@@ -51,7 +51,7 @@ test('signing out shows the sign-in page at once; the next sign-in waits for a s
   keeper.completeSignIn(anna)
   im.logout.mockReturnValue(new Promise(() => {}))
   void keeper.end('signedOut')
-  void keeper.end('expired')
+  void keeper.end('sessionEnded')
   expect(told.slice(2)).toEqual(['sign-in page after signedOut', 'reset'])
   expect(session.accountId).toBe('')
   expect(readSavedCredentials()).toBeUndefined()
@@ -69,7 +69,7 @@ test('an ended session is noticed by whichever request hears of it first', async
   keeper.completeSignIn(anna)
   vi.stubGlobal('fetch', async () => Response.json({ code: 1002, message: '登录状态已过期，请重新登录' }))
   await Promise.all([backendGet('/api/user/account'), backendGet('/api/user/tags')])
-  expect(told.slice(2)).toEqual(['sign-in page after expired', 'reset'])
+  expect(told.slice(2)).toEqual(['sign-in page after sessionEnded', 'reset'])
 })
 
 test('what one account left on the device is not for the next one', () => {

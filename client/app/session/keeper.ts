@@ -48,7 +48,7 @@ export class SessionKeeper {
   completeSignIn(credentials: Credentials): void {
     forgetOtherAccounts(credentials.accountId)
     saveImCredentials(credentials)
-    setSignOutCallback(() => void this.end('expired'))
+    setSignOutCallback(() => void this.end('sessionEnded'))
     this.session.began(credentials.accountId)
     this.pages.showMain()
   }

@@ -20,7 +20,7 @@ export function watchSession(): void {
     showMain,
     showSignIn(after) {
       startWithPage(signInPage)
-      if (after === 'signedOut') showAppToast(t.signedOut)
+      if (after === 'signedOut' || after === 'cancelled') showAppToast(t[after])
       else if (after) showAlertBar(t[after])
     },
   }
@@ -28,9 +28,9 @@ export function watchSession(): void {
   session.end = how => keeper.end(how)
   im.on('onKickedOffline', ({ reason }) => {
     log(`收到下线事件: reason=${reason}`)
-    void keeper.end((reason as KickReason) === 'sessionEnded' ? 'expired' : 'kickedOffline')
+    void keeper.end(reason in t ? (reason as KickReason) : 'sessionEnded')
   })
-  im.on('onLoginRefused', () => void keeper.end('expired'))
+  im.on('onLoginRefused', () => void keeper.end('sessionEnded'))
   // Signing in or out in another tab holds for this one too.
   window.addEventListener('storage', ({ key, newValue }) => {
     if (key === 'saved_account_id' && (newValue ?? '') !== session.accountId) location.reload()
