@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Message } from '#client/im/sdk/types.ts'
+import type { Conversation } from '#common/im/records.ts'
 import { startTestServer, type TestServer } from '#server/testing.ts'
 import { TestPhone } from './test-phone.ts'
 
@@ -84,6 +85,26 @@ test('a device that was away gets everything that happened, also when that is to
   ben.mend()
   await synchronised
   expect(textsOf(await ben.history(anna))).toEqual(['kept', '', 'new', 'much later'])
+})
+
+test('a refused message stays the last one of its conversation until it is deleted', async () => {
+  await Promise.all([anna.open(), ben.open()])
+  await anna.write(ben, 'hello')
+  await ben.client.call('addUserToBlockList', { accountId: anna.account.id })
+  const last = (list: readonly Conversation[] = []) => list.map(({ lastMessage }) => lastMessage?.text)
+  const told: ReturnType<typeof last>[] = []
+  const listed = async () => last((await anna.client.call('getConversationList', { offset: 0, limit: 9 })).data?.conversations)
+  expect(await listed()).toEqual(['hello'])
+  expect((await anna.write(ben, 'refused')).code).toBe(102426)
+
+  anna.kill()
+  await anna.open()
+  anna.client.on('onConversationChanged', ({ conversations }) => told.push(last(conversations)))
+  await anna.client.call('stickTopConversation', { conversationId: anna.chatWith(ben), stickTop: true })
+  await expect.poll(() => told).toEqual([['refused']])
+  expect([await listed(), last(await anna.client.getStoredConversations())]).toEqual([['refused'], ['refused']])
+  await anna.client.deleteMessages((await anna.history(ben)).slice(-1))
+  expect([told.at(-1), await listed()]).toEqual([['hello'], ['hello']])
 })
 
 test('a displaced device hears why, and does not come back; neither does one whose session has ended', async () => {

@@ -28,7 +28,7 @@ const remembered: { [Op in ImOperation]?: { waits: number } } = {
 /** What an answer changes on the device. */
 const effects: { [Op in ImOperation]?: (tx: Writing, data: ImData<Op>, args: ImArgs<Op>, askedAt: number) => Promise<void> } = {
   async getConversationList(tx, { conversations }) {
-    for (const conversation of conversations) await keepConversation(tx, conversation)
+    for (const [index, conversation] of conversations.entries()) conversations[index] = await keepConversation(tx, conversation)
   },
   async deleteConversation(tx, _, { conversationId, clearMessage }, askedAt) {
     if (clearMessage) await clearMessages(tx, conversationId, askedAt)

@@ -9,7 +9,7 @@ import { AccountLink } from './account-link.ts'
 import { ask } from './answers.ts'
 import { deserialise, forwardOf, serialise } from './copies.ts'
 import { keepPage, storedPage } from './history.ts'
-import { leavePlaceholder, type Told } from './incoming.ts'
+import { forgetUnsent, leavePlaceholder, type Told } from './incoming.ts'
 import { fileAttachment, fromService, keyOf, newMessage, refOf, rowOf } from './messages.ts'
 import type { Upload } from './outbox.ts'
 import type { Database } from './store/database.ts'
@@ -151,10 +151,13 @@ export class ImClient implements Im {
       const result = await this.call('deleteMessages', { messages: stored.slice(start, start + 99).map(refOf) })
       if (!succeeded(result.code)) return result
     }
-    await link.database.write(async tx => {
+    const told = await link.database.write(async tx => {
       for (const message of messages) tx.delete('messages', keyOf(message))
+      const renewed: Told[] = []
+      for (const message of messages) if (!message.messageServerId) renewed.push(...(await forgetUnsent(tx, message)))
+      return renewed
     })
-    link.tell([{ event: 'onMessagesDeleted', data: { refs: messages.map(refOf) } }])
+    link.tell([{ event: 'onMessagesDeleted', data: { refs: messages.map(refOf) } }, ...told])
     return ok
   }
 

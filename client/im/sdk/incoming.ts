@@ -3,7 +3,8 @@ import type { ImEventFrame, ImEvents } from '#common/im/operations.ts'
 import { type Conversation, type ConversationId, type MessageRef, MessageType, type SentMessage } from '#common/im/records.ts'
 import { readInt, readJsonRecord, readText } from '#common/lenient.ts'
 import { fromService, keyOf, rowOf } from './messages.ts'
-import { type MessageRow, type Writing, wholeSince } from './store/database.ts'
+import type { MessageRow, Reading, Writing } from './store/database.ts'
+import { wholeSince } from './store/database.ts'
 import type { ClientEvents, Message } from './types.ts'
 
 /** What the app hears of a change. */
@@ -100,10 +101,12 @@ const effects: { [Event in keyof ImEvents]?: Effect<ImEvents[Event]> } = {
   },
 
   async onConversationCreated(tx, { conversation }) {
-    await keepConversation(tx, conversation)
+    return [{ event: 'onConversationCreated', data: { conversation: await keepConversation(tx, conversation) } }]
   },
   async onConversationChanged(tx, { conversations }) {
-    for (const conversation of conversations) await keepConversation(tx, conversation)
+    const kept: Conversation[] = []
+    for (const conversation of conversations) kept.push(await keepConversation(tx, conversation))
+    return [{ event: 'onConversationChanged', data: { conversations: kept } }]
   },
   async onConversationDeleted(tx, { conversationIds }) {
     for (const id of conversationIds) {
@@ -160,10 +163,28 @@ export async function leavePlaceholder(
   return message
 }
 
-export async function keepConversation(tx: Writing, conversation: Conversation): Promise<void> {
-  const known = await tx.get('conversations', conversation.conversationId)
+export async function keepConversation(tx: Writing, told: Conversation): Promise<Conversation> {
+  const known = await tx.get('conversations', told.conversationId)
+  const conversation = known ? await withUnsent(tx, known, told) : told
   tx.put('conversations', conversation)
-  if (conversation.clearedUpTo > (known?.clearedUpTo ?? 0)) await clearMessages(tx, conversation.conversationId, conversation.clearedUpTo)
+  if (told.clearedUpTo > (known?.clearedUpTo ?? 0)) await clearMessages(tx, told.conversationId, told.clearedUpTo)
+  return conversation
+}
+
+/** What was written last and did not arrive stays the last message: the service does not know it. */
+async function withUnsent(tx: Reading, { lastMessage, sortOrder }: Conversation, told: Conversation): Promise<Conversation> {
+  if (!lastMessage || lastMessage.messageServerId || lastMessage.createTime < (told.lastMessage?.createTime ?? 0)) return told
+  return (await tx.get('messages', keyOf(lastMessage))) ? { ...told, lastMessage, sortOrder } : told
+}
+
+/** Only for messages that the service never had: it tells itself what follows from deleting others. */
+export async function forgetUnsent(tx: Writing, { conversationId, ...message }: Message): Promise<Told[]> {
+  const conversation = await tx.get('conversations', conversationId)
+  if (!conversation?.lastMessage || keyOf(conversation.lastMessage) !== keyOf(message)) return []
+  const [newest] = await tx.messages(conversationId, { nearest: 'newest', limit: 1 })
+  const renewed = { ...conversation, lastMessage: newest?.message }
+  tx.put('conversations', renewed)
+  return [{ event: 'onConversationChanged', data: { conversations: [renewed] } }]
 }
 
 /** What waits to be sent stays. */
