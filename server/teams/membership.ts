@@ -22,6 +22,19 @@ export async function memberIds(db: Reader, teamId: string): Promise<string[]> {
   return rows.map(row => row.accountId)
 }
 
+/** Everybody who is in a team with the account. */
+export async function teamMatesOf(db: Reader, accountId: string): Promise<string[]> {
+  const rows = await db
+    .selectFrom('teamMembers as own')
+    .innerJoin('teamMembers as mate', 'mate.teamId', 'own.teamId')
+    .select('mate.accountId')
+    .distinct()
+    .where('own.accountId', '=', accountId)
+    .where('mate.accountId', '!=', accountId)
+    .execute()
+  return rows.map(row => row.accountId)
+}
+
 export async function findMember(db: Reader, teamId: string, accountId: string): Promise<TeamMemberRow | undefined> {
   const [member] = await findMemberRow(db, { teamId, accountId })
   return member

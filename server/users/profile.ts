@@ -9,10 +9,11 @@ import { mergeExtension } from '#server/core/extension.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { ownFile } from '#server/files/addresses.ts'
 import { friendIdsOf } from '#server/friends/friends.ts'
+import { teamMatesOf } from '#server/teams/membership.ts'
 import type { UserRow } from './tables.ts'
 import { findUser, showUser } from './users.ts'
 
-const shorterThan = (most: number, message: string) =>
+export const shorterThan = (most: number, message: string) =>
   z
     .string()
     .trim()
@@ -45,12 +46,20 @@ export async function changeProfile(tx: Tx, accountId: string, change: ProfileCh
   await tellProfile(tx, accountId)
 }
 
-/** Friends and the account's own devices get its new record: also after a change of its VIP time, level or marks. */
+/**
+ * Friends and the account's own devices get its new record, also after a change of its VIP time, level or marks.
+ * Team mates who are connected see it at once; the others ask for it when they look.
+ */
 export async function tellProfile(tx: Tx, accountId: string): Promise<void> {
   const user = (await findUser(tx, accountId)) ?? refuse('用户不存在')
-  for (const reader of [accountId, ...(await friendIdsOf(tx, accountId))]) {
-    await tx.deliver(reader, 'onUserProfileChanged', { users: [showUser(user, reader, tx.now)] })
-  }
+  const news = { users: [showUser(user, '', tx.now)] }
+  const friends = await friendIdsOf(tx, accountId)
+  await tx.deliver(accountId, 'onUserProfileChanged', { users: [showUser(user, accountId, tx.now)] })
+  await tx.deliver(friends, 'onUserProfileChanged', news)
+  const mates = (await teamMatesOf(tx, accountId)).filter(mate => !friends.includes(mate))
+  tx.afterCommit(() => {
+    for (const mate of mates) tx.devices.sendLive(mate, 'onUserProfileChanged', news)
+  })
 }
 
 /** Only the service writes these keys, whatever the account's app sends. */
