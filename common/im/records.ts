@@ -270,14 +270,19 @@ export interface TeamMember {
   invitorAccountId: string
 }
 
+export const JoinActionType = { application: 0, applicationRejected: 1, invitation: 2, invitationRejected: 3 } as const
+export const JoinActionStatus = { open: 0, agreed: 1, rejected: 2, expired: 3 } as const
+
 export interface TeamJoinAction {
-  /** Application, its rejection, invitation, its rejection. */
+  /** See `JoinActionType`. */
   actionType: 0 | 1 | 2 | 3
-  /** Open, agreed, rejected, expired. */
+  /** See `JoinActionStatus`. */
   actionStatus: 0 | 1 | 2 | 3
   teamId: string
+  /** Who asked, or said no. */
   operatorAccountId: string
   fromAccountId: string
+  /** "" for an application: it goes to whoever manages the team. */
   targetAccountId: string
   postscript: string
   timestamp: number

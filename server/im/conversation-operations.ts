@@ -1,5 +1,6 @@
 import { ImCode } from '#common/im/codes.ts'
-import type { Conversation } from '#common/im/records.ts'
+import { conversationIdOf } from '#common/im/ids.ts'
+import { type Conversation, TEAM } from '#common/im/records.ts'
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { type Chat, chatById, openChat, p2pChat } from './chats.ts'
@@ -45,6 +46,23 @@ export function stickTopConversation({ db, account, args }: OperationCall<'stick
 
 export function setPeerMessageMute({ db, account, args }: OperationCall<'setPeerMessageMute'>): Promise<void> {
   return db.write(tx => changeConversation(tx, account, p2pChat(account, args.accountId), { mute: args.mute ? 1 : 0 }))
+}
+
+export async function getTeamMessageMuteMode({ db, account, args }: OperationCall<'getTeamMessageMuteMode'>): Promise<0 | 1 | 2> {
+  const chat = await openChat(db.read, account, conversationIdOf(account, TEAM, args.teamId))
+  const row = await db.read
+    .selectFrom('conversations')
+    .select('mute')
+    .where('chat', '=', chat.key)
+    .where('accountId', '=', account)
+    .executeTakeFirst()
+  return row?.mute ?? 0
+}
+
+export function setTeamMessageMuteMode({ db, account, args }: OperationCall<'setTeamMessageMuteMode'>): Promise<void> {
+  return db.write(async tx =>
+    changeConversation(tx, account, await openChat(tx, account, conversationIdOf(account, TEAM, args.teamId)), { mute: args.mode }),
+  )
 }
 
 export function clearUnreadCountByIds({ db, account, args }: OperationCall<'clearUnreadCountByIds'>): Promise<void> {

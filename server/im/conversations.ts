@@ -121,6 +121,11 @@ export async function changeConversation(tx: Tx, accountId: string, chat: Chat, 
   if (row.listed) await tellConversation(tx, accountId, chat)
 }
 
+/** Who takes no part any more keeps nothing of the chat, and starts anew after coming back. */
+export async function forgetConversations(tx: Tx, chat: string, accounts: readonly string[]): Promise<void> {
+  await tx.deleteFrom('conversations').where('chat', '=', chat).where('accountId', 'in', accounts).execute()
+}
+
 /** After a change that everybody in the chat may see in the list. */
 export async function tellConversations(tx: Tx, chat: string): Promise<void> {
   const rows = await conversations(tx).where('conversations.chat', '=', chat).where('conversations.listed', '=', 1).execute()

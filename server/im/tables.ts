@@ -34,7 +34,8 @@ export interface ConversationRow {
   /** Whether the conversation stands in the account's list. */
   listed: 0 | 1
   stickTop: 0 | 1
-  mute: 0 | 1
+  /** 2, for teams: only managers are heard. */
+  mute: 0 | 1 | 2
   unread: number
   /** Messages up to this time are hidden from the account. */
   clearedUpTo: number

@@ -1,3 +1,4 @@
+import type { Generated } from 'kysely'
 import type { Module } from '#server/core/module.ts'
 
 /** The mode columns have the values of `Team` in common/im/records.ts. */
@@ -36,10 +37,35 @@ export interface TeamMemberRow {
   joinedAt: number
   updatedAt: number
 }
+
+/** Somebody asks to join or asks others to, or says no to that. */
+export interface TeamJoinActionRow {
+  id: Generated<number>
+  teamId: string
+  /** See `JoinActionType` and `JoinActionStatus`. */
+  type: 0 | 1 | 2 | 3
+  status: 0 | 1 | 2 | 3
+  /** Who would be the new member. */
+  joinerId: string
+  fromId: string
+  /** "" for an application: it is for everybody who manages the team at the time. */
+  toId: string
+  postscript: string
+  at: number
+  updatedAt: number
+}
+
+/** Up to here the account has emptied its list of join actions. */
+interface ClearedJoinActionsRow {
+  accountId: string
+  upTo: number
+}
 declare module '#server/core/database.ts' {
   interface Tables {
     teams: TeamRow
     teamMembers: TeamMemberRow
+    teamJoinActions: TeamJoinActionRow
+    clearedTeamJoinActions: ClearedJoinActionsRow
   }
 }
 
@@ -79,5 +105,28 @@ export const teamTables: NonNullable<Module['migrations']> = {
       .addPrimaryKeyConstraint('teamMembersKey', ['teamId', 'accountId'])
       .execute()
     await db.schema.createIndex('teamMembersByAccount').on('teamMembers').column('accountId').execute()
+  },
+  'team join actions': async db => {
+    await db.schema
+      .createTable('teamJoinActions')
+      .addColumn('id', 'integer', column => column.primaryKey().autoIncrement())
+      .addColumn('teamId', 'text', column => column.notNull())
+      .addColumn('type', 'integer', column => column.notNull())
+      .addColumn('status', 'integer', column => column.notNull())
+      .addColumn('joinerId', 'text', column => column.notNull())
+      .addColumn('fromId', 'text', column => column.notNull())
+      .addColumn('toId', 'text', column => column.notNull())
+      .addColumn('postscript', 'text', column => column.notNull())
+      .addColumn('at', 'bigint', column => column.notNull())
+      .addColumn('updatedAt', 'bigint', column => column.notNull())
+      .execute()
+    await db.schema.createIndex('teamJoinActionsByTeam').on('teamJoinActions').columns(['teamId', 'status']).execute()
+    await db.schema.createIndex('teamJoinActionsByReceiver').on('teamJoinActions').column('toId').execute()
+    await db.schema.createIndex('teamJoinActionsByAge').on('teamJoinActions').columns(['status', 'at']).execute()
+    await db.schema
+      .createTable('clearedTeamJoinActions')
+      .addColumn('accountId', 'text', column => column.primaryKey())
+      .addColumn('upTo', 'integer', column => column.notNull())
+      .execute()
   },
 }

@@ -1,0 +1,36 @@
+import { randomInt } from 'node:crypto'
+import type { Insertable } from 'kysely'
+import { imLimits } from '#common/im/limits.ts'
+import { MemberRole, TeamNoticeType } from '#common/im/records.ts'
+import type { Tx } from '#server/core/database.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { addMembers, insertMembers, reachableBy } from './members.ts'
+import { teamRecord } from './records.ts'
+import type { TeamRow } from './tables.ts'
+
+export async function createTeam(tx: Tx, account: string, name: string, accountIds: readonly string[]): Promise<string> {
+  const invited = await reachableBy(
+    tx,
+    account,
+    [...new Set(accountIds)].filter(id => id !== account),
+  )
+  if (invited.length === 0) refuse('创建群组失败')
+  const row = { id: await freeTeamId(tx), name, ownerId: account, memberLimit: imLimits.newTeamMembers, createdAt: tx.now, updatedAt: tx.now }
+  const team = await tx
+    .insertInto('teams')
+    .values(row as Insertable<TeamRow>)
+    .returningAll()
+    .executeTakeFirstOrThrow()
+  await insertMembers(tx, team.id, [account], { role: MemberRole.owner })
+  await tx.deliver(account, 'onTeamCreated', { team: await teamRecord(tx, team.id) })
+  await addMembers(tx, team, invited, { by: account, type: TeamNoticeType.invite, targetIds: invited, inviterId: account })
+  return team.id
+}
+
+/** Ten digits: neither an account nor a phone number has as many. */
+async function freeTeamId(tx: Tx): Promise<string> {
+  for (;;) {
+    const id = String(randomInt(1_000_000_000, 10_000_000_000))
+    if (!(await tx.selectFrom('teams').select('id').where('id', '=', id).executeTakeFirst())) return id
+  }
+}

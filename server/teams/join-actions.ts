@@ -1,0 +1,121 @@
+import type { Selectable } from 'kysely'
+import { imLimits } from '#common/im/limits.ts'
+import { JoinActionStatus, JoinActionType, MemberRole, type TeamJoinAction } from '#common/im/records.ts'
+import type { Reader, Tx } from '#server/core/database.ts'
+import type { TeamJoinActionRow } from './tables.ts'
+
+export type JoinAction = Selectable<TeamJoinActionRow>
+type Status = TeamJoinActionRow['status']
+
+function show(row: JoinAction): TeamJoinAction {
+  return {
+    actionType: row.type,
+    actionStatus: row.status,
+    teamId: row.teamId,
+    operatorAccountId: row.fromId,
+    fromAccountId: row.fromId,
+    targetAccountId: row.toId,
+    postscript: row.postscript,
+    timestamp: row.at,
+    updateTimestamp: row.updatedAt,
+    serverId: String(row.id),
+    read: row.status !== JoinActionStatus.open,
+  }
+}
+
+/** Tells whoever it is for. */
+export async function enterJoinAction(
+  tx: Tx,
+  action: Pick<JoinAction, 'teamId' | 'type' | 'status' | 'joinerId' | 'fromId' | 'toId' | 'postscript'>,
+) {
+  const row = await tx
+    .insertInto('teamJoinActions')
+    .values({ ...action, at: tx.now, updatedAt: tx.now })
+    .returningAll()
+    .executeTakeFirstOrThrow()
+  await tx.deliver(row.toId || (await managerIds(tx, row.teamId)), 'onReceiveTeamJoinActionInfo', { action: show(row) })
+}
+
+async function managerIds(db: Reader, teamId: string): Promise<string[]> {
+  const rows = await db.selectFrom('teamMembers').select('accountId').where('teamId', '=', teamId).where('role', '!=', MemberRole.normal).execute()
+  return rows.map(row => row.accountId)
+}
+
+/** Answers what waits between the team and these people, or only what is of one type. */
+export async function settleJoinActions(
+  tx: Tx,
+  teamId: string,
+  joinerIds: readonly string[],
+  status: Status,
+  type?: JoinAction['type'],
+): Promise<void> {
+  await tx
+    .updateTable('teamJoinActions')
+    .set({ status, updatedAt: tx.now })
+    .where('teamId', '=', teamId)
+    .where('status', '=', JoinActionStatus.open)
+    .where('joinerId', 'in', joinerIds)
+    .$if(type !== undefined, query => query.where('type', '=', type as JoinAction['type']))
+    .execute()
+}
+
+export async function findJoinAction(db: Reader, serverId: string, type: JoinAction['type']): Promise<JoinAction | undefined> {
+  return db.selectFrom('teamJoinActions').selectAll().where('id', '=', Number(serverId)).where('type', '=', type).executeTakeFirst()
+}
+
+export const isOpen = (action: JoinAction, now: number): boolean =>
+  action.status === JoinActionStatus.open && action.at > now - imLimits.requestsExpireAfter
+
+/** What was sent to the account, and what people ask of the teams that it manages; newest first. */
+export async function joinActionsOf(
+  db: Reader,
+  account: string,
+  { types, offset, limit, status }: { types: number[]; offset: number; limit: number; status?: number },
+): Promise<TeamJoinAction[]> {
+  const managed = db.selectFrom('teamMembers').select('teamId').where('accountId', '=', account).where('role', '!=', MemberRole.normal)
+  const { upTo } = (await db.selectFrom('clearedTeamJoinActions').select('upTo').where('accountId', '=', account).executeTakeFirst()) ?? { upTo: 0 }
+  const rows = await db
+    .selectFrom('teamJoinActions')
+    .selectAll()
+    .where(eb => eb.or([eb('toId', '=', account), eb.and([eb('teamId', 'in', managed), eb('type', '=', JoinActionType.application)])]))
+    .where('id', '>', upTo)
+    .$if(types.length > 0, query => query.where('type', 'in', types as JoinAction['type'][]))
+    .$if(status !== undefined, query => query.where('status', '=', status as Status))
+    .orderBy('id', 'desc')
+    .offset(offset)
+    .limit(limit)
+    .execute()
+  return rows.map(show)
+}
+
+/** Empties the account's own list; who else manages the team keeps theirs. */
+export async function clearJoinActions(tx: Tx, accountId: string): Promise<void> {
+  const { newest } = await tx
+    .selectFrom('teamJoinActions')
+    .select(({ fn }) => fn.max<number | null>('id').as('newest'))
+    .executeTakeFirstOrThrow()
+  const upTo = newest ?? 0
+  await tx
+    .insertInto('clearedTeamJoinActions')
+    .values({ accountId, upTo })
+    .onConflict(conflict => conflict.column('accountId').doUpdateSet({ upTo }))
+    .execute()
+}
+
+export async function expireJoinActions(tx: Tx): Promise<void> {
+  await tx
+    .updateTable('teamJoinActions')
+    .set({ status: JoinActionStatus.expired, updatedAt: tx.now })
+    .where('status', '=', JoinActionStatus.open)
+    .where('at', '<=', tx.now - imLimits.requestsExpireAfter)
+    .execute()
+}
+
+export async function withdrawJoinActions(tx: Tx, joinerId: string): Promise<void> {
+  await tx
+    .updateTable('teamJoinActions')
+    .set({ status: JoinActionStatus.expired, updatedAt: tx.now })
+    .where('status', '=', JoinActionStatus.open)
+    .where('joinerId', '=', joinerId)
+    .execute()
+}

@@ -1,0 +1,78 @@
+import { ImCode } from '#common/im/codes.ts'
+import { MemberRole, TeamNoticeType } from '#common/im/records.ts'
+import type { Tx } from '#server/core/database.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { teamChat } from '#server/im/chats.ts'
+import { forgetConversations } from '#server/im/conversations.ts'
+import { withdrawJoinActions } from './join-actions.ts'
+import { changeMembers, removeMembers } from './members.ts'
+import { findMember, memberIds } from './membership.ts'
+import { teamRecord, writeNotice } from './records.ts'
+import { mayKick, requireMember, requireRight } from './rights.ts'
+
+export async function kickMembers(tx: Tx, account: string, teamId: string, accountIds: readonly string[]): Promise<void> {
+  const { member } = await requireMember(tx, teamId, account)
+  const targets = await tx.selectFrom('teamMembers').selectAll().where('teamId', '=', teamId).where('accountId', 'in', accountIds).execute()
+  if (!targets.every(target => target.accountId !== account && mayKick(member.role, target.role))) refuse('暂无权限', ImCode.noTeamRight)
+  if (targets.length === 0) return
+  const targetIds = targets.map(target => target.accountId)
+  await writeNotice(tx, teamId, account, { type: TeamNoticeType.kick, targetIds })
+  await removeMembers(tx, teamId, targetIds, true)
+}
+
+/** An owner leaves the team to the next in order; who is alone in it ends it. */
+export async function leaveTeam(tx: Tx, account: string, teamId: string): Promise<void> {
+  const { member } = await requireMember(tx, teamId, account)
+  if (member.role === MemberRole.owner) {
+    const heir = await tx
+      .selectFrom('teamMembers')
+      .select('accountId')
+      .where('teamId', '=', teamId)
+      .where('accountId', '!=', account)
+      .orderBy('role', 'desc')
+      .orderBy('joinedAt')
+      .limit(1)
+      .executeTakeFirst()
+    if (!heir) return endTeam(tx, account, teamId)
+    await makeOwner(tx, teamId, account, heir.accountId)
+  }
+  await writeNotice(tx, teamId, account, { type: TeamNoticeType.leave, targetIds: [account] })
+  await removeMembers(tx, teamId, [account], false)
+}
+
+/** Of an account that is cancelled. */
+export async function leaveAllTeams(tx: Tx, account: string): Promise<void> {
+  await withdrawJoinActions(tx, account)
+  const own = await tx.selectFrom('teamMembers').select('teamId').where('accountId', '=', account).execute()
+  for (const { teamId } of own) await leaveTeam(tx, account, teamId)
+}
+
+export async function dismissTeam(tx: Tx, account: string, teamId: string): Promise<void> {
+  const { member } = await requireMember(tx, teamId, account)
+  if (member.role !== MemberRole.owner) refuse('暂无权限', ImCode.noTeamRight)
+  await endTeam(tx, account, teamId)
+}
+
+async function endTeam(tx: Tx, owner: string, teamId: string): Promise<void> {
+  await writeNotice(tx, teamId, owner, { type: TeamNoticeType.dismiss, targetIds: [] })
+  await tx.updateTable('teams').set({ dismissedAt: tx.now, updatedAt: tx.now }).where('id', '=', teamId).execute()
+  const members = await memberIds(tx, teamId)
+  await tx.deleteFrom('teamMembers').where('teamId', '=', teamId).execute()
+  await forgetConversations(tx, teamChat(teamId).key, members)
+  await tx.deliver(members, 'onTeamDismissed', { team: await teamRecord(tx, teamId) })
+}
+
+export async function transferOwner(tx: Tx, account: string, teamId: string, accountId: string, leave: boolean): Promise<void> {
+  await requireRight(tx, teamId, account, 'own')
+  if (!(await findMember(tx, teamId, accountId))) refuse('群成员不存在', ImCode.notMember)
+  if (accountId !== account) await makeOwner(tx, teamId, account, accountId)
+  if (leave) await leaveTeam(tx, account, teamId)
+}
+
+async function makeOwner(tx: Tx, teamId: string, from: string, to: string): Promise<void> {
+  await tx.updateTable('teams').set({ ownerId: to, updatedAt: tx.now }).where('id', '=', teamId).execute()
+  await changeMembers(tx, teamId, [from], { role: MemberRole.normal })
+  await changeMembers(tx, teamId, [to], { role: MemberRole.owner })
+  await tx.deliver(await memberIds(tx, teamId), 'onTeamInfoUpdated', { team: await teamRecord(tx, teamId) })
+  await writeNotice(tx, teamId, from, { type: TeamNoticeType.ownerChanged, targetIds: [to] })
+}

@@ -1,0 +1,48 @@
+import { sql } from 'kysely'
+import type { ImArgs, ImData } from '#common/im/operations.ts'
+import { MemberRole, type TeamMember } from '#common/im/records.ts'
+import type { Reader } from '#server/core/database.ts'
+import { findMember } from './membership.ts'
+import { showMember } from './records.ts'
+import { requireMember, requireTeam } from './rights.ts'
+
+/** The owner, then managers, then everybody else. */
+const rank = sql<number>`(case role when ${sql.lit(MemberRole.owner)} then 0 when ${sql.lit(MemberRole.manager)} then 1 else 2 end)`
+
+/** In the order of rank and joining; the token names the last member of a page, so that nobody is lost when others leave meanwhile. */
+export async function memberPage(db: Reader, account: string, args: ImArgs<'getTeamMemberList'>): Promise<ImData<'getTeamMemberList'>> {
+  await requireMember(db, args.teamId, account)
+  const after = args.nextToken.split(' ')
+  const rows = await db
+    .selectFrom('teamMembers')
+    .selectAll()
+    .select(rank.as('rank'))
+    .where('teamId', '=', args.teamId)
+    .$if(args.roleQueryType !== 0, query => query.where('role', args.roleQueryType === 1 ? '!=' : '=', MemberRole.normal))
+    .$if(args.onlyChatBanned === true, query => query.where('chatBanned', '=', 1))
+    .$if(after.length === 3, query =>
+      query.where(sql<boolean>`(${rank}, "joinedAt", "accountId") > (${Number(after[0])}, ${Number(after[1])}, ${after[2]})`),
+    )
+    .orderBy(rank)
+    .orderBy('joinedAt')
+    .orderBy('accountId')
+    .limit(args.limit + 1)
+    .execute()
+  const page = rows.slice(0, args.limit)
+  const last = page.at(-1)
+  return {
+    finished: rows.length <= args.limit,
+    nextToken: last ? `${last.rank} ${last.joinedAt} ${last.accountId}` : '',
+    memberList: page.map(row => showMember(row)),
+  }
+}
+
+/** Who is no member sees only whose team it is. */
+export async function membersById(db: Reader, account: string, teamId: string, accountIds: readonly string[]): Promise<TeamMember[]> {
+  const { ownerId } = await requireTeam(db, teamId)
+  const isMember = await findMember(db, teamId, account)
+  const ids = isMember ? accountIds : accountIds.filter(id => id === ownerId)
+  if (ids.length === 0) return []
+  const rows = await db.selectFrom('teamMembers').selectAll().where('teamId', '=', teamId).where('accountId', 'in', ids).execute()
+  return rows.map(row => showMember(row))
+}

@@ -1,0 +1,101 @@
+import type { Insertable } from 'kysely'
+import { ImCode } from '#common/im/codes.ts'
+import { JoinActionStatus, type TeamNoticeAttachment } from '#common/im/records.ts'
+import type { Reader, Tx } from '#server/core/database.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { teamChat } from '#server/im/chats.ts'
+import { forgetConversations, newestTime } from '#server/im/conversations.ts'
+import { AccountStatus } from '#server/users/tables.ts'
+import { settleJoinActions } from './join-actions.ts'
+import { findMember, memberIds } from './membership.ts'
+import { showMember, teamRecord, writeNotice } from './records.ts'
+import { requireMember, requireRight } from './rights.ts'
+import type { TeamMemberRow, TeamRow } from './tables.ts'
+
+/** Without cancelled accounts, and without those who blocked whoever asks: they hear nothing of it. */
+export async function reachableBy(db: Reader, asker: string, accountIds: readonly string[]): Promise<string[]> {
+  if (accountIds.length === 0) return []
+  const people = await db
+    .selectFrom('users')
+    .leftJoin('blocks', join => join.onRef('blocks.accountId', '=', 'users.id').on('blocks.blockedId', '=', asker))
+    .select(['users.id', 'blocks.at as blockedAt'])
+    .where('users.id', 'in', accountIds)
+    .where('users.status', '!=', AccountStatus.cancelled)
+    .execute()
+  if (people.length === 0) refuse('用户不存在', ImCode.unknownUser)
+  const reachable = new Set(people.filter(({ blockedAt }) => blockedAt === null).map(({ id }) => id))
+  return accountIds.filter(id => reachable.has(id))
+}
+
+export async function insertMembers(
+  tx: Tx,
+  teamId: string,
+  accountIds: readonly string[],
+  common: Pick<Partial<TeamMemberRow>, 'role' | 'inviterId'>,
+): Promise<TeamMemberRow[]> {
+  // Later than all that was said: newcomers see what is said from now on.
+  const joinedAt = Math.max(tx.now, (await newestTime(tx, teamChat(teamId).key)) + 1)
+  const rows = accountIds.map(accountId => ({ teamId, accountId, joinedAt, updatedAt: tx.now, ...common }))
+  return tx
+    .insertInto('teamMembers')
+    .values(rows as Insertable<TeamMemberRow>[])
+    .returningAll()
+    .execute()
+}
+
+export function requireRoom(team: TeamRow, members: number, more: number): void {
+  if (team.bannedAt) refuse('该群已被封禁', ImCode.forbidden)
+  if (members + more > team.memberLimit) refuse('群组人数达到上限', ImCode.teamFull)
+}
+
+/** The notice says how they came, in the name of `by`. */
+export async function addMembers(
+  tx: Tx,
+  team: TeamRow,
+  accountIds: readonly string[],
+  notice: { by: string; type: TeamNoticeAttachment['type']; targetIds: string[]; inviterId?: string },
+): Promise<void> {
+  const before = await memberIds(tx, team.id)
+  requireRoom(team, before.length, accountIds.length)
+  const members = await insertMembers(tx, team.id, accountIds, { inviterId: notice.inviterId ?? '' })
+  await settleJoinActions(tx, team.id, accountIds, JoinActionStatus.agreed)
+  const record = await teamRecord(tx, team.id)
+  await tx.deliver(accountIds, 'onTeamJoined', { team: record })
+  await tx.deliver(before, 'onTeamInfoUpdated', { team: record })
+  await tx.deliver(before, 'onTeamMemberJoined', { members: members.map(member => showMember(member)) })
+  await writeNotice(tx, team.id, notice.by, { type: notice.type, targetIds: notice.targetIds })
+}
+
+/** They hear of it last, after the notice. */
+export async function removeMembers(tx: Tx, teamId: string, accountIds: readonly string[], wasKicked: boolean): Promise<void> {
+  const gone = await tx.deleteFrom('teamMembers').where('teamId', '=', teamId).where('accountId', 'in', accountIds).returningAll().execute()
+  await forgetConversations(tx, teamChat(teamId).key, accountIds)
+  await tx.deliver(accountIds, 'onTeamLeft', { team: await teamRecord(tx, teamId, false), wasKicked })
+  const left = await memberIds(tx, teamId)
+  await tx.deliver(left, 'onTeamInfoUpdated', { team: await teamRecord(tx, teamId) })
+  await tx.deliver(left, wasKicked ? 'onTeamMemberKicked' : 'onTeamMemberLeft', { members: gone.map(member => showMember(member, false)) })
+}
+
+export async function changeMembers(
+  tx: Tx,
+  teamId: string,
+  accountIds: readonly string[],
+  change: Partial<Pick<TeamMemberRow, 'role' | 'nick'>>,
+): Promise<void> {
+  const members = await tx
+    .updateTable('teamMembers')
+    .set({ ...change, updatedAt: tx.now })
+    .where('teamId', '=', teamId)
+    .where('accountId', 'in', accountIds)
+    .returningAll()
+    .execute()
+  await tx.deliver(await memberIds(tx, teamId), 'onTeamMemberInfoUpdated', { members: members.map(member => showMember(member)) })
+}
+
+/** One's own, or anybody's for those who manage the team. */
+export async function changeNick(tx: Tx, account: string, teamId: string, accountId: string, nick: string): Promise<void> {
+  if (accountId === account) await requireMember(tx, teamId, account)
+  else await requireRight(tx, teamId, account, 'manage')
+  if (!(await findMember(tx, teamId, accountId))) refuse('群成员不存在', ImCode.notMember)
+  await changeMembers(tx, teamId, [accountId], { nick })
+}

@@ -1,0 +1,119 @@
+import { z } from 'zod'
+import { ImCode } from '#common/im/codes.ts'
+import { imLimits } from '#common/im/limits.ts'
+import { MemberRole } from '#common/im/records.ts'
+import { findBannedNameWord } from '#server/common-info/banned-words.ts'
+import type { App } from '#server/core/app.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { ownFile } from '#server/files/addresses.ts'
+import type { Operations } from '#server/im/operations.ts'
+import { Id } from '#server/im/schemas.ts'
+import { shorterThan } from '#server/users/profile.ts'
+import { clearJoinActions, joinActionsOf } from './join-actions.ts'
+import * as joining from './joining.ts'
+import { dismissTeam, kickMembers, leaveTeam, transferOwner } from './leaving.ts'
+import { changeManagers } from './managers.ts'
+import { memberPage, membersById } from './member-list.ts'
+import { changeNick } from './members.ts'
+import { joinedTeams, teamRecords } from './records.ts'
+import { requireRight } from './rights.ts'
+import { changeTeam, updateTeam } from './settings.ts'
+
+const flag = z.literal([0, 1])
+const Team = z.object({ teamId: Id })
+const People = Team.extend({ accountIds: z.array(Id).min(1).max(imLimits.newTeamMembers) })
+const postscript = z.string().max(200)
+const isCleanName = (name: string) => !findBannedNameWord(name)
+
+const TeamUpdate = z
+  .object({
+    name: shorterThan(30, '群名称最多30个字').refine(name => name !== '' && isCleanName(name)),
+    avatar: ownFile.or(z.literal('')),
+    intro: shorterThan(100, '群介绍最多100个字'),
+    announcement: z.string().max(imLimits.textLength),
+    serverExtension: z.string().max(imLimits.serverExtensionBytes),
+    joinMode: z.literal([0, 1, 2]),
+    agreeMode: flag,
+    inviteMode: flag,
+    updateInfoMode: flag,
+    updateExtensionMode: flag,
+  })
+  .partial()
+  .extend(Team.shape)
+
+/** For what makes somebody's phone ring. */
+function slowDown(app: App, account: string): void {
+  if (!app.limits.take(`join actions of ${account}`, 60, 3600_000)) refuse('操作太频繁，请稍后再试', ImCode.tooOften)
+}
+
+export function teamOperations(on: Operations): void {
+  on('getTeamInfo', Team, async ({ db, account, args }) => {
+    const [team] = await teamRecords(db.read, [args.teamId], account)
+    return team ?? refuse('群组不存在', ImCode.notFound)
+  })
+  on('getTeamInfoByIds', z.object({ teamIds: z.array(Id).max(200) }), ({ db, account, args }) => teamRecords(db.read, args.teamIds, account))
+  on('getJoinedTeamList', undefined, ({ db, account }) => joinedTeams(db.read, account))
+  on('updateTeamInfo', TeamUpdate, ({ db, account, args }) => db.write(tx => updateTeam(tx, account, args)))
+  on('setTeamChatBannedMode', Team.extend({ mode: flag }), ({ db, account, args: { teamId, mode } }) =>
+    db.write(async tx => {
+      await requireRight(tx, teamId, account, 'own')
+      await changeTeam(tx, teamId, account, { chatBannedMode: mode })
+    }),
+  )
+
+  const Page = Team.extend({
+    roleQueryType: z.literal([0, 1, 2]),
+    onlyChatBanned: z.boolean().optional(),
+    nextToken: z.string().max(100),
+    limit: z.int().min(1).max(1000),
+  })
+  on('getTeamMemberList', Page, ({ db, account, args }) => memberPage(db.read, account, args))
+  on('getTeamMemberListByIds', Team.extend({ accountIds: z.array(Id).max(1000) }), ({ db, account, args }) =>
+    membersById(db.read, account, args.teamId, args.accountIds),
+  )
+
+  on('inviteMember', People.extend({ postscript }), ({ app, db, account, args }) => {
+    slowDown(app, account)
+    return db.write(tx => joining.inviteMembers(tx, account, args.teamId, args.accountIds, args.postscript))
+  })
+  on('kickMember', People, ({ db, account, args }) => db.write(tx => kickMembers(tx, account, args.teamId, args.accountIds)))
+  on('leaveTeam', Team, ({ db, account, args }) => db.write(tx => leaveTeam(tx, account, args.teamId)))
+  on('dismissTeam', Team, ({ db, account, args }) => db.write(tx => dismissTeam(tx, account, args.teamId)))
+  on('transferTeamOwner', Team.extend({ accountId: Id, leave: z.boolean() }), ({ db, account, args }) =>
+    db.write(tx => transferOwner(tx, account, args.teamId, args.accountId, args.leave)),
+  )
+  const Roles = People.extend({ memberRole: z.literal([MemberRole.normal, MemberRole.manager]) })
+  on('updateTeamMemberRole', Roles, ({ db, account, args }) =>
+    db.write(tx => changeManagers(tx, account, args.teamId, args.accountIds, args.memberRole === MemberRole.manager)),
+  )
+  const nick = shorterThan(30, '群昵称最多30个字').refine(isCleanName)
+  on('updateTeamMemberNick', Team.extend({ accountId: Id, nick }), ({ db, account, args }) =>
+    db.write(tx => changeNick(tx, account, args.teamId, args.accountId, args.nick)),
+  )
+
+  on('applyJoinTeam', Team.extend({ postscript }), ({ app, db, account, args }) => {
+    slowDown(app, account)
+    return db.write(tx => joining.applyToJoin(tx, account, args.teamId, args.postscript))
+  })
+  const List = z.object({
+    types: z.array(z.int()).max(4),
+    offset: z.int().min(0),
+    limit: z.int().min(1).max(imLimits.page),
+    status: z.int().optional(),
+  })
+  on('getTeamJoinActionInfoList', List, async ({ db, account, args }) => {
+    const found = await joinActionsOf(db.read, account, { ...args, limit: args.limit + 1 })
+    const infos = found.slice(0, args.limit)
+    return { infos, offset: args.offset + infos.length, finished: found.length <= args.limit }
+  })
+  on('clearAllTeamJoinActionInfo', undefined, ({ db, account }) => db.write(tx => clearJoinActions(tx, account)))
+
+  const Action = z.object({ serverId: z.string().regex(/^\d{1,15}$/) })
+  const Rejection = Action.extend({ postscript })
+  on('acceptInvitation', Action, ({ db, account, args }) => db.write(tx => joining.acceptInvitation(tx, account, args.serverId)))
+  on('rejectInvitation', Rejection, ({ db, account, args }) => db.write(tx => joining.rejectInvitation(tx, account, args.serverId, args.postscript)))
+  on('acceptJoinApplication', Action, ({ db, account, args }) => db.write(tx => joining.acceptApplication(tx, account, args.serverId)))
+  on('rejectJoinApplication', Rejection, ({ db, account, args }) =>
+    db.write(tx => joining.rejectApplication(tx, account, args.serverId, args.postscript)),
+  )
+}

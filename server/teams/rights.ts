@@ -1,0 +1,40 @@
+import { ImCode } from '#common/im/codes.ts'
+import { MemberRole } from '#common/im/records.ts'
+import { isDiscussionGroup } from '#common/im/teams.ts'
+import type { Reader } from '#server/core/database.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { findMember } from './membership.ts'
+import type { TeamMemberRow, TeamRow } from './tables.ts'
+
+type Role = TeamMemberRow['role']
+/** `manage` is about joining, rights and the extension; `own` about roles, muting everybody and the end of the team. */
+type Right = 'invite' | 'editInfo' | 'manage' | 'own'
+
+function may(right: Right, team: TeamRow, role: Role): boolean {
+  if (role === MemberRole.owner) return true
+  if (right === 'own') return false
+  if (role === MemberRole.manager) return true
+  if (right === 'manage') return false
+  return team[right === 'invite' ? 'inviteMode' : 'updateInfoMode'] === 1 || isDiscussionGroup({ serverExtension: team.extension })
+}
+
+export function mayKick(role: Role, other: Role): boolean {
+  return role === MemberRole.owner || (role === MemberRole.manager && other === MemberRole.normal)
+}
+
+export async function requireTeam(db: Reader, teamId: string): Promise<TeamRow> {
+  const team = await db.selectFrom('teams').selectAll().where('id', '=', teamId).executeTakeFirst()
+  return team && !team.dismissedAt ? team : refuse('群组已解散', ImCode.teamDismissed)
+}
+
+export async function requireMember(db: Reader, teamId: string, account: string): Promise<{ team: TeamRow; member: TeamMemberRow }> {
+  const team = await requireTeam(db, teamId)
+  return { team, member: (await findMember(db, teamId, account)) ?? refuse('群成员不存在', ImCode.notMember) }
+}
+
+/** Nobody changes a banned team. */
+export async function requireRight(db: Reader, teamId: string, account: string, right: Right): Promise<TeamRow> {
+  const { team, member } = await requireMember(db, teamId, account)
+  if (team.bannedAt) refuse('该群已被封禁', ImCode.forbidden)
+  return may(right, team, member.role) ? team : refuse('暂无权限', ImCode.noTeamRight)
+}

@@ -1,0 +1,28 @@
+import { z } from 'zod'
+import { imLimits } from '#common/im/limits.ts'
+import { refuse } from '#server/core/refusal.ts'
+import type { Routes } from '#server/core/routes.ts'
+import { Id } from '#server/im/schemas.ts'
+import { hasRealName } from '#server/users/real-name.ts'
+import { createTeam } from './create-team.ts'
+import { changeManagers } from './managers.ts'
+
+/** The app names a team after everybody in it. */
+const shortened = (name: string) => [...name].slice(0, 30).join('')
+
+export function teamRoutes(route: Routes): void {
+  const NewTeam = z.object({
+    name: z.string().trim().min(1, '请填写群名称').transform(shortened),
+    memberAccountIds: z.array(Id).min(1, '请选择群成员').max(imLimits.newTeamMembers, `群成员最多${imLimits.newTeamMembers}人`),
+  })
+  route.post('/api/team/create', { body: NewTeam }, async ({ app, db, account, body }) => {
+    if (!(await hasRealName(db.read, account))) refuse('请先完成实名认证')
+    if (!app.limits.take(`create team:${account}`, 20, 3600_000)) refuse('创建群聊太频繁了，请稍后再试')
+    return { teamId: await db.write(tx => createTeam(tx, account, body.name, body.memberAccountIds)) }
+  })
+
+  const Managers = z.object({ teamId: Id, memberAccountIds: z.array(Id).min(1).max(100), action: z.enum(['add', 'remove']) })
+  route.post('/api/team/manager/update', { body: Managers }, ({ db, account, body }) =>
+    db.write(tx => changeManagers(tx, account, body.teamId, body.memberAccountIds, body.action === 'add')),
+  )
+}

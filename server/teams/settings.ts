@@ -1,0 +1,47 @@
+import { ImCode } from '#common/im/codes.ts'
+import type { ImArgs } from '#common/im/operations.ts'
+import { TeamNoticeType } from '#common/im/records.ts'
+import { readJsonRecord } from '#common/lenient.ts'
+import type { Tx } from '#server/core/database.ts'
+import { mergeExtension } from '#server/core/extension.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { teamChat } from '#server/im/chats.ts'
+import { tellConversations } from '#server/im/conversations.ts'
+import { findUser, isVip } from '#server/users/users.ts'
+import { memberIds } from './membership.ts'
+import { serviceKeys, teamRecord, writeNotice } from './records.ts'
+import { requireRight } from './rights.ts'
+import type { TeamRow } from './tables.ts'
+
+/** Changes the record; its members hear what is new, if anything is. */
+export async function changeTeam(tx: Tx, teamId: string, by: string, change: Partial<TeamRow>): Promise<void> {
+  const before = await teamRecord(tx, teamId)
+  await tx
+    .updateTable('teams')
+    .set({ ...change, updatedAt: tx.now })
+    .where('id', '=', teamId)
+    .execute()
+  const after = await teamRecord(tx, teamId)
+  const updatedTeamInfo = Object.fromEntries(Object.entries(after).filter(([field, value]) => value !== before[field as keyof typeof before]))
+  if (Object.keys(updatedTeamInfo).length === 0) return
+  await tx.deliver(await memberIds(tx, teamId), 'onTeamInfoUpdated', { team: after })
+  await writeNotice(tx, teamId, by, { type: TeamNoticeType.update, targetIds: [], updatedTeamInfo })
+  if ('name' in updatedTeamInfo || 'avatar' in updatedTeamInfo) await tellConversations(tx, teamChat(teamId).key)
+}
+
+const infoFields = ['name', 'avatar', 'intro', 'announcement']
+
+export async function updateTeam(tx: Tx, account: string, { teamId, serverExtension, ...change }: ImArgs<'updateTeamInfo'>): Promise<void> {
+  const isInfoOnly = serverExtension === undefined && Object.keys(change).every(field => infoFields.includes(field))
+  const team = await requireRight(tx, teamId, account, isInfoOnly ? 'editInfo' : 'manage')
+  const extension = serverExtension === undefined ? team.extension : mergeExtension(team.extension, serverExtension, serviceKeys)
+  if (letsAddFriends(extension) !== letsAddFriends(team.extension)) await requireVip(tx, account)
+  await changeTeam(tx, teamId, account, { ...change, extension })
+}
+
+const letsAddFriends = (extension: string): boolean => readJsonRecord(extension).allowAddFriend !== false
+
+async function requireVip(tx: Tx, account: string): Promise<void> {
+  const user = await findUser(tx, account)
+  if (!user || !isVip(user, tx.now)) refuse('开通VIP后可控制成员加好友权限', ImCode.noTeamRight)
+}

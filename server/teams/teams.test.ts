@@ -1,0 +1,275 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { ImCode } from '#common/im/codes.ts'
+import type { ImOperation } from '#common/im/operations.ts'
+import { MemberRole, TEAM, type TeamNoticeAttachment, TeamNoticeType } from '#common/im/records.ts'
+import { chatIn, textTo } from '#server/im/testing.ts'
+import { startTestServer, type TestAccount, type TestDevice, type TestServer } from '#server/testing.ts'
+import type { TeamRow } from './tables.ts'
+
+let server: TestServer
+beforeAll(async () => {
+  server = await startTestServer()
+})
+afterAll(() => server.close())
+
+const day = 24 * 3600_000
+const crowd = (many: number) => Promise.all(Array.from({ length: many }, () => server.account()))
+const four = async () => [await server.account(), await server.account(), await server.account(), await server.account()] as const
+const vip = () => server.account({ vipUntil: server.clock.now() + 1000 * day })
+const ids = (accounts: TestAccount[]) => accounts.map(account => account.id)
+
+async function createTeam(owner: TestAccount, ...members: TestAccount[]): Promise<string> {
+  const { data, message } = await owner.post<{ teamId: string }>('/api/team/create', { name: '球友', memberAccountIds: ids(members) })
+  if (!data) throw new Error(message)
+  return data.teamId
+}
+const setTeam = (teamId: string, change: Partial<TeamRow>) =>
+  server.app.db.write(tx => tx.updateTable('teams').set(change).where('id', '=', teamId).execute())
+
+/** What has come so far, a notice by its kind. Answers arrive after all earlier events. */
+async function heard(device: TestDevice): Promise<unknown[]> {
+  await device.ask('getTotalUnreadCount')
+  return device.events.splice(0).map(({ event, data }) => {
+    const notice = (data as { messages?: { attachment?: TeamNoticeAttachment }[] }).messages?.[0]?.attachment
+    return notice ? notice.type : event
+  })
+}
+const { invite, kick, leave, update, dismiss, ownerChanged, applicationPassed, invitationAccepted } = TeamNoticeType
+
+test('a new team is there for everybody with its record, its conversation and its first line, in this order', async () => {
+  const [anna, ben] = await four()
+  const [annas, bens] = [await anna.connect(), await ben.connect()]
+  const teamId = await createTeam(anna, ben)
+  expect(await heard(bens)).toEqual(['onTeamJoined', 'onConversationCreated', invite])
+  expect(await heard(annas)).toEqual(['onTeamCreated', 'onTeamInfoUpdated', 'onTeamMemberJoined', 'onConversationCreated', invite])
+  const team = { teamId, name: '球友', ownerAccountId: anna.id, memberCount: 2, memberLimit: 200, isValidTeam: true, isTeamEffective: true }
+  expect(await bens.ask('getJoinedTeamList')).toMatchObject([team])
+  expect(await bens.ask('getConversation', chatIn(ben, teamId))).toMatchObject({ name: '球友', unreadCount: 0 })
+  expect((await bens.ask('getTeamMemberList', { teamId, roleQueryType: 0, nextToken: '', limit: 9 })).memberList).toMatchObject([
+    { accountId: anna.id, memberRole: MemberRole.owner },
+    { accountId: ben.id, memberRole: MemberRole.normal, invitorAccountId: anna.id },
+  ])
+
+  const sent = await annas.ask('sendMessage', textTo(teamId, { conversationType: TEAM }))
+  expect(await bens.next('onReceiveMessages')).toEqual({ messages: [sent], unreadCount: 1 })
+
+  await annas.ask('updateTeamInfo', { teamId, name: '老友' })
+  expect((await bens.next('onReceiveMessages')).messages[0]?.attachment).toEqual({ type: update, targetIds: [], updatedTeamInfo: { name: '老友' } })
+  expect((await bens.next('onConversationChanged')).conversations[0]).toMatchObject({ name: '老友' })
+  await annas.ask('updateTeamInfo', { teamId, name: '老友' })
+  expect(await heard(bens)).toEqual(['onTeamInfoUpdated'])
+})
+
+test('who may do what', async () => {
+  const [anna, ben, carl, stranger] = await four()
+  const teamId = await createTeam(anna, ben, carl)
+  await anna.post('/api/team/manager/update', { teamId, memberAccountIds: [ben.id], action: 'add' })
+  const devices = await Promise.all([stranger, carl, ben, anna].map(account => account.connect()))
+  const codes = async (op: ImOperation, args: object) => {
+    const answers = []
+    for (const device of devices) answers.push((await device.request(op, { teamId, ...args })).code)
+    return answers
+  }
+  const { ok, notMember, noTeamRight: no } = ImCode
+  const members = [notMember, ok, ok, ok]
+  const managers = [notMember, no, ok, ok]
+  const owner = [notMember, no, no, ok]
+  const cases: [ImOperation, object, number[]][] = [
+    ['getTeamMemberList', { roleQueryType: 0, nextToken: '', limit: 10 }, members],
+    ['inviteMember', { accountIds: [carl.id], postscript: '' }, managers],
+    ['updateTeamInfo', { name: '新名' }, managers],
+    ['updateTeamInfo', { joinMode: 1 }, managers],
+    ['updateTeamInfo', { serverExtension: '{"aitPrivilege":"manager"}' }, managers],
+    ['updateTeamMemberNick', { accountId: carl.id, nick: '小卡' }, [notMember, ok, ok, ok]],
+    ['updateTeamMemberNick', { accountId: anna.id, nick: '安安' }, managers],
+    ['setTeamChatBannedMode', { mode: 1 }, owner],
+    ['updateTeamMemberRole', { accountIds: [ben.id], memberRole: 2 }, owner],
+    ['transferTeamOwner', { accountId: anna.id, leave: false }, owner],
+    ['kickMember', { accountIds: [anna.id] }, [notMember, no, no, no]],
+    ['kickMember', { accountIds: [ben.id, carl.id] }, owner],
+    ['dismissTeam', {}, [notMember, notMember, notMember, ok]],
+    ['updateTeamInfo', { name: '晚了' }, [108404, 108404, 108404, 108404]],
+  ]
+  for (const [op, args, expected] of cases) expect([op, args, await codes(op, args)]).toEqual([op, args, expected])
+})
+
+test('members may invite and edit where the team lets them, and only that', async () => {
+  const [anna, ben, carl] = await four()
+  const bens = await ben.connect()
+  for (const change of [{ inviteMode: 1, updateInfoMode: 1 }, { extension: '{"im_ui_kit_group":true}' }] as const) {
+    const teamId = await createTeam(anna, ben)
+    await setTeam(teamId, change)
+    await bens.ask('inviteMember', { teamId, accountIds: [carl.id], postscript: '' })
+    await bens.ask('updateTeamInfo', { teamId, intro: '周末踢球' })
+    expect(await bens.request('updateTeamInfo', { teamId, intro: '', joinMode: 0 })).toMatchObject({ code: ImCode.noTeamRight })
+  }
+})
+
+test('who is sent away sees why, then loses the team; who comes back starts anew', async () => {
+  const [anna, ben, carl] = await four()
+  const teamId = await createTeam(anna, ben, carl)
+  const [annas, bens, carls] = [await anna.connect(), await ben.connect(), await carl.connect()]
+  await bens.ask('setTeamMessageMuteMode', { teamId, mode: 1 })
+  await bens.next('onConversationChanged')
+  for (const _repeat of [1, 2]) await annas.ask('kickMember', { teamId, accountIds: [ben.id] })
+  expect(await heard(bens)).toEqual([kick, 'onTeamLeft'])
+  expect(await heard(carls)).toEqual([kick, 'onTeamInfoUpdated', 'onTeamMemberKicked'])
+  expect(await bens.ask('getTeamInfo', { teamId })).toMatchObject({ isValidTeam: false, memberCount: 2 })
+  expect(await bens.ask('getConversationList', { offset: 0, limit: 10 })).toMatchObject({ conversations: [] })
+
+  await annas.ask('sendMessage', textTo(teamId, { conversationType: TEAM, text: 'about Ben' }))
+  await annas.ask('inviteMember', { teamId, accountIds: [ben.id], postscript: '' })
+  expect(await heard(bens)).toEqual(['onTeamJoined', 'onConversationCreated', invite])
+  expect(await bens.ask('getMessagePage', { ...chatIn(ben, teamId), direction: 'older', limit: 10 })).toMatchObject([
+    { attachment: { type: invite } },
+  ])
+  expect(await bens.ask('getTeamMessageMuteMode', { teamId })).toBe(0)
+
+  await bens.ask('leaveTeam', { teamId })
+  expect(await heard(bens)).toEqual([leave, 'onTeamLeft'])
+})
+
+test('a team has an owner as long as somebody is in it', async () => {
+  const [anna, ben, carl] = await four()
+  const teamId = await createTeam(anna, ben, carl)
+  const [annas, carls] = [await anna.connect(), await carl.connect()]
+  await annas.ask('transferTeamOwner', { teamId, accountId: carl.id, leave: true })
+  expect(await heard(carls)).toEqual([
+    'onTeamMemberInfoUpdated',
+    'onTeamMemberInfoUpdated',
+    'onTeamInfoUpdated',
+    ownerChanged,
+    leave,
+    'onTeamInfoUpdated',
+    'onTeamMemberLeft',
+  ])
+  await server.app.db.write(tx => tx.emit('accountCancelled', { accountId: carl.id }))
+  const bens = await ben.connect()
+  expect(await bens.ask('getTeamInfo', { teamId })).toMatchObject({ ownerAccountId: ben.id, memberCount: 1 })
+  await bens.ask('leaveTeam', { teamId })
+  expect(await heard(bens)).toEqual([dismiss, 'onTeamDismissed'])
+  expect(await bens.request('sendMessage', textTo(teamId, { conversationType: TEAM }))).toMatchObject({ code: ImCode.teamDismissed })
+})
+
+test('an owner has one manager, with VIP ten; both doors of the server count as one', async () => {
+  const [anna, rich, ...members] = [await server.account(), await vip(), ...(await crowd(11))]
+  for (const [owner, most] of [
+    [anna, 1],
+    [rich, 10],
+  ] as const) {
+    const teamId = await createTeam(owner, ...members)
+    const appoint = (accounts: TestAccount[]) => owner.post('/api/team/manager/update', { teamId, memberAccountIds: ids(accounts), action: 'add' })
+    expect(await appoint(members.slice(0, most))).toEqual({ code: 0 })
+    const device = await owner.connect()
+    await device.ask('updateTeamMemberRole', { teamId, accountIds: ids(members.slice(0, most)), memberRole: MemberRole.manager })
+    const refusal = await appoint(members.slice(most, most + 1))
+    expect([refusal.code !== 0, refusal.message?.includes('VIP')]).toEqual([true, most === 1])
+  }
+})
+
+test('settings in the extension change key by key, and hold', async () => {
+  const [anna, ben] = await four()
+  const teamId = await createTeam(anna, ben)
+  const [annas, bens] = [await anna.connect(), await ben.connect()]
+  const mentionAll = async () => {
+    const serverExtension = JSON.stringify({ yxAitMsg: { ait_all: { text: '@所有人' } } })
+    const sent = await bens.ask('sendMessage', textTo(teamId, { conversationType: TEAM, serverExtension }))
+    return 'ait_all' in JSON.parse(sent.serverExtension ?? '').yxAitMsg
+  }
+  expect(await mentionAll()).toBe(true)
+  await setTeam(teamId, { extension: '{"mine":1}' })
+  const change = { aitPrivilege: 'manager', lastOption: 'aitPrivilege', status: 3, im_ui_kit_group: true }
+  await annas.ask('updateTeamInfo', { teamId, serverExtension: JSON.stringify(change) })
+  expect(JSON.parse((await annas.ask('getTeamInfo', { teamId })).serverExtension)).toEqual({
+    mine: 1,
+    aitPrivilege: 'manager',
+    yxAllowAt: 'manager',
+    lastOption: 'aitPrivilege',
+    lastOpt: 'yxAllowAt',
+  })
+  expect(await mentionAll()).toBe(false)
+  const forVips = await annas.request('updateTeamInfo', { teamId, serverExtension: '{"allowAddFriend":false}' })
+  expect(forVips).toMatchObject({ code: ImCode.noTeamRight })
+
+  await annas.ask('setTeamChatBannedMode', { teamId, mode: 1 })
+  const say = async (device: TestDevice) => (await device.request('sendMessage', textTo(teamId, { conversationType: TEAM }))).code
+  expect([await say(annas), await say(bens)]).toEqual([ImCode.ok, ImCode.teamMuted])
+  await setTeam(teamId, { bannedAt: 1 })
+  expect(await annas.ask('getTeamInfo', { teamId })).toMatchObject({ isTeamEffective: false, chatBannedMode: 2 })
+  expect(await say(annas)).toBe(ImCode.teamMuted)
+  expect(await annas.request('updateTeamInfo', { teamId, name: '新名' })).toMatchObject({ code: ImCode.forbidden })
+})
+
+test('joining freely, by application and by invitation', async () => {
+  const [anna, ben, carl] = await four()
+  const teamId = await createTeam(anna, ben)
+  const [annas, bens, carls] = [await anna.connect(), await ben.connect(), await carl.connect()]
+  const apply = () => carls.request('applyJoinTeam', { teamId, postscript: '我是小卡' })
+
+  expect(await apply()).toMatchObject({ code: ImCode.ok, data: { joinMode: 0, isValidTeam: true } })
+  expect(await heard(carls)).toEqual(['onTeamJoined', 'onConversationCreated', applicationPassed])
+  expect(await apply()).toMatchObject({ code: ImCode.alreadyMember })
+  await carls.ask('leaveTeam', { teamId })
+
+  await annas.ask('updateTeamInfo', { teamId, joinMode: 1, agreeMode: 0 })
+  expect(await apply()).toMatchObject({ code: ImCode.ok, data: { joinMode: 1, isValidTeam: false } })
+  const { action } = await annas.next('onReceiveTeamJoinActionInfo')
+  expect(action).toMatchObject({ actionType: 0, actionStatus: 0, teamId, operatorAccountId: carl.id, postscript: '我是小卡' })
+  expect(await bens.request('acceptJoinApplication', action)).toMatchObject({ code: ImCode.noTeamRight })
+  await annas.ask('rejectJoinApplication', { serverId: action.serverId, postscript: '' })
+  expect((await carls.next('onReceiveTeamJoinActionInfo')).action).toMatchObject({ actionType: 1, actionStatus: 2, operatorAccountId: anna.id })
+  expect(await annas.request('acceptJoinApplication', action)).toMatchObject({ code: ImCode.joinActionHandled })
+
+  await apply()
+  await annas.ask('acceptJoinApplication', (await annas.next('onReceiveTeamJoinActionInfo')).action)
+  await carls.next('onTeamJoined')
+  await carls.ask('leaveTeam', { teamId })
+
+  const invited = async () => {
+    await annas.ask('inviteMember', { teamId, accountIds: [carl.id], postscript: '来玩' })
+    return (await carls.next('onReceiveTeamJoinActionInfo')).action
+  }
+  const first = await invited()
+  expect(first).toMatchObject({ actionType: 2, actionStatus: 0, operatorAccountId: anna.id, targetAccountId: carl.id })
+  expect(await bens.request('acceptInvitation', first)).toMatchObject({ code: ImCode.joinActionHandled })
+  await server.advance(7 * day)
+  expect(await carls.request('acceptInvitation', first)).toMatchObject({ code: ImCode.joinActionHandled })
+  const second = await invited()
+  carls.events.length = 0
+  await carls.ask('acceptInvitation', second)
+  expect(await heard(carls)).toEqual(['onTeamJoined', 'onConversationCreated', invitationAccepted])
+  expect(await carls.request('acceptInvitation', second)).toMatchObject({ code: ImCode.alreadyMember })
+
+  const list = async (device: TestDevice) =>
+    (await device.ask('getTeamJoinActionInfoList', { types: [], offset: 0, limit: 10 })).infos.map(info => [info.actionType, info.actionStatus])
+  expect([await list(annas), await list(bens)]).toEqual([[[0, 1], [0, 2]], []]) // biome-ignore format: pairs
+  expect(await list(carls)).toEqual([[2, 1], [2, 3], [1, 2]]) // biome-ignore format: pairs
+  await carls.ask('clearAllTeamJoinActionInfo')
+  expect([(await list(annas)).length, (await list(carls)).length]).toEqual([2, 0])
+})
+
+test('a full team takes nobody, and who blocked somebody is not drawn into teams by them', async () => {
+  const [anna, ben, carl, dora] = await four()
+  await (await dora.connect()).ask('addUserToBlockList', { accountId: anna.id })
+  const teamId = await createTeam(anna, ben, dora)
+  const [annas, carls] = [await anna.connect(), await carl.connect()]
+  expect(await annas.ask('getTeamInfo', { teamId })).toMatchObject({ memberCount: 2 })
+  await setTeam(teamId, { memberLimit: 2 })
+  const invitation = await annas.request('inviteMember', { teamId, accountIds: [carl.id], postscript: '' })
+  const application = await carls.request('applyJoinTeam', { teamId, postscript: '' })
+  expect([invitation.code, application.code]).toEqual([ImCode.teamFull, ImCode.teamFull])
+  const memberAccountIds = Array.from({ length: 201 }, (_, index) => String(index))
+  expect(await anna.post('/api/team/create', { name: '大群', memberAccountIds })).toMatchObject({ message: '群成员最多200人' })
+})
+
+test('the member list goes on where it ended, whoever leaves meanwhile', async () => {
+  const [anna, ...members] = [...(await four()), ...(await four())]
+  const teamId = await createTeam(anna, ...members)
+  const device = await anna.connect()
+  const page = (nextToken: string) => device.ask('getTeamMemberList', { teamId, roleQueryType: 0, nextToken, limit: 4 })
+  const first = await page('')
+  await device.ask('kickMember', { teamId, accountIds: [first.memberList[1]?.accountId ?? ''] })
+  const second = await page(first.nextToken)
+  expect([...first.memberList, ...second.memberList].map(member => member.accountId).sort()).toEqual(ids([anna, ...members]).sort())
+  expect([first.finished, second.finished]).toEqual([false, true])
+})
