@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { SignInAnswer, SmsCodePurpose } from '#common/accounts.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { startTestServer, TestAccount, type TestServer } from '#server/testing.ts'
+import { effort } from './secrets.ts'
 import { sms } from './sms-codes.ts'
 
 const phone = '13911112222'
@@ -11,6 +12,7 @@ const minute = 60_000
 let server: TestServer
 const sent = vi.spyOn(sms, 'send')
 beforeEach(async () => {
+  effort.N = 16
   sent.mockReset().mockReturnValue()
   server = await startTestServer()
 })
@@ -89,6 +91,13 @@ test('another device takes the place of the first, a tab of the same browser doe
   expect(await connected.next('onKickedOffline')).toEqual({ reason: 'otherDevice' })
   await connected.closed
   for (const token of [first?.token, tab?.token]) expect(await account(token)).toMatchObject({ code: ReplyCode.sessionEnded })
+})
+
+test('after a sign-out neither token opens anything', async () => {
+  const anna = await server.account()
+  await (await anna.connect()).ask('logout')
+  expect(await account(anna.token)).toMatchObject({ code: ReplyCode.sessionEnded })
+  await expect(anna.connect()).rejects.toThrow('401')
 })
 
 test('a new password ends the other sessions and not the one that set it', async () => {

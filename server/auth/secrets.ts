@@ -2,7 +2,8 @@ import { randomBytes, type ScryptOptions, scrypt, timingSafeEqual } from 'node:c
 import { promisify } from 'node:util'
 
 const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt)
-const size = { N: 16_384, r: 8 }
+/** How slow it is; tests with many sign-ins take less. */
+export const effort = { N: 16_384, r: 8 }
 const bytes = 32
 
 /**
@@ -11,8 +12,8 @@ const bytes = 32
  */
 export async function hashSecret(secret: string, passes = 5): Promise<string> {
   const salt = randomBytes(16)
-  const hash = await derive(secret, salt, bytes, { ...size, p: passes })
-  return ['scrypt', size.N, size.r, passes, salt.toString('base64url'), hash.toString('base64url')].join('$')
+  const hash = await derive(secret, salt, bytes, { ...effort, p: passes })
+  return ['scrypt', effort.N, effort.r, passes, salt.toString('base64url'), hash.toString('base64url')].join('$')
 }
 
 /** False also for an account without a password. */

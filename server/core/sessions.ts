@@ -91,11 +91,7 @@ export async function renewSession(tx: Tx, id: number): Promise<void> {
     .execute()
 }
 
-/** The session goes on without the chat service. */
-export async function endImToken(tx: Tx, id: number): Promise<void> {
-  await tx
-    .updateTable('sessions')
-    .set({ imTokenHash: `ended ${id}` })
-    .where('id', '=', id)
-    .execute()
+/** Neither of its tokens opens anything from now on. */
+export async function endSession(tx: Tx, id: number): Promise<void> {
+  await tx.deleteFrom('sessions').where('id', '=', id).execute()
 }

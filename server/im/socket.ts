@@ -8,7 +8,7 @@ import type { App } from '#server/core/app.ts'
 import type { Device } from '#server/core/devices.ts'
 import type { Module } from '#server/core/module.ts'
 import { Refusal, refuse } from '#server/core/refusal.ts'
-import { endImToken, findImSession, type Session } from '#server/core/sessions.ts'
+import { endSession, findImSession, type Session } from '#server/core/sessions.ts'
 import { eventsAfter } from './event-log.ts'
 import { type OperationCall, type Operations, ReadyData } from './operations.ts'
 
@@ -91,10 +91,10 @@ class Connection {
 
   private async login({ accountId, imToken, lastSeq }: z.infer<typeof Login>) {
     const { app } = this
-    const session = await findImSession(app.db.read, imToken, app.clock.now())
-    if (!session || session.accountId !== accountId) return refuse('登录状态已过期，请重新登录', ImCode.signedOut)
-    // Inside a write nothing else happens, so no event falls between the missed and the live ones.
+    // Inside a write nothing else happens: the session does not end meanwhile, and no event falls between the missed and the live ones.
     return app.db.write(async tx => {
+      const session = await findImSession(tx, imToken, tx.now)
+      if (!session || session.accountId !== accountId) return refuse('登录状态已过期，请重新登录', ImCode.signedOut)
       const { newest, frames } = lastSeq === undefined ? { newest: 0, frames: undefined } : await eventsAfter(tx, accountId, lastSeq)
       const seq = lastSeq === undefined ? (await eventsAfter(tx, accountId, 0)).newest : newest
       tx.afterCommit(() => this.goLive(session, frames ?? []))
@@ -107,7 +107,7 @@ class Connection {
     const { device, app } = this
     if (!device) return
     const { id, accountId } = device.session
-    await app.db.write(tx => endImToken(tx, id))
+    await app.db.write(tx => endSession(tx, id))
     for (const other of [...app.devices.of(accountId)]) if (other !== device && other.session.id === id) other.close()
     app.devices.remove(device)
     this.device = undefined
