@@ -108,7 +108,7 @@ test('what is being looked at, or was read, is not unread', async () => {
 
 test('a revoked message leaves nothing but its place', async () => {
   const { anna, ben, annas, bens } = await twoPeople()
-  const message = await annas.ask('sendMessage', textTo(ben, { text: '密码是123' }))
+  const message = await annas.ask('sendMessage', textTo(ben, { text: '密码是芝麻' }))
   await bens.ask('pinMessage', { message })
   await annas.ask('revokeMessage', { message })
   expect(await bens.next('onMessageRevoked')).toMatchObject({ ref: { messageClientId: message.messageClientId }, revokeAccountId: anna.id })
@@ -120,7 +120,7 @@ test('a revoked message leaves nothing but its place', async () => {
   const late = await ben.connect(0)
   expect(late.events.length).toBeGreaterThan(3)
   expect(JSON.stringify([late.events, await late.ask('getMessagePage', { ...chatWith(ben, anna), direction: 'older', limit: 9 })])).not.toContain(
-    '123',
+    '芝麻',
   )
 
   const old = await annas.ask('sendMessage', textTo(ben))
