@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest'
+import { Keyboard } from './keyboard.ts'
+
+test('a keyboard is what takes space while somebody types', () => {
+  const keyboard = new Keyboard()
+  const see = (height: number, isTyping: boolean, width = 390) => {
+    keyboard.measure({ width, height }, isTyping)
+    return keyboard.height
+  }
+  expect([see(800, false), see(744, true), see(500, true)]).toEqual([0, 0, 300])
+  // The field has lost the focus, the keyboard is still going.
+  expect([see(600, false), see(800, false)]).toEqual([200, 0])
+  // The window was made smaller, or turned.
+  expect([see(400, false), see(390, true, 800)]).toEqual([0, 0])
+  expect(keyboard.usual).toBe(300)
+})
