@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Message } from '#client/im/sdk/types.ts'
-import type { Conversation } from '#common/im/records.ts'
+import type { Conversation, Team } from '#common/im/records.ts'
 import { startTestServer, type TestServer } from '#server/testing.ts'
 import { TestPhone } from './test-phone.ts'
 
@@ -105,6 +105,19 @@ test('a refused message stays the last one of its conversation until it is delet
   expect([await listed(), last(await anna.client.getStoredConversations())]).toEqual([['refused'], ['refused']])
   await anna.client.deleteMessages((await anna.history(ben)).slice(-1))
   expect([told.at(-1), await listed()]).toEqual([['hello'], ['hello']])
+})
+
+test('a team that gets another name has it in the list at once, and after the app was opened again', async () => {
+  await anna.open()
+  const conversation = { conversationId: `${anna.account.id}|2|t`, type: 2, name: 'old', unreadCount: 3, clearedUpTo: 0 } as Conversation
+  const told: Conversation[] = []
+  anna.client.on('onConversationChanged', ({ conversations }) => told.push(...conversations))
+  await server.app.db.write(async tx => {
+    await tx.deliver(anna.account.id, 'onConversationCreated', { conversation })
+    await tx.deliver(anna.account.id, 'onTeamInfoUpdated', { team: { teamId: 't', name: 'new', avatar: '' } as Team })
+  })
+  await expect.poll(() => told).toMatchObject([{ name: 'new', unreadCount: 3 }])
+  expect(await anna.client.getStoredConversations()).toEqual(told)
 })
 
 test('a displaced device hears why, and does not come back; neither does one whose session has ended', async () => {

@@ -1,6 +1,6 @@
 import { conversationIdFor, conversationIdOf } from '#common/im/ids.ts'
 import type { ImEventFrame, ImEvents } from '#common/im/operations.ts'
-import { type Conversation, type ConversationId, type MessageRef, MessageType, type SentMessage } from '#common/im/records.ts'
+import { type Conversation, type ConversationId, type MessageRef, MessageType, type SentMessage, TEAM } from '#common/im/records.ts'
 import { readInt, readJsonRecord, readText } from '#common/lenient.ts'
 import { fromService, keyOf, rowOf } from './messages.ts'
 import type { MessageRow, Reading, Writing } from './store/database.ts'
@@ -114,6 +114,17 @@ const effects: { [Event in keyof ImEvents]?: Effect<ImEvents[Event]> } = {
       // Its messages may be hidden now: the service says so when the chat is opened again.
       tx.delete('marks', wholeSince(id))
     }
+  },
+
+  async onTeamInfoUpdated(tx, { team }, account) {
+    const conversation = await tx.get('conversations', conversationIdOf(account, TEAM, team.teamId))
+    if (!conversation) return undefined
+    const renewed = { ...conversation, name: team.name, avatar: team.avatar }
+    tx.put('conversations', renewed)
+    return [
+      { event: 'onTeamInfoUpdated', data: { team } },
+      { event: 'onConversationChanged', data: { conversations: [renewed] } },
+    ]
   },
 
   async onUserProfileChanged(tx, { users }) {
