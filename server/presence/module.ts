@@ -1,7 +1,8 @@
 import { z } from 'zod'
+import type { Reader } from '#server/core/database.ts'
 import type { Module } from '#server/core/module.ts'
 import { refuse } from '#server/core/refusal.ts'
-import { findUser, findUsers, isVip } from '#server/users/users.ts'
+import { findUser, isVip } from '#server/users/users.ts'
 import { type Hiding, hidesFrom, hidingTables, readHiding, setInvisible, setStealth } from './hiding.ts'
 import { presenceOf } from './presence.ts'
 
@@ -28,7 +29,7 @@ export const presence: Module = {
       }),
       async ({ app, db, account, args: { accountIds, immediateSync } }) => {
         const presence = presenceOf(app)
-        const known = new Set((await findUsers(db.read, accountIds)).map(user => user.id))
+        const known = await existing(db.read, accountIds)
         const room = mostWatched - presence.watchers.countOf(account)
         const watched = accountIds.filter(id => known.has(id)).slice(0, Math.max(0, room))
         for (const accountId of watched) presence.watchers.add(account, accountId)
@@ -60,7 +61,7 @@ export const presence: Module = {
     })
 
     route.post('/api/user/accounts/presence-status', { body: z.object({ accounts: AccountIds }) }, async ({ db, account, body: { accounts } }) => {
-      const known = new Set((await findUsers(db.read, accounts)).map(user => user.id))
+      const known = await existing(db.read, accounts)
       const hidingOf = await readHiding(db.read, accounts)
       return accounts.map(id => {
         const invisible = hidesFrom(hidingOf(id), account)
@@ -82,6 +83,11 @@ export const presence: Module = {
       return showHiding(account, hiding)
     })
   },
+}
+
+async function existing(db: Reader, ids: readonly string[]): Promise<ReadonlySet<string>> {
+  const rows = await db.selectFrom('users').select('id').where('id', 'in', ids).execute()
+  return new Set(rows.map(row => row.id))
 }
 
 function requireVip(user: Parameters<typeof isVip>[0] | undefined, now: number): void {
