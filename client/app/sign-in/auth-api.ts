@@ -1,4 +1,4 @@
-import { readHttpUrl, readRecord, readText } from '#common/lenient.ts'
+import { readRecord, readText } from '#common/lenient.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { type BackendResult, backendPost, setSessionToken } from '#net/backend.ts'
 import { collectDeviceReport } from './device-report.ts'
@@ -8,17 +8,15 @@ export interface LoginResult {
   accountId: string
   token: string
   imToken: string
-  avatar?: string
   hasPendingCancellation: boolean
 }
 
 function readLoginResult(data: unknown): LoginResult {
-  const { account, userId, token, imToken, avatar, hasPendingCancellation } = readRecord(data)
+  const { account, userId, token, imToken, hasPendingCancellation } = readRecord(data)
   return {
     accountId: readText(account) || readText(userId),
     token: readText(token),
     imToken: readText(imToken),
-    avatar: readHttpUrl(avatar),
     hasPendingCancellation: hasPendingCancellation === true,
   }
 }

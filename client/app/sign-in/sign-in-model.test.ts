@@ -1,0 +1,64 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { keeper } from '#client/app/session/keeper.ts'
+import { ImCode } from '#common/im/codes.ts'
+import { stored } from '#platform/storage.ts'
+import { confirm } from '#ui/dialogs.tsx'
+import { SignInModel } from './sign-in-model.ts'
+
+vi.mock('#ui/dialogs.tsx', () => ({ confirm: vi.fn() }))
+const imLogin = vi.spyOn(keeper, 'imLogin')
+const completeSignIn = vi.spyOn(keeper, 'completeSignIn')
+
+let answer: object
+const asked: string[] = []
+beforeEach(() => {
+  stored.keepOnly([])
+  asked.length = 0
+  answer = { account: '1', token: 'secret', imToken: 'im', hasPendingCancellation: false }
+  imLogin.mockReset().mockResolvedValue({ code: ImCode.ok })
+  completeSignIn.mockReset().mockReturnValue()
+  vi.stubGlobal('fetch', async (url: string) => {
+    asked.push(url)
+    return Response.json({ code: 0, data: answer })
+  })
+})
+afterEach(() => vi.unstubAllGlobals())
+
+async function signIn(): Promise<SignInModel> {
+  const model = new SignInModel()
+  model.change({ account: ' 13800000001 ', password: 'Abc123', agreed: true })
+  await model.signIn()
+  expect(model.busy).toBe(false)
+  return model
+}
+
+test('a good sign-in keeps its token and opens the app', async () => {
+  await signIn()
+  expect(completeSignIn).toHaveBeenCalledWith(expect.objectContaining({ accountId: '1', imToken: 'im' }))
+  expect(stored.text('auth_token')).toBe('secret')
+})
+
+test('whoever stops at a waiting cancellation, or is refused by the chat service, is not signed in', async () => {
+  answer = { ...answer, hasPendingCancellation: true }
+  vi.mocked(confirm).mockResolvedValue(false)
+  await signIn()
+  expect(imLogin).not.toHaveBeenCalled()
+  expect(stored.text('auth_token')).toBeUndefined()
+
+  vi.mocked(confirm).mockResolvedValue(true)
+  imLogin.mockResolvedValue({ code: ImCode.serverError })
+  await signIn()
+  expect(asked).toContain('/api/user/cancel/withdraw')
+  expect(stored.text('auth_token')).toBeUndefined()
+  expect(completeSignIn).not.toHaveBeenCalled()
+})
+
+test('empty fields are marked together, and nothing is sent', async () => {
+  const model = new SignInModel()
+  model.change({ agreed: true })
+  await model.signIn()
+  expect([model.accountError, model.passwordError]).toEqual(['请填写账号', '请填写密码'])
+  model.choose('code')
+  expect([model.accountError, model.passwordError]).toEqual([undefined, undefined])
+  expect(asked).toEqual([])
+})

@@ -1,0 +1,32 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { SmsCode } from './sms-code.ts'
+
+const phone = '13800000001'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+test('one code a minute, however often the button is tapped', async () => {
+  const send = vi.fn(async () => ({ code: 0 }))
+  const code = new SmsCode('login', send)
+  await Promise.all([code.request(phone), code.request(phone)])
+  expect(code.secondsLeft).toBe(60)
+  await vi.advanceTimersByTimeAsync(59_000)
+  await code.request(phone)
+  expect(send).toHaveBeenCalledTimes(1)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(code.secondsLeft).toBe(0)
+  await code.request(phone)
+  expect(send).toHaveBeenCalledTimes(2)
+  code.dispose()
+})
+
+test('a refusal, or a number that is none, starts no countdown', async () => {
+  const send = vi.fn(async () => ({ code: 1000, message: '该手机号还没有注册' }))
+  const code = new SmsCode('login', send)
+  await code.request('138')
+  expect(send).not.toHaveBeenCalled()
+  await code.request(phone)
+  expect(send).toHaveBeenCalledWith(phone, 'login')
+  expect(code.secondsLeft).toBe(0)
+})
