@@ -4,6 +4,7 @@ import { ApplicationStatus, type FriendApplication } from '#common/im/records.ts
 import type { Reader, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { privacyOf } from '#server/users/privacy.ts'
+import { AccountStatus } from '#server/users/tables.ts'
 import { findUser } from '#server/users/users.ts'
 import { isBlocked } from './blocks.ts'
 import { areFriends, makeFriends } from './friends.ts'
@@ -43,7 +44,7 @@ export async function apply(tx: Tx, request: Request, source: 'card' | 'circle')
   const { applicantId, recipientId } = request
   const recipient = await findUser(tx, recipientId)
   if (applicantId === recipientId) refuse('不能添加自己为好友')
-  if (!recipient || recipient.status === 3) refuse('该用户不存在或已注销')
+  if (!recipient || recipient.status === AccountStatus.cancelled) refuse('该用户不存在或已注销')
   if (await areFriends(tx, applicantId, recipientId)) return true
   const { forbidAddFriend, circleAddFriendEnabled, addFriendMode } = await privacyOf(tx, recipientId)
   if (forbidAddFriend) refuse('对方不允许添加好友')

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { defaultPrivacy, type PrivacyChoices } from '#common/accounts.ts'
 import { ImCode } from '#common/im/codes.ts'
 import { conversationIdOf } from '#common/im/ids.ts'
+import { words } from '#server/common-info/banned-words.ts'
 import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
 import { makeFriends } from './friends.ts'
 
@@ -121,8 +122,10 @@ test.each<[string, Partial<PrivacyChoices>, object, { code: number; established?
   expect(await friendsOf(bert)).toEqual(established ? [anna.id] : [])
 })
 
-test('neither oneself nor nobody can be added', async () => {
-  const anna = await server.account()
-  for (const targetAccount of [anna.id, '12'])
-    expect(await anna.post('/api/friend/add', { targetAccount, source: 'card' })).toMatchObject({ code: 1000 })
+test('oneself and nobody cannot be added, nor anybody with words that no message may hold', async () => {
+  const [anna, bert] = await two()
+  const word = words.lexicon.find(rule => rule.block && rule.matchMode === 'TEXT')?.word
+  for (const request of [{ targetAccount: anna.id }, { targetAccount: '12' }, { message: `你好${word}` }]) {
+    expect(await add(anna, bert, request)).toMatchObject({ code: 1000 })
+  }
 })

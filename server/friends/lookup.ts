@@ -1,5 +1,6 @@
 import type { Reader } from '#server/core/database.ts'
 import { privacyOf } from '#server/users/privacy.ts'
+import { AccountStatus } from '#server/users/tables.ts'
 
 /**
  * The one account that the keyword names, if it lets itself be found that way.
@@ -7,7 +8,12 @@ import { privacyOf } from '#server/users/privacy.ts'
  */
 export async function lookUp(db: Reader, keyword: string, byPhone: boolean) {
   const find = (column: 'phone' | 'id') =>
-    db.selectFrom('users').select(['id', 'name', 'avatar']).where(column, '=', keyword).where('status', '!=', 3).executeTakeFirst()
+    db
+      .selectFrom('users')
+      .select(['id', 'name', 'avatar'])
+      .where(column, '=', keyword)
+      .where('status', '!=', AccountStatus.cancelled)
+      .executeTakeFirst()
   const phoneOwner = byPhone ? await find('phone') : undefined
   if (phoneOwner && (await privacyOf(db, phoneOwner.id)).phoneSearchEnabled) return phoneOwner
   const account = await find('id')

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { findBannedWord } from '#server/common-info/banned-words.ts'
 import { refuse } from '#server/core/refusal.ts'
 import type { Routes } from '#server/core/routes.ts'
 import { privacyOf } from '#server/users/privacy.ts'
@@ -24,7 +25,11 @@ export function friendRoutes(route: Routes): void {
     return { imAccountId: user.id, nickname: user.name, ...(user.avatar ? { avatarUrl: user.avatar } : {}) }
   })
 
-  const Add = z.object({ targetAccount: Id, source: z.enum(['card', 'circle']), message: z.string().max(200, '验证信息太长').default('') })
+  const Message = z
+    .string()
+    .max(200, '验证信息太长')
+    .refine(text => !findBannedWord(text), '验证信息包含敏感词')
+  const Add = z.object({ targetAccount: Id, source: z.enum(['card', 'circle']), message: Message.default('') })
   route.post('/api/friend/add', { body: Add }, async ({ app, db, account, body: { targetAccount, source, message } }) => {
     if (!app.limits.take(`add friend:${account}`, 30, 60 * minute)) refuse('添加好友太频繁了，请稍后再试')
     return db.write(async tx => {

@@ -8,6 +8,7 @@ import { Avatar } from '#ui/avatar.tsx'
 import { Badge } from '#ui/badge.tsx'
 import { Button } from '#ui/button.tsx'
 import { openPage } from '#ui/navigation.tsx'
+import { formatClock } from '#ui/time.ts'
 import { type FriendRequestEntry, unreadIn } from './request-entries.ts'
 import css from './request-row.module.css'
 import { t } from './requests-texts.ts'
@@ -65,10 +66,10 @@ function whatTheySaid({ status }: FriendApplication): string {
 }
 
 /** The hour today, then how many days ago, then the date. */
-export function timeLabel(time: number, now = Date.now()): string {
-  const days = Math.trunc((now - time) / (24 * 3600_000))
+function timeLabel(time: number): string {
+  const days = Math.trunc((Date.now() - time) / (24 * 3600_000))
   const date = new Date(time)
-  if (days <= 0) return `${String(date.getHours()).padStart(2, '0')}:${String(date.getMinutes()).padStart(2, '0')}`
+  if (days <= 0) return formatClock(date)
   if (days < 7) return days === 1 ? t.yesterday : t.daysAgo(days)
   return `${date.getMonth() + 1}/${date.getDate()}`
 }

@@ -1,7 +1,6 @@
 import { ReplyCode } from '#common/reply.ts'
 import { people } from '#im/people/people.ts'
 import { session } from '#im/session.ts'
-import { stored } from '#platform/storage.ts'
 import { confirm } from '#ui/dialogs.tsx'
 import { closeToFirstPage } from '#ui/navigation.tsx'
 import { showAppToast } from '#ui/toast.tsx'
@@ -16,7 +15,7 @@ export async function sendCardFriendRequest(accountId: string): Promise<boolean>
   if (people.isBlocked(accountId)) await people.setBlocked(accountId, false)
   if (!people.users.has(session.accountId)) await people.refresh(session.accountId)
   const greeting = friendRequestGreeting(people.nicknameOf(session.accountId) || session.accountId)
-  const { code, message } = await postFriendAdd(accountId, 'card', stored.text('custom_welcome_message') || greeting)
+  const { code, message } = await postFriendAdd(accountId, 'card', greeting)
   showAppToast(code === ReplyCode.ok ? t.asked : (message ?? t.addFailed))
   return code === ReplyCode.ok
 }

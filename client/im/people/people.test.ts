@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { ImEvents } from '#common/im/operations.ts'
 import type { Friend, User } from '#common/im/records.ts'
 import { language } from '#ui/language.ts'
+import { readBadges } from './badges.ts'
 import { BannedUserCache } from './banned-user-cache.ts'
 import { People } from './people.ts'
 
@@ -97,4 +98,22 @@ test('the state of an account is asked for once at a time and holds for half an 
   expect(cache.isBlocked('1')).toBe(false)
   await cache.prefetchStatuses(['1', '2'])
   expect([ask.mock.calls.length, cache.isBlocked('1')]).toEqual([3, true])
+})
+
+test.each([
+  [
+    { userLevel: '7', pretty: { hasPretty: true, prettyNumber: '8888', prettyIconLit: 1 } },
+    { level: 7, prettyNumber: '8888', prettyIconLit: true },
+  ],
+  [
+    { level: 250, hasPretty: '1', prettyNumber: 666 },
+    { level: 100, prettyNumber: '666', prettyIconLit: false },
+  ],
+  [
+    { userLevel: 'x', pretty: { hasPretty: false, prettyNumber: '8888' }, tags: ['a', ' ', 'a', 5] },
+    { level: 1, prettyNumber: '', tags: ['a', '5'] },
+  ],
+  ['no object', { vip: false, level: 1, realNameVerified: false, tags: [], prettyNumber: '', prettyIconLit: false }],
+])('marks are read out of whatever a profile carries: %j', (extension, badges) => {
+  expect(readBadges(JSON.stringify(extension))).toMatchObject(badges)
 })
