@@ -21,6 +21,7 @@ export const MessageListView = observer(function MessageListView({ chat }: { cha
   const [place] = useState(() => new ReadingPlace(pages, messages => chat.setInView(messages)))
   const { first, end } = place.drawn
   const drawn = messages.slice(first, end)
+  const spaces = place.spaces()
   useLayoutEffect(() => {
     if (!destination) place.settle()
     else if (place.goTo(destination)) chat.arrived()
@@ -34,7 +35,7 @@ export const MessageListView = observer(function MessageListView({ chat }: { cha
               <Spinner small />
             </div>
           )}
-          <div style={{ height: place.heights.sum(messages, end, messages.length) }} />
+          <div style={{ height: spaces.above }} />
           {drawn
             .map((message, index) => (
               <Row
@@ -47,7 +48,7 @@ export const MessageListView = observer(function MessageListView({ chat }: { cha
               />
             ))
             .reverse()}
-          <div style={{ height: place.heights.sum(messages, 0, first) }} />
+          <div style={{ height: spaces.below }} />
         </div>
       </div>
       {!pages.followLatest && (

@@ -46,10 +46,9 @@ export class MessagePages {
   }
 
   /** Starts at the newest message, or with those around a time. */
-  async open(anchorTime?: number): Promise<void> {
-    const page = await this.fetch(anchorTime === undefined ? { direction: 'older' } : { direction: 'around', anchorTime })
-    if (!page) return
-    runInAction(() => {
+  open(anchorTime?: number): Promise<void> {
+    const query = anchorTime === undefined ? { direction: 'older' as const } : { direction: 'around' as const, anchorTime }
+    return this.fetch(query, page => {
       this.list.clear()
       this.pending = []
       this.list.insertMessages(page)
@@ -62,9 +61,7 @@ export class MessagePages {
   async loadOlder(): Promise<void> {
     const oldest = this.list.messages.at(-1)
     if (this.loading || !this.hasMoreOlder || !oldest) return
-    const page = await this.fetch({ direction: 'older', anchorTime: oldest.createTime })
-    if (!page) return
-    runInAction(() => {
+    await this.fetch({ direction: 'older', anchorTime: oldest.createTime }, page => {
       this.hasMoreOlder = page.length > 0
       this.list.insertMessages(this.list.dropKnownMessages(page))
     })
@@ -73,9 +70,7 @@ export class MessagePages {
   async loadNewer(): Promise<void> {
     const newest = this.list.messages[0]
     if (this.loading || !this.hasMoreNewer || !newest) return
-    const page = await this.fetch({ direction: 'newer', anchorTime: newest.createTime })
-    if (!page) return
-    runInAction(() => {
+    await this.fetch({ direction: 'newer', anchorTime: newest.createTime }, page => {
       this.hasMoreNewer = page.length >= pageSize
       this.list.insertMessages(this.list.dropKnownMessages(page))
       this.pending = this.pending.filter(message => !this.list.find(message.messageClientId))
@@ -85,14 +80,12 @@ export class MessagePages {
   /** After an absence: what the device has learned meanwhile. */
   async refresh(): Promise<void> {
     const newest = this.list.messages[0]
-    if (!newest) return this.open()
     if (this.loading || this.hasMoreNewer) return
-    const page = await this.fetch({ direction: 'older' })
-    const first = page?.[0]
-    if (!page || !first) return
-    runInAction(() => {
+    if (!newest) return this.open()
+    await this.fetch({ direction: 'older' }, page => {
+      const [first] = page
       // More has happened than one page holds: a list with a hole would hide it.
-      const hasHole = page.length >= pageSize && first.createTime > newest.createTime
+      const hasHole = page.length >= pageSize && first !== undefined && first.createTime > newest.createTime
       if (hasHole && this.followLatest) this.list.clear()
       if (hasHole && !this.followLatest) this.hasMoreNewer = true
       else this.receive(this.list.dropKnownMessages(page))
@@ -144,19 +137,19 @@ export class MessagePages {
     this.followLatest = true
   }
 
-  /** `undefined` when it failed, or when a later question has made the answer worthless. */
-  private async fetch(query: Pick<MessagePageQuery, 'direction' | 'anchorTime'>): Promise<Message[] | undefined> {
+  /** Nothing is taken when it failed, or when a later question has made the answer worthless. */
+  private async fetch(query: Pick<MessagePageQuery, 'direction' | 'anchorTime'>, take: (page: Message[]) => void): Promise<void> {
     const run = ++this.run
     this.loading = true
     log(`${this.tag} _fetchMoreMessage time = ${query.anchorTime} direction = ${query.direction}`)
     const { code, data, errorDetails } = await this.im.getMessagePage({ ...query, conversationId: this.conversationId, limit: pageSize })
-    if (run !== this.run) return undefined
+    if (run !== this.run) return
     const isGood = succeeded(code) && data !== undefined
     log(`${this.tag} _fetchMoreMessage ${isGood ? `success, length = ${data.length}` : `failed, code = ${code}, error = ${errorDetails}`}`)
     runInAction(() => {
       this.loading = false
       this.failed = !isGood
+      if (isGood) take(data)
     })
-    return isGood ? data : undefined
   }
 }

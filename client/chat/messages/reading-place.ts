@@ -16,7 +16,7 @@ const loadAhead = 2000
  */
 export class ReadingPlace {
   drawn: Stretch = { first: 0, end: 20 }
-  readonly heights = new RowHeights()
+  private readonly heights = new RowHeights()
   private scroller: HTMLElement | undefined
   private readonly rows = new Map<string, HTMLElement>()
   private readonly sizes = new ResizeObserver(() => this.settle())
@@ -31,6 +31,12 @@ export class ReadingPlace {
     private readonly onInView: (messages: readonly Message[]) => void,
   ) {
     makeObservable<ReadingPlace, 'draw'>(this, { drawn: observableRef, draw: action })
+  }
+
+  /** Of what is left out above and below the drawn rows. */
+  spaces(): { above: number; below: number } {
+    const { messages, heights, drawn } = this
+    return { above: heights.guess(messages.length - drawn.end), below: heights.foot(messages, drawn.first) }
   }
 
   private get messages(): readonly Message[] {
@@ -75,7 +81,10 @@ export class ReadingPlace {
   settle(): void {
     const { scroller, messages, pages } = this
     if (!scroller || messages.length === 0) return
-    for (const [id, row] of this.rows) this.heights.set(id, row.getBoundingClientRect().height)
+    for (let index = this.drawn.first; index < this.drawn.end; index++) {
+      const row = this.rows.get(messages[index]?.messageClientId ?? '')
+      if (row) this.heights.set(messages, index, row.getBoundingClientRect().height)
+    }
     const { newest } = this
     this.newest = messages[0]?.messageClientId
     if (pages.followLatest && !this.readsOn) {
@@ -92,7 +101,7 @@ export class ReadingPlace {
     const { scroller, messages, heights } = this
     const index = messages.findIndex(message => message.messageClientId === messageClientId)
     if (!scroller || index < 0) return true
-    const below = heights.sum(messages, 0, index)
+    const below = heights.foot(messages, index)
     const middle = (scroller.clientHeight - heights.of(messages[index] as Message)) / 2
     scroller.scrollTop = -Math.max(0, below - middle)
     this.remember()
@@ -120,7 +129,7 @@ export class ReadingPlace {
     const { from, to } = this.view()
     const { first, end } = heights.between(messages, from, to)
     const lowest = messages[first]
-    this.anchor = lowest && { id: lowest.messageClientId, below: heights.sum(messages, 0, first) }
+    this.anchor = lowest && { id: lowest.messageClientId, below: heights.foot(messages, first) }
     this.onInView(messages.slice(first, end))
   }
 
@@ -128,7 +137,7 @@ export class ReadingPlace {
     const { scroller, anchor, messages, heights } = this
     const index = messages.findIndex(message => message.messageClientId === anchor?.id)
     if (!scroller || !anchor || index < 0) return
-    const moved = heights.sum(messages, 0, index) - anchor.below
+    const moved = heights.foot(messages, index) - anchor.below
     if (Math.abs(moved) >= 1) scroller.scrollTop -= moved
   }
 
