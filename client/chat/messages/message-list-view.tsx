@@ -78,7 +78,7 @@ interface RowProps {
 const Row = observer(function Row({ message, older, newer, chat, place }: RowProps) {
   const showsTime = !older || message.createTime - older.createTime > quietTime
   return (
-    <div ref={place.attachRow} className={css.row} data-message={message.messageClientId}>
+    <div ref={place.attachRow} className={css.row} data-row={message.messageClientId}>
       <MessageBoundary>
         <MessageRow
           message={message}

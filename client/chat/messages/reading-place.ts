@@ -54,7 +54,7 @@ export class ReadingPlace {
   }
 
   readonly attachRow = (row: HTMLElement | null): (() => void) | undefined => {
-    const id = row?.dataset.message
+    const id = row?.dataset.row
     if (!row || !id) return undefined
     this.rows.set(id, row)
     this.sizes.observe(row)
@@ -144,14 +144,8 @@ export class ReadingPlace {
   /** New messages push the others up gently. */
   private welcome(newestBefore: string): void {
     const { scroller, messages, heights } = this
-    const grown = heights.sum(
-      messages,
-      0,
-      Math.max(
-        0,
-        messages.findIndex(message => message.messageClientId === newestBefore),
-      ),
-    )
+    const before = messages.findIndex(message => message.messageClientId === newestBefore)
+    const grown = heights.foot(messages, Math.max(0, before))
     scroller?.scrollTo({ top: 0 })
     if (grown === 0 || matchMedia('(prefers-reduced-motion: reduce)').matches) return
     const shift = Math.min(grown, scroller?.clientHeight ?? 0)
