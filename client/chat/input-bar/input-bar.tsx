@@ -9,6 +9,7 @@ import { texts } from '#ui/language.ts'
 import { usePage, usePageModel } from '#ui/navigation.tsx'
 import css from './input-bar.module.css'
 import { InputModel, longestTitle, type Panel } from './input-model.ts'
+import { chooseMention } from './mention-chooser.tsx'
 import { MessageField } from './message-field.tsx'
 import { MorePanel } from './more-panel.tsx'
 
@@ -51,6 +52,11 @@ const OpenBar = observer(function OpenBar({ chat, input }: { chat: ChatActions; 
     field.current?.blur()
     input.open(wanted)
   }
+  const mention = async () => {
+    const chosen = await chooseMention(chat.conversationId)
+    if (chosen) input.mention(chosen.account, chosen.name)
+    field.current?.focus()
+  }
   return (
     <div ref={bar} className={css.bar}>
       {replyTarget && !title && (
@@ -74,7 +80,13 @@ const OpenBar = observer(function OpenBar({ chat, input }: { chat: ChatActions; 
               onKeyDown={event => event.key === 'Enter' && !event.nativeEvent.isComposing && void input.send()}
             />
           )}
-          <MessageField ref={field} input={input} placeholder={t.sendTo(chat.title)} onFocus={() => void closeForKeyboard(input, field.current)} />
+          <MessageField
+            ref={field}
+            input={input}
+            placeholder={t.sendTo(chat.title)}
+            onFocus={() => void closeForKeyboard(input, field.current)}
+            onAt={() => void mention()}
+          />
         </div>
         <IconButton label={panel === 'emoji' ? t.keyboard : t.emoji} onTap={() => toggle('emoji')}>
           {panel === 'emoji' ? <Keyboard /> : <Smile />}

@@ -5,6 +5,7 @@ import { language } from '#ui/language.ts'
 import { InputModel } from './input-model.ts'
 
 class FakeChat {
+  type = 2
   conversationId = 'me|2|team'
   rewritten: Written | undefined
   sent: unknown[] = []
@@ -89,4 +90,11 @@ test('a tag that is written out becomes its emoji; a word that is being put toge
   input.type('a😀ni hb', 7, true)
   input.type('a😀你好b', 5)
   expect(input).toMatchObject({ text: 'a😀你好b', cursor: 5 })
+})
+
+test('an "@" asks whom it means, only where there are several people', () => {
+  const { chat, input } = setUp()
+  expect([input.type('hi @', 4), input.type('hi @a', 5), input.type('hi @', 4)]).toEqual([true, false, false])
+  chat.type = 1
+  expect(input.type('hi @@', 5)).toBe(false)
 })

@@ -2,6 +2,7 @@ import { makeAutoObservable, observableRef, reaction, runInAction } from 'mobx'
 import { tagsToCharacters } from '#client/chat/emoji/emoji-table.ts'
 import type { ChatActions, Mentions, Written } from '#client/chat/page/chat-actions.ts'
 import { imLimits } from '#common/im/limits.ts'
+import { TEAM } from '#common/im/records.ts'
 import { drafts } from '#im/conversations/drafts.ts'
 import { texts } from '#ui/language.ts'
 import { showAppToast } from '#ui/toast.tsx'
@@ -50,19 +51,21 @@ export class InputModel {
     return this.text === '' && this.title === ''
   }
 
-  /** The field's text changed under somebody's hands. */
-  type(text: string, cursor: number, composing = false): void {
+  /** The field's text changed under somebody's hands. True when an "@" asks whom it means. */
+  type(text: string, cursor: number, composing = false): boolean {
     if (composing) {
       this.text = text
       this.cursor = cursor
-      return
+      return false
     }
+    const isAt = this.chat.type === TEAM && text.length > this.settled.length && text[cursor - 1] === '@'
     const edited = followEdit(this.settled, this.mentions, text, cursor)
     const before = tagsToCharacters(edited.text.slice(0, edited.cursor))
     const whole = tagsToCharacters(edited.text)
     // A tag that was written out becomes its emoji, which is one more edit.
     if (whole === edited.text) this.take(edited)
-    else this.take(followEdit(edited.text, edited.mentions, whole, Math.min(before.length, whole.length)))
+    else this.take(followEdit(edited.text, edited.mentions, whole, before.length))
+    return isAt
   }
 
   /** Where the next emoji goes. Answers where the cursor may really stand. */

@@ -8,13 +8,15 @@ interface MessageFieldProps {
   input: InputModel
   placeholder: string
   onFocus: () => void
+  /** An "@" was typed that may mean somebody. */
+  onAt: () => void
 }
 
 /** On a phone the keyboard's big key begins a new line, elsewhere it sends. */
 const enterSends = () => matchMedia('(pointer: fine)').matches
 
 /** Grows with its text. The cursor stands where the model wants it after an edit that changed more than was typed. */
-export const MessageField = observer(function MessageField({ ref, input, placeholder, onFocus }: MessageFieldProps) {
+export const MessageField = observer(function MessageField({ ref, input, placeholder, onFocus, onAt }: MessageFieldProps) {
   const { text, cursor } = input
   useLayoutEffect(() => {
     const field = ref.current
@@ -30,6 +32,9 @@ export const MessageField = observer(function MessageField({ ref, input, placeho
     return () => clearTimeout(timer)
   }, [input, ref])
 
+  const typed = (field: HTMLTextAreaElement, composing = false) => {
+    if (input.type(field.value, field.selectionEnd, composing)) onAt()
+  }
   const pressed = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing || event.keyCode === 229 || !enterSends()) return
     event.preventDefault()
@@ -44,8 +49,8 @@ export const MessageField = observer(function MessageField({ ref, input, placeho
       placeholder={placeholder}
       onFocus={onFocus}
       onKeyDown={pressed}
-      onChange={({ target, nativeEvent }) => input.type(target.value, target.selectionEnd, (nativeEvent as InputEvent).isComposing)}
-      onCompositionEnd={({ currentTarget }) => input.type(currentTarget.value, currentTarget.selectionEnd)}
+      onChange={({ target, nativeEvent }) => typed(target, (nativeEvent as InputEvent).isComposing)}
+      onCompositionEnd={({ currentTarget }) => typed(currentTarget)}
       onSelect={({ currentTarget }) => input.select(currentTarget.selectionStart, currentTarget.selectionEnd)}
     />
   )

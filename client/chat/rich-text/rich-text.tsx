@@ -19,7 +19,7 @@ function draw(piece: Piece, index: number): ReactNode {
   if (kind === 'text') return text
   if (kind === 'emoji' || !tap) {
     return (
-      <span key={index} className={kind === 'emoji' ? css.emoji : css.tappable}>
+      <span key={index} className={kind === 'emoji' ? css.emoji : css.tappable} data-kind={kind}>
         {text}
       </span>
     )

@@ -1,0 +1,82 @@
+import { AtSign, X } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import type { ReactNode } from 'react'
+import { VList } from 'virtua'
+import { ALL_MEMBERS } from '#client/chat/rich-text/mentions.ts'
+import { MemberRole, type Team, type TeamMember } from '#common/im/records.ts'
+import { readJsonRecord } from '#common/lenient.ts'
+import { chatCache } from '#im/chat-cache/chat-cache.ts'
+import { people } from '#im/people/people.ts'
+import { im } from '#im/sdk/im.ts'
+import { Avatar } from '#ui/avatar.tsx'
+import { IconButton } from '#ui/button.tsx'
+import { texts } from '#ui/language.ts'
+import { openOverlay, usePage, usePageModel } from '#ui/navigation.tsx'
+import css from './mention-chooser.module.css'
+
+const t = texts({
+  title: ['选择提醒', 'Choose a reminder'],
+  all: ['所有人', 'All'],
+  close: ['关闭', 'Close'],
+})
+
+interface Chosen {
+  account: string
+  /** What stands behind the "@": everybody reads it, so it is no alias of mine. */
+  name: string
+}
+
+/** Whom an "@" means; nothing when the person thought better of it. */
+export function chooseMention(conversationId: string): Promise<Chosen | undefined> {
+  return openOverlay<Chosen>('sheet', <MentionChooser conversationId={conversationId} />)
+}
+
+const MentionChooser = observer(function MentionChooser({ conversationId }: { conversationId: string }) {
+  const page = usePage<Chosen>()
+  const { session } = usePageModel(() => {
+    const session = chatCache.hold(conversationId, im)
+    return { session, dispose: () => chatCache.release(session) }
+  })
+  const members = session.sortedMembers.filter(({ accountId }) => accountId !== im.account)
+  const shown = ({ accountId }: TeamMember) => session.nameOf(accountId)
+  return (
+    <div className={css.chooser}>
+      <header>
+        <IconButton label={t.close} onTap={() => page.close()}>
+          <X />
+        </IconButton>
+        <h2>{t.title}</h2>
+      </header>
+      <VList className={css.list} onScrollEnd={() => void session.fetchMembers()}>
+        {mayMentionAll(session.team, session.me) && (
+          <Choice icon={<AtSign />} name={t.all} onTap={() => page.close({ account: ALL_MEMBERS, name: t.all })} />
+        )}
+        {members.map(member => (
+          <Choice
+            key={member.accountId}
+            icon={<Avatar name={shown(member)} src={people.avatarOf(member.accountId)} seed={member.accountId} size={42} />}
+            name={shown(member)}
+            onTap={() => page.close({ account: member.accountId, name: publicName(member) })}
+          />
+        ))}
+      </VList>
+    </div>
+  )
+})
+
+function Choice({ icon, name, onTap }: { icon: ReactNode; name: string; onTap: () => void }) {
+  return (
+    <button type="button" className={css.choice} onClick={onTap}>
+      <span>{icon}</span>
+      <b>{name}</b>
+    </button>
+  )
+}
+
+const publicName = ({ accountId, teamNick }: TeamMember) => teamNick.trim() || people.user(accountId)?.name.trim() || accountId
+
+function mayMentionAll(team: Team | undefined, me: TeamMember | undefined): boolean {
+  if (me && me.memberRole !== MemberRole.normal) return true
+  const { aitPrivilege, yxAllowAt } = readJsonRecord(team?.serverExtension)
+  return (aitPrivilege ?? yxAllowAt) !== 'manager'
+}
