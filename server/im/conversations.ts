@@ -1,5 +1,5 @@
 import { sql, type Updateable } from 'kysely'
-import { conversationIdOf } from '#common/im/ids.ts'
+import { conversationIdOf, readConversationId } from '#common/im/ids.ts'
 import { type Conversation, P2P, TEAM } from '#common/im/records.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import { statement } from '#server/core/statement.ts'
@@ -112,6 +112,20 @@ export async function listConversation(tx: Tx, accountId: string, chat: Chat, un
   await change(tx, accountId, chat, { listed: 1, unread })
   const conversation = await findConversation(tx, accountId, chat)
   if (conversation) await tx.deliver(accountId, 'onConversationCreated', { conversation })
+}
+
+/** The same for many accounts that have just come into a chat, before anything is said to them. */
+export async function listConversations(tx: Tx, accounts: readonly string[], { key: chat, type, target }: Chat): Promise<void> {
+  const row = { chat, type, target, listed: 1, createdAt: tx.now, updatedAt: tx.now }
+  await tx
+    .insertInto('conversations')
+    .values(accounts.map(accountId => ({ ...row, accountId }) as ConversationRow))
+    .onConflict(conflict => conflict.columns(['chat', 'accountId']).doUpdateSet({ listed: 1, unread: 0 }))
+    .execute()
+  const rows = await conversations(tx).where('conversations.chat', '=', chat).where('conversations.accountId', 'in', accounts).execute()
+  for (const conversation of await show(tx, rows)) {
+    await tx.deliver(readConversationId(conversation.conversationId).own, 'onConversationCreated', { conversation })
+  }
 }
 
 /** Changes how the account sees the chat; its devices hear of it when the conversation stands in the list. */

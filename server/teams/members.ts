@@ -4,7 +4,7 @@ import { JoinActionStatus, type TeamNoticeAttachment } from '#common/im/records.
 import type { Reader, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { teamChat } from '#server/im/chats.ts'
-import { forgetConversations, newestTime } from '#server/im/conversations.ts'
+import { forgetConversations, listConversations, newestTime } from '#server/im/conversations.ts'
 import { AccountStatus } from '#server/users/tables.ts'
 import { settleJoinActions } from './join-actions.ts'
 import { findMember, memberIds } from './membership.ts'
@@ -63,6 +63,7 @@ export async function addMembers(
   await tx.deliver(accountIds, 'onTeamJoined', { team: record })
   await tx.deliver(before, 'onTeamInfoUpdated', { team: record })
   await tx.deliver(before, 'onTeamMemberJoined', { members: members.map(member => showMember(member)) })
+  await listConversations(tx, accountIds, teamChat(team.id))
   await writeNotice(tx, team.id, notice.by, { type: notice.type, targetIds: notice.targetIds })
 }
 
