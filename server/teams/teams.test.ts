@@ -53,6 +53,10 @@ test('a new team is there for everybody with its record, its conversation and it
   const sent = await annas.ask('sendMessage', textTo(teamId, { conversationType: TEAM }))
   expect(await bens.next('onReceiveMessages')).toEqual({ messages: [sent], unreadCount: 1 })
 
+  // They are no friends.
+  await annas.ask('updateSelfUserProfile', { name: '小安' })
+  expect((await bens.next('onUserProfileChanged')).users).toMatchObject([{ accountId: anna.id, name: '小安' }])
+
   await annas.ask('updateTeamInfo', { teamId, name: '老友' })
   expect((await bens.next('onReceiveMessages')).messages[0]?.attachment).toEqual({ type: update, targetIds: [], updatedTeamInfo: { name: '老友' } })
   expect((await bens.next('onConversationChanged')).conversations[0]).toMatchObject({ name: '老友' })
