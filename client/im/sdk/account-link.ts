@@ -3,9 +3,10 @@ import type { ImArgs, ImEventFrame, ImEvents, ImReply, LoginAnswer } from '#comm
 import type { SentMessage } from '#common/im/records.ts'
 import { logError } from '#platform/log.ts'
 import { Connection, type ConnectionOwner } from './connection.ts'
-import { merged, type Told, takeIn, withoutWriting } from './incoming.ts'
+import { merged, readAhead, type Told, takeIn } from './incoming.ts'
 import { Outbox, type Upload } from './outbox.ts'
 import type { Database, Writing } from './store/database.ts'
+import { Draft } from './store/draft.ts'
 
 const seenKey = 'seen events'
 /** So many events are stored together; the page can do something else in between. */
@@ -154,22 +155,30 @@ export class AccountLink implements ConnectionOwner {
   /** The events' effects and the number of the last one are stored together: a crash loses none, and doubles none. */
   private async store(tx: Writing, items: readonly (ImEventFrame | Reload)[]): Promise<Told[]> {
     const told: Told[] = []
-    const before = (await tx.get('marks', seenKey))?.value
-    let seen = before
+    const changes = new Draft(tx, tx)
+    // What another tab has stored already, perhaps together with later events, is only told here.
+    const known = new Draft(tx)
+    let seen = (await changes.get('marks', seenKey))?.value
+    readAhead(
+      changes,
+      this.account,
+      items.filter(item => 'event' in item),
+    )
     for (const item of items) {
       if ('reloadAt' in item) {
-        for (const { key } of await tx.all('marks')) tx.delete('marks', key)
-        for (const { conversationId } of await tx.all('conversations')) tx.delete('conversations', conversationId)
-        for (const { key } of await tx.all('answers')) tx.delete('answers', key)
+        for (const { key } of await changes.all('marks')) changes.delete('marks', key)
+        for (const { conversationId } of await changes.all('conversations')) changes.delete('conversations', conversationId)
+        for (const { key } of await changes.all('answers')) changes.delete('answers', key)
         seen = item.reloadAt
-        tx.put('marks', { key: seenKey, value: seen })
-        continue
+      } else if (item.seq !== undefined && seen !== undefined && item.seq <= seen) {
+        told.push(...(await takeIn(known, this.account, item)))
+      } else {
+        told.push(...(await takeIn(changes, this.account, item)))
+        seen = item.seq ?? seen
       }
-      const storedByOtherTab = item.seq !== undefined && seen !== undefined && item.seq <= seen
-      told.push(...(await takeIn(storedByOtherTab ? withoutWriting(tx) : tx, this.account, item)))
-      if (item.seq !== undefined && !storedByOtherTab) seen = item.seq
     }
-    if (seen !== undefined && seen !== before) tx.put('marks', { key: seenKey, value: seen })
+    if (seen !== undefined) changes.put('marks', { key: seenKey, value: seen })
+    changes.store()
     return told
   }
 }

@@ -7,17 +7,17 @@ import type { Message } from './types.ts'
 /** What the device has of a page, and whether the service could add anything. */
 export async function storedPage(tx: Reading, query: MessagePageQuery): Promise<{ messages: Message[]; isWhole: boolean }> {
   const { conversationId, anchorTime, direction, limit } = query
-  const whole = (await tx.get('marks', wholeSince(conversationId)))?.value ?? Infinity
   if (direction === 'around' && anchorTime !== undefined) {
     const older = await storedPage(tx, { ...query, direction: 'older', limit: Math.ceil(limit / 2) })
     const newer = await storedPage(tx, { ...query, direction: 'newer', anchorTime: anchorTime - 1, limit: limit - older.messages.length })
     return { messages: [...older.messages, ...newer.messages], isWhole: older.isWhole && newer.isWhole }
   }
   const isNewer = direction === 'newer' && anchorTime !== undefined
-  const rows = await tx.messages(
-    conversationId,
-    isNewer ? { after: anchorTime, nearest: 'oldest', limit } : { before: anchorTime, nearest: 'newest', limit },
-  )
+  const [mark, rows] = await Promise.all([
+    tx.get('marks', wholeSince(conversationId)),
+    tx.messages(conversationId, isNewer ? { after: anchorTime, nearest: 'oldest', limit } : { before: anchorTime, nearest: 'newest', limit }),
+  ])
+  const whole = mark?.value ?? Infinity
   const isWhole = isNewer ? anchorTime >= whole - 1 : whole === 0 || (rows.length >= limit && -(rows[0]?.order ?? 0) >= whole)
   return { messages: rows.map(row => row.message), isWhole }
 }

@@ -3,8 +3,7 @@ import type { ImEventFrame, ImEvents } from '#common/im/operations.ts'
 import { type Conversation, type ConversationId, type MessageRef, MessageType, type SentMessage, TEAM } from '#common/im/records.ts'
 import { readInt, readJsonRecord, readText } from '#common/lenient.ts'
 import { fromService, keyOf, rowOf } from './messages.ts'
-import type { MessageRow, Reading, Writing } from './store/database.ts'
-import { wholeSince } from './store/database.ts'
+import { type MessageRow, type Reading, type Writing, wholeSince } from './store/database.ts'
 import type { ClientEvents, Message } from './types.ts'
 
 /** What the app hears of a change. */
@@ -16,15 +15,18 @@ export async function takeIn(tx: Writing, account: string, frame: ImEventFrame):
   return (await effect?.(tx, frame.data as never, account)) ?? [{ event: frame.event, data: frame.data } as Told]
 }
 
-/** The same for an event that another tab has stored already, perhaps together with later ones. */
-export const withoutWriting = (tx: Writing): Writing => ({
-  get: (table, key) => tx.get(table, key),
-  all: table => tx.all(table),
-  messages: (conversationId, range) => tx.messages(conversationId, range),
-  queued: () => tx.queued(),
-  put() {},
-  delete() {},
-})
+/** Begins to read what these events will need, all at once: one after another, thousands would take long. */
+export function readAhead(tx: Reading, account: string, frames: readonly ImEventFrame[]): void {
+  for (const { event, data } of frames) {
+    if (event !== 'onReceiveMessages') continue
+    for (const message of (data as ImEvents['onReceiveMessages']).messages) {
+      const conversationId = conversationIdFor(account, message)
+      void tx.get('messages', keyOf(message))
+      void tx.get('conversations', conversationId)
+      void tx.get('marks', wholeSince(conversationId))
+    }
+  }
+}
 
 /** What belongs to one conversation in a row is told at once: after a long absence there may be thousands. */
 export function merged(told: readonly Told[]): Told[] {

@@ -33,6 +33,15 @@ export const primaryKeys = {
   marks: 'key',
 } as const satisfies { [Name in Table]: keyof Tables[Name] }
 
+/** Something for each table. */
+export const byTable = <Kind>(make: () => Kind): Record<Table, Kind> => ({
+  messages: make(),
+  conversations: make(),
+  users: make(),
+  answers: make(),
+  marks: make(),
+})
+
 const historyMark = 'whole since '
 /** Since this time, everything in the conversation is on the device. */
 export const wholeSince = (conversationId: ConversationId) => historyMark + conversationId

@@ -1,15 +1,19 @@
 import type { ConversationId } from '#common/im/records.ts'
-import { type Database, type MessageRange, type MessageRow, primaryKeys, type Reading, type Table, type Tables, type Writing } from './database.ts'
+import {
+  byTable,
+  type Database,
+  type MessageRange,
+  type MessageRow,
+  primaryKeys,
+  type Reading,
+  type Table,
+  type Tables,
+  type Writing,
+} from './database.ts'
 
 /** Holds until the app ends: for browsers that let nothing be stored. */
 export class MemoryDatabase implements Database, Writing {
-  private readonly tables: { [Name in Table]: Map<string, Tables[Name]> } = {
-    messages: new Map(),
-    conversations: new Map(),
-    users: new Map(),
-    answers: new Map(),
-    marks: new Map(),
-  }
+  private readonly tables = byTable(() => new Map<string, Tables[Table]>())
   private last: Promise<unknown> = Promise.resolve()
 
   read<Result>(work: (tx: Reading) => Promise<Result>): Promise<Result> {
@@ -33,22 +37,26 @@ export class MemoryDatabase implements Database, Writing {
   }
 
   async messages(conversationId: ConversationId, { after = 0, before = Infinity, nearest, limit = Infinity }: MessageRange): Promise<MessageRow[]> {
-    const found = [...this.tables.messages.values()]
+    const found = this.allMessages()
       .filter(row => row.conversationId === conversationId && -row.order > after && -row.order < before)
       .sort((a, b) => b.order - a.order)
     return nearest === 'newest' ? found.slice(-limit) : found.slice(0, limit)
   }
 
   async queued(): Promise<MessageRow[]> {
-    return [...this.tables.messages.values()].filter(row => row.queued !== undefined).sort((a, b) => Number(a.queued) - Number(b.queued))
+    return this.allMessages()
+      .filter(row => row.queued !== undefined)
+      .sort((a, b) => Number(a.queued) - Number(b.queued))
   }
 
   put<Name extends Table>(table: Name, row: Tables[Name]): void {
-    const rows = this.tables[table] as Map<string, Tables[Name]>
-    rows.set(String(Reflect.get(row, primaryKeys[table])), row)
+    this.tables[table].set(String(Reflect.get(row, primaryKeys[table])), row)
   }
 
   delete(table: Table, key: string): void {
     this.tables[table].delete(key)
+  }
+  private allMessages(): MessageRow[] {
+    return [...this.tables.messages.values()] as MessageRow[]
   }
 }
