@@ -39,6 +39,7 @@ export class ConversationList {
     makeAutoObservable<ConversationList, 'service' | 'accountId' | 'reading' | 'toldMeanwhile' | 'subscriptions'>(this, {
       rows: observableShallow,
       order: computed({ equals: compareShallow }),
+      isMentioned: false,
       service: false,
       accountId: false,
       reading: false,
