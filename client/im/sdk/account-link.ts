@@ -5,10 +5,11 @@ import { logError } from '#platform/log.ts'
 import { Connection, type ConnectionOwner } from './connection.ts'
 import { merged, readAhead, type Told, takeIn } from './incoming.ts'
 import { Outbox, type Upload } from './outbox.ts'
-import type { Database, Writing } from './store/database.ts'
+import { type Database, isHistoryMark, type Writing } from './store/database.ts'
 import { Draft } from './store/draft.ts'
 
 const seenKey = 'seen events'
+const aheadKey = 'clock ahead'
 /** So many events are stored together; the page can do something else in between. */
 const batch = 250
 
@@ -16,9 +17,9 @@ export interface LinkOptions {
   address(): string
   readonly WebSocket: typeof WebSocket
   upload: Upload
-  tell(told: readonly Told[]): void
-  lost(): void
-  refused(reply: ImReply): void
+  tell(told: readonly Told[]): unknown
+  lost(): unknown
+  refused(reply: ImReply): unknown
 }
 
 /** The events before this number were never told: what is stored may be out of date. */
@@ -31,6 +32,8 @@ export class AccountLink implements ConnectionOwner {
   readonly connection = new Connection(this)
   readonly outbox: Outbox
   readonly WebSocket: typeof WebSocket
+  /** The account was signed in on this device before. */
+  isKnown = false
   /** How the first login ended. */
   readonly answered: Promise<Pick<ImReply, 'code' | 'errorDetails'>>
   private answer: (reply: Pick<ImReply, 'code' | 'errorDetails'>) => void = () => {}
@@ -41,6 +44,7 @@ export class AccountLink implements ConnectionOwner {
   private readonly tabs: BroadcastChannel | undefined
   /** How far the service's clock is ahead of this device's. */
   private ahead = 0
+  private lastTime = 0
 
   constructor(
     readonly account: string,
@@ -58,10 +62,11 @@ export class AccountLink implements ConnectionOwner {
     this.tabs.onmessage = ({ data }: MessageEvent<Told[]>) => this.hear(data)
   }
 
-  /** True when the account was signed in on this device before. */
-  async restore(): Promise<boolean> {
-    this.seen = (await this.database.read(tx => tx.get('marks', seenKey)))?.value
-    return this.seen !== undefined
+  async restore(): Promise<void> {
+    const [seen, ahead] = await this.database.read(tx => Promise.all([tx.get('marks', seenKey), tx.get('marks', aheadKey)]))
+    this.seen = seen?.value
+    this.ahead = ahead?.value ?? 0
+    this.isKnown = this.seen !== undefined
   }
 
   open(): void {
@@ -76,8 +81,10 @@ export class AccountLink implements ConnectionOwner {
     this.tabs?.close()
   }
 
+  /** The service's time, later with each call, so that what is written at once keeps its order. */
   now(): number {
-    return Date.now() + this.ahead
+    this.lastTime = Math.max(this.lastTime + 1, Date.now() + this.ahead)
+    return this.lastTime
   }
 
   /** For what this device does itself: the service's events reach every tab anyway. */
@@ -100,7 +107,9 @@ export class AccountLink implements ConnectionOwner {
   }
 
   signedIn({ seq, fullReload, serverTime }: LoginAnswer): void {
+    this.isKnown = true
     this.ahead = serverTime - Date.now()
+    void this.database.write(async tx => tx.put('marks', { key: aheadKey, value: this.ahead }))
     if (fullReload) {
       this.seen = seq
       this.take({ reloadAt: seq })
@@ -166,7 +175,7 @@ export class AccountLink implements ConnectionOwner {
     )
     for (const item of items) {
       if ('reloadAt' in item) {
-        for (const { key } of await changes.all('marks')) changes.delete('marks', key)
+        for (const { key } of await changes.all('marks')) if (isHistoryMark(key)) changes.delete('marks', key)
         for (const { conversationId } of await changes.all('conversations')) changes.delete('conversations', conversationId)
         for (const { key } of await changes.all('answers')) changes.delete('answers', key)
         seen = item.reloadAt

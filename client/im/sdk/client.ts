@@ -27,6 +27,7 @@ const noAnswer: ImResult = { code: ImCode.localFailure, errorDetails: 'channel-e
 const signedOut = { code: ImCode.signedOut, errorDetails: '请先登录' }
 /** With something to show already, the service is not waited for longer than this. */
 const patience = 1500
+const logoutWithin = 2500
 
 const pause = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms))
 
@@ -34,6 +35,8 @@ export class ImClient implements Im {
   account = ''
   status: LoginStatus = 'none'
   private link: AccountLink | undefined
+  /** Logins wait for each other, so that no connection is left over. */
+  private opening: Promise<unknown> = Promise.resolve()
   private readonly listeners = new Map<keyof ClientEvents, Set<(data: never) => void>>()
 
   constructor(private readonly options: ImOptions) {
@@ -50,38 +53,23 @@ export class ImClient implements Im {
   }
 
   async login(accountId: string, imToken: string): Promise<ImResult> {
-    if (this.link?.account === accountId) {
-      this.link.imToken = imToken
-      return ok
-    }
-    this.end()
-    const database = await this.options.openDatabase(accountId)
-    const link = new AccountLink(accountId, imToken, database, {
-      ...this.options,
-      tell: told => this.link === link && this.tell(told),
-      lost: () => this.setStatus('connecting'),
-      refused: reply => {
-        if (isKnown) this.refused(link, reply)
-      },
-    })
-    let isKnown = await link.restore()
-    this.link = link
-    runInAction(() => {
-      this.account = accountId
-    })
-    this.setStatus('connecting')
-    link.open()
-    if (isKnown) return ok
+    const opened = this.opening.then(() => this.open(accountId, imToken))
+    this.opening = opened.catch(() => {})
+    const link = await opened
+    if (link.isKnown) return ok
     const { code, errorDetails } = await Promise.race([link.answered, pause(imLimits.replyWithin).then(() => noAnswer)])
-    isKnown = succeeded(code)
-    if (!isKnown && this.link === link) this.end()
+    if (!succeeded(code) && this.link === link) this.end()
     return { code, errorDetails }
   }
 
   async logout(): Promise<ImResult> {
+    await this.opening
     const { link } = this
-    if (link?.connection.readySince !== undefined) await link.connection.request('logout')
-    if (this.link === link) this.end()
+    if (!link) return ok
+    // Signed out here at once; the service hears of it if it can.
+    this.leave()
+    if (link.connection.readySince !== undefined) await Promise.race([link.connection.request('logout'), pause(logoutWithin)])
+    link.close()
     return ok
   }
 
@@ -244,16 +232,42 @@ export class ImClient implements Im {
     return { code: ImCode.ok, data: message }
   }
 
-  private refused(link: AccountLink, { code, errorDetails }: ImReply): void {
-    if (this.link !== link) return
+  private async open(accountId: string, imToken: string): Promise<AccountLink> {
+    if (this.link?.account === accountId) {
+      this.link.imToken = imToken
+      return this.link
+    }
+    this.end()
+    const database = await this.options.openDatabase(accountId)
+    const link: AccountLink = new AccountLink(accountId, imToken, database, {
+      ...this.options,
+      tell: told => this.link === link && this.tell(told),
+      lost: () => this.link === link && this.setStatus('connecting'),
+      refused: reply => this.link === link && link.isKnown && this.refused(reply),
+    })
+    await link.restore()
+    this.link = link
+    runInAction(() => {
+      this.account = accountId
+    })
+    this.setStatus('connecting')
+    link.open()
+    return link
+  }
+
+  private refused({ code, errorDetails }: ImReply): void {
     this.end()
     this.tell([{ event: 'onLoginRefused', data: { code, errorDetails } }])
   }
 
   private end(): void {
     const { link } = this
-    this.link = undefined
+    this.leave()
     link?.close()
+  }
+
+  private leave(): void {
+    this.link = undefined
     runInAction(() => {
       this.account = ''
     })

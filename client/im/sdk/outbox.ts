@@ -30,7 +30,6 @@ export class Outbox {
   private readonly waiting = new Map<string, ((result: ImResult<Message>) => void)[]>()
   private readonly lanes = new Map<ConversationId, Promise<void>>()
   private readonly closed = new AbortController()
-  private lastPlace = 0
 
   constructor(
     private readonly link: AccountLink,
@@ -62,8 +61,7 @@ export class Outbox {
       sendingState: SendingState.sending,
     }
     if (needsUpload(message)) message.attachmentUploadState = SendingState.sending
-    this.lastPlace = Math.max(this.lastPlace + 1, message.createTime)
-    const row: MessageRow = { ...rowOf(message), queued: this.lastPlace, params: toJS(params) }
+    const row: MessageRow = { ...rowOf(message), queued: message.createTime, params: toJS(params) }
     const told = await database.write(async tx => {
       const params = row.params ?? (await tx.get('messages', row.key))?.params
       tx.put('messages', { ...row, params })

@@ -1,0 +1,56 @@
+import { IDBObjectStore } from 'fake-indexeddb'
+import { afterEach, expect, test, vi } from 'vitest'
+import { newMessage, rowOf } from '../messages.ts'
+import { wholeSince } from './database.ts'
+import { openDatabase } from './open-database.ts'
+
+afterEach(() => {
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+})
+
+const row = (conversationId: string, createTime: number) => rowOf(newMessage('me', createTime, { conversationId, text: String(createTime) }))
+const timesIn = (rows: readonly { order: number }[]) => rows.map(({ order }) => -order)
+
+const stores = {
+  lasting: () => {},
+  'in memory': () => vi.stubGlobal('indexedDB', undefined),
+}
+for (const [name, prepare] of Object.entries(stores)) {
+  test(`${name}: messages are found by time, from either end`, async () => {
+    prepare()
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    const database = await openDatabase(`ranges ${name}`)
+    await database.write(async tx => {
+      for (const time of [5, 1, 4, 2, 3]) tx.put('messages', row('a', time))
+      tx.put('messages', row('b', 3))
+    })
+    const find = (range: object) => database.read(async tx => timesIn(await tx.messages('a', range as never)))
+    expect(await find({ nearest: 'newest', limit: 2 })).toEqual([4, 5])
+    expect(await find({ nearest: 'newest', before: 4, limit: 2 })).toEqual([2, 3])
+    expect(await find({ nearest: 'oldest', after: 1, limit: 2 })).toEqual([2, 3])
+    expect(await find({ nearest: 'oldest', after: 1, before: 5 })).toEqual([2, 3, 4])
+  })
+}
+
+test('a full store loses nothing that waits to be sent, and the app goes on in memory', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const database = await openDatabase('full')
+  await database.write(async tx => {
+    tx.put('messages', { ...row('a', 1), queued: 1 })
+    tx.put('messages', row('a', 2))
+    tx.put('marks', { key: 'seen events', value: 7 })
+    tx.put('marks', { key: wholeSince('a'), value: 0 })
+  })
+  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError')
+  })
+  await database.write(async tx => tx.put('messages', { ...row('a', 3), queued: 3 }))
+  expect(await database.read(async tx => timesIn(await tx.queued()))).toEqual([1, 3])
+  // The rest of the history is the service's to tell again.
+  expect(await database.read(tx => tx.all('marks'))).toEqual([{ key: 'seen events', value: 7 }])
+
+  vi.restoreAllMocks()
+  const nextStart = await openDatabase('full')
+  expect(await nextStart.read(async tx => timesIn(await tx.messages('a', { nearest: 'newest' })))).toEqual([1, 2])
+})
