@@ -1,6 +1,5 @@
 import { mkdir, rename, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import sharp from 'sharp'
 import type { App } from '#server/core/app.ts'
 import { isPicture, placeOf } from './store.ts'
 import type { FileRow } from './tables.ts'
@@ -39,6 +38,8 @@ async function make(app: App, file: FileRow, place: string, side: number, fit: F
   if (await stat(place).catch(() => undefined)) return place
   await mkdir(dirname(place), { recursive: true })
   try {
+    // Costs much memory, so it comes with the first picture.
+    const { default: sharp } = await import('sharp')
     await sharp(placeOf(app, file.key))
       .rotate()
       .resize({ width: side, height: side, fit, position: 'top', withoutEnlargement: true })
