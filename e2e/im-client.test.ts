@@ -56,7 +56,10 @@ test('what was written without a network goes out in order after the app was ope
   await anna.open()
   await expect.poll(() => ben.heard).toEqual(['first', '', 'last'])
   const picture = (await ben.history(anna))[1]
-  expect(picture).toMatchObject({ messageType: 1, attachment: { url: '/files/pixels', name: 'a.png', ext: 'png', size: 6, width: 3, height: 4 } })
+  expect(picture).toMatchObject({
+    messageType: 1,
+    attachment: { url: '/files/message/202603/pixels.png', name: 'a.png', ext: 'png', size: 6, width: 3, height: 4 },
+  })
   expect((await anna.history(ben)).map(message => [message.sendingState, message.localFile])).toEqual([1, 1, 1].map(state => [state, undefined]))
 })
 

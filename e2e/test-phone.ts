@@ -64,7 +64,7 @@ export class TestPhone {
       },
       WebSocket: this.cable.WebSocket as never,
       openDatabase: account => openDatabase(`${this.name} ${account}`),
-      upload: async file => ({ url: `/files/${await file.text()}` }),
+      upload: async file => ({ url: `/files/message/202603/${await file.text()}.png` }),
     })
     this.client.on('onReceiveMessages', ({ messages }) => this.heard.push(...messages.map(message => message.text)))
     const { code } = await this.client.login(this.account.id, this.account.imToken)

@@ -26,3 +26,10 @@ export function sameMessage(a: Identified, b: Identified): boolean {
   if (acknowledged(a.messageServerId) && acknowledged(b.messageServerId)) return a.messageServerId === b.messageServerId
   return a.messageClientId === b.messageClientId
 }
+
+/** Begins with the time: the server finds repeated messages by this id, and its index grows at one end only. */
+export function newMessageId(): string {
+  // `crypto.randomUUID` exists on secure pages only.
+  const random = Array.from(crypto.getRandomValues(new Uint8Array(12)), byte => byte.toString(16).padStart(2, '0'))
+  return Date.now().toString(16).padStart(12, '0') + random.join('')
+}

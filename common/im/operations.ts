@@ -43,7 +43,7 @@ export interface ImOperations {
    * The same client id sent again answers with the message that was stored the first time.
    * The reply carries the `seq` of the message's `onReceiveMessages`, which this device does not get. Only the
    * first message of a conversation has none: there the event comes as well, after `onConversationCreated`.
-   * Addresses of files are answered without the host, as "/files/…".
+   * Files are named by their own address, see `readOwnFile`.
    */
   sendMessage(args: { message: OutgoingMessage }): SentMessage
   revokeMessage(args: { message: MessageRef; postscript?: string }): void
@@ -145,7 +145,7 @@ export interface ImOperations {
 }
 
 export interface LoginAnswer {
-  /** The account's newest event number; the events after `lastSeq` follow this answer. */
+  /** The newest number that the service has given; the account's events after `lastSeq` follow this answer. */
   seq: number
   /** The event log no longer reaches back to `lastSeq`: everything is loaded anew. */
   fullReload: boolean
@@ -229,7 +229,7 @@ export interface ImReply {
   errorDetails?: string
 }
 export interface ImEventFrame {
-  /** Number in the account's event log; live-only events have none. */
+  /** Grows from event to event, with gaps. Live-only events have none. */
   seq?: number
   event: ImEvent
   data: unknown

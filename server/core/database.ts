@@ -83,6 +83,9 @@ export class Database {
     this.writerConnection.pragma('journal_mode = WAL')
     this.writerConnection.pragma('synchronous = FULL')
     this.writerConnection.pragma('foreign_keys = ON')
+    // What a failing work would undo is kept in memory; and the log grows before it is worked into the file.
+    this.writerConnection.pragma('temp_store = MEMORY')
+    this.writerConnection.pragma('wal_autocheckpoint = 8000')
     this.readerConnection = new SqliteDatabase(file, { readonly: true })
     this.savepoint = this.writerConnection.prepare('SAVEPOINT one')
     this.release = this.writerConnection.prepare('RELEASE one')
@@ -177,50 +180,73 @@ export class Database {
   }
 }
 
-function kyselyOn(connection: Connection): Kysely<Tables> {
-  return new Kysely<Tables>({
+function kyselyOn(file: Connection): Kysely<Tables> {
+  const connection = new CachingConnection(file)
+  const db = new Kysely<Tables>({
     dialect: {
       createAdapter: () => new SqliteAdapter(),
-      createDriver: () => new CachingDriver(connection),
+      createDriver: () => driverOf(connection),
       createIntrospector: db => new SqliteIntrospector(db),
       createQueryCompiler: () => new SqliteQueryCompiler(),
     },
   })
+  connections.set(db, connection)
+  return db
+}
+
+const connections = new WeakMap<Reader, CachingConnection>()
+
+/** The short way to the database, for queries that are built already. */
+export function connectionOf(db: Reader): CachingConnection {
+  const connection = connections.get(db)
+  if (!connection) throw new Error('not a database of this server')
+  return connection
 }
 
 /** Keeps the prepared statements: preparing costs more than most queries. */
-class CachingDriver implements Driver {
+class CachingConnection implements DatabaseConnection {
   private readonly statements = new Map<string, Statement>()
-  private readonly connection: DatabaseConnection
 
-  constructor(connection: Connection) {
-    this.connection = {
-      executeQuery: async <R>(query: CompiledQuery): Promise<QueryResult<R>> => {
-        let statement = this.statements.get(query.sql)
-        if (!statement) {
-          statement = connection.prepare(query.sql)
-          if (this.statements.size > 2000) this.statements.clear()
-          this.statements.set(query.sql, statement)
-        }
-        if (statement.reader) return { rows: statement.all(query.parameters) as R[] }
-        const { changes, lastInsertRowid } = statement.run(query.parameters)
-        return { rows: [], numAffectedRows: BigInt(changes), insertId: BigInt(lastInsertRowid) }
-      },
-      streamQuery: () => {
-        throw new Error('Read page by page instead of streaming')
-      },
-    }
+  constructor(private readonly file: Connection) {}
+
+  run(sql: string, parameters: readonly unknown[]): unknown[] {
+    const statement = this.prepare(sql)
+    if (statement.reader) return statement.all(parameters)
+    statement.run(parameters)
+    return []
   }
 
-  async init() {}
+  async executeQuery<R>({ sql, parameters }: CompiledQuery): Promise<QueryResult<R>> {
+    const statement = this.prepare(sql)
+    if (statement.reader) return { rows: statement.all(parameters) as R[] }
+    const { changes, lastInsertRowid } = statement.run(parameters)
+    return { rows: [], numAffectedRows: BigInt(changes), insertId: BigInt(lastInsertRowid) }
+  }
+
+  streamQuery(): never {
+    throw new Error('Read page by page instead of streaming')
+  }
+
+  private prepare(sql: string): Statement {
+    const known = this.statements.get(sql)
+    if (known) return known
+    if (this.statements.size > 2000) this.statements.clear()
+    const statement = this.file.prepare(sql)
+    this.statements.set(sql, statement)
+    return statement
+  }
+}
+
+const driverOf = (connection: DatabaseConnection): Driver => ({
+  async init() {},
   async acquireConnection() {
-    return this.connection
-  }
-  async releaseConnection() {}
+    return connection
+  },
+  async releaseConnection() {},
   async beginTransaction() {
     throw new Error('Write through Database.write')
-  }
-  async commitTransaction() {}
-  async rollbackTransaction() {}
-  async destroy() {}
-}
+  },
+  async commitTransaction() {},
+  async rollbackTransaction() {},
+  async destroy() {},
+})

@@ -1,5 +1,5 @@
-import { type Compilable, type CompiledQuery, type RawBuilder, sql } from 'kysely'
-import type { Reader } from './database.ts'
+import { type Compilable, type RawBuilder, sql } from 'kysely'
+import { connectionOf, type Reader } from './database.ts'
 
 class Named {
   constructor(readonly name: string) {}
@@ -12,11 +12,11 @@ class Named {
  */
 export function statement<Values extends object>() {
   return <Row>(build: (db: Reader, value: <Name extends keyof Values & string>(name: Name) => RawBuilder<Values[Name]>) => Compilable<Row>) => {
-    let compiled: CompiledQuery<Row> | undefined
+    let query: { sql: string; parameters: readonly unknown[] } | undefined
     return async (db: Reader, values: Values): Promise<Row[]> => {
-      compiled ??= build(db, name => sql.val(new Named(name)) as RawBuilder<never>).compile()
-      const parameters = compiled.parameters.map(parameter => (parameter instanceof Named ? values[parameter.name as keyof Values] : parameter))
-      return (await db.executeQuery<Row>({ ...compiled, parameters })).rows
+      query ??= build(db, name => sql.val(new Named(name)) as RawBuilder<never>).compile()
+      const parameters = query.parameters.map(parameter => (parameter instanceof Named ? values[parameter.name as keyof Values] : parameter))
+      return connectionOf(db).run(query.sql, parameters) as Row[]
     }
   }
 }

@@ -8,7 +8,7 @@ import { tellConversation, tellConversations } from './conversations.ts'
 import { findSeenRows, requireSeenRow, seenMessages } from './history.ts'
 import { countsAsUnread, readersOf } from './messages.ts'
 import type { OperationCall } from './operations.ts'
-import { refOf, type StoredMessage, showMessage } from './tables.ts'
+import { type MessageRow, refOf, showMessage } from './tables.ts'
 
 /** What is left is a stone with sender and time, so that every device can say that something was revoked here. */
 export function revokeMessage({ db, account, args }: OperationCall<'revokeMessage'>): Promise<void> {
@@ -82,15 +82,15 @@ export function unpinMessage({ db, account, args }: OperationCall<'unpinMessage'
   return db.write(async tx => removePin(tx, await requireSeenRow(tx, account, args.message), account))
 }
 
-async function removePin(tx: Tx, row: StoredMessage, account: string): Promise<void> {
+async function removePin(tx: Tx, row: MessageRow, account: string): Promise<void> {
   const removed = await tx.deleteFrom('pins').where('messageId', '=', row.id).returning('messageId').execute()
   if (removed.length > 0) await tellPin(tx, row, 0, showPin(row, { operatorId: account, at: tx.now }))
 }
 
-async function tellPin(tx: Tx, row: StoredMessage, state: 0 | 1, pin: PinnedMessage): Promise<void> {
+async function tellPin(tx: Tx, row: MessageRow, state: 0 | 1, pin: PinnedMessage): Promise<void> {
   for (const accountId of await readersOf(tx, row)) await tx.deliver(accountId, 'onMessagePin', { state, pin })
 }
 
-function showPin(row: StoredMessage, { operatorId, at }: { operatorId: string; at: number }): PinnedMessage {
+function showPin(row: MessageRow, { operatorId, at }: { operatorId: string; at: number }): PinnedMessage {
   return { messageRefer: refOf(row), operatorId, createTime: at, updateTime: at }
 }

@@ -1,3 +1,4 @@
+import { serviceAccounts } from '#common/accounts.ts'
 import { type CustomNotification, MemberRole, TEAM } from '#common/im/records.ts'
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
@@ -5,8 +6,6 @@ import { findMember, memberIds } from '#server/teams/membership.ts'
 import { findUser, isVip } from '#server/users/users.ts'
 import { teamChat } from './chats.ts'
 import { newestTime, tellConversations } from './conversations.ts'
-
-const systemAccount = '100000'
 
 /** Empties the team's history for all who are in it now; who comes later does not see it anyway. */
 export async function clearTeamHistory(tx: Tx, account: string, teamId: string): Promise<void> {
@@ -18,7 +17,12 @@ export async function clearTeamHistory(tx: Tx, account: string, teamId: string):
   const clearTimestamp = await newestTime(tx, chat)
   await tx.updateTable('conversations').set({ clearedUpTo: clearTimestamp, unread: 0, updatedAt: clearTimestamp }).where('chat', '=', chat).execute()
   const notice = { type: 'clearHistory', clearTimestamp, conversationType: TEAM, targetId: teamId }
-  const notification: CustomNotification = { senderId: systemAccount, receiverId: teamId, conversationType: TEAM, content: JSON.stringify(notice) }
+  const notification: CustomNotification = {
+    senderId: serviceAccounts.system,
+    receiverId: teamId,
+    conversationType: TEAM,
+    content: JSON.stringify(notice),
+  }
   for (const accountId of await memberIds(tx, teamId)) await tx.deliver(accountId, 'onCustomNotifications', { notifications: [notification] })
   await tellConversations(tx, chat)
 }

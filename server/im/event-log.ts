@@ -2,23 +2,24 @@ import { type Kysely, sql } from 'kysely'
 import { imLimits } from '#common/im/limits.ts'
 import type { ImEvent } from '#common/im/operations.ts'
 import type { App } from '#server/core/app.ts'
-import { clustered, type Database, type Reader, type Tx } from '#server/core/database.ts'
-import type { Device } from '#server/core/devices.ts'
+import type { Database, Reader, Tx } from '#server/core/database.ts'
+import type { Device, Devices } from '#server/core/devices.ts'
 import type { Module } from '#server/core/module.ts'
 import { statement } from '#server/core/statement.ts'
 import { showMessage } from './tables.ts'
-import { takesPart } from './visibility.ts'
+import { isSeen, takesPart } from './visibility.ts'
 
+/**
+ * Everything that happens has its number in one sequence. A message has it as its id; all else that an
+ * account is told stands here. So a device that comes back asks for what concerns it and has a higher
+ * number than the last it saw, and a message to many people is stored once.
+ */
 interface EventRow {
-  accountId: string
-  /** Counts from 1 for each account, without gaps. */
   seq: number
+  accountId: string
   event: ImEvent
-  /** JSON; a new message is not repeated here. */
-  data: string | null
-  messageId: number | null
-  /** The account's count after the message. */
-  unread: number | null
+  /** JSON. */
+  data: string
   at: number
 }
 declare module '#server/core/database.ts' {
@@ -32,37 +33,36 @@ export const eventLog: Module = {
     'event log': async (db: Kysely<unknown>) => {
       await db.schema
         .createTable('events')
+        .addColumn('seq', 'integer', column => column.primaryKey())
         .addColumn('accountId', 'text', column => column.notNull())
-        .addColumn('seq', 'integer', column => column.notNull())
         .addColumn('event', 'text', column => column.notNull())
-        .addColumn('data', 'text')
-        .addColumn('messageId', 'integer')
-        .addColumn('unread', 'integer')
+        .addColumn('data', 'text', column => column.notNull())
         .addColumn('at', 'bigint', column => column.notNull())
-        .addPrimaryKeyConstraint('eventsKey', ['accountId', 'seq'])
-        .modifyEnd(clustered)
         .execute()
+      await db.schema.createIndex('eventsByAccount').on('events').columns(['accountId', 'seq']).execute()
     },
   },
   start(app: App) {
-    app.jobs.every(3600_000, 'forget old events', () => forgetOldEvents(app.db, app.clock.now() - imLimits.eventLogKept))
+    app.jobs.every(3600_000, 'forget old events', () => forgetOldEvents(app.db))
   },
 }
 
+const newestSeq = sql<number>`(select coalesce(max(newest), 0) from (
+  select max(seq) as newest from events union all select max(id) as newest from messages) as numbers)`
+export async function findNewestSeq(db: Reader): Promise<number> {
+  const { newest } = await db.selectNoFrom(newestSeq.as('newest')).executeTakeFirstOrThrow()
+  return newest
+}
+
+/** The number of what is stored next. */
+export const nextSeq = sql<number>`${newestSeq} + 1`
+
 const frameOf = (seq: number, event: ImEvent, json: string) => `{"seq":${seq},"event":"${event}","data":${json}}`
-const messageFrameOf = (seq: number, messageJson: string, unread: number) =>
-  frameOf(seq, 'onReceiveMessages', `{"messages":[${messageJson}],"unreadCount":${unread}}`)
 
 const insertEvent = statement<{ accountId: string; event: ImEvent; data: string; at: number }>()((db, value) =>
   db
     .insertInto('events')
-    .values({
-      accountId: value('accountId'),
-      seq: sql`(select coalesce(max(seq), 0) + 1 from events where "accountId" = ${value('accountId')})`,
-      event: value('event'),
-      data: value('data'),
-      at: value('at'),
-    })
+    .values({ seq: nextSeq, accountId: value('accountId'), event: value('event'), data: value('data'), at: value('at') })
     .returning('seq'),
 )
 
@@ -80,105 +80,76 @@ export async function deliverTo(tx: Tx, accounts: readonly string[], event: ImEv
   }
 }
 
-const insertMessageEvents = statement<{ chat: string; messageId: number; at: number }>()((db, value) =>
-  db
-    .insertInto('events')
-    .columns(['accountId', 'seq', 'event', 'messageId', 'unread', 'at'])
-    .expression(
-      db
-        .selectFrom('conversations')
-        .select([
-          'accountId',
-          sql<number>`(select coalesce(max(seq), 0) + 1 from events where events."accountId" = conversations."accountId")`.as('seq'),
-          sql.lit('onReceiveMessages').as('event'),
-          value('messageId').as('messageId'),
-          'unread',
-          value('at').as('at'),
-        ])
-        .where('chat', '=', value('chat'))
-        .where('listed', '=', 1)
-        .where(takesPart),
-    )
-    .returning(['accountId', 'seq', 'unread']),
-)
+const messageFrameOf = (seq: number, json: string, unread: number) =>
+  frameOf(seq, 'onReceiveMessages', `{"messages":[${json}],"unreadCount":${unread}}`)
 
-/**
- * Tells everybody in whose list the chat stands. The device that sent the message hears of it
- * through its reply instead, which takes the returned number of the event.
- */
-export async function deliverMessage(
-  tx: Tx,
-  message: { chat: string; id: number; senderId: string; json: string },
+/** Sends a stored message to the devices of its readers, except the one that has its answer already. */
+export function sendMessageEvents(
+  devices: Devices,
+  seq: number,
+  json: string,
+  readers: readonly { accountId: string; unread: number }[],
   sentBy?: Device,
-): Promise<number | undefined> {
-  const events = await insertMessageEvents(tx, { chat: message.chat, messageId: message.id, at: tx.now })
-  tx.afterCommit(() => {
-    for (const { accountId, seq, unread } of events) {
-      const connected = tx.devices.of(accountId)
-      if (connected.size === 0 || (connected.size === 1 && sentBy && connected.has(sentBy))) continue
-      const frame = messageFrameOf(seq, message.json, unread ?? 0)
-      for (const device of connected) if (device !== sentBy) device.send(frame)
-    }
-  })
-  return events.find(event => event.accountId === message.senderId)?.seq
+): void {
+  for (const { accountId, unread } of readers) {
+    for (const device of devices.of(accountId)) if (device !== sentBy) device.send(messageFrameOf(seq, json, unread))
+  }
 }
 
 /** More than this is loaded anew sooner than it is told one by one. */
 const mostMissed = 5000
+/** How far the time of a message may run ahead of the clock, since messages of a chat never have the same. */
+const timeAhead = 5 * 60_000
 
 /** What a device missed, as frames; `undefined` when it has to load everything anew. */
-export async function eventsAfter(db: Reader, accountId: string, lastSeq: number): Promise<{ newest: number; frames: string[] | undefined }> {
-  const ends = await db
+export async function eventsAfter(db: Tx, accountId: string, lastSeq: number): Promise<string[] | undefined> {
+  const oldest = await db.selectFrom('events').select(['seq', 'at']).orderBy('seq').limit(1).executeTakeFirst()
+  if (oldest && isOld(oldest.at, db.now) && lastSeq < oldest.seq) return undefined
+  const events = await db
     .selectFrom('events')
-    .select(({ fn }) => [fn.min('seq').as('oldest'), fn.max('seq').as('newest')])
+    .select(['seq', 'event', 'data'])
     .where('accountId', '=', accountId)
-    .executeTakeFirstOrThrow()
-  const newest = ends.newest ?? 0
-  if (lastSeq > newest || lastSeq < (ends.oldest ?? 1) - 1 || newest - lastSeq > mostMissed) return { newest, frames: undefined }
-  const rows = await db.selectFrom('events').selectAll().where('accountId', '=', accountId).where('seq', '>', lastSeq).orderBy('seq').execute()
-  const messages = await messagesById(
-    db,
-    rows.flatMap(row => row.messageId ?? []),
-  )
-  const frames = rows.map(row => {
-    if (row.data !== null) return frameOf(row.seq, row.event, row.data)
-    return messageFrameOf(row.seq, messages.get(row.messageId ?? 0) ?? '', row.unread ?? 0)
-  })
-  return { newest, frames }
+    .where('seq', '>', lastSeq)
+    .limit(mostMissed)
+    .execute()
+  const messages = await messagesAfter(db, accountId, lastSeq)
+  if (events.length + messages.length >= mostMissed) return undefined
+  const missed = [
+    ...events.map(({ seq, event, data }) => ({ seq, frame: frameOf(seq, event, data) })),
+    ...messages.map(row => ({ seq: row.id, frame: messageFrameOf(row.id, JSON.stringify(showMessage(row)), row.unread) })),
+  ]
+  return missed.sort((a, b) => a.seq - b.seq).map(({ frame }) => frame)
 }
 
-async function messagesById(db: Reader, ids: readonly number[]): Promise<Map<number, string>> {
-  const found = new Map<number, string>()
-  for (let start = 0; start < ids.length; start += 500) {
-    const rows = await db
-      .selectFrom('messages')
-      .selectAll()
-      .where('id', 'in', ids.slice(start, start + 500))
-      .execute()
-    for (const row of rows) found.set(row.id, JSON.stringify(showMessage(row)))
-  }
-  return found
+async function messagesAfter(db: Reader, accountId: string, lastSeq: number) {
+  const last = await db.selectFrom('messages').select('createTime').where('id', '<=', lastSeq).orderBy('id', 'desc').limit(1).executeTakeFirst()
+  return db
+    .selectFrom('conversations')
+    .innerJoin('messages', 'messages.chat', 'conversations.chat')
+    .selectAll('messages')
+    .select('conversations.unread')
+    .where('conversations.accountId', '=', accountId)
+    .where('conversations.listed', '=', 1)
+    .where(takesPart)
+    .where(isSeen)
+    .where('messages.createTime', '>', (last?.createTime ?? 0) - timeAhead)
+    .where('messages.id', '>', lastSeq)
+    .limit(mostMissed)
+    .execute()
 }
 
-/** Account by account, so that no other write waits long. The newest event stays, since the numbering goes on from it. */
-async function forgetOldEvents(db: Database, before: number): Promise<void> {
-  for (let last = ''; ; ) {
-    const next = await db.read.selectFrom('events').select('accountId').where('accountId', '>', last).orderBy('accountId').limit(1).executeTakeFirst()
-    if (!next) return
-    const { accountId } = next
-    await db.write(async tx => {
-      await tx
-        .deleteFrom('events')
-        .where('accountId', '=', accountId)
-        .where('at', '<', before)
-        .where('seq', '<', eb =>
-          eb
-            .selectFrom('events')
-            .select(({ fn }) => fn.max('seq').as('newest'))
-            .where('accountId', '=', accountId),
-        )
-        .execute()
+const forgottenAtOnce = 1000
+
+/** The newest of the old ones stays, and shows how far the log reaches back. */
+async function forgetOldEvents(db: Database): Promise<void> {
+  for (let more = true; more; ) {
+    more = await db.write(async tx => {
+      const oldest = await tx.selectFrom('events').select(['seq', 'at']).orderBy('seq').limit(forgottenAtOnce).execute()
+      const last = oldest.findLast(({ at }) => isOld(at, tx.now))
+      if (last) await tx.deleteFrom('events').where('seq', '<', last.seq).execute()
+      return last !== undefined && last === oldest[forgottenAtOnce - 1]
     })
-    last = accountId
   }
 }
+
+const isOld = (at: number, now: number) => at < now - imLimits.eventLogKept

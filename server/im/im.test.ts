@@ -1,7 +1,7 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { ImCode } from '#common/im/codes.ts'
 import { imLimits } from '#common/im/limits.ts'
-import type { ImEventFrame } from '#common/im/operations.ts'
+import type { ImEventFrame, ImEvents } from '#common/im/operations.ts'
 import { MessageType, TEAM } from '#common/im/records.ts'
 import { startTestServer, type TestAccount, type TestDevice, type TestServer } from '#server/testing.ts'
 import { AccountStatus } from '#server/users/tables.ts'
@@ -31,7 +31,7 @@ test('a message reaches the peer and the own other devices once, also when it is
   const annasPhone = await anna.connect()
   const outgoing = textTo(ben, { text: '在吗' })
   const reply = await annas.request('sendMessage', outgoing)
-  expect(reply).toMatchObject({ code: ImCode.ok, seq: 3, data: { senderId: anna.id, text: '在吗' } })
+  expect(reply).toMatchObject({ code: ImCode.ok, seq: expect.any(Number), data: { senderId: anna.id, text: '在吗' } })
   expect(await annas.ask('sendMessage', outgoing)).toEqual(reply.data)
 
   expect(await bens.next('onReceiveMessages')).toEqual({ messages: [reply.data], unreadCount: 2 })
@@ -44,25 +44,30 @@ test('a message reaches the peer and the own other devices once, also when it is
 test('a first message puts the conversation into both lists before it arrives', async () => {
   const [anna, ben] = [await server.account({ name: '安娜' }), await server.account()]
   const [annas, bens] = [await anna.connect(), await ben.connect()]
-  const message = await annas.ask('sendMessage', textTo(ben))
-  for (const device of [annas, bens]) await device.next('onReceiveMessages')
-  expect(annas.events.map(frame => frame.event)).toEqual(['onConversationCreated'])
-  expect(await bens.next('onConversationCreated')).toMatchObject({
-    conversation: { ...chatWith(ben, anna), name: '安娜', unreadCount: 1, lastMessage: message },
-  })
+  await annas.ask('sendMessage', textTo(ben))
+  await annas.next('onReceiveMessages')
+  await vi.waitFor(() => expect(bens.events.map(frame => frame.event)).toEqual(['onConversationCreated', 'onReceiveMessages']))
+  expect(await bens.next('onConversationCreated')).toMatchObject({ conversation: { ...chatWith(ben, anna), name: '安娜', unreadCount: 1 } })
 })
 
 test('devices that come and go while people write see every event once and in order', async () => {
   const { anna, ben, annas } = await twoPeople()
-  const seen: number[] = []
-  const note = (events: ImEventFrame[]) => seen.push(...events.flatMap(event => event.seq ?? []))
+  let lastSeq = 0
+  const seen: string[] = []
+  const note = (events: ImEventFrame[]) => {
+    for (const { seq, event, data } of events) {
+      expect(seq).toBeGreaterThan(lastSeq)
+      lastSeq = seq ?? 0
+      if (event === 'onReceiveMessages') seen.push(...texts((data as ImEvents['onReceiveMessages']).messages))
+    }
+  }
   let sending = true
   const writing = (async () => {
     for (let number = 0; number < 150; number++) await annas.ask('sendMessage', textTo(ben, { text: String(number) }))
     sending = false
   })()
   while (sending) {
-    const device: TestDevice = await ben.connect(seen.at(-1) ?? 0)
+    const device: TestDevice = await ben.connect(lastSeq)
     // `connect` takes the mark of the end of what was missed; everything numbered stays in `events`.
     await new Promise(resolve => setTimeout(resolve, 3))
     device.socket.terminate()
@@ -70,8 +75,8 @@ test('devices that come and go while people write see every event once and in or
     note(device.events)
   }
   await writing
-  note((await ben.connect(seen.at(-1))).events)
-  expect(seen).toEqual(Array.from({ length: 152 }, (_, index) => index + 1))
+  note((await ben.connect(lastSeq)).events)
+  expect(seen).toEqual(['first', ...Array.from({ length: 150 }, (_, index) => String(index))])
   expect(texts(await annas.ask('getMessagePage', { ...chatWith(anna, ben), direction: 'older', limit: 100 }))).toEqual(
     Array.from({ length: 100 }, (_, index) => String(index + 50)),
   )
@@ -205,10 +210,6 @@ test('the service alone writes its own marks and cards', async () => {
   const claims = { senderVip: 1, senderBubble: 'gold', yxVote: { id: 1 }, 'team/createTip': '官方', mine: 'stays' }
   const sent = await annas.ask('sendMessage', textTo(ben, { serverExtension: JSON.stringify(claims) }))
   expect(JSON.parse(sent.serverExtension ?? '')).toEqual({ senderVip: 0, vip: 0, senderHasPretty: 0, mine: 'stays' })
-  const attachment = { url: 'https://elsewhere.example/files/x.png?w=1', name: 'x', ext: 'png', size: 1 }
-  expect((await annas.ask('sendMessage', textTo(ben, { messageType: MessageType.image, attachment }))).attachment).toMatchObject({
-    url: '/files/x.png?w=1',
-  })
 })
 
 test('refusals', async () => {
@@ -218,7 +219,7 @@ test('refusals', async () => {
   await makeTeam(server, 'others', ben)
   await makeTeam(server, 'quiet', ben, muted)
   await server.app.db.write(tx => tx.updateTable('teamMembers').set({ chatBanned: 1 }).where('accountId', '=', muted.id).execute())
-  const file = { url: 'https://elsewhere.example/x.png', name: 'x', ext: 'png', size: 1 }
+  const file = { url: 'https://elsewhere.example/files/message/202603/x.png', name: 'x', ext: 'png', size: 1 }
   const cases: [string, TestDevice, ReturnType<typeof textTo>, number][] = [
     ['blocked by the peer', annas, textTo(blocker), ImCode.blockedByPeer],
     ['nobody there', annas, textTo('12345'), ImCode.unknownUser],
@@ -233,7 +234,8 @@ test('refusals', async () => {
   ]
   for (const [name, device, message, code] of cases) expect([name, (await device.request('sendMessage', message)).code]).toEqual([name, code])
 
-  const message = await annas.ask('sendMessage', textTo(ben))
+  const own = { ...file, url: '/files/message/202603/x.png' }
+  const message = await annas.ask('sendMessage', textTo(ben, { messageType: MessageType.image, attachment: own }))
   const stranger = await (await server.account()).connect()
   expect(await stranger.ask('getMessagesByRefs', { refs: [message] })).toEqual([])
   expect(await (await ben.connect()).request('revokeMessage', { message })).toMatchObject({ code: ImCode.forbidden })

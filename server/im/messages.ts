@@ -1,5 +1,5 @@
-import { randomUUID } from 'node:crypto'
 import { sql } from 'kysely'
+import { newMessageId } from '#common/im/ids.ts'
 import { MessageType, type OutgoingMessage, type P2P, type SentMessage, TEAM } from '#common/im/records.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import type { Device } from '#server/core/devices.ts'
@@ -7,7 +7,7 @@ import { statement } from '#server/core/statement.ts'
 import { memberIds } from '#server/teams/membership.ts'
 import { chatOf, chatOfMessage } from './chats.ts'
 import { listConversation, markRead } from './conversations.ts'
-import { deliverMessage } from './event-log.ts'
+import { nextSeq, sendMessageEvents } from './event-log.ts'
 import { type MessageRow, showMessage } from './tables.ts'
 import { takesPart } from './visibility.ts'
 
@@ -40,9 +40,23 @@ export interface Stored {
 }
 
 export async function storeFrom(tx: Tx, draft: NewMessage, sentBy?: Device, pushConfig?: OutgoingMessage['pushConfig']): Promise<Stored> {
-  const { conversationType, senderId, receiverId, messageClientId = randomUUID(), messageType, text, errorCode, ...rest } = draft
+  const { conversationType, senderId, receiverId, messageClientId = newMessageId(), messageType, text, errorCode, ...rest } = draft
   const chat = chatOf(conversationType, senderId, receiverId).key
-  const asLast = rest.messageConfig?.lastMessageUpdateEnabled === false ? 0 : 1
+  const accounts = conversationType === TEAM ? await memberIds(tx, receiverId) : [...new Set([senderId, receiverId])]
+  const isShown = errorCode === undefined
+  const count = countsAsUnread(draft) ? 1 : 0
+  const readers = isShown ? await countMessage(tx, { chat, senderId, count }) : []
+  const isNew = isShown && readers.length < accounts.length
+  if (isNew) {
+    const known = new Set(readers.map(({ accountId }) => accountId))
+    for (const accountId of accounts) {
+      if (known.has(accountId)) continue
+      const unread = accountId === senderId ? 0 : count
+      await listConversation(tx, accountId, chatOfMessage(accountId, draft), unread)
+      readers.push({ accountId, unread })
+    }
+  }
+
   const [row] = await insertMessage(tx, {
     chat,
     now: tx.now,
@@ -52,42 +66,22 @@ export async function storeFrom(tx: Tx, draft: NewMessage, sentBy?: Device, push
     type: messageType,
     text,
     rest: JSON.stringify(rest),
-    asLast,
+    asLast: rest.messageConfig?.lastMessageUpdateEnabled === false ? 0 : 1,
     errorCode: errorCode ?? null,
   })
-  if (!row) throw new Error('no message stored')
-  const { id, createTime } = row
-  const message: SentMessage = {
-    messageClientId,
-    messageServerId: String(id),
-    conversationType,
-    senderId,
-    receiverId,
-    createTime,
-    messageType,
-    text,
-    ...rest,
-    ...(errorCode === undefined ? {} : { errorCode }),
+  if (!row) throw new Error('the message was not stored')
+  const message: SentMessage = { ...draft, messageClientId, messageServerId: String(row.id), createTime: row.createTime }
+  for (const reader of readers) {
+    if (reader.accountId === senderId || !isLookingAt(tx, reader.accountId, chat)) continue
+    await markRead(tx, { accountId: reader.accountId, chat })
+    reader.unread = 0
   }
-  const json = JSON.stringify(message)
-  if (errorCode !== undefined) return { message, json }
-
-  const accounts = conversationType === TEAM ? await memberIds(tx, receiverId) : senderId === receiverId ? [senderId] : [senderId, receiverId]
-  const count = countsAsUnread(message) ? 1 : 0
-  const listed = await countMessage(tx, { chat, senderId, count })
-  const isNew = listed.length < accounts.length
-  if (isNew) {
-    const known = new Set(listed.map(conversation => conversation.accountId))
-    for (const accountId of accounts) {
-      if (!known.has(accountId)) await listConversation(tx, accountId, chatOfMessage(accountId, message), accountId === senderId ? 0 : count)
-    }
-  }
-  for (const accountId of accounts) if (accountId !== senderId && isLookingAt(tx, accountId, chat)) await markRead(tx, { accountId, chat })
-  // A first message comes with further events, in whose order the sending device gets it too.
-  const withheldFrom = isNew ? undefined : sentBy
-  const seq = await deliverMessage(tx, { chat, id, senderId, json }, withheldFrom)
-  await tx.emit('messageSent', { message, accounts, pushConfig })
-  return { message, json, seq: withheldFrom && seq }
+  const stored = { message, json: JSON.stringify(message) }
+  // The first message of a conversation comes with other events, in whose order the sending device gets it too.
+  const answered = isNew ? undefined : sentBy
+  tx.afterCommit(() => sendMessageEvents(tx.devices, row.id, stored.json, readers, answered))
+  if (isShown) await tx.emit('messageSent', { message, accounts, pushConfig })
+  return answered ? { ...stored, seq: row.id } : stored
 }
 
 /** Changes what a stored message carries, for example the state of a vote, and tells everybody. */
@@ -124,6 +118,7 @@ const insertMessage = statement<Omit<MessageRow, 'id' | 'createTime' | 'revokedB
   db
     .insertInto('messages')
     .values({
+      id: nextSeq,
       chat: value('chat'),
       createTime: sql`(select case when max("createTime") >= ${value('now')} then max("createTime") + 1 else ${value('now')} end
         from messages where chat = ${value('chat')})`,
@@ -139,7 +134,7 @@ const insertMessage = statement<Omit<MessageRow, 'id' | 'createTime' | 'revokedB
     .returning(['id', 'createTime']),
 )
 
-/** Raises the unread count of everybody but the sender; answers in whose lists the chat stands. */
+/** Raises the unread count of everybody but the sender; answers in whose lists the chat stands, and with what count. */
 const countMessage = statement<{ chat: string; senderId: string; count: number }>()((db, value) =>
   db
     .updateTable('conversations')
@@ -147,5 +142,5 @@ const countMessage = statement<{ chat: string; senderId: string; count: number }
     .where('chat', '=', value('chat'))
     .where('listed', '=', 1)
     .where(takesPart)
-    .returning('accountId'),
+    .returning(['accountId', 'unread']),
 )

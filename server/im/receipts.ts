@@ -8,7 +8,7 @@ import { memberIds } from '#server/teams/membership.ts'
 import { openChat, p2pChat } from './chats.ts'
 import { findSeenRows, requireSeenRow } from './history.ts'
 import type { OperationCall } from './operations.ts'
-import { type StoredMessage, showMessage } from './tables.ts'
+import { type MessageRow, showMessage } from './tables.ts'
 
 /** Larger teams show no read marks. */
 const membersWithReceipts = 99
@@ -68,10 +68,10 @@ export async function getTeamReceiptDetail({ db, account, args }: OperationCall<
   return receiptOf(db.read, row, await memberIds(db.read, row.receiverId))
 }
 
-const asksForReceipts = (row: StoredMessage) => row.chat.startsWith(`${TEAM}|`) && showMessage(row).messageConfig?.readReceiptEnabled === true
+const asksForReceipts = (row: MessageRow) => row.chat.startsWith(`${TEAM}|`) && showMessage(row).messageConfig?.readReceiptEnabled === true
 
 /** Of those who are in the team now. */
-async function receiptOf(db: Reader, row: StoredMessage, members: readonly string[]): Promise<TeamReceipt> {
+async function receiptOf(db: Reader, row: MessageRow, members: readonly string[]): Promise<TeamReceipt> {
   const rows = await db.selectFrom('teamReceipts').select('accountId').where('messageId', '=', row.id).execute()
   const read = new Set(rows.map(receipt => receipt.accountId))
   const others = members.filter(member => member !== row.senderId)

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { readOwnFile } from '#common/files.ts'
 import { imLimits } from '#common/im/limits.ts'
 import { MessageType, type OutgoingMessage, P2P, TEAM } from '#common/im/records.ts'
 
@@ -16,12 +17,7 @@ export const Ref = z.object({
 export const message = z.object({ message: Ref })
 export const refs = (most: number) => z.array(Ref).max(most)
 
-/** Only files that were uploaded here; whatever host the app reached us by is left out. */
-const OwnFile = z.string().transform((url, context) => {
-  const { pathname, search } = URL.canParse(url, 'http://own') ? new URL(url, 'http://own') : { pathname: '', search: '' }
-  if (!pathname.startsWith('/files/')) context.addIssue({ code: 'custom', message: 'not an uploaded file' })
-  return pathname + search
-})
+const OwnFile = z.string().refine(address => readOwnFile(address) === address, 'not an uploaded file')
 const size = z.number().min(0)
 const FileAttachment = z.object({
   url: OwnFile,

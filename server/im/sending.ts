@@ -41,9 +41,14 @@ async function findSent(db: Reader, senderId: string, { messageClientId }: Outgo
 async function storeNew(tx: Tx, senderId: string, outgoing: OutgoingMessage, device: Device): Promise<Stored> {
   const { forwardOf, pushConfig, broadcast = false, ...content } = outgoing
   const conversationType = outgoing.conversationType === TEAM ? TEAM : P2P
-  const sender = await requireSender(tx, senderId)
+  const parties = await findParties(tx, { senderId, receiverId: outgoing.receiverId })
+  const sender = requireSender(parties.find(({ id }) => id === senderId))
   if (conversationType === TEAM) await requireTeamRight(tx, outgoing.receiverId, senderId)
-  else await requireReachable(tx, outgoing.receiverId, senderId)
+  else {
+    const receiver = parties.find(({ id }) => id === outgoing.receiverId)
+    if (!receiver || receiver.status === AccountStatus.cancelled) refuse('用户不存在', ImCode.unknownUser)
+    if (await isBlocked(tx, outgoing.receiverId, senderId)) refuse('对方已将您拉黑，消息发送失败', ImCode.blockedByPeer)
+  }
 
   const original = forwardOf && (await findSeen(tx, senderId, [forwardOf]))[0]
   if (isOfficialCard(outgoing.attachment)) content.attachment = officialCardOf(original)
@@ -56,17 +61,10 @@ async function storeNew(tx: Tx, senderId: string, outgoing: OutgoingMessage, dev
   return storeFrom(tx, message, device, pushConfig)
 }
 
-async function requireSender(db: Reader, senderId: string): Promise<Party> {
-  const [sender] = await findParty(db, { id: senderId })
+function requireSender(sender: Party | undefined): Party {
   if (!sender || sender.status === AccountStatus.banned || sender.status === AccountStatus.cancelled) return refuse('用户被禁用', ImCode.userBanned)
   if (sender.status === AccountStatus.frozen) return refuse('用户被禁言', ImCode.userMuted)
   return sender
-}
-
-async function requireReachable(db: Reader, receiverId: string, senderId: string): Promise<void> {
-  const [receiver] = await findParty(db, { id: receiverId })
-  if (!receiver || receiver.status === AccountStatus.cancelled) refuse('用户不存在', ImCode.unknownUser)
-  if (await isBlocked(db, receiverId, senderId)) refuse('对方已将您拉黑，消息发送失败', ImCode.blockedByPeer)
 }
 
 async function requireTeamRight(db: Reader, teamId: string, senderId: string): Promise<void> {
@@ -83,5 +81,10 @@ const findOwn = statement<{ senderId: string; clientId: string }>()((db, value) 
   db.selectFrom('messages').selectAll().where('senderId', '=', value('senderId')).where('clientId', '=', value('clientId')),
 )
 
-type Party = Pick<UserRow, 'status' | 'vipUntil'>
-const findParty = statement<{ id: string }>()((db, value) => db.selectFrom('users').select(['status', 'vipUntil']).where('id', '=', value('id')))
+type Party = Pick<UserRow, 'id' | 'status' | 'vipUntil'>
+const findParties = statement<{ senderId: string; receiverId: string }>()((db, value) =>
+  db
+    .selectFrom('users')
+    .select(['id', 'status', 'vipUntil'])
+    .where('id', 'in', [value('senderId'), value('receiverId')]),
+)

@@ -1,3 +1,4 @@
+import type { Writable } from 'node:stream'
 import type { FastifyInstance } from 'fastify'
 import type { WebSocket } from 'ws'
 import { type ZodType, z } from 'zod'
@@ -9,8 +10,9 @@ import type { Device } from '#server/core/devices.ts'
 import type { Module } from '#server/core/module.ts'
 import { Refusal, refuse } from '#server/core/refusal.ts'
 import { endSession, findImSession, type Session } from '#server/core/sessions.ts'
-import { eventsAfter } from './event-log.ts'
+import { eventsAfter, findNewestSeq } from './event-log.ts'
 import { type OperationCall, type Operations, ReadyData } from './operations.ts'
+import { writeTogether } from './turns.ts'
 
 interface Operation {
   schema: ZodType | undefined
@@ -25,8 +27,8 @@ export function serveSocket(app: App, http: FastifyInstance, modules: readonly M
   const on: Operations = (op, schema, handler) => void operations.set(op, { schema, handler: handler as unknown as Operation['handler'] })
   for (const module of modules) module.operations?.(on)
 
-  http.get('/im', { websocket: true }, socket => {
-    const connection = new Connection(app, socket, operations)
+  http.get('/im', { websocket: true }, (socket, request) => {
+    const connection = new Connection(app, socket, request.raw.socket, operations)
     socket.on('message', data => void connection.receive(String(data)))
     socket.on('close', () => connection.end())
     socket.on('error', () => socket.terminate())
@@ -42,6 +44,7 @@ class Connection {
   constructor(
     private readonly app: App,
     private readonly socket: WebSocket,
+    private readonly stream: Writable,
     private readonly operations: Map<string, Operation>,
   ) {
     socket.on('pong', () => {
@@ -54,8 +57,13 @@ class Connection {
     const request = Request.safeParse(parseJson(text))
     if (!request.success) return this.socket.close(1003, 'not a request')
     const { id, op, args } = request.data
-    const reply = await this.answer(id, op, args)
-    if (this.socket.readyState === this.socket.OPEN) this.socket.send(reply)
+    this.send(await this.answer(id, op, args))
+  }
+
+  private send(frame: string): void {
+    if (this.socket.readyState !== this.socket.OPEN) return
+    writeTogether(this.stream)
+    this.socket.send(frame)
   }
 
   end(): void {
@@ -95,8 +103,8 @@ class Connection {
     return app.db.write(async tx => {
       const session = await findImSession(tx, imToken, tx.now)
       if (!session || session.accountId !== accountId) return refuse('登录状态已过期，请重新登录', ImCode.signedOut)
-      const { newest, frames } = lastSeq === undefined ? { newest: 0, frames: undefined } : await eventsAfter(tx, accountId, lastSeq)
-      const seq = lastSeq === undefined ? (await eventsAfter(tx, accountId, 0)).newest : newest
+      const seq = await findNewestSeq(tx)
+      const frames = lastSeq === undefined || lastSeq > seq ? undefined : await eventsAfter(tx, accountId, lastSeq)
       tx.afterCommit(() => this.goLive(session, frames ?? []))
       return { seq, fullReload: frames === undefined, serverTime: tx.now }
     })
@@ -116,7 +124,7 @@ class Connection {
   private goLive(session: Session, missed: string[]): void {
     if (this.socket.readyState !== this.socket.OPEN) return
     if (this.device) this.app.devices.remove(this.device)
-    this.device = { session, send: frame => this.socket.send(frame), close: () => this.socket.close(4001, 'displaced') }
+    this.device = { session, send: frame => this.send(frame), close: () => this.socket.close(4001, 'displaced') }
     for (const frame of missed) this.device.send(frame)
     this.device.send(synchronised)
     this.app.devices.add(this.device)

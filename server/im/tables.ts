@@ -1,11 +1,10 @@
-import type { Generated, Selectable } from 'kysely'
 import { type MessageRef, type MessageType, P2P, type SentMessage, TEAM } from '#common/im/records.ts'
 import { clustered } from '#server/core/database.ts'
 import type { Module } from '#server/core/module.ts'
 
 export interface MessageRow {
-  /** Also the message's id for the app. */
-  id: Generated<number>
+  /** The message's number in the sequence of events, and its id for the app. */
+  id: number
   /** One key for all who take part, see `chats.ts`. */
   chat: string
   /** Later than that of every earlier message of the chat. */
@@ -80,9 +79,7 @@ declare module '#server/core/database.ts' {
   }
 }
 
-export type StoredMessage = Selectable<MessageRow>
-
-export function refOf(row: StoredMessage): MessageRef {
+export function refOf(row: MessageRow): MessageRef {
   return {
     messageClientId: row.clientId,
     messageServerId: String(row.id),
@@ -93,7 +90,7 @@ export function refOf(row: StoredMessage): MessageRef {
   }
 }
 
-export function showMessage(row: StoredMessage): SentMessage {
+export function showMessage(row: MessageRow): SentMessage {
   return {
     ...refOf(row),
     messageType: row.type,
@@ -108,7 +105,7 @@ export const imTables: NonNullable<Module['migrations']> = {
   messages: async db => {
     await db.schema
       .createTable('messages')
-      .addColumn('id', 'integer', column => column.primaryKey().autoIncrement())
+      .addColumn('id', 'integer', column => column.primaryKey())
       .addColumn('chat', 'text', column => column.notNull())
       .addColumn('createTime', 'bigint', column => column.notNull())
       .addColumn('senderId', 'text', column => column.notNull())
@@ -122,7 +119,7 @@ export const imTables: NonNullable<Module['migrations']> = {
       .addColumn('revokedBy', 'text')
       .execute()
     await db.schema.createIndex('messagesInOrder').unique().on('messages').columns(['chat', 'createTime']).execute()
-    await db.schema.createIndex('messagesOnce').unique().on('messages').columns(['senderId', 'clientId']).execute()
+    await db.schema.createIndex('messagesOnce').unique().on('messages').columns(['clientId', 'senderId']).execute()
   },
   conversations: async db => {
     await db.schema

@@ -1,15 +1,12 @@
 import { extensionOf } from '#common/files.ts'
-import { conversationIdFor } from '#common/im/ids.ts'
+import { conversationIdFor, newMessageId } from '#common/im/ids.ts'
 import { type Attachment, type FileAttachment, type MessageRef, MessageType, type OutgoingMessage, type SentMessage } from '#common/im/records.ts'
 import type { MessageRow } from './store/database.ts'
 import { type Message, SendingState } from './types.ts'
 
-/** `crypto.randomUUID` exists on secure pages only. */
-export const newId = () => Array.from(crypto.getRandomValues(new Uint8Array(16)), byte => byte.toString(16).padStart(2, '0')).join('')
-
 export function newMessage(account: string, createTime: number, fields: Partial<Message>): Message {
   return {
-    messageClientId: newId(),
+    messageClientId: newMessageId(),
     messageServerId: '',
     conversationId: '',
     conversationType: 1,
