@@ -19,7 +19,7 @@ export class ReadingPlace {
   private readonly heights = new RowHeights()
   private scroller: HTMLElement | undefined
   private readonly rows = new Map<string, HTMLElement>()
-  private readonly sizes = new ResizeObserver(() => this.settle())
+  private readonly sizes = new ResizeObserver(() => this.resized())
   /** The lowest message in view, and how far it was from the foot. */
   private anchor: { id: string; below: number } | undefined
   private newest: string | undefined
@@ -77,19 +77,14 @@ export class ReadingPlace {
     this.loadMore()
   }
 
-  /** After every drawing and every change of a height, before the eye sees it. */
+  /** After every drawing, before the eye sees it. */
   settle(): void {
-    const { scroller, messages, pages } = this
-    if (!scroller || messages.length === 0) return
-    for (let index = this.drawn.first; index < this.drawn.end; index++) {
-      const row = this.rows.get(messages[index]?.messageClientId ?? '')
-      if (row) this.heights.set(messages, index, row.getBoundingClientRect().height)
-    }
-    const { newest } = this
+    const { messages, pages, newest } = this
+    if (!this.scroller || messages.length === 0) return
+    this.measure()
     this.newest = messages[0]?.messageClientId
-    if (pages.followLatest && !this.readsOn) {
-      if (newest !== undefined && newest !== this.newest) this.welcome(newest)
-    } else this.keepPlace()
+    if (!pages.followLatest || this.readsOn) this.keepPlace()
+    else if (newest !== undefined && newest !== this.newest) this.welcome(newest)
     this.readsOn = false
     this.remember()
     this.draw()
@@ -116,6 +111,21 @@ export class ReadingPlace {
     // Only the last bit is travelled: the way there may be long.
     scroller.scrollTop = Math.max(scroller.scrollTop, -scroller.clientHeight)
     scroller.scrollTo({ top: 0, behavior: 'smooth' })
+  }
+
+  /** A row or the room for all of them has another height. What that uncovers is drawn with the next frame. */
+  private resized(): void {
+    this.measure()
+    if (!this.pages.followLatest) this.keepPlace()
+    requestAnimationFrame(() => this.settle())
+  }
+
+  private measure(): void {
+    const { messages, drawn } = this
+    for (let index = drawn.first; index < drawn.end; index++) {
+      const row = this.rows.get(messages[index]?.messageClientId ?? '')
+      if (row) this.heights.set(messages, index, row.getBoundingClientRect().height)
+    }
   }
 
   private view(): { from: number; to: number } {
