@@ -6,8 +6,8 @@ import { RowHeights, type Stretch } from './row-heights.ts'
 /** So near to the foot the reader counts as being there. */
 const nearFoot = 100
 /** Rows are drawn before they come into view, and more at a time than is needed. */
-const needed = 300
-const reserve = 900
+const needed = 500
+const reserve = 800
 const loadAhead = 2000
 
 /**
