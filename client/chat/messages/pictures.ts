@@ -1,20 +1,34 @@
 import { imageThumbnailUrl } from '#client/chat/bubbles/picture-size.ts'
 import type { ViewerPicture } from '#client/media/viewer/viewer.tsx'
-import { type FileAttachment, MessageType } from '#common/im/records.ts'
-import type { Message } from '#im/sdk/types.ts'
+import { type ConversationId, type FileAttachment, MessageType, type SentMessage } from '#common/im/records.ts'
+import type { Im, Message } from '#im/sdk/types.ts'
 import { isRevoked } from './revoked.ts'
 
-/** All pictures of a chat from the oldest on, and the place of one of them. `release` frees those that are not uploaded yet. */
-export function picturesOf(newestFirst: readonly Message[], shown: Message): { pictures: ViewerPicture[]; index: number; release: () => void } {
-  const messages = newestFirst.filter(message => message.messageType === MessageType.image && !isRevoked(message)).toReversed()
+type Pictured = SentMessage & Pick<Message, 'localFile'>
+
+/** Nobody waits longer than this for pictures that they may never turn to. */
+const patience = 300
+
+/** The latest pictures of a chat, also those that its page has not come to yet. */
+export async function findPictures(im: Pick<Im, 'call'>, conversationId: ConversationId): Promise<SentMessage[]> {
+  const found = im.call('searchMessages', { conversationId, types: [MessageType.image], page: 0 }).then(({ data }) => data ?? [])
+  return Promise.race([found, new Promise<SentMessage[]>(resolve => setTimeout(resolve, patience, []))])
+}
+
+/** The pictures among the messages, oldest first, and the place of one of them. `release` frees those that are not uploaded yet. */
+export function picturesOf(messages: readonly Pictured[], shown: Message): { pictures: ViewerPicture[]; index: number; release: () => void } {
+  const unique = new Map(messages.map(message => [message.messageClientId, message]))
+  const shownOnes = [...unique.values()]
+    .filter(message => message.messageType === MessageType.image && !isRevoked(message))
+    .sort((a, b) => a.createTime - b.createTime)
   const local: string[] = []
-  const pictures = messages.map(({ attachment, localFile }) => {
+  const pictures = shownOnes.map(({ attachment, localFile }) => {
     const file = attachment as FileAttachment
     if (file.url || !localFile) return { url: file.url, preview: imageThumbnailUrl(file.url, file) }
     const address = URL.createObjectURL(localFile)
     local.push(address)
     return { url: address }
   })
-  const index = messages.findIndex(message => message.messageClientId === shown.messageClientId)
+  const index = shownOnes.findIndex(message => message.messageClientId === shown.messageClientId)
   return { pictures, index: Math.max(0, index), release: () => local.forEach(URL.revokeObjectURL) }
 }

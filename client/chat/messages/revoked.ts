@@ -41,7 +41,7 @@ function contentOf(message: Message, now: number): RevokedContent | null {
   }
 }
 
-export function isRevoked(message: Pick<Message, 'localExtension' | 'revokeAccountId'>): boolean {
+export function isRevoked(message: Partial<Pick<Message, 'localExtension' | 'revokeAccountId'>>): boolean {
   return Boolean(message.revokeAccountId) || readJsonRecord(message.localExtension)[revokedKey] === true
 }
 

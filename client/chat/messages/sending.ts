@@ -1,7 +1,17 @@
-import type { ConversationId } from '#common/im/records.ts'
+import { ImCode, succeeded } from '#common/im/codes.ts'
+import type { ConversationId, PushConfig } from '#common/im/records.ts'
 import { readJsonRecord } from '#common/lenient.ts'
 import { people } from '#im/people/people.ts'
-import type { Message, SendParams } from '#im/sdk/types.ts'
+import type { Im, ImResult, Message, SendParams } from '#im/sdk/types.ts'
+import { log, logError } from '#platform/log.ts'
+import { texts } from '#ui/language.ts'
+import { showAppToast } from '#ui/toast.tsx'
+import type { MessagePages } from './message-pages.ts'
+
+const t = texts({
+  blocked: ['对方已将您拉黑，消息发送失败', 'Send failed, you are in the blacklist'],
+  notSent: ['发送失败', 'Send failed'],
+})
 
 type PreSendHook = (message: Message, conversationId: ConversationId, params: SendParams) => Promise<Message | undefined>
 
@@ -9,8 +19,70 @@ type PreSendHook = (message: Message, conversationId: ConversationId, params: Se
 export const outgoing: { preSendHook: PreSendHook | undefined } = { preSendHook: undefined }
 
 /** The sender's look travels with the message. Their other marks are the service's to write. */
-export function stampSenderFields(message: Message): Message {
+function stampSenderFields(message: Message): Message {
   const { bubbleStyle } = readJsonRecord(people.user(message.senderId)?.serverExtension)
   if (typeof bubbleStyle !== 'string' || !bubbleStyle) return message
   return { ...message, serverExtension: JSON.stringify({ ...readJsonRecord(message.serverExtension), senderBubble: bubbleStyle }) }
+}
+
+interface SendOptions {
+  /** The message that this one answers. */
+  replied?: Message
+  readReceiptEnabled: boolean
+  pushConfig?: PushConfig
+}
+
+/** The one way out of a chat. */
+export class Sender {
+  constructor(
+    private readonly im: Im,
+    private readonly conversationId: ConversationId,
+    private readonly pages: MessagePages,
+  ) {}
+
+  /** True as soon as the message is stored and shown: from then on it is not lost, whether it arrives or fails. */
+  async send(message: Message, { replied, readReceiptEnabled, pushConfig }: SendOptions): Promise<boolean> {
+    const messageConfig = { readReceiptEnabled, unreadEnabled: true, lastMessageUpdateEnabled: true }
+    const params = { messageConfig, pushConfig }
+    const stamped = stampSenderFields({ ...message, messageConfig })
+    const checked = outgoing.preSendHook ? await outgoing.preSendHook(stamped, this.conversationId, params) : stamped
+    if (!checked) return false
+    if (!this.pages.followLatest) await this.pages.showLatest()
+    let endWatch = () => {}
+    const stored = new Promise<boolean>(resolve => {
+      endWatch = this.im.on('onMessageStatus', told => told.message.messageClientId === message.messageClientId && resolve(true))
+    })
+    const isStored = await Promise.race([stored, this.deliver(checked, replied, params)])
+    endWatch()
+    return isStored
+  }
+
+  /** Answers whether the message stands in the chat, sent or not. */
+  private async deliver(message: Message, replied: Message | undefined, params: SendParams): Promise<boolean> {
+    const { code, data, errorDetails } = await this.hand(message, replied, params)
+    if (succeeded(code)) return true
+    log(`[Chat] message ${message.messageClientId} was not sent: ${code} ${errorDetails ?? ''}`)
+    if (data) await this.explain(code)
+    else showAppToast(t.notSent)
+    return data !== undefined
+  }
+
+  private async hand(message: Message, replied: Message | undefined, params: SendParams): Promise<ImResult<Message>> {
+    try {
+      return await (replied ? this.im.replyMessage(message, replied, params) : this.im.sendMessage(message, this.conversationId, params))
+    } catch (error) {
+      // The device has no room left to store it.
+      logError('[Chat] message could not be stored', error)
+      return { code: ImCode.localFailure }
+    }
+  }
+
+  /** A refusal stands under the message as a tip; a missing network explains itself. */
+  private async explain(code: number): Promise<void> {
+    if (code === ImCode.localFailure || code === ImCode.serverError || code === ImCode.contentFilter) return
+    const tip = this.im.createTipsMessage(code === ImCode.blockedByPeer ? t.blocked : t.notSent)
+    tip.errorCode = code
+    tip.messageConfig = { unreadEnabled: false, lastMessageUpdateEnabled: false }
+    await this.im.insertMessageToLocal(tip, this.conversationId, this.im.account, tip.createTime)
+  }
 }

@@ -1,10 +1,10 @@
-import { makeAutoObservable, observableRef, reaction, when } from 'mobx'
+import { makeAutoObservable, observableRef, reaction } from 'mobx'
 import { stateName } from '#client/chat/messages/message-list.ts'
 import { MessagePages } from '#client/chat/messages/message-pages.ts'
 import { messageOfFile } from '#client/chat/messages/picked-files.ts'
-import { picturesOf } from '#client/chat/messages/pictures.ts'
+import { findPictures, picturesOf } from '#client/chat/messages/pictures.ts'
 import { revokedExtension, rewritable } from '#client/chat/messages/revoked.ts'
-import { outgoing, stampSenderFields } from '#client/chat/messages/sending.ts'
+import { Sender } from '#client/chat/messages/sending.ts'
 import { TITLED_TEXT } from '#client/chat/messages/titled-text.ts'
 import { Receipts } from '#client/chat/receipts/receipts.ts'
 import { openPictures } from '#client/media/viewer/viewer.tsx'
@@ -17,7 +17,7 @@ import { conversationList } from '#im/conversations/conversation-list.ts'
 import { people } from '#im/people/people.ts'
 import { presence } from '#im/presence/presence.ts'
 import { im } from '#im/sdk/im.ts'
-import { type Im, type Message, SendingState, type SendParams } from '#im/sdk/types.ts'
+import type { Im, Message } from '#im/sdk/types.ts'
 import { log } from '#platform/log.ts'
 import { showAppToast } from '#ui/toast.tsx'
 import type { ChatActions, Mentions, Written } from './chat-actions.ts'
@@ -36,6 +36,7 @@ export class ChatModel implements ChatActions {
   readonly pages: MessagePages
   readonly receipts: Receipts
   readonly typing: Typing
+  private readonly sender: Sender
   replyTarget: Message | undefined
   rewritten: Written | undefined
   /** The message whose menu is open. */
@@ -57,13 +58,15 @@ export class ChatModel implements ChatActions {
     this.type = this.session.type || P2P
     this.target = this.session.target
     this.pages = new MessagePages(service, conversationId, `[ChatViewModel ${this.target}]`)
+    this.sender = new Sender(service, conversationId, this.pages)
     this.receipts = new Receipts(service, conversationId)
     this.typing = new Typing(this.target, typing => this.tellTyping(typing))
-    makeAutoObservable<ChatModel, 'service' | 'ends'>(this, {
+    makeAutoObservable<ChatModel, 'service' | 'ends' | 'sender'>(this, {
       session: false,
       pages: false,
       receipts: false,
       typing: false,
+      sender: false,
       replyTarget: observableRef,
       rewritten: observableRef,
       menuOf: observableRef,
@@ -144,8 +147,9 @@ export class ChatModel implements ChatActions {
     this.menuOf = message
   }
 
-  openPicture(message: Message): void {
-    const { pictures, index, release } = picturesOf(this.pages.list.messages, message)
+  async openPicture(message: Message): Promise<void> {
+    const earlier = this.service.status === 'logined' ? await findPictures(this.service, this.conversationId) : []
+    const { pictures, index, release } = picturesOf([...earlier, ...this.pages.list.messages], message)
     void openPictures(pictures, index).finally(release)
   }
 
@@ -203,43 +207,11 @@ export class ChatModel implements ChatActions {
     this.destination = messageClientId
   }
 
-  /** The one way out of this chat. True as soon as the message is stored and shown: from then on it is not lost. */
   private async send(message: Message, replied?: Message, pushConfig?: PushConfig): Promise<boolean> {
     const readReceiptEnabled = this.type === P2P || (this.team?.memberCount ?? 0) < receiptsBelowMembers
-    const messageConfig = { readReceiptEnabled, unreadEnabled: true, lastMessageUpdateEnabled: true }
-    const params = { messageConfig, pushConfig }
-    const stamped = stampSenderFields(message)
-    const checked = outgoing.preSendHook ? await outgoing.preSendHook(stamped, this.conversationId, params) : stamped
-    if (!checked) return false
-    if (!this.pages.followLatest) await this.pages.showLatest()
-    const shown = when(() => this.pages.find(message.messageClientId)?.sendingState === SendingState.sending)
-    const isShown = await Promise.race([shown.then(() => true), this.deliver({ ...checked, messageConfig }, replied, params)])
-    shown.cancel()
-    if (isShown && this.replyTarget === replied) this.answer(undefined)
-    return isShown
-  }
-
-  /** Answers whether the message stands in the chat, sent or not. */
-  private async deliver(message: Message, replied: Message | undefined, params: SendParams): Promise<boolean> {
-    const { code, errorDetails } = await (replied
-      ? this.service.replyMessage(message, replied, params)
-      : this.service.sendMessage(message, this.conversationId, params))
-    const isListed = this.pages.find(message.messageClientId) !== undefined
-    if (!succeeded(code)) {
-      log(`${this.tag} message was not sent: ${code} ${errorDetails ?? ''}`)
-      if (isListed) await this.explain(code)
-      else showAppToast(t.notSent)
-    }
+    const isListed = await this.sender.send(message, { replied, readReceiptEnabled, pushConfig })
+    if (isListed && replied && this.replyTarget === replied) this.answer(undefined)
     return isListed
-  }
-
-  /** A refusal stands under the message as a tip; a missing network explains itself. */
-  private async explain(code: number): Promise<void> {
-    if (code === ImCode.localFailure || code === ImCode.serverError || code === ImCode.contentFilter) return
-    const tip = this.service.createTipsMessage(code === ImCode.blockedByPeer ? t.blocked : t.notSent)
-    tip.errorCode = code
-    tip.messageConfig = { unreadEnabled: false }
-    await this.service.insertMessageToLocal(tip, this.conversationId, this.service.account, tip.createTime)
   }
 
   private tellTyping(typing: boolean): void {

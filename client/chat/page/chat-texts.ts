@@ -6,8 +6,6 @@ export const t = texts({
   offline: ['[离线]', '[Offline]'],
   teamBanned: ['此群违规被封禁', 'This group has been banned'],
   muted: ['当前群主设置为禁言', 'Mute'],
-  blocked: ['对方已将您拉黑，消息发送失败', 'Send failed, you are in the blacklist'],
-  notSent: ['发送失败', 'Send failed'],
   noNetwork: ['当前网络不可用，请检查你的网络设置。', 'The current network is unavailable, please check your network settings.'],
   gone: ['该消息已被撤回或者删除', 'this message have been revoked or deleted'],
 

@@ -1,6 +1,7 @@
 import { makeAutoObservable, observableShallow } from 'mobx'
 import { succeeded } from '#common/im/codes.ts'
 import { type ConversationId, P2P, type P2PReceipt, TEAM, type TeamReceipt } from '#common/im/records.ts'
+import { refOf } from '#im/sdk/messages.ts'
 import type { Im, Message } from '#im/sdk/types.ts'
 
 /** Who has read what in one chat: my messages by the others, and theirs by me. */
@@ -56,7 +57,7 @@ export class Receipts {
     if (last?.conversationType === P2P && newest > this.lastSentTime) {
       const before = this.lastSentTime
       this.lastSentTime = newest
-      const { code } = await this.im.call('sendP2PMessageReceipt', { message: last })
+      const { code } = await this.im.call('sendP2PMessageReceipt', { message: refOf(last) })
       if (!succeeded(code) && this.lastSentTime === newest) this.lastSentTime = before
     }
     const asked = others.filter(
@@ -65,7 +66,7 @@ export class Receipts {
     )
     if (asked.length === 0) return
     for (const { messageClientId } of asked) this.sentFor.add(messageClientId)
-    const { code } = await this.im.call('sendTeamMessageReceipts', { messages: asked })
+    const { code } = await this.im.call('sendTeamMessageReceipts', { messages: asked.map(refOf) })
     if (!succeeded(code)) for (const { messageClientId } of asked) this.sentFor.delete(messageClientId)
   }
 }

@@ -1,0 +1,178 @@
+import { observable, runInAction } from 'mobx'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { outgoing } from '#client/chat/messages/sending.ts'
+import { ImCode } from '#common/im/codes.ts'
+import { MemberRole } from '#common/im/records.ts'
+import { type ClientEvents, type Im, type ImResult, type Message, SendingState } from '#im/sdk/types.ts'
+import { language } from '#ui/language.ts'
+import { ChatModel } from './chat-model.ts'
+
+vi.mock('#client/media/viewer/viewer.tsx', () => ({ openPictures: vi.fn() }))
+
+const message = (id: string, fields: Partial<Message> = {}) =>
+  ({
+    messageClientId: id,
+    messageServerId: `s${id}`,
+    conversationId: 'me|1|ann',
+    conversationType: 1,
+    senderId: 'ann',
+    isSelf: false,
+    createTime: Number(id),
+    messageType: 0,
+    text: id,
+    sendingState: SendingState.succeeded,
+    ...fields,
+  }) as Message
+
+/** Stands in for the chat service: answers what a test says, and tells what it is told to tell. */
+class FakeIm {
+  account = 'me'
+  readonly state = observable({ status: 'logined' })
+  readonly listeners = new Map<string, Set<(data: never) => void>>()
+  readonly answers: Record<string, ImResult<unknown>> = {}
+  readonly call = vi.fn(async (op: string, _args: unknown) => this.answers[op] ?? { code: -1 })
+  readonly getMessagePage = vi.fn(async () => ({ code: 0, data: [message('1'), message('2')] }))
+  readonly insertMessageToLocal = vi.fn(async () => ({ code: 0 }))
+  /** What the service says to the next message; the device has stored it before. */
+  verdict: ImResult<Message> = { code: 0 }
+
+  get status() {
+    return this.state.status
+  }
+  on(event: string, listener: (data: never) => void) {
+    const listeners = this.listeners.get(event) ?? new Set()
+    this.listeners.set(event, listeners.add(listener))
+    return () => listeners.delete(listener)
+  }
+  tell<Event extends keyof ClientEvents>(event: Event, data: ClientEvents[Event]) {
+    runInAction(() => {
+      for (const listener of this.listeners.get(event) ?? []) listener(data as never)
+    })
+  }
+  createTextMessage = (text: string) => message('9', { text, isSelf: true, senderId: 'me', messageServerId: '' })
+  createTipsMessage = (text: string) => message('10', { text, messageType: 10 })
+  async sendMessage(sent: Message): Promise<ImResult<Message>> {
+    const stored = { ...sent, sendingState: SendingState.sending }
+    this.tell('onMessageStatus', { message: stored })
+    await Promise.resolve()
+    const data = { ...stored, sendingState: this.verdict.code ? SendingState.failed : SendingState.succeeded }
+    this.tell('onMessageStatus', { message: data })
+    return { ...this.verdict, data }
+  }
+}
+
+let im: FakeIm
+let chat: ChatModel
+const open = async (conversationId = 'me|1|ann') => {
+  chat = new ChatModel(conversationId, undefined, im as unknown as Im)
+  await vi.waitFor(() => expect(chat.pages.list.messages.length).toBe(2))
+}
+const shown = () => chat.pages.list.messages.map(({ text }) => text).join(' ')
+const asked = (op: string) => im.call.mock.calls.filter(([name]) => name === op).length
+
+beforeEach(() => {
+  language.choose('zh')
+  im = new FakeIm()
+})
+afterEach(() => {
+  chat.dispose()
+  outgoing.preSendHook = undefined
+})
+
+test('what happens in the chat is shown; what happens elsewhere is not', async () => {
+  await open()
+  im.tell('onReceiveMessages', { messages: [message('3')] })
+  im.tell('onReceiveMessages', { messages: [message('4', { conversationId: 'me|1|ben' }), message('5')] })
+  im.tell('onMessageModified', { message: message('2', { text: '', revokeAccountId: 'ann' }) })
+  im.tell('onMessagesDeleted', { refs: [message('1')] })
+  expect(shown()).toBe('3 ')
+
+  const typing = (senderId: string, content: string) =>
+    im.tell('onCustomNotifications', { notifications: [{ senderId, receiverId: 'me', conversationType: 1, content }] })
+  typing('ben', '{"typing":true}')
+  typing('ann', 'no json')
+  expect(chat.typing.peerIsTyping).toBe(false)
+  typing('ann', '{"typing":1}')
+  expect(chat.typing.peerIsTyping).toBe(true)
+  im.tell('onReceiveMessages', { messages: [message('6')] })
+  expect(chat.typing.peerIsTyping).toBe(false)
+})
+
+test('a sent text is safe as soon as it is stored; what was kept back or could not be stored stays with its writer', async () => {
+  await open()
+  chat.answer(message('2', { isSelf: true }))
+  outgoing.preSendHook = async () => undefined
+  expect([await chat.sendText('bad'), shown(), chat.replyTarget?.text]).toEqual([false, '2 1', '2'])
+
+  outgoing.preSendHook = undefined
+  chat.answer(undefined)
+  const { sendMessage } = im
+  im.sendMessage = async () => Promise.reject(new DOMException('', 'QuotaExceededError'))
+  expect([await chat.sendText('too much'), shown()]).toEqual([false, '2 1'])
+
+  im.sendMessage = sendMessage
+  const sent = chat.sendText('good')
+  expect([await sent, shown()]).toEqual([true, 'good 2 1'])
+  const late = chat.sendText('on its way')
+  chat.dispose()
+  expect(await late).toBe(true)
+})
+
+test.each([
+  [ImCode.blockedByPeer, '对方已将您拉黑，消息发送失败'],
+  [ImCode.memberMuted, '发送失败'],
+  [ImCode.localFailure, undefined],
+])('after refusal %i the failed message stays, with the reason under it', async (code, tip) => {
+  await open()
+  im.verdict = { code }
+  expect(await chat.sendText('hello')).toBe(true)
+  await vi.waitFor(() => expect(chat.pages.find('9')?.sendingState).toBe(SendingState.failed))
+  await new Promise(resolve => setTimeout(resolve))
+  expect(im.insertMessageToLocal.mock.calls.map(([inserted]: unknown[]) => inserted)).toEqual(
+    tip ? [expect.objectContaining({ text: tip, errorCode: code })] : [],
+  )
+})
+
+test('the peer learns that I have read a message once it is before my eyes, and only then', async () => {
+  await open()
+  im.answers.sendP2PMessageReceipt = { code: 0 }
+  chat.setInView([message('1')])
+  expect(asked('sendP2PMessageReceipt')).toBe(0)
+  chat.setWatched(true)
+  chat.setInView([message('3', { isSelf: true }), message('2'), message('1')])
+  chat.setInView([message('2'), message('1')])
+  chat.setInView([message('1')])
+  expect(asked('sendP2PMessageReceipt')).toBe(2)
+
+  im.answers.sendP2PMessageReceipt = { code: -1 }
+  chat.setInView([message('5')])
+  await new Promise(resolve => setTimeout(resolve))
+  chat.setInView([message('5'), message('4')])
+  expect(asked('sendP2PMessageReceipt')).toBe(4)
+
+  const own = message('7', { isSelf: true, messageConfig: { readReceiptEnabled: true } })
+  im.tell('onP2PReceipts', {
+    receipts: [
+      { conversationId: 'me|1|ann', time: 7 },
+      { conversationId: 'me|1|ben', time: 99 },
+    ],
+  })
+  im.tell('onP2PReceipts', { receipts: [{ conversationId: 'me|1|ann', time: 3 }] })
+  expect([chat.receipts.isRead(own), chat.receipts.isRead({ ...own, createTime: 8 })]).toEqual([true, false])
+})
+
+test.each([
+  ['nobody is muted', 0, MemberRole.normal, undefined],
+  ['members are muted', 1, MemberRole.normal, '当前群主设置为禁言'],
+  ['managers write on', 1, MemberRole.manager, undefined],
+  ['everybody is muted', 2, MemberRole.owner, '当前群主设置为禁言'],
+])('in a team: %s', async (_, chatBannedMode, memberRole, reason) => {
+  im.answers.getTeamInfo = { code: 0, data: { teamId: 't', name: 'Team', isTeamEffective: true, chatBannedMode } }
+  im.answers.getTeamMemberList = {
+    code: 0,
+    data: { finished: true, nextToken: '', memberList: [{ teamId: 't', accountId: 'me', memberRole, teamNick: 'Boss' }] },
+  }
+  await open('me|2|t')
+  await vi.waitFor(() => expect(chat.nameOf('me')).toBe('Boss'))
+  expect([chat.title, chat.closedBecause]).toEqual(['Team', reason])
+})
