@@ -3,16 +3,18 @@ import { defineConfig } from '@playwright/test'
 export default defineConfig({
   testDir: 'e2e',
   testMatch: '*.journey.ts',
-  timeout: 60_000,
+  timeout: 90_000,
+  expect: { timeout: 15_000 },
   workers: 4,
   fullyParallel: true,
   reporter: 'list',
   use: {
     viewport: { width: 390, height: 844 },
     locale: 'zh-CN',
+    permissions: ['notifications'],
     hasTouch: true,
     isMobile: true,
-    trace: 'retain-on-failure',
+    screenshot: 'only-on-failure',
     launchOptions: {
       executablePath: process.env.CHROMIUM,
       args: ['--disable-background-networking', '--disable-component-update', '--disable-sync'],

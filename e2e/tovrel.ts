@@ -3,7 +3,8 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { connect, createServer, type Server, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { test as base, type Page } from '@playwright/test'
+import { test as base } from '@playwright/test'
+import { Person } from './person.ts'
 
 /** The whole app as people run it, on a data folder of its own, behind a cable that can be cut. */
 export class Tovrel {
@@ -90,8 +91,8 @@ export class Tovrel {
 
 interface Fixtures {
   tovrel: Tovrel
-  /** Somebody with a phone of their own, who has just opened the app. */
-  person: () => Promise<Page>
+  /** Somebody with a phone of their own, who has not opened the app yet. */
+  person: (phone?: string) => Promise<Person>
 }
 
 export const test = base.extend<Fixtures>({
@@ -103,10 +104,10 @@ export const test = base.extend<Fixtures>({
     await tovrel.end()
   },
   person: async ({ browser, tovrel }, use) => {
-    await use(async () => {
+    let phones = 13900000000
+    await use(async phone => {
       const page = await (await browser.newContext()).newPage()
-      await page.goto(tovrel.url)
-      return page
+      return new Person(page, tovrel, phone ?? String(++phones))
     })
   },
 })

@@ -1,0 +1,79 @@
+import type { Person } from './person.ts'
+import { expect, test } from './tovrel.ts'
+
+/** Anna finds Ben by his phone and asks; he accepts. Both end up in their chat. */
+async function becomeFriends(anna: Person, ben: Person): Promise<void> {
+  await anna.tab('联系人').click()
+  await anna.screen.getByRole('button', { name: '添加好友' }).last().click()
+  await anna.screen.getByRole('button', { name: /搜索/ }).click()
+  await anna.screen.getByPlaceholder('账号/手机号').fill(ben.phone)
+  await anna.screen.getByRole('button', { name: ben.name }).click()
+  await anna.screen.getByRole('button', { name: /添加好友|加好友/ }).click()
+
+  await expect(ben.tab('联系人')).toContainText('1')
+  await ben.tab('联系人').click()
+  await ben.screen.getByRole('button', { name: /验证消息/ }).click()
+  await ben.screen.getByRole('button', { name: '同意' }).click()
+  await ben.screen.getByRole('button', { name: '返回' }).click()
+  await expect(ben.screen.getByRole('button', { name: anna.name })).toBeVisible()
+
+  await anna.screen.getByRole('button', { name: '发消息' }).click()
+  await ben.tab('聊天').click()
+  await ben.screen.getByRole('button', { name: anna.name }).click()
+}
+
+test('two people find each other, become friends and chat', async ({ person }) => {
+  const [anna, ben] = [await person(), await person()]
+  await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
+  await becomeFriends(anna, ben)
+
+  await anna.write('周末去爬山吗？')
+  await expect(ben.message('周末去爬山吗？')).toBeVisible()
+  await expect(anna.screen.getByLabel('已读').last()).toBeVisible()
+  await ben.screen.getByRole('textbox').pressSequentially('好')
+  await expect(anna.screen.getByText('正在输入中')).toBeVisible()
+  await ben.write('好啊，几点出发？')
+  await expect(anna.message('好啊，几点出发？')).toBeVisible()
+
+  const picture = { name: 'view.png', mimeType: 'image/png', buffer: await anna.page.screenshot() }
+  await anna.screen.getByRole('button', { name: '更多' }).click()
+  const chooser = anna.page.waitForEvent('filechooser')
+  await anna.screen.getByRole('button', { name: '相册' }).click()
+  await (await chooser).setFiles(picture)
+  const received = ben.screen.getByRole('button', { name: '图片' }).getByRole('img')
+  await expect(received).toBeVisible()
+  expect(await received.evaluate((image: HTMLImageElement) => image.decode().then(() => image.naturalWidth))).toBeGreaterThan(0)
+})
+
+test('nothing is lost or doubled when the network breaks and the server is killed', async ({ person, tovrel }) => {
+  const [anna, ben] = [await person(), await person()]
+  await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
+  await becomeFriends(anna, ben)
+  const written: string[] = []
+  const say = async (who: Person, text: string) => {
+    written.push(text)
+    await who.write(text)
+  }
+
+  await say(anna, 'one')
+  await expect(ben.message('one')).toBeVisible()
+  tovrel.cut()
+  await say(anna, 'two, without a network')
+  await say(ben, 'three, without a network')
+  await anna.page.reload()
+  tovrel.mend()
+  await expect(ben.message('two, without a network')).toBeVisible({ timeout: 30_000 })
+
+  await say(ben, 'four, just before the crash')
+  await tovrel.kill()
+  await say(ben, 'five, while it is down')
+  await tovrel.start()
+  await anna.screen.getByRole('button', { name: ben.name }).click()
+  await say(anna, 'six, after the crash')
+  for (const who of [anna, ben]) {
+    for (const text of written) await expect(who.message(text)).toHaveCount(1, { timeout: 30_000 })
+  }
+  await ben.page.reload()
+  await ben.screen.getByRole('button', { name: anna.name }).click()
+  for (const text of written) await expect(ben.message(text)).toHaveCount(1)
+})

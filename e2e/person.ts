@@ -1,0 +1,76 @@
+import type { Locator, Page } from '@playwright/test'
+import type { Tovrel } from './tovrel.ts'
+
+export const password = 'Abc123456'
+
+/** Somebody who holds a phone: every step is one that people do on the screen. */
+export class Person {
+  constructor(
+    readonly page: Page,
+    private readonly tovrel: Tovrel,
+    readonly phone: string,
+  ) {}
+
+  /** As the app names who has just registered. */
+  get name(): string {
+    return `Tovrel友${this.phone.slice(-4)}`
+  }
+
+  /** What can be touched now: the pages beneath the top one cannot. */
+  get screen(): Locator {
+    return this.page.locator('[data-state="open"]:not([inert])').last()
+  }
+
+  async open(): Promise<void> {
+    await this.page.goto(this.tovrel.url)
+  }
+
+  async agree(): Promise<void> {
+    await this.page.getByRole('button', { name: '同意', exact: true }).click()
+  }
+
+  async register(): Promise<void> {
+    await this.screen.getByRole('button', { name: '立即注册' }).click()
+    await this.proveMyPhone()
+    await this.screen.getByLabel('密码', { exact: true }).fill(password)
+    await this.screen.getByLabel('确认密码').fill(password)
+    await this.screen.getByRole('button', { name: '马上注册' }).click()
+  }
+
+  /** Fills in the phone and the code that came by SMS. */
+  async proveMyPhone(): Promise<void> {
+    await this.screen.getByRole('checkbox').click()
+    await this.screen.getByLabel('手机号').fill(this.phone)
+    await this.screen.getByRole('button', { name: '发送验证码' }).click()
+    await this.screen.getByLabel('验证码').fill(await this.tovrel.code(this.phone))
+  }
+
+  async signIn(): Promise<void> {
+    await this.screen.getByLabel('账号', { exact: true }).fill(this.phone)
+    await this.screen.getByLabel('密码', { exact: true }).fill(password)
+    await this.screen.getByRole('checkbox').click()
+    await this.screen.getByRole('button', { name: '马上登录' }).click()
+  }
+
+  /** From the first start to the conversation list. */
+  async joinTovrel(): Promise<void> {
+    await this.open()
+    await this.agree()
+    await this.register()
+    await this.signIn()
+    await this.tab('聊天').waitFor()
+  }
+
+  tab(name: '聊天' | '联系人' | '社区' | '个人中心'): Locator {
+    return this.screen.getByRole('navigation').getByRole('button', { name })
+  }
+
+  async write(text: string): Promise<void> {
+    await this.screen.getByRole('textbox').fill(text)
+    await this.screen.getByRole('button', { name: '发送' }).click()
+  }
+
+  message(text: string): Locator {
+    return this.screen.getByText(text, { exact: true })
+  }
+}
