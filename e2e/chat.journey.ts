@@ -17,9 +17,8 @@ async function becomeFriends(anna: Person, ben: Person): Promise<void> {
   await ben.screen.getByRole('button', { name: '返回' }).click()
   await expect(ben.screen.getByRole('button', { name: anna.name })).toBeVisible()
 
-  await anna.screen.getByRole('button', { name: '发消息' }).click()
-  await ben.tab('聊天').click()
-  await ben.screen.getByRole('button', { name: anna.name }).click()
+  await anna.openChatWith(ben)
+  await ben.openChatWith(anna)
 }
 
 test('two people find each other, become friends and chat', async ({ person }) => {
@@ -40,7 +39,7 @@ test('two people find each other, become friends and chat', async ({ person }) =
   const chooser = anna.page.waitForEvent('filechooser')
   await anna.screen.getByRole('button', { name: '相册' }).click()
   await (await chooser).setFiles(picture)
-  const received = ben.screen.getByRole('button', { name: '图片' }).getByRole('img')
+  const received = ben.screen.getByRole('button', { name: '图片' }).locator('img')
   await expect(received).toBeVisible()
   expect(await received.evaluate((image: HTMLImageElement) => image.decode().then(() => image.naturalWidth))).toBeGreaterThan(0)
 })
@@ -68,12 +67,12 @@ test('nothing is lost or doubled when the network breaks and the server is kille
   await tovrel.kill()
   await say(ben, 'five, while it is down')
   await tovrel.start()
-  await anna.screen.getByRole('button', { name: ben.name }).click()
+  await anna.openChatWith(ben)
   await say(anna, 'six, after the crash')
   for (const who of [anna, ben]) {
     for (const text of written) await expect(who.message(text)).toHaveCount(1, { timeout: 30_000 })
   }
   await ben.page.reload()
-  await ben.screen.getByRole('button', { name: anna.name }).click()
+  await ben.openChatWith(anna)
   for (const text of written) await expect(ben.message(text)).toHaveCount(1)
 })

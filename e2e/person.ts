@@ -65,6 +65,16 @@ export class Person {
     return this.screen.getByRole('navigation').getByRole('button', { name })
   }
 
+  /** From wherever they are, over the conversation list. */
+  async openChatWith(friend: Person): Promise<void> {
+    while (!(await this.tab('聊天').isVisible())) {
+      await this.screen.getByRole('button', { name: '返回' }).click()
+      await this.page.waitForTimeout(400)
+    }
+    await this.tab('聊天').click()
+    await this.screen.getByRole('button', { name: friend.name }).click()
+  }
+
   async write(text: string): Promise<void> {
     await this.screen.getByRole('textbox').fill(text)
     await this.screen.getByRole('button', { name: '发送' }).click()

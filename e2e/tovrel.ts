@@ -17,13 +17,13 @@ export class Tovrel {
   private readonly outlet: Server = createServer(socket => this.plugIn(socket))
 
   async start(): Promise<void> {
-    const already = this.output.length
+    this.output = ''
     this.process = spawn('node', ['--import', 'tsx', 'server/main.ts'], { env: { ...process.env, PORT: '0', DATA_DIR: this.dataDir } })
     this.process.stdout?.on('data', data => {
       this.output += data
     })
     this.process.stderr?.pipe(process.stderr)
-    const [, port] = await this.until(() => /http:\/\/localhost:(\d+)/.exec(this.output.slice(already)))
+    const [, port] = await this.until(() => /http:\/\/localhost:(\d+)/.exec(this.output))
     this.serverPort = Number(port)
     if (!this.outlet.listening) await new Promise<void>(resolve => this.outlet.listen(0, '127.0.0.1', resolve))
   }
@@ -40,10 +40,12 @@ export class Tovrel {
     return `http://localhost:${typeof address === 'object' ? address?.port : ''}`
   }
 
-  /** The code that the stand-in for SMS sent last. */
+  /** The next code that the stand-in for SMS sends to this phone; each is read once. */
   async code(phone: string): Promise<string> {
-    const found = await this.until(() => [...this.output.matchAll(new RegExp(`^\\[SMS\\] ${phone} (\\d+)$`, 'gm'))].at(-1))
-    return found[1] ?? ''
+    const message = new RegExp(`^\\[SMS\\] ${phone} (\\d+)\\n`, 'm')
+    const [text, code = ''] = await this.until(() => message.exec(this.output))
+    this.output = this.output.replace(text, '')
+    return code
   }
 
   cut(): void {
