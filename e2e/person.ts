@@ -67,11 +67,13 @@ export class Person {
 
   /** From wherever they are, over the conversation list. */
   async openChatWith(friend: Person): Promise<void> {
-    while (!(await this.tab('聊天').isVisible())) {
-      await this.screen.getByRole('button', { name: '返回' }).click()
-      await this.page.waitForTimeout(400)
+    const [tab, back] = [this.tab('聊天'), this.screen.getByRole('button', { name: '返回' })]
+    for (;;) {
+      await tab.or(back).first().waitFor()
+      if (await tab.isVisible()) break
+      await back.click()
     }
-    await this.tab('聊天').click()
+    await tab.click()
     await this.screen.getByRole('button', { name: friend.name }).click()
   }
 
