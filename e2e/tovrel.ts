@@ -8,7 +8,7 @@ import { Person } from './person.ts'
 
 /** The whole app as people run it, on a data folder of its own, behind a cable that can be cut. */
 export class Tovrel {
-  private readonly dataDir = mkdtempSync(join(tmpdir(), 'tovrel-journey-'))
+  readonly dataDir = mkdtempSync(join(tmpdir(), 'tovrel-journey-'))
   private process: ChildProcess | undefined
   private output = ''
   private serverPort = 0
@@ -18,7 +18,7 @@ export class Tovrel {
 
   async start(): Promise<void> {
     this.output = ''
-    this.process = spawn('node', ['--import', 'tsx', 'server/main.ts'], { env: { ...process.env, PORT: '0', DATA_DIR: this.dataDir } })
+    this.process = spawn('node', ['dist/server/main.js'], { env: { ...process.env, PORT: '0', DATA_DIR: this.dataDir } })
     this.process.stdout?.on('data', data => {
       this.output += data
     })

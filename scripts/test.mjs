@@ -1,3 +1,4 @@
+import { buildClient, buildServer } from './build.mjs'
 import { findChromium, installPackages, run } from './install.mjs'
 
 installPackages()
@@ -5,5 +6,6 @@ const CHROMIUM = findChromium()
 run('node_modules/.bin/biome', ['ci', '--colors=off', '.'])
 run('node_modules/.bin/tsc', ['-p', '.'])
 run('node_modules/.bin/vitest', ['run'])
-run('node_modules/.bin/vite', ['build', '--logLevel', 'warn'])
+buildClient()
+buildServer()
 run('node_modules/.bin/playwright', ['test'], { CHROMIUM })

@@ -1,0 +1,188 @@
+import { type BrowserContext, chromium, type Page } from '@playwright/test'
+import { pino } from 'pino'
+import { MessageType, P2P } from '#common/im/records.ts'
+import { openSession } from '#server/core/sessions.ts'
+import { makeFriends } from '#server/friends/friends.ts'
+import { storeMessage } from '#server/im/messages.ts'
+import { createServer, type Server } from '#server/server.ts'
+import { createUser } from '#server/users/users.ts'
+import { Tovrel } from '../e2e/tovrel.ts'
+
+const friends = 60
+const longChat = 10_000
+const friendName = '聊得最多的人'
+
+/** Works on the data folder while the app is down. */
+async function offline<T>(tovrel: Tovrel, work: (server: Server) => Promise<T>): Promise<T> {
+  const server = await createServer({ port: 0, dataDir: tovrel.dataDir }, undefined, pino({ level: 'silent' }))
+  const result = await work(server)
+  await server.close()
+  return result
+}
+
+const text = (number: number) => `第${number}条：${'下班以后一起去江边走走吧，'.repeat(1 + (number % 5))}`
+
+function write(server: Server, senderId: string, receiverId: string, count: number): Promise<void> {
+  return server.app.db.write(async tx => {
+    for (let number = 1; number <= count; number++) {
+      await storeMessage(tx, { conversationType: P2P, messageType: MessageType.text, senderId, receiverId, text: text(number) })
+    }
+  })
+}
+
+/** Opens the app anew and answers after how many milliseconds the list could be used. */
+async function openApp(context: BrowserContext, url: string): Promise<{ page: Page; usable: number; kilobytes: number }> {
+  const page = await context.newPage()
+  await page.goto(url, { waitUntil: 'commit' })
+  const usable = await page.evaluate(
+    name =>
+      new Promise<number>(resolve => {
+        const look = () => (document.body?.textContent?.includes(name) ? resolve(performance.now()) : requestAnimationFrame(look))
+        look()
+      }),
+    friendName,
+  )
+  const kilobytes = await page.evaluate(
+    before =>
+      performance
+        .getEntriesByType('resource')
+        .filter((entry): entry is PerformanceResourceTiming => 'encodedBodySize' in entry && /\.js$/.test(entry.name) && entry.startTime < before)
+        .reduce((sum, entry) => sum + entry.encodedBodySize, 0) / 1024,
+    usable,
+  )
+  return { page, usable, kilobytes }
+}
+
+/** Tapping a conversation until its newest message is drawn. */
+function openLongChat(page: Page): Promise<number> {
+  return page.evaluate(
+    ({ name, newest }) =>
+      new Promise<number>(resolve => {
+        const row = [...document.querySelectorAll('button')].find(button => button.textContent?.includes(name))
+        const started = performance.now()
+        const look = () => {
+          const pages = [...document.querySelectorAll('[data-state="open"]')]
+          const shown = pages.length > 0 && pages.at(-1)?.querySelector('textarea') && pages.at(-1)?.textContent?.includes(newest)
+          if (shown) resolve(performance.now() - started)
+          else requestAnimationFrame(look)
+        }
+        row?.click()
+        look()
+      }),
+    { name: friendName, newest: `第${longChat}条` },
+  )
+}
+
+/** Scrolls back through the history for some seconds; answers the length of every frame. */
+function scroll(page: Page): Promise<{ frames: number[]; pixels: number }> {
+  return page.evaluate(
+    () =>
+      new Promise<{ frames: number[]; pixels: number }>(resolve => {
+        const list = [...document.querySelectorAll<HTMLElement>('[data-state="open"] *')].findLast(
+          element => element.scrollHeight > element.clientHeight + 500 && /auto|scroll/.test(getComputedStyle(element).overflowY),
+        )
+        if (!list) throw new Error('There is nothing to scroll')
+        const frames: number[] = []
+        const ends = performance.now() + 6000
+        let last = performance.now()
+        let pixels = 0
+        const step = (now: number) => {
+          frames.push(now - last)
+          last = now
+          const before = list.scrollTop
+          list.scrollTop -= 80
+          pixels += before - list.scrollTop
+          if (now < ends) requestAnimationFrame(step)
+          else resolve({ frames: frames.slice(1), pixels })
+        }
+        requestAnimationFrame(step)
+      }),
+  )
+}
+
+const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0
+const show = (what: string, value: string) => console.log(`${what.padEnd(58)}${value}`)
+
+const tovrel = new Tovrel()
+const { me, friend, session } = await offline(tovrel, server =>
+  server.app.db.write(async tx => {
+    const me = await createUser(tx, { phone: '13700000000', passwordHash: '', name: '我' })
+    const session = await openSession(tx, { accountId: me.id, deviceId: 'bench', deviceKind: 'web' })
+    let friend = me.id
+    for (let number = 0; number < friends; number++) {
+      const isLast = number === friends - 1
+      const other = await createUser(tx, { phone: String(13600000000 + number), passwordHash: '', name: isLast ? friendName : `朋友${number}` })
+      await makeFriends(tx, other.id, me.id, '你好')
+      friend = other.id
+    }
+    return { me: me.id, friend, session }
+  }),
+)
+
+const browser = await chromium.launch({ executablePath: process.env.CHROMIUM })
+const newPhone = async () => {
+  const context = await browser.newContext({ viewport: { width: 390, height: 844 }, locale: 'zh-CN', permissions: ['notifications'] })
+  // The compiler marks named functions with it, also in what runs in the page.
+  await context.addInitScript('globalThis.__name = value => value')
+  await context.addInitScript(
+    stored => {
+      for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, value)
+    },
+    {
+      auth_token: session.token,
+      saved_account_id: me,
+      saved_im_token: session.imToken,
+      last_account_id: me,
+      app_device_uuid: 'bench',
+      privacy_agreed: 'true',
+    },
+  )
+  return context
+}
+
+await tovrel.start()
+const firstVisits: number[] = []
+let kilobytes = 0
+for (let visit = 0; visit < 5; visit++) {
+  const phone = await newPhone()
+  const opened = await openApp(phone, tovrel.url)
+  firstVisits.push(opened.usable)
+  kilobytes = opened.kilobytes
+  await phone.close()
+}
+show('scripts before the conversation list is usable', `${kilobytes.toFixed(0)} KB`)
+show('conversation list usable, first visit', `${median(firstVisits).toFixed(0)} ms`)
+
+const phone = await newPhone()
+const { page } = await openApp(phone, tovrel.url)
+await page.waitForTimeout(1000)
+await tovrel.kill()
+await offline(tovrel, server => write(server, friend, me, longChat))
+await tovrel.start()
+const caughtUp = Date.now()
+await page.getByText(`第${longChat}条`).first().waitFor({ timeout: 60_000 })
+show(`catching up with ${longChat} messages`, `${Date.now() - caughtUp} ms`)
+await page.waitForTimeout(3000)
+await page.close()
+
+const warmStarts: number[] = []
+const openings: number[] = []
+let frames: number[] = []
+for (let visit = 0; visit < 5; visit++) {
+  const { page, usable } = await openApp(phone, tovrel.url)
+  warmStarts.push(usable)
+  await page.waitForTimeout(1500)
+  openings.push(await openLongChat(page))
+  if (visit === 4) {
+    await page.waitForTimeout(1000)
+    const scrolled = await scroll(page)
+    frames = scrolled.frames
+    show('scrolled back', `${scrolled.pixels} px in ${frames.length} frames`)
+  }
+  await page.close()
+}
+show('conversation list usable, warm store', `${median(warmStarts).toFixed(0)} ms`)
+show(`chat with ${longChat} stored messages open`, `${median(openings).toFixed(0)} ms`)
+show('frames over 50 ms while scrolling, longest', `${frames.filter(frame => frame > 50).length}, ${Math.max(...frames).toFixed(0)} ms`)
+await browser.close()
+await tovrel.end()
