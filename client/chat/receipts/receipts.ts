@@ -1,13 +1,17 @@
 import { makeAutoObservable, observableShallow } from 'mobx'
 import { succeeded } from '#common/im/codes.ts'
 import { type ConversationId, P2P, type P2PReceipt, TEAM, type TeamReceipt } from '#common/im/records.ts'
+import { readInt } from '#common/lenient.ts'
 import { refOf } from '#im/sdk/messages.ts'
 import type { Im, Message } from '#im/sdk/types.ts'
+import { stored } from '#platform/storage.ts'
+
+const keyOf = (conversationId: ConversationId) => `peer_read_time_${conversationId}`
 
 /** Who has read what in one chat: my messages by the others, and theirs by me. */
 export class Receipts {
-  /** The peer has read everything up to this time. */
-  peerReadTime = 0
+  /** The peer has read everything up to this time. Kept, so that the marks are right before the service has answered. */
+  peerReadTime: number
   private readonly counts = new Map<string, TeamReceipt>()
   private lastSentTime = 0
   private readonly sentFor = new Set<string>()
@@ -16,6 +20,7 @@ export class Receipts {
     private readonly im: Pick<Im, 'call'>,
     private readonly conversationId: ConversationId,
   ) {
+    this.peerReadTime = readInt(stored.text(keyOf(conversationId)))
     makeAutoObservable<Receipts, 'im' | 'conversationId' | 'counts' | 'lastSentTime' | 'sentFor'>(this, {
       counts: observableShallow,
       im: false,
@@ -32,7 +37,10 @@ export class Receipts {
 
   peerHasRead(receipts: readonly P2PReceipt[]): void {
     const times = receipts.filter(receipt => receipt.conversationId === this.conversationId).map(receipt => receipt.time)
-    this.peerReadTime = Math.max(this.peerReadTime, ...times)
+    const newest = Math.max(...times)
+    if (newest <= this.peerReadTime) return
+    this.peerReadTime = newest
+    stored.setText(keyOf(this.conversationId), String(newest))
   }
 
   teamHasRead(receipts: readonly TeamReceipt[]): void {
