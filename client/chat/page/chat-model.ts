@@ -8,6 +8,7 @@ import { Sender } from '#client/chat/messages/sending.ts'
 import { TITLED_TEXT } from '#client/chat/messages/titled-text.ts'
 import { Receipts } from '#client/chat/receipts/receipts.ts'
 import { openPictures } from '#client/media/viewer/viewer.tsx'
+import { type TeamLoss, teamLossIn } from '#client/teams/notifications/team-loss.ts'
 import { ImCode, succeeded } from '#common/im/codes.ts'
 import { sameMessage } from '#common/im/ids.ts'
 import { type ConversationId, type ConversationType, MemberRole, type MessageRef, P2P, type PushConfig, TEAM, type Team } from '#common/im/records.ts'
@@ -17,7 +18,7 @@ import { conversationList } from '#im/conversations/conversation-list.ts'
 import { people } from '#im/people/people.ts'
 import { presence } from '#im/presence/presence.ts'
 import { im } from '#im/sdk/im.ts'
-import type { Im, Message } from '#im/sdk/types.ts'
+import { type Im, type Message, SendingState } from '#im/sdk/types.ts'
 import { log } from '#platform/log.ts'
 import { showAppToast } from '#ui/toast.tsx'
 import type { ChatActions, Mentions, Written } from './chat-actions.ts'
@@ -44,6 +45,8 @@ export class ChatModel implements ChatActions {
   /** The message that the list shall show next; there it is marked for a moment. */
   destination: string | undefined
   marked: string | undefined
+  /** Set when the team is gone while its chat is open. */
+  loss: TeamLoss | undefined
   /** The page is before somebody's eyes, and these messages with it. */
   isWatched = false
   inView: readonly Message[] = []
@@ -168,6 +171,7 @@ export class ChatModel implements ChatActions {
     const { code } = await this.service.deleteMessages([message])
     if (!succeeded(code)) showAppToast(t.noNetwork)
   }
+
   /** The list has come to the message. */
   arrived(): void {
     const { destination } = this
@@ -228,7 +232,7 @@ export class ChatModel implements ChatActions {
       service.on('onMessagesDeleted', ({ refs }) => pages.remove(message => refs.some(ref => sameMessage(ref, message)))),
       service.on('onConversationChanged', ({ conversations }) => {
         const clearedUpTo = conversations.find(({ conversationId }) => conversationId === this.conversationId)?.clearedUpTo ?? 0
-        pages.remove(message => message.createTime <= clearedUpTo)
+        pages.remove(message => message.createTime <= clearedUpTo && message.sendingState !== SendingState.sending)
       }),
       service.on('onP2PReceipts', data => receipts.peerHasRead(data.receipts)),
       service.on('onTeamReceipts', data => receipts.teamHasRead(data.receipts)),
@@ -261,6 +265,7 @@ export class ChatModel implements ChatActions {
       )
     }
     if (messages.some(({ isSelf }) => !isSelf)) this.typing.show(false)
+    this.loss ??= teamLossIn(messages, this.service.account)
     this.pages.receive(messages)
   }
 

@@ -4,10 +4,12 @@ import { useEffect } from 'react'
 import { InputBar } from '#client/chat/input-bar/input-bar.tsx'
 import { MessageMenu } from '#client/chat/menu/message-menu.tsx'
 import { MessageListView } from '#client/chat/messages/message-list-view.tsx'
+import { t as lossTexts } from '#client/teams/notifications/team-loss.ts'
 import { P2P } from '#common/im/records.ts'
 import { bannedUsers } from '#im/people/banned-user-cache.ts'
 import { presence } from '#im/presence/presence.ts'
-import { usePage, usePageModel } from '#ui/navigation.tsx'
+import { tell } from '#ui/dialogs.tsx'
+import { closeToFirstPage, usePage, usePageModel } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
 import { Failed, PageLoading } from '#ui/page-states.tsx'
 import { ChatModel } from './chat-model.ts'
@@ -33,7 +35,11 @@ export default observer(function ChatPage({ conversationId, anchorTime }: ChatPa
     }
   }, [chat, page])
 
-  const { pages, typing, menuOf } = chat
+  const { pages, typing, menuOf, loss } = chat
+  useEffect(() => {
+    if (loss) void tell({ title: lossTexts.title, text: lossTexts[loss], ok: lossTexts.ok }).then(closeToFirstPage)
+  }, [loss])
+
   const isEmpty = pages.list.messages.length === 0
   return (
     <Page title={typing.peerIsTyping ? t.typing : chat.title} subtitle={<OnlineMark chat={chat} />} footer={<InputBar chat={chat} />} fixed>

@@ -39,7 +39,6 @@ export class ChatCache {
   watch(conversationId: ConversationId, im: Pick<Im, 'call'>): void {
     this.watched = conversationId
     void im.call('setCurrentConversation', { conversationId })
-    void im.call('clearUnreadCountByIds', { conversationIds: [conversationId] })
   }
 
   /** Another chat may have taken its place already. */
