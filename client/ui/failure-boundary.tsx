@@ -5,8 +5,14 @@ import { Failed } from './page-states.tsx'
 
 const t = texts({ broken: ['这里出了点问题', 'Something went wrong here'] })
 
-/** A page that fails takes no other one with it. */
-export class FailureBoundary extends Component<{ children: ReactNode }, { failed: boolean }> {
+interface BoundaryProps {
+  children: ReactNode
+  /** Stands in the place of what failed. */
+  instead?: ReactNode
+}
+
+/** What fails takes nothing around it with it. */
+export class FailureBoundary extends Component<BoundaryProps, { failed: boolean }> {
   override state = { failed: false }
 
   static getDerivedStateFromError() {
@@ -18,6 +24,7 @@ export class FailureBoundary extends Component<{ children: ReactNode }, { failed
   }
 
   override render() {
-    return this.state.failed ? <Failed message={t.broken} onRetry={() => location.reload()} /> : this.props.children
+    const { children, instead = <Failed message={t.broken} onRetry={() => location.reload()} /> } = this.props
+    return this.state.failed ? instead : children
   }
 }

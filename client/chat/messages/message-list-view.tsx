@@ -6,9 +6,9 @@ import { MessageRow } from '#client/chat/bubbles/message-row.tsx'
 import type { ChatModel } from '#client/chat/page/chat-model.ts'
 import { t } from '#client/chat/page/chat-texts.ts'
 import type { Message } from '#im/sdk/types.ts'
+import { FailureBoundary } from '#ui/failure-boundary.tsx'
 import { Spinner } from '#ui/spinner.tsx'
 import { formatConversationTime } from '#ui/time.ts'
-import { MessageBoundary } from './message-boundary.tsx'
 import css from './message-list-view.module.css'
 import { ReadingPlace } from './reading-place.ts'
 
@@ -79,7 +79,7 @@ const Row = observer(function Row({ message, older, newer, chat, place }: RowPro
   const showsTime = !older || message.createTime - older.createTime > quietTime
   return (
     <div ref={place.attachRow} className={css.row} data-row={message.messageClientId}>
-      <MessageBoundary>
+      <FailureBoundary instead={<p className={css.unreadable}>{t.unreadable}</p>}>
         <MessageRow
           message={message}
           chat={chat}
@@ -89,7 +89,7 @@ const Row = observer(function Row({ message, older, newer, chat, place }: RowPro
           marked={chat.marked === message.messageClientId}
           read={chat.receipts.isRead(message)}
         />
-      </MessageBoundary>
+      </FailureBoundary>
     </div>
   )
 })
