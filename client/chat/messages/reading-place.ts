@@ -66,15 +66,14 @@ export class ReadingPlace {
 
   readonly onScroll = (): void => {
     const { pages } = this
-    const { from } = this.view()
-    if (from > nearFoot) pages.stopFollowing()
+    this.remember()
+    this.draw()
+    this.loadMore(true)
+    if (this.view().from > nearFoot) pages.stopFollowing()
     else if (!pages.followLatest && !pages.hasMoreNewer) {
       this.readsOn = pages.pending.length > 0
       void pages.showLatest()
     }
-    this.remember()
-    this.draw()
-    this.loadMore()
   }
 
   /** After every drawing, before the eye sees it. */
@@ -96,6 +95,7 @@ export class ReadingPlace {
     const { scroller, messages, heights } = this
     const index = messages.findIndex(message => message.messageClientId === messageClientId)
     if (!scroller || index < 0) return true
+    this.measure()
     const below = heights.foot(messages, index)
     const middle = (scroller.clientHeight - heights.of(messages[index] as Message)) / 2
     scroller.scrollTop = -Math.max(0, below - middle)
@@ -170,10 +170,11 @@ export class ReadingPlace {
     this.drawn = heights.between(messages, Math.max(0, from - reserve), to + reserve)
   }
 
-  private loadMore(): void {
+  /** After a failure only the reader's next move asks again. */
+  private loadMore(byReader = false): void {
     const { pages, messages, heights } = this
     const { from, to } = this.view()
-    if (pages.loading) return
+    if (pages.loading || (pages.failed && !byReader)) return
     if (pages.hasMoreNewer && from < loadAhead) void pages.loadNewer()
     else if (pages.hasMoreOlder && heights.between(messages, to, to + loadAhead).end === messages.length) void pages.loadOlder()
   }

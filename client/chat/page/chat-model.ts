@@ -157,9 +157,13 @@ export class ChatModel implements ChatActions {
   }
 
   async jumpTo(ref: MessageRef): Promise<void> {
-    if (!this.pages.list.find(ref.messageClientId)) await this.pages.open(ref.createTime)
-    if (this.pages.list.find(ref.messageClientId)) this.goTo(ref.messageClientId)
-    else showAppToast(t.gone)
+    if (!this.pages.list.find(ref.messageClientId)) {
+      const { data = [] } = await this.service.getMessagesByRefs([ref])
+      const [message] = data
+      if (!message) return showAppToast(t.gone)
+      await this.pages.open(message.createTime)
+    }
+    this.goTo(ref.messageClientId)
   }
 
   async revoke(message: Message): Promise<void> {

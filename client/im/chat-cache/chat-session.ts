@@ -23,6 +23,8 @@ export class ChatSession {
   hasMoreMembers = true
   private nextToken = ''
   private fetching = false
+  private readonly asked = new Set<string>()
+  private readonly wanted: string[] = []
   private readonly ends: (() => void)[] = []
 
   constructor(
@@ -32,12 +34,16 @@ export class ChatSession {
     const { type, target } = readConversationId(conversationId)
     this.type = type
     this.target = target
-    makeAutoObservable<ChatSession, 'im' | 'nextToken' | 'fetching' | 'ends'>(this, {
+    makeAutoObservable<ChatSession, 'im' | 'nextToken' | 'fetching' | 'asked' | 'wanted' | 'want' | 'ends'>(this, {
       team: observableRef,
       members: observableShallow,
       im: false,
       nextToken: false,
       fetching: false,
+      asked: false,
+      wanted: false,
+      want: false,
+      nameOf: false,
       ends: false,
     })
     if (type === TEAM) this.followTeam()
@@ -52,18 +58,21 @@ export class ChatSession {
     return this.members.get(this.im.account)
   }
 
-  /** Alias, else the name in the team, else the nickname. */
+  /** Alias, else the name in the team, else the nickname. Asks for members that are not loaded yet. */
   nameOf(accountId: string): string {
+    if (this.members.size > 0 && this.hasMoreMembers && !this.members.has(accountId)) this.want(accountId)
     return people.friends.get(accountId)?.alias.trim() || this.members.get(accountId)?.teamNick.trim() || people.nameOf(accountId)
   }
 
   /** The team, the first members and my own membership. */
   async load(): Promise<void> {
     if (this.type !== TEAM) return
+    this.nextToken = ''
+    this.hasMoreMembers = true
     const { code, data } = await this.im.call('getTeamInfo', { teamId: this.target })
     if (succeeded(code) && data) runInAction(() => (this.team = data))
     await this.fetchMembers(firstPage)
-    if (!this.me) await this.fetchMember(this.im.account)
+    if (!this.me) this.want(this.im.account)
   }
 
   /** The next page of members; a call while one runs does nothing. */
@@ -84,8 +93,16 @@ export class ChatSession {
     for (const end of this.ends.splice(0)) end()
   }
 
-  private async fetchMember(accountId: string): Promise<void> {
-    const { code, data } = await this.im.call('getTeamMemberListByIds', { teamId: this.target, accountIds: [accountId] })
+  /** Those wanted at the same moment are asked for together, each once. */
+  private want(accountId: string): void {
+    if (this.asked.has(accountId)) return
+    this.asked.add(accountId)
+    if (this.wanted.length === 0) queueMicrotask(() => void this.fetchWanted())
+    this.wanted.push(accountId)
+  }
+
+  private async fetchWanted(): Promise<void> {
+    const { code, data } = await this.im.call('getTeamMemberListByIds', { teamId: this.target, accountIds: this.wanted.splice(0) })
     if (succeeded(code) && data) runInAction(() => this.keep(data))
   }
 
