@@ -78,7 +78,8 @@ test('without a network it tries less and less often, until the network is back'
   const early = FakeSocket.all.length
   await vi.advanceTimersByTimeAsync(60_000)
   const late = FakeSocket.all.length - early
-  expect([early > 4, early < 9, late > 1, late < 8]).toEqual([true, true, true, true])
+  // Pauses differ by chance: between 4 and 12 seconds in the end.
+  expect([early > 4, early < 10, late > 4, late < 16]).toEqual([true, true, true, true])
 
   const answer = connection.request('getFriendList')
   FakeSocket.refuses = false
