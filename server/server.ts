@@ -5,6 +5,7 @@ import staticFiles from '@fastify/static'
 import websocket from '@fastify/websocket'
 import fastify, { type FastifyInstance } from 'fastify'
 import { type Logger, pino } from 'pino'
+import { imLimits } from '#common/im/limits.ts'
 import type { App } from './core/app.ts'
 import { type Clock, systemClock } from './core/clock.ts'
 import { Database } from './core/database.ts'
@@ -61,7 +62,7 @@ export async function createServer(settings: Settings, clock: Clock = systemCloc
     reply.header('access-control-allow-methods', 'GET, POST, PUT, DELETE')
     if (request.method === 'OPTIONS') return reply.status(204).send()
   })
-  await http.register(websocket, { options: { maxPayload: 256 * 1024, perMessageDeflate: false } })
+  await http.register(websocket, { options: { maxPayload: imLimits.frameBytes, perMessageDeflate: false } })
   await http.register(multipart, { limits: { files: 1 } })
   if (settings.clientDir) await serveClient(http, settings.clientDir)
   const routes = createRoutes(app, http)

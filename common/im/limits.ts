@@ -18,4 +18,6 @@ export const imLimits = {
   replyWithin: 15_000,
   sendGivenUpAfter: 30_000,
   page: 100,
+  /** Of a request over the socket. */
+  frameBytes: 256 * 1024,
 } as const

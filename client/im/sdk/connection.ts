@@ -1,6 +1,6 @@
 import { ImCode, succeeded } from '#common/im/codes.ts'
 import { imLimits } from '#common/im/limits.ts'
-import type { ImArgs, ImEventFrame, ImOperation, ImReply, LoginAnswer } from '#common/im/operations.ts'
+import type { ImArgs, ImEventFrame, ImOperation, ImReply, ImRequest, LoginAnswer } from '#common/im/operations.ts'
 import type { SentMessage } from '#common/im/records.ts'
 
 const firstPause = 300
@@ -11,6 +11,7 @@ const openedWithin = 8000
 /** A socket that slept only looks alive: it is given up when nothing comes back for this long. */
 const pingAnsweredWithin = 4000
 const looksEvery = 5000
+const mostBytesOfCharacter = 3
 
 /** Whoever made the connection gives the credentials, and hears of everything that it brings. */
 export interface ConnectionOwner {
@@ -28,7 +29,7 @@ export interface ConnectionOwner {
 
 interface Request {
   op: ImOperation
-  args: unknown
+  frame: string
   sent: boolean
   answer: (reply: ImReply) => void
 }
@@ -92,10 +93,11 @@ export class Connection {
 
   private ask(op: ImOperation, args: unknown, answer: (reply: ImReply) => unknown, within: number = imLimits.replyWithin): number {
     const id = this.nextId++
+    const frame = JSON.stringify({ id, op, args } satisfies ImRequest)
     const timer = setTimeout(() => this.fail(id), within)
     this.requests.set(id, {
       op,
-      args,
+      frame,
       sent: false,
       answer: reply => {
         clearTimeout(timer)
@@ -114,7 +116,9 @@ export class Connection {
     const request = this.requests.get(id)
     if (!request || this.socket?.readyState !== 1) return
     request.sent = true
-    this.socket.send(JSON.stringify({ id, op: request.op, args: request.args }))
+    // The service hangs up on more, again and again.
+    if (request.frame.length * mostBytesOfCharacter > imLimits.frameBytes) request.answer({ id, code: ImCode.badArgument, errorDetails: '内容太长' })
+    else this.socket.send(request.frame)
   }
 
   private hurry(): void {

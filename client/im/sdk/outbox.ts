@@ -4,6 +4,7 @@ import { ImCode, succeeded } from '#common/im/codes.ts'
 import { readConversationId } from '#common/im/ids.ts'
 import { imLimits } from '#common/im/limits.ts'
 import type { ConversationId, SentMessage } from '#common/im/records.ts'
+import { logError } from '#platform/log.ts'
 import type { AccountLink } from './account-link.ts'
 import { renewConversation, type Told } from './incoming.ts'
 import { forService, isFile, keyOf, rowOf } from './messages.ts'
@@ -101,7 +102,10 @@ export class Outbox {
       }
       await this.deliver(row.key, since)
     })
-    this.lanes.set(row.conversationId, turn)
+    this.lanes.set(
+      row.conversationId,
+      turn.catch(error => logError('[IM] a message could not be sent', error)),
+    )
   }
 
   private async deliver(key: string, since: number): Promise<void> {

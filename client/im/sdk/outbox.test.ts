@@ -1,0 +1,94 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ImArgs } from '#common/im/operations.ts'
+import type { OutgoingMessage } from '#common/im/records.ts'
+import { ImClient } from './client.ts'
+import type { Upload } from './outbox.ts'
+import { MemoryDatabase } from './store/memory-database.ts'
+import { FakeService } from './testing.ts'
+import { type Message, SendingState } from './types.ts'
+
+const chat = 'me|1|ann'
+let service: FakeService
+let client: ImClient
+/** What reached the service, in order. */
+let stored: OutgoingMessage[]
+let upload: Upload
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  service = new FakeService()
+  stored = []
+  service.answer = ({ op, args }) => (op === 'sendMessage' ? store(args as ImArgs<'sendMessage'>) : { data: [] })
+  upload = async () => ({ url: '/files/a' })
+  client = new ImClient({
+    address: () => '',
+    WebSocket: service.WebSocket,
+    openDatabase: async () => new MemoryDatabase(),
+    upload: (...args) => upload(...args),
+  })
+  await soon(client.login('me', 'token'))
+})
+afterEach(async () => {
+  await soon(client.logout())
+  vi.useRealTimers()
+})
+
+function store({ message }: ImArgs<'sendMessage'>) {
+  stored.push(message)
+  return { seq: stored.length, data: { ...message, senderId: 'me', messageServerId: String(stored.length), createTime: Date.now() } }
+}
+/** What comes of it within a moment. */
+const soon = async <Result>(result: Promise<Result>): Promise<Result> => {
+  await vi.advanceTimersByTimeAsync(100)
+  return result
+}
+const newest = async () => (await soon(client.getMessagePage({ conversationId: chat, direction: 'older', limit: 1 }))).data?.[0] as Message
+const picture = () => client.createImageMessage(new Blob(['x']), 'a.jpg', 1, 1)
+
+test('a message that gets no answer fails after half a minute, and goes out with the same id when it is sent again', async () => {
+  const { answer } = service
+  service.answer = request => (request.op === 'sendMessage' ? undefined : answer(request))
+  const message = client.createTextMessage('hello')
+  const given = client.sendMessage(message, chat, { broadcast: true })
+  await vi.advanceTimersByTimeAsync(29_000)
+  expect((await newest()).sendingState).toBe(SendingState.sending)
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(await given).toMatchObject({ code: -1, data: { sendingState: SendingState.failed } })
+
+  service.answer = answer
+  const again = await soon(client.sendMessage(await newest(), chat))
+  expect(again.code).toBe(0)
+  expect(stored).toMatchObject([{ messageClientId: message.messageClientId, broadcast: true }])
+})
+
+test('a refusal is told at once', async () => {
+  service.answer = () => ({ code: 102426, errorDetails: 'blocked' })
+  const given = await soon(client.sendMessage(client.createTextMessage('hello'), chat))
+  expect(given).toMatchObject({ code: 102426, errorDetails: 'blocked', data: { sendingState: SendingState.failed } })
+})
+
+test('a text waits a little for the picture before it, but not for as long as a film takes', async () => {
+  for (const [seconds, order] of [
+    [3, ['picture', 'text']],
+    [20, ['text', 'picture']],
+  ] as const) {
+    stored = []
+    upload = () => new Promise(resolve => setTimeout(() => resolve({ url: '/files/a' }), seconds * 1000))
+    const messages = { picture: picture(), text: client.createTextMessage('look') }
+    void client.sendMessage(messages.picture, chat)
+    void client.sendMessage(messages.text, chat)
+    await vi.advanceTimersByTimeAsync(25_000)
+    expect(stored.map(message => message.messageClientId)).toEqual(order.map(name => messages[name].messageClientId))
+  }
+})
+
+test('an upload that keeps failing can be tried again with the same file', async () => {
+  upload = async () => {
+    throw new Error('no space')
+  }
+  const given = client.sendMessage(picture(), chat)
+  await vi.advanceTimersByTimeAsync(31_000)
+  expect(await given).toMatchObject({ code: -1, errorDetails: 'no space', data: { attachmentUploadState: SendingState.failed } })
+  upload = async file => ({ url: `/files/${file.size}` })
+  expect(await soon(client.sendMessage(await newest(), chat))).toMatchObject({ code: 0, data: { attachment: { url: '/files/1' } } })
+})
