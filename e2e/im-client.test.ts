@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Message } from '#client/im/sdk/types.ts'
 import type { Conversation, Team } from '#common/im/records.ts'
+import { textTo } from '#server/im/testing.ts'
 import { startTestServer, type TestServer } from '#server/testing.ts'
 import { TestPhone } from './test-phone.ts'
 
@@ -157,6 +158,11 @@ test('tabs of one browser show the same, and send nothing twice', async () => {
   for (const client of [first, anna.client]) client.wake()
   await sent
   await expect.poll(() => [seenByFirst.at(-1), ben.heard]).toEqual(['from the second tab 1', ['before', 'from the second tab']])
+
+  anna.heard = []
+  const elsewhere = await anna.account.connect()
+  await elsewhere.ask('sendMessage', textTo(ben.account, { text: 'from another device' }))
+  await expect.poll(() => anna.heard.filter(text => text === 'from another device')).toHaveLength(2)
   const query = { conversationId: anna.chatWith(ben), direction: 'older', limit: 9 } as const
   expect((await first.getMessagePage(query)).data).toEqual((await anna.client.getMessagePage(query)).data)
 })

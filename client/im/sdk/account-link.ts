@@ -4,6 +4,7 @@ import type { SentMessage } from '#common/im/records.ts'
 import { logError } from '#platform/log.ts'
 import { Connection, type ConnectionOwner } from './connection.ts'
 import { merged, readAhead, type Told, takeIn } from './incoming.ts'
+import { keyOf } from './messages.ts'
 import { Outbox, type Upload } from './outbox.ts'
 import { type Database, isHistoryMark, type Writing } from './store/database.ts'
 import { Draft } from './store/draft.ts'
@@ -45,6 +46,8 @@ export class AccountLink implements ConnectionOwner {
   /** How far the service's clock is ahead of this device's. */
   private ahead = 0
   private lastTime = 0
+  /** Own messages that were stored by a reply without an event's number. */
+  private readonly acknowledged = new Set<string>()
 
   constructor(
     readonly account: string,
@@ -132,12 +135,19 @@ export class AccountLink implements ConnectionOwner {
       this.seen = frame.seq
     }
     if (frame.event === 'onKickedOffline') this.connection.close()
-    this.take(frame)
+    this.take(this.withoutAcknowledged(frame))
   }
 
-  /** The service has stored an own message: its reply stands for the event that only the other devices get. */
   sent(message: SentMessage, seq?: number): void {
+    if (seq === undefined) this.acknowledged.add(keyOf(message))
     this.received({ seq, event: 'onReceiveMessages', data: { messages: [message] } satisfies Partial<ImEvents['onReceiveMessages']> })
+  }
+
+  /** The event may follow the reply. Its number counts; its message is known. */
+  private withoutAcknowledged(frame: ImEventFrame): ImEventFrame {
+    if (frame.event !== 'onReceiveMessages' || frame.seq === undefined || this.acknowledged.size === 0) return frame
+    const data = frame.data as ImEvents['onReceiveMessages']
+    return { ...frame, data: { ...data, messages: data.messages.filter(message => !this.acknowledged.delete(keyOf(message))) } }
   }
 
   private take(item: ImEventFrame | Reload): void {

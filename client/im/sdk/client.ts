@@ -1,4 +1,4 @@
-import { makeObservable, observable, runInAction, toJS } from 'mobx'
+import { makeObservable, observable, runInAction } from 'mobx'
 import { ImCode, succeeded } from '#common/im/codes.ts'
 import { readConversationId } from '#common/im/ids.ts'
 import { imLimits } from '#common/im/limits.ts'
@@ -10,7 +10,7 @@ import { ask } from './answers.ts'
 import { deserialise, forwardOf, serialise } from './copies.ts'
 import { keepPage, storedPage } from './history.ts'
 import { forgetUnsent, leavePlaceholder, type Told } from './incoming.ts'
-import { fileAttachment, fromService, keyOf, newMessage, refOf, rowOf } from './messages.ts'
+import { fileAttachment, fromService, keyOf, newMessage, plainMessage, refOf, rowOf } from './messages.ts'
 import type { Upload } from './outbox.ts'
 import type { Database } from './store/database.ts'
 import { type ClientEvents, type Im, type ImResult, type LoginStatus, type Message, SendingState, type SendParams } from './types.ts'
@@ -20,6 +20,8 @@ export interface ImOptions {
   WebSocket: typeof WebSocket
   openDatabase(account: string): Promise<Database>
   upload: Upload
+  /** Calls it whenever the connection may have died unnoticed, or may come back. */
+  onWake?(wake: () => void): void
 }
 
 const ok: ImResult = { code: ImCode.ok }
@@ -44,11 +46,10 @@ export class ImClient implements Im {
   }
 
   /** The phone woke up, or has a network again. */
-  wake(): void {
-    this.link?.connection.wake()
-  }
+  readonly wake = () => this.link?.connection.wake()
 
   async init(): Promise<ImResult> {
+    this.options.onWake?.(this.wake)
     return ok
   }
 
@@ -111,7 +112,7 @@ export class ImClient implements Im {
     return this.create({ messageType: MessageType.tip, text })
   }
   createForwardMessage(message: Message): Message | undefined {
-    return forwardOf(this.account, this.now(), toJS(message))
+    return forwardOf(this.account, this.now(), plainMessage(message))
   }
 
   async sendMessage(message: Message, conversationId: ConversationId, params?: SendParams): Promise<ImResult<Message>> {
@@ -154,7 +155,7 @@ export class ImClient implements Im {
     if (type === 0) return { code: ImCode.badArgument, errorDetails: '参数错误' }
     const isSelf = senderId === this.account
     const message: Message = {
-      ...toJS(given),
+      ...plainMessage(given),
       conversationId,
       conversationType: type,
       senderId,
@@ -167,7 +168,7 @@ export class ImClient implements Im {
   }
 
   updateLocalExtension(message: Message, localExtension: string): Promise<ImResult<Message>> {
-    return this.keepLocally({ ...toJS(message), localExtension })
+    return this.keepLocally({ ...plainMessage(message), localExtension })
   }
 
   async getMessagePage(query: MessagePageQuery): Promise<ImResult<Message[]>> {

@@ -23,8 +23,8 @@ export interface ConnectionOwner {
   refused(reply: ImReply): void
   lost(): void
   received(frame: ImEventFrame): void
-  /** A reply that also stands for an event; it counts however late it comes. */
-  sent(message: SentMessage, seq: number): void
+  /** The service has stored an own message. With a number the reply also stands for an event, and counts however late it comes. */
+  sent(message: SentMessage, seq?: number): void
 }
 
 interface Request {
@@ -156,8 +156,10 @@ export class Connection {
     this.heard = Date.now()
     if ('event' in frame) this.owner.received(frame)
     else {
-      if (frame.seq !== undefined) this.owner.sent(frame.data as SentMessage, frame.seq)
-      this.requests.get(frame.id)?.answer(frame)
+      const request = this.requests.get(frame.id)
+      const isStored = request?.op === 'sendMessage' && succeeded(frame.code)
+      if (isStored || frame.seq !== undefined) this.owner.sent(frame.data as SentMessage, frame.seq)
+      request?.answer(frame)
     }
   }
 

@@ -64,9 +64,9 @@ const effects: { [Event in keyof ImEvents]?: Effect<ImEvents[Event]> } = {
     for (const sent of messages) {
       const stored = await tx.get('messages', keyOf(sent))
       const message = await storeSent(tx, account, sent, stored)
-      if (!stored || !message.isSelf) received.push(message)
-      // An own message is new here only once: by the reply, or by the event when the reply was lost.
-      else if (!stored.message.messageServerId) told.push({ event: 'onMessageStatus', data: { message } })
+      const isReply = unreadCount === undefined
+      if (message.isSelf && stored && !stored.message.messageServerId) told.push({ event: 'onMessageStatus', data: { message } })
+      else if (!stored || !isReply) received.push(message)
     }
     if (received.length > 0) told.push({ event: 'onReceiveMessages', data: { messages: received } })
     const newest = messages.at(-1)

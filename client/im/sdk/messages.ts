@@ -22,6 +22,13 @@ export function newMessage(account: string, createTime: number, fields: Partial<
   }
 }
 
+/** Pages may hold observable objects, which no store takes. */
+export const plain = <Value>(value: Value): Value => JSON.parse(JSON.stringify(value))
+
+export function plainMessage({ localFile, ...message }: Message): Message {
+  return { ...plain(message), ...(localFile ? { localFile } : {}) }
+}
+
 export function fileAttachment(file: Blob, name: string, more: Partial<FileAttachment> = {}): FileAttachment {
   const known = extensionOf(name)
   const ext = known || (/^[a-z]+\/(?:x-)?([a-z0-9]{1,8})(?:;|$)/.exec(file.type)?.[1] ?? '')

@@ -1,13 +1,12 @@
-import { toJS } from 'mobx'
 import { sizeProblem } from '#common/files.ts'
 import { ImCode, succeeded } from '#common/im/codes.ts'
 import { readConversationId } from '#common/im/ids.ts'
 import { imLimits } from '#common/im/limits.ts'
-import type { ConversationId, SentMessage } from '#common/im/records.ts'
+import type { ConversationId } from '#common/im/records.ts'
 import { logError } from '#platform/log.ts'
 import type { AccountLink } from './account-link.ts'
 import { renewConversation, type Told } from './incoming.ts'
-import { forService, isFile, keyOf, rowOf } from './messages.ts'
+import { forService, isFile, keyOf, plain, plainMessage, rowOf } from './messages.ts'
 import type { MessageRow } from './store/database.ts'
 import { type ImResult, type Message, SendingState, type SendParams } from './types.ts'
 
@@ -52,7 +51,7 @@ export class Outbox {
     const { type, target } = readConversationId(conversationId)
     if (type === 0) return { code: ImCode.badArgument, errorDetails: '参数错误' }
     const message: Message = {
-      ...toJS(given),
+      ...plainMessage(given),
       conversationId,
       conversationType: type,
       senderId: account,
@@ -62,7 +61,7 @@ export class Outbox {
       sendingState: SendingState.sending,
     }
     if (needsUpload(message)) message.attachmentUploadState = SendingState.sending
-    const row: MessageRow = { ...rowOf(message), queued: message.createTime, params: toJS(params) }
+    const row: MessageRow = { ...rowOf(message), queued: message.createTime, params: params && plain(params) }
     const told = await database.write(async tx => {
       const params = row.params ?? (await tx.get('messages', row.key))?.params
       tx.put('messages', { ...row, params })
@@ -116,10 +115,7 @@ export class Outbox {
       // Settled meanwhile, perhaps by another tab.
       if (row?.queued === undefined || needsUpload(row.message)) return
       const reply = await connection.request('sendMessage', { message: { ...forService(row.message), ...row.params } })
-      if (succeeded(reply.code)) {
-        if (reply.seq === undefined) this.link.sent(reply.data as SentMessage)
-        return
-      }
+      if (succeeded(reply.code)) return
       const mayPass = reply.code === ImCode.localFailure || reply.code === ImCode.serverError
       if (!mayPass || this.isGivenUp(since)) return this.fail(row, reply.code, reply.errorDetails)
       await pause(pauseBetweenTries)

@@ -60,7 +60,7 @@ export interface Im {
   readonly account: string
   /** Observable. */
   readonly status: LoginStatus
-  /** Opens the store of the device. */
+  /** Comes before everything else, and may be called again. */
   init(): Promise<ImResult>
   /**
    * Succeeds at once when this account was signed in here before: the connection follows. Should the service

@@ -21,6 +21,8 @@ export class Draft implements Writing {
     const rows = this.rows[table]
     const row = rows.get(key) ?? this.source.get(table, key)
     rows.set(key, row)
+    // Perhaps nobody waits for it: then a failure is told by the others.
+    row.catch(() => {})
     return row as Promise<Tables[Name] | undefined>
   }
 
