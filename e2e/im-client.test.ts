@@ -124,6 +124,22 @@ test('a team that gets another name has it in the list at once, and after the ap
   expect(await anna.client.getStoredConversations()).toEqual(told)
 })
 
+test('a jump far back leaves no hole in the history, which is then there without a network', async () => {
+  await anna.open()
+  for (const text of numbered('a', 60)) await anna.write(ben, text)
+  await ben.open()
+  const { data = [] } = await ben.client.getMessagePage({ conversationId: ben.chatWith(anna), direction: 'older', limit: 60 })
+  const other = await new TestPhone(ben.account, () => server).open()
+  const page = { conversationId: other.chatWith(anna), limit: 6 }
+  const around = await other.client.getMessagePage({ ...page, direction: 'around', anchorTime: data[10]?.createTime })
+  expect(textsOf(around.data ?? [])).toEqual(['a7', 'a8', 'a9', 'a10', 'a11', 'a12'])
+  const newer = await other.client.getMessagePage({ ...page, direction: 'newer', anchorTime: data[12]?.createTime })
+  expect(textsOf(newer.data ?? [])).toEqual(['a13', 'a14', 'a15', 'a16', 'a17', 'a18'])
+  expect(textsOf(await other.history(anna))).toEqual(numbered('a', 60))
+  other.cable.cut()
+  expect(textsOf(await other.history(anna))).toEqual(numbered('a', 60))
+})
+
 test('a displaced device hears why, and does not come back; neither does one whose session has ended', async () => {
   await Promise.all([anna.open(), ben.open()])
   const ends: string[] = []

@@ -158,17 +158,22 @@ export class AccountLink implements ConnectionOwner {
   private async work(): Promise<void> {
     this.working = true
     while (this.inbox.length > 0) {
-      const items = this.inbox.splice(0, batch)
-      try {
-        const told = merged(await this.database.write(tx => this.store(tx, items)))
-        this.hear(told)
-        const sent = told.filter(({ event }) => event === 'onMessageStatus')
-        if (sent.length > 0) this.tabs?.postMessage(sent)
-      } catch (error) {
-        logError('[IM] events could not be taken in', error)
-      }
+      await this.takeInAll(this.inbox.splice(0, batch))
     }
     this.working = false
+  }
+
+  private async takeInAll(items: readonly (ImEventFrame | Reload)[]): Promise<void> {
+    try {
+      const told = merged(await this.database.write(tx => this.store(tx, items)))
+      this.hear(told)
+      const sent = told.filter(({ event }) => event === 'onMessageStatus')
+      if (sent.length > 0) this.tabs?.postMessage(sent)
+    } catch (error) {
+      // One event that cannot be taken in does not take its neighbours along.
+      if (items.length > 1) for (const item of items) await this.takeInAll([item])
+      else logError('[IM] an event could not be taken in', error)
+    }
   }
 
   /** The events' effects and the number of the last one are stored together: a crash loses none, and doubles none. */
