@@ -76,3 +76,27 @@ test('nothing is lost or doubled when the network breaks and the server is kille
   await ben.openChatWith(anna)
   for (const text of written) await expect(ben.message(text)).toHaveCount(1)
 })
+
+test('new messages and the keyboard leave the reader where they are', async ({ person }) => {
+  const [anna, ben] = [await person(), await person()]
+  await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
+  await becomeFriends(anna, ben)
+  for (let line = 1; line <= 30; line++) await anna.write(`line ${line}.`)
+  await expect(ben.message('line 30.')).toBeInViewport()
+  const { width, height } = ben.page.viewportSize() ?? { width: 0, height: 0 }
+  await ben.page.setViewportSize({ width, height: height / 2 })
+  await expect(ben.message('line 30.')).toBeInViewport({ ratio: 1 })
+  await ben.page.setViewportSize({ width, height })
+
+  await ben.screen.getByRole('log').evaluate(async list => {
+    list.scrollBy(0, -600)
+    await Promise.all(list.getAnimations({ subtree: true }).map(motion => motion.finished))
+  })
+  await expect(ben.message('line 30.')).not.toBeInViewport()
+  const place = await ben.message('line 12.').boundingBox()
+  await anna.write('something new')
+  await ben.screen.getByText('1条新消息').waitFor()
+  expect(await ben.message('line 12.').boundingBox()).toEqual(place)
+  await ben.screen.getByText('1条新消息').click()
+  await expect(ben.message('something new')).toBeInViewport({ ratio: 1 })
+})
