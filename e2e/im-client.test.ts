@@ -52,6 +52,8 @@ test('what was written without a network goes out in order after the app was ope
   void client.sendMessage(client.createImageMessage(new Blob(['pixels']), 'a.png', 3, 4), anna.chatWith(ben))
   void anna.write(ben, 'last')
   await expect.poll(() => states).toEqual(['first 3', 'picture 3', 'last 3'])
+  const listed = await client.getStoredConversations()
+  expect(listed.map(({ conversationId, lastMessage }) => [conversationId, lastMessage?.text])).toEqual([[anna.chatWith(ben), 'last']])
   anna.kill()
 
   await anna.open()

@@ -80,14 +80,14 @@ test('stuck ones first, then the newest; only a row that moves changes the order
   expect(list.unread).toBe(2)
 })
 
-test('what the device knows is there at once, and stays until the service answers', async () => {
-  im.stored = [row('a', 1), row('gone', 2)]
+test('what the device knows is there at once, and stays until the service answers; what waits to be sent stays longer', async () => {
+  im.stored = [row('a', 1), row('gone', 2), row('written', 0, { lastMessage: { messageServerId: '' } as Message })]
   im.code = -1
   const list = await listOf(row('a', 1, { unreadCount: 1 }), row('b', 3))
-  expect([targets(list), list.unread]).toEqual([['gone', 'a'], 0])
+  expect([targets(list), list.unread]).toEqual([['gone', 'a', 'written'], 0])
   im.code = 0
   await list.load()
-  expect([targets(list), list.unread]).toEqual([['b', 'a'], 1])
+  expect([targets(list), list.unread]).toEqual([['b', 'a', 'written'], 1])
 })
 
 test('all pages are read, and what is no longer there goes', async () => {

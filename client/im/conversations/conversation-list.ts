@@ -11,6 +11,7 @@ import {
   TeamNoticeType,
 } from '#common/im/records.ts'
 import { im } from '#im/sdk/im.ts'
+import { endsUnsent } from '#im/sdk/messages.ts'
 import type { Im } from '#im/sdk/types.ts'
 import { session } from '#im/session.ts'
 import { mentions } from './mentions.ts'
@@ -114,7 +115,7 @@ export class ConversationList {
       finished = data.finished || data.conversations.length === 0
     }
     runInAction(() => {
-      for (const id of [...this.rows.keys()]) if (!listed.has(id) && !this.toldMeanwhile.has(id)) this.rows.delete(id)
+      for (const [id, row] of [...this.rows]) if (!listed.has(id) && !this.toldMeanwhile.has(id) && !endsUnsent(row)) this.rows.delete(id)
     })
   }
 

@@ -4,7 +4,7 @@ import type { SentMessage } from '#common/im/records.ts'
 import { logError } from '#platform/log.ts'
 import { Connection, type ConnectionOwner } from './connection.ts'
 import { merged, readAhead, type Told, takeIn } from './incoming.ts'
-import { keyOf } from './messages.ts'
+import { endsUnsent, keyOf } from './messages.ts'
 import { Outbox, type Upload } from './outbox.ts'
 import { type Database, isHistoryMark, type Writing } from './store/database.ts'
 import { Draft } from './store/draft.ts'
@@ -191,7 +191,7 @@ export class AccountLink implements ConnectionOwner {
     for (const item of items) {
       if ('reloadAt' in item) {
         for (const { key } of await changes.all('marks')) if (isHistoryMark(key)) changes.delete('marks', key)
-        for (const { conversationId } of await changes.all('conversations')) changes.delete('conversations', conversationId)
+        for (const row of await changes.all('conversations')) if (!endsUnsent(row)) changes.delete('conversations', row.conversationId)
         for (const { key } of await changes.all('answers')) changes.delete('answers', key)
         seen = item.reloadAt
       } else if (item.seq !== undefined && seen !== undefined && item.seq <= seen) {

@@ -3,7 +3,7 @@ import type { ImArgs, ImData, ImOperation } from '#common/im/operations.ts'
 import type { User } from '#common/im/records.ts'
 import type { AccountLink } from './account-link.ts'
 import { clearMessages, keepConversation } from './incoming.ts'
-import type { Writing } from './store/database.ts'
+import type { Reading, Writing } from './store/database.ts'
 import type { ImResult } from './types.ts'
 
 /**
@@ -43,8 +43,8 @@ export async function ask<Op extends ImOperation>(link: AccountLink, op: Op, arg
   const isConnected = link.connection.readySince !== undefined
   const first = await (isConnected ? asked : Promise.race([asked, new Promise<undefined>(resolve => setTimeout(resolve, memory.waits))]))
   if (first && first.code !== ImCode.localFailure) return first
-  const known = await link.database.read(tx => tx.get('answers', keyOf(op, args)))
-  return known ? { code: ImCode.ok, data: known.value as ImData<Op> } : asked
+  const known = await link.database.read(tx => lastAnswer(tx, op, args))
+  return known === undefined ? asked : { code: ImCode.ok, data: known }
 }
 
 async function askService<Op extends ImOperation>(link: AccountLink, op: Op, args: ImArgs<Op>): Promise<ImResult<ImData<Op>>> {
@@ -63,6 +63,11 @@ async function askService<Op extends ImOperation>(link: AccountLink, op: Op, arg
 }
 
 const keyOf = (op: ImOperation, args: unknown) => (args === undefined ? op : `${op} ${JSON.stringify(args)}`)
+
+/** What the service said when it was asked for the same the last time. */
+export async function lastAnswer<Op extends ImOperation>(tx: Reading, op: Op, args: ImArgs<Op>): Promise<ImData<Op> | undefined> {
+  return (await tx.get('answers', keyOf(op, args)))?.value as ImData<Op> | undefined
+}
 
 /** People who are known are there at once; what has changed about them follows as an event. */
 async function askForUsers(link: AccountLink, args: ImArgs<'getUserList'>): Promise<ImResult<User[]>> {

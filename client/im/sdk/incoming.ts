@@ -2,7 +2,7 @@ import { conversationIdFor, conversationIdOf } from '#common/im/ids.ts'
 import type { ImEventFrame, ImEvents } from '#common/im/operations.ts'
 import { type Conversation, type ConversationId, type MessageRef, MessageType, type SentMessage, TEAM } from '#common/im/records.ts'
 import { readInt, readJsonRecord, readText } from '#common/lenient.ts'
-import { fromService, keyOf, rowOf } from './messages.ts'
+import { endsUnsent, fromService, keyOf, rowOf } from './messages.ts'
 import { type MessageRow, type Reading, type Writing, wholeSince } from './store/database.ts'
 import type { ClientEvents, Message } from './types.ts'
 
@@ -185,8 +185,9 @@ export async function keepConversation(tx: Writing, told: Conversation): Promise
 }
 
 /** What was written last and did not arrive stays the last message: the service does not know it. */
-async function withUnsent(tx: Reading, { lastMessage, sortOrder }: Conversation, told: Conversation): Promise<Conversation> {
-  if (!lastMessage || lastMessage.messageServerId || lastMessage.createTime < (told.lastMessage?.createTime ?? 0)) return told
+async function withUnsent(tx: Reading, known: Conversation, told: Conversation): Promise<Conversation> {
+  const { lastMessage, sortOrder } = known
+  if (!lastMessage || !endsUnsent(known) || lastMessage.createTime < (told.lastMessage?.createTime ?? 0)) return told
   return (await tx.get('messages', keyOf(lastMessage))) ? { ...told, lastMessage, sortOrder } : told
 }
 

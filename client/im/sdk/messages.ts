@@ -1,6 +1,6 @@
 import { extensionOf } from '#common/files.ts'
 import { conversationIdFor, newMessageId } from '#common/im/ids.ts'
-import { type Attachment, type FileAttachment, type MessageRef, MessageType, type OutgoingMessage, type SentMessage } from '#common/im/records.ts'
+import { type Attachment, type Conversation, type FileAttachment, type MessageRef, MessageType, type OutgoingMessage, type SentMessage } from '#common/im/records.ts'
 import type { MessageRow } from './store/database.ts'
 import { type Message, SendingState } from './types.ts'
 
@@ -54,6 +54,9 @@ export function forService(message: Message): OutgoingMessage {
     message
   return { messageClientId, conversationType, receiverId, messageType, text, attachment, serverExtension, threadReply, messageConfig, forwardOf }
 }
+
+/** What was written there last waits, or failed: the service may not even know the conversation. */
+export const endsUnsent = ({ lastMessage }: Pick<Conversation, 'lastMessage'>): boolean => lastMessage !== undefined && !lastMessage.messageServerId
 
 /** Client ids are only unique for their sender. */
 export const keyOf = ({ senderId, messageClientId }: Pick<MessageRef, 'senderId' | 'messageClientId'>) => `${senderId}|${messageClientId}`

@@ -2,12 +2,13 @@ import { sizeProblem } from '#common/files.ts'
 import { ImCode, succeeded } from '#common/im/codes.ts'
 import { readConversationId } from '#common/im/ids.ts'
 import { imLimits } from '#common/im/limits.ts'
-import type { ConversationId } from '#common/im/records.ts'
+import { type ConversationId, TEAM } from '#common/im/records.ts'
 import { logError } from '#platform/log.ts'
 import type { AccountLink } from './account-link.ts'
+import { lastAnswer } from './answers.ts'
 import { renewConversation, type Told } from './incoming.ts'
 import { forService, isFile, keyOf, plain, plainMessage, rowOf } from './messages.ts'
-import type { MessageRow } from './store/database.ts'
+import type { MessageRow, Writing } from './store/database.ts'
 import { type ImResult, type Message, SendingState, type SendParams } from './types.ts'
 
 /** Sends a file into the service's storage. */
@@ -65,6 +66,7 @@ export class Outbox {
     const told = await database.write(async tx => {
       const params = row.params ?? (await tx.get('messages', row.key))?.params
       tx.put('messages', { ...row, params })
+      await openConversation(tx, message)
       return renewConversation(tx, message)
     })
     this.link.tell([{ event: 'onMessageStatus', data: { message } }, ...told])
@@ -176,6 +178,26 @@ export class Outbox {
     this.link.tell([{ event: 'onMessageStatus', data: { message } }, ...told])
     this.answer(row.key, { code, errorDetails, data: message })
   }
+}
+
+/** Whom somebody writes to stands in the list from the first message on, though the service may hear of it much later. */
+async function openConversation(tx: Writing, { conversationId, conversationType, receiverId, createTime }: Message): Promise<void> {
+  if (await tx.get('conversations', conversationId)) return
+  const team = conversationType === TEAM ? await lastAnswer(tx, 'getTeamInfo', { teamId: receiverId }) : undefined
+  tx.put('conversations', {
+    conversationId,
+    type: conversationType,
+    name: team?.name ?? '',
+    avatar: team?.avatar ?? '',
+    mute: false,
+    stickTop: false,
+    unreadCount: 0,
+    sortOrder: createTime,
+    createTime,
+    updateTime: createTime,
+    clearedUpTo: 0,
+    readTime: 0,
+  })
 }
 
 const needsUpload = ({ localFile, attachment }: Message) => localFile !== undefined && isFile(attachment) && !attachment.url
