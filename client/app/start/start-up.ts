@@ -5,6 +5,7 @@ import { conversationList } from '#im/conversations/conversation-list.ts'
 import { im } from '#im/sdk/im.ts'
 import { log } from '#platform/log.ts'
 import { stored } from '#platform/storage.ts'
+import { brokenPictures } from '#ui/broken-pictures.ts'
 import { preloadPages } from '#ui/navigation.tsx'
 import { askConsent } from './consent-dialog.tsx'
 import { watchSession } from './watch-session.ts'
@@ -18,6 +19,7 @@ export async function startUp(): Promise<void> {
   if (await runUpdateCheck()) return
   await im.init()
   watchSession()
+  im.on('onDataSync', () => brokenPictures.tryAgain())
   await keeper.autoSignIn()
   showAppBadge(() => conversationList.unread)
   // While the person looks at the first page: from then on every other one opens at once.

@@ -1,7 +1,8 @@
 import { ImageOff } from 'lucide-react'
-import { useState } from 'react'
+import { observer } from 'mobx-react-lite'
 import type { FileAttachment } from '#common/im/records.ts'
 import type { Message } from '#im/sdk/types.ts'
+import { brokenPictures } from '#ui/broken-pictures.ts'
 import { texts } from '#ui/language.ts'
 import css from './media.module.css'
 import { useLocalFile, useUpload } from './media.ts'
@@ -10,19 +11,18 @@ import { Progress } from './progress.tsx'
 
 const t = texts({ picture: ['图片', 'Picture'] })
 
-export function Picture({ message, file, onOpen }: { message: Message; file: FileAttachment; onOpen: () => void }) {
+export const Picture = observer(function Picture({ message, file, onOpen }: { message: Message; file: FileAttachment; onOpen: () => void }) {
   const local = useLocalFile(message)
   const upload = useUpload(message)
-  const [broken, setBroken] = useState<string>()
   const address = local ?? imageThumbnailUrl(file.url, file)
   return (
     <button type="button" className={css.frame} style={pictureSize(file)} aria-label={t.picture} onClick={onOpen}>
-      {address && address !== broken ? (
-        <img src={address} alt="" decoding="async" draggable={false} onError={() => setBroken(address)} />
+      {address && !brokenPictures.has(address) ? (
+        <img src={address} alt="" decoding="async" draggable={false} onError={() => brokenPictures.add(address)} />
       ) : (
         <ImageOff className={css.missing} />
       )}
       {upload !== undefined && <Progress fraction={upload} />}
     </button>
   )
-}
+})

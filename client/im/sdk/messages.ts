@@ -1,6 +1,14 @@
 import { extensionOf } from '#common/files.ts'
 import { conversationIdFor, newMessageId } from '#common/im/ids.ts'
-import { type Attachment, type Conversation, type FileAttachment, type MessageRef, MessageType, type OutgoingMessage, type SentMessage } from '#common/im/records.ts'
+import {
+  type Attachment,
+  type Conversation,
+  type FileAttachment,
+  type MessageRef,
+  MessageType,
+  type OutgoingMessage,
+  type SentMessage,
+} from '#common/im/records.ts'
 import type { MessageRow } from './store/database.ts'
 import { type Message, SendingState } from './types.ts'
 

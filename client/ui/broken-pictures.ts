@@ -1,0 +1,24 @@
+import { makeAutoObservable, observableShallow } from 'mobx'
+
+/** Addresses of pictures that did not load, which something else stands in for until the connection has come back. */
+class BrokenPictures {
+  private readonly addresses = new Set<string>()
+
+  constructor() {
+    makeAutoObservable<BrokenPictures, 'addresses'>(this, { addresses: observableShallow, has: false })
+  }
+
+  /** Observable. */
+  has(address: string): boolean {
+    return this.addresses.has(address)
+  }
+
+  add(address: string): void {
+    this.addresses.add(address)
+  }
+
+  tryAgain(): void {
+    this.addresses.clear()
+  }
+}
+export const brokenPictures = new BrokenPictures()
