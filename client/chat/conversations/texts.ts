@@ -1,6 +1,7 @@
 import { texts } from '#ui/language.ts'
 
 export const t = texts({
+  search: ['搜索', 'Search'],
   more: ['更多', 'More'],
   addFriend: ['添加好友', 'add friends'],
   connecting: ['连接中…', 'Connecting…'],

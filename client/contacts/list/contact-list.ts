@@ -16,10 +16,11 @@ export function spellWith(pinyin: Pinyin): Spell {
 
 /** My friends, without those that I have blocked, under their letters. */
 export class ContactList {
-  private spell: Spell | undefined
+  /** None until the dictionary is there. */
+  spell: Spell | undefined
 
   constructor(private readonly source: Pick<typeof people, 'friends' | 'blocked' | 'nameOf'> = people) {
-    makeAutoObservable<ContactList, 'source' | 'spell'>(this, { source: false, spell: observableRef })
+    makeAutoObservable<ContactList, 'source'>(this, { source: false, spell: observableRef })
   }
 
   /** The dictionary is large: it comes when the first list is shown. */

@@ -2,6 +2,7 @@ import { texts } from '#ui/language.ts'
 
 export const t = texts({
   title: ['联系人', 'Contacts'],
+  search: ['搜索', 'Search'],
   addFriend: ['添加好友', 'Add friend'],
   requests: ['验证消息', 'Verify Message'],
   noFriends: ['暂无好友', 'No friends yet'],

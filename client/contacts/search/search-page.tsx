@@ -1,4 +1,4 @@
-import { CircleX, Search, SearchX, UserRoundSearch } from 'lucide-react'
+import { Search, SearchX, UserRoundSearch } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { userPage } from '#client/contacts/user-page/pages.ts'
 import { people } from '#im/people/people.ts'
@@ -7,6 +7,7 @@ import { openPage, usePageModel } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
 import { Empty, Failed, PageLoading } from '#ui/page-states.tsx'
 import { Row, RowGroup } from '#ui/rows.tsx'
+import { SearchField } from '#ui/search-field.tsx'
 import { lookupSearchType } from '../friend-api.ts'
 import { AddFriendSearch } from './add-friend-search.ts'
 import css from './search-page.module.css'
@@ -16,31 +17,7 @@ export default observer(function SearchPage() {
   const search = usePageModel(() => new AddFriendSearch())
   return (
     <Page title={t.search}>
-      <form
-        className={css.field}
-        onSubmit={event => {
-          event.preventDefault()
-          void search.search()
-        }}
-      >
-        <Search />
-        <input
-          autoFocus
-          type="search"
-          enterKeyHint="search"
-          autoComplete="off"
-          maxLength={64}
-          placeholder={t.placeholder}
-          aria-label={t.placeholder}
-          value={search.text}
-          onChange={event => search.type(event.target.value)}
-        />
-        {search.text && (
-          <button type="button" aria-label={t.clear} onClick={() => search.type('')}>
-            <CircleX />
-          </button>
-        )}
-      </form>
+      <SearchField value={search.text} onChange={text => search.type(text)} placeholder={t.placeholder} onSearch={() => void search.search()} />
       <Result search={search} />
     </Page>
   )

@@ -12,5 +12,4 @@ export const t = texts({
   account: [(account: string) => `账号：${account}`, account => `Account: ${account}`],
   look: ['查看', 'View'],
   nobody: ['未找到相关用户', 'Nobody found'],
-  clear: ['清除', 'Clear'],
 })

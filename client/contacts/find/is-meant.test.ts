@@ -1,0 +1,18 @@
+import { pinyin } from 'pinyin-pro'
+import { expect, test } from 'vitest'
+import { spellWith } from '#client/contacts/list/contact-list.ts'
+import { isMeant } from './is-meant.ts'
+
+test.each([
+  ['周一鸣', '一鸣', true],
+  ['周一鸣', 'ZYM', true],
+  ['周一鸣', 'ym', true],
+  ['周一鸣', 'yi ming', true],
+  ['周一鸣', 'zhouy', true],
+  ['周一鸣', 'hou', false],
+  ['周一鸣', '明', false],
+  ['Bob Li', 'ob l', true],
+  ['曾小贤', 'zeng', true],
+])('%s is meant by %s: %s', (name, keyword, meant) => {
+  expect(isMeant(name, keyword, spellWith(pinyin))).toBe(meant)
+})
