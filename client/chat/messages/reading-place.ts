@@ -23,6 +23,7 @@ export class ReadingPlace {
   /** The lowest message in view, and how far it was from the foot. */
   private anchor: { id: string; below: number } | undefined
   private newest: string | undefined
+  private room = 0
   /** What joins the list at its foot lies ahead of the reader, who goes on from where they are. */
   private readsOn = false
 
@@ -115,17 +116,22 @@ export class ReadingPlace {
 
   /** A row or the room for all of them has another height. What that uncovers is drawn with the next frame. */
   private resized(): void {
-    this.measure()
+    const { room, scroller } = this
+    this.room = scroller?.clientHeight ?? 0
+    if (!this.measure() && room === this.room) return
     if (!this.pages.followLatest) this.keepPlace()
     requestAnimationFrame(() => this.settle())
   }
 
-  private measure(): void {
-    const { messages, drawn } = this
+  /** True when a row has another height than before. */
+  private measure(): boolean {
+    const { messages, drawn, heights } = this
+    let isNew = false
     for (let index = drawn.first; index < drawn.end; index++) {
       const row = this.rows.get(messages[index]?.messageClientId ?? '')
-      if (row) this.heights.set(messages, index, row.getBoundingClientRect().height)
+      if (row && heights.set(messages, index, row.getBoundingClientRect().height)) isNew = true
     }
+    return isNew
   }
 
   private view(): { from: number; to: number } {

@@ -28,11 +28,13 @@ export class RowHeights {
     return Math.max(0, rows) * usual
   }
 
-  set(messages: readonly Message[], index: number, height: number): void {
+  /** True when that is news. */
+  set(messages: readonly Message[], index: number, height: number): boolean {
     const message = messages[index]
-    if (!message || this.heights.get(message.messageClientId) === height) return
+    if (!message || this.heights.get(message.messageClientId) === height) return false
     this.heights.set(message.messageClientId, height)
     this.feet.length = Math.min(this.feet.length, index + 1)
+    return true
   }
 
   /** From the foot to the lower edge of a row. */
