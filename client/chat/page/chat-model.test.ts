@@ -161,6 +161,20 @@ test('the peer learns that I have read a message once it is before my eyes, and 
   expect([chat.receipts.isRead(own), chat.receipts.isRead({ ...own, createTime: 8 })]).toEqual([true, false])
 })
 
+test('in a team my message is read when all have read it, also while its chat was closed', async () => {
+  const counts = { conversationId: 'me|2|t', messageClientId: '7', messageServerId: 's7' }
+  im.answers.getTeamReceiptDetail = { code: 0, data: { ...counts, readCount: 1, unreadCount: 1 } }
+  await open('me|2|t')
+  const own = message('7', { isSelf: true, conversationType: 2, messageConfig: { readReceiptEnabled: true } })
+  chat.setWatched(true)
+  chat.setInView([own])
+  chat.setInView([own, message('6', { conversationType: 2 })])
+  await new Promise(resolve => setTimeout(resolve))
+  expect([asked('getTeamReceiptDetail'), chat.receipts.isRead(own)]).toEqual([1, false])
+  im.tell('onTeamReceipts', { receipts: [{ ...counts, readCount: 2, unreadCount: 0 }] })
+  expect([asked('sendTeamMessageReceipts'), chat.receipts.isRead(own)]).toEqual([0, true])
+})
+
 test.each([
   ['nobody is muted', 0, MemberRole.normal, undefined],
   ['members are muted', 1, MemberRole.normal, '当前群主设置为禁言'],

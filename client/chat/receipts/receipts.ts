@@ -15,18 +15,20 @@ export class Receipts {
   private readonly counts = new Map<string, TeamReceipt>()
   private lastSentTime = 0
   private readonly sentFor = new Set<string>()
+  private readonly askedFor = new Set<string>()
 
   constructor(
     private readonly im: Pick<Im, 'call'>,
     private readonly conversationId: ConversationId,
   ) {
     this.peerReadTime = readInt(stored.text(keyOf(conversationId)))
-    makeAutoObservable<Receipts, 'im' | 'conversationId' | 'counts' | 'lastSentTime' | 'sentFor'>(this, {
+    makeAutoObservable<Receipts, 'im' | 'conversationId' | 'counts' | 'lastSentTime' | 'sentFor' | 'askedFor'>(this, {
       counts: observableShallow,
       im: false,
       conversationId: false,
       lastSentTime: false,
       sentFor: false,
+      askedFor: false,
     })
   }
 
@@ -59,6 +61,7 @@ export class Receipts {
 
   /** These messages are before my eyes. */
   async haveSeen(messages: readonly Message[]): Promise<void> {
+    for (const message of messages) if (message.isSelf) void this.askWhoRead(message)
     const others = messages.filter(message => !message.isSelf && message.messageServerId)
     const newest = others.reduce((time, message) => Math.max(time, message.createTime), 0)
     const last = others.find(message => message.createTime === newest)
@@ -76,5 +79,16 @@ export class Receipts {
     for (const { messageClientId } of asked) this.sentFor.add(messageClientId)
     const { code } = await this.im.call('sendTeamMessageReceipts', { messages: asked.map(refOf) })
     if (!succeeded(code)) for (const { messageClientId } of asked) this.sentFor.delete(messageClientId)
+  }
+
+  /** What happened while the chat was closed is asked for once. */
+  private async askWhoRead(message: Message): Promise<void> {
+    const { conversationType, messageClientId, messageServerId, messageConfig } = message
+    if (conversationType !== TEAM || !messageServerId || !messageConfig?.readReceiptEnabled || this.counts.has(messageClientId)) return
+    if (this.askedFor.has(messageClientId)) return
+    this.askedFor.add(messageClientId)
+    const { code, data } = await this.im.call('getTeamReceiptDetail', { message: refOf(message) })
+    if (succeeded(code) && data) this.teamHasRead([data])
+    else this.askedFor.delete(messageClientId)
   }
 }
