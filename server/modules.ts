@@ -7,8 +7,9 @@ import { friends } from './friends/module.ts'
 import { eventLog } from './im/event-log.ts'
 import { im } from './im/module.ts'
 import { presence } from './presence/module.ts'
+import { push } from './push/module.ts'
 import { teams } from './teams/module.ts'
 import { users } from './users/module.ts'
 
 /** In the order in which their tables build on each other. */
-export const modules: readonly Module[] = [sessions, eventLog, users, auth, friends, teams, im, presence, files, commonInfo]
+export const modules: readonly Module[] = [sessions, eventLog, users, auth, friends, teams, im, presence, push, files, commonInfo]

@@ -1,6 +1,6 @@
 /**
  * Keeps the files that the app is made of, so that it opens at once and without a network,
- * and brings the app back when one of its notifications is tapped. Asks the server for nothing else:
+ * shows what is new while the app is closed, and brings it back when a notification is tapped. Asks the server for nothing else:
  * calls, uploads and the chat socket pass by.
  */
 
@@ -27,6 +27,21 @@ self.addEventListener('fetch', event => {
   if (pathname === '/') event.respondWith(newestPage(request))
   else if (files.includes(pathname) || pathname.startsWith('/assets/')) event.respondWith(keptFile(request))
 })
+
+self.addEventListener('push', event => {
+  event.waitUntil(showPushed(event.data.json()))
+})
+
+/** Who writes line after line rings once. */
+const quietFor = 10_000
+
+/** Written by the server, see server/push/pusher.ts. */
+async function showPushed({ title, body, tag, target, unread }) {
+  self.navigator.setAppBadge?.(unread)
+  const [before] = await self.registration.getNotifications({ tag })
+  const renotify = !before || Date.now() - before.timestamp > quietFor
+  await self.registration.showNotification(title, { body, tag, data: target, icon: '/icon-192.png', renotify })
+}
 
 self.addEventListener('notificationclick', event => {
   event.notification.close()

@@ -1,3 +1,5 @@
+import { log } from './log.ts'
+
 /**
  * What a tapped notification leads to. It arrives from the service worker (client/app/service-worker.js),
  * or in the address that started the app.
@@ -23,8 +25,36 @@ export async function showNotification({ title, target, vibrate, ...options }: S
   await (await navigator.serviceWorker.ready).showNotification(title, shown)
 }
 
-export async function closeNotification(tag: string): Promise<void> {
+/** Those with the tag, or all. */
+export async function closeNotifications(tag?: string): Promise<void> {
+  if (notificationPermission() !== 'granted') return
   for (const notification of await (await navigator.serviceWorker.ready).getNotifications({ tag })) notification.close()
+}
+
+export interface PushSubscriptionKeys {
+  endpoint: string
+  p256dh: string
+  auth: string
+}
+
+/** How the server reaches this browser while the app is closed; none where the browser has no such way, or its maker cannot be reached. */
+export async function subscribeToPush(key: string): Promise<PushSubscriptionKeys | undefined> {
+  const { pushManager } = await navigator.serviceWorker.ready
+  const subscribe = () => pushManager.subscribe({ userVisibleOnly: true, applicationServerKey: key })
+  try {
+    // An older one may be tied to another server.
+    const subscription = await subscribe().catch(() => endPush().then(subscribe))
+    const { endpoint, keys } = subscription.toJSON()
+    return endpoint && keys?.p256dh && keys.auth ? { endpoint, p256dh: keys.p256dh, auth: keys.auth } : undefined
+  } catch (error) {
+    log(`[Push] ${error}`)
+    return undefined
+  }
+}
+
+export async function endPush(): Promise<void> {
+  const { pushManager } = await navigator.serviceWorker.ready
+  await (await pushManager.getSubscription())?.unsubscribe()
 }
 
 /** Also hands over the tap that started the app. */

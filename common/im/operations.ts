@@ -142,6 +142,13 @@ export interface ImOperations {
 
   getDndConfig(): DndConfig
   setDndConfig(args: Partial<DndConfig>): void
+
+  /** Ties a browser's push subscription to this server. */
+  getPushKey(): string
+  /** From now on, this device is told of new messages also while the app is closed. `utcOffset`: minutes ahead of UTC. */
+  registerPush(args: { endpoint: string; p256dh: string; auth: string; language: 'zh' | 'en'; utcOffset: number }): void
+  /** While the app is out of sight, messages are pushed, although the socket may still be there. */
+  setHidden(args: { isHidden: boolean }): void
 }
 
 export interface LoginAnswer {

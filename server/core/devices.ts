@@ -6,6 +6,8 @@ export interface Device {
   readonly session: Session
   /** The chat that is being looked at: it gathers no unread count. */
   openChat?: string
+  /** The app is out of sight there: what is new has to be pushed. */
+  isHidden?: boolean
   send(frame: string): void
   close(): void
 }

@@ -32,6 +32,17 @@ export async function friendsOf(db: Reader, accountId: string, now: number): Pro
   return showFriends(db, rows, now)
 }
 
+/** What the account calls somebody: by its alias, else by their own name. */
+export async function nameFor(db: Reader, accountId: string, other: string): Promise<string> {
+  const row = await db
+    .selectFrom('users')
+    .leftJoin('friends', join => join.onRef('friends.friendId', '=', 'users.id').on('friends.accountId', '=', accountId))
+    .select(['users.name', 'friends.alias'])
+    .where('users.id', '=', other)
+    .executeTakeFirst()
+  return row?.alias || row?.name || other
+}
+
 async function showFriends(db: Reader, rows: readonly Row[], now: number): Promise<Friend[]> {
   const users = new Map(
     (

@@ -3,6 +3,7 @@ import { readConversationId } from '#common/im/ids.ts'
 import { chatCache } from '#im/chat-cache/chat-cache.ts'
 import { alerts } from '#im/notifications/alerts.ts'
 import { promptNotificationPermissionOnce } from '#im/notifications/permission-prompt.ts'
+import { push } from '#im/notifications/push.ts'
 import { session } from '#im/session.ts'
 import { type NotificationTarget, onNotificationTap } from '#platform/notifications.ts'
 import { topPageName } from '#ui/navigation.tsx'
@@ -17,6 +18,7 @@ export function startMainPageServices(): void {
   isStarted = true
   alerts.summaryOf = lastMessageSummary
   alerts.start()
+  push.start()
   onNotificationTap(handleNotificationTap)
 }
 

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { isQuietTime } from '#common/im/quiet-time.ts'
 import type { Conversation, DndConfig } from '#common/im/records.ts'
 import { conversationList } from '#im/conversations/conversation-list.ts'
 import { people } from '#im/people/people.ts'
@@ -6,9 +7,8 @@ import type { Im, Message } from '#im/sdk/types.ts'
 import { showNotification } from '#platform/notifications.ts'
 import { language } from '#ui/language.ts'
 import { Alerts } from './alerts.ts'
-import { isQuietTime } from './quiet-time.ts'
 
-vi.mock('#platform/notifications.ts', () => ({ notificationPermission: () => 'granted', showNotification: vi.fn(), closeNotification: vi.fn() }))
+vi.mock('#platform/notifications.ts', () => ({ notificationPermission: () => 'granted', showNotification: vi.fn(), closeNotifications: vi.fn() }))
 afterEach(() => vi.unstubAllGlobals())
 
 const dnd: DndConfig = { showDetail: true, dndOn: true, fromH: 22, fromM: 30, toH: 7, toM: 0 }
@@ -21,7 +21,8 @@ test.each([
   [{ ...dnd, dndOn: false }, '23:00', false],
   [{ ...dnd, fromH: 0, fromM: 0, toH: 23, toM: 59 }, '23:59', true],
 ])('%j at %s is quiet: %s', (config, time, quiet) => {
-  expect(isQuietTime(config, new Date(`2026-03-07T${time}`))).toBe(quiet)
+  const [hours = 0, minutes = 0] = time.split(':').map(Number)
+  expect(isQuietTime(config, hours * 60 + minutes)).toBe(quiet)
 })
 
 test('a hidden app shows what is new, and no more of it than the person wants others to read', async () => {

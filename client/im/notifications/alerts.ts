@@ -1,5 +1,7 @@
 import { succeeded } from '#common/im/codes.ts'
 import { readConversationId } from '#common/im/ids.ts'
+import { newMessageText } from '#common/im/message-texts.ts'
+import { isQuietTime } from '#common/im/quiet-time.ts'
 import { type Conversation, type DndConfig, MessageType, P2P } from '#common/im/records.ts'
 import { chatCache } from '#im/chat-cache/chat-cache.ts'
 import { conversationList } from '#im/conversations/conversation-list.ts'
@@ -7,12 +9,12 @@ import { people } from '#im/people/people.ts'
 import { im } from '#im/sdk/im.ts'
 import type { Im, Message } from '#im/sdk/types.ts'
 import { playChime } from '#platform/chime.ts'
-import { closeNotification, notificationPermission, showNotification } from '#platform/notifications.ts'
+import { closeNotifications, notificationPermission, showNotification } from '#platform/notifications.ts'
 import { stored } from '#platform/storage.ts'
 import { texts } from '#ui/language.ts'
-import { isQuietTime } from './quiet-time.ts'
+import { push } from './push.ts'
 
-const t = texts({ newMessage: ['你收到一条新消息', 'You have a new message'] })
+const t = texts({ newMessage: newMessageText })
 
 /** Several messages at once make one sound. */
 const pause = 1500
@@ -46,8 +48,9 @@ export class Alerts {
   private received(messages: readonly Message[]): void {
     const message = messages.findLast(isNews)
     if (!message || message.conversationId === chatCache.watched) return
-    if (conversationList.rows.get(message.conversationId)?.mute || (this.dnd && isQuietTime(this.dnd))) return
+    if (conversationList.rows.get(message.conversationId)?.mute || (this.dnd && isQuietTime(this.dnd, minuteOfDay(new Date())))) return
     const isHidden = document.visibilityState === 'hidden'
+    if (isHidden && push.isOn) return
     // What was missed stands in the list already when the person opens the app.
     if (!isHidden && this.service.status !== 'logined') return
 
@@ -82,11 +85,13 @@ export class Alerts {
   /** Read here or on another device: nothing is left to tell. */
   private closeRead(conversations: readonly Conversation[]): void {
     for (const { conversationId, unreadCount } of conversations) {
-      if (unreadCount === 0 && this.shown.delete(conversationId)) void closeNotification(conversationId)
+      if (unreadCount === 0 && this.shown.delete(conversationId)) void closeNotifications(conversationId)
     }
   }
 }
 export const alerts = new Alerts()
+
+const minuteOfDay = (time: Date) => time.getHours() * 60 + time.getMinutes()
 
 const silentTypes: readonly MessageType[] = [MessageType.notification, MessageType.tip]
 const isNews = ({ isSelf, messageType, messageConfig }: Message) =>

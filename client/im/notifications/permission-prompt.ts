@@ -3,6 +3,8 @@ import { stored } from '#platform/storage.ts'
 import { confirm, tell } from '#ui/dialogs.tsx'
 import { texts } from '#ui/language.ts'
 
+import { push } from './push.ts'
+
 const t = texts({
   title: ['开启消息通知', 'Turn on notifications'],
   text: [
@@ -24,5 +26,7 @@ export async function promptNotificationPermissionOnce(): Promise<void> {
   if (notificationPermission() !== 'default' || stored.flag(promptedKey)) return
   stored.setFlag(promptedKey, true)
   if (!(await confirm({ title: t.title, text: t.text, ok: t.open, cancel: t.later }))) return
-  if ((await Notification.requestPermission()) === 'denied') await tell({ text: t.refused })
+  const permission = await Notification.requestPermission()
+  if (permission === 'denied') await tell({ text: t.refused })
+  else await push.turnOn()
 }

@@ -1,0 +1,20 @@
+import { MessageType } from './records.ts'
+
+/** What stands for a message that is no text, in lists and notifications. Chinese, then English. */
+export const kindTexts = {
+  tip: ['[提醒消息]', '[Tip]'],
+  audio: ['[语音]', '[Audio]'],
+  image: ['[图片]', '[Image]'],
+  video: ['[视频]', '[Video]'],
+  notification: ['[通知消息]', '[Notification]'],
+  file: ['[文件]', '[File]'],
+  location: ['[位置]', '[Location]'],
+} as const
+
+/** For who wants others to read no more than this. */
+export const newMessageText = ['你收到一条新消息', 'You have a new message'] as const
+
+/** `undefined` for texts, and for what says itself what it is. */
+export function kindOf(messageType: MessageType): keyof typeof kindTexts | undefined {
+  return (Object.keys(kindTexts) as (keyof typeof kindTexts)[]).find(kind => MessageType[kind] === messageType)
+}

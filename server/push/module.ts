@@ -1,0 +1,75 @@
+import { z } from 'zod'
+import type { Module } from '#server/core/module.ts'
+import { Pusher } from './pusher.ts'
+import { encrypt, isPushService, pushKeyOf, type Subscription } from './web-push.ts'
+
+interface SubscriptionRow extends Subscription {
+  /** It ends with the session. */
+  sessionId: number
+  language: 'zh' | 'en'
+  /** Minutes that the clocks there are ahead of UTC. */
+  utcOffset: number
+}
+declare module '#server/core/database.ts' {
+  interface Tables {
+    pushSubscriptions: SubscriptionRow
+  }
+}
+
+const Registration = z
+  .object({
+    endpoint: z.string().max(1000).refine(isPushService, 'unknown push service'),
+    p256dh: z.string().max(200),
+    auth: z.string().max(100),
+    language: z.enum(['zh', 'en']),
+    utcOffset: z.int().min(-1440).max(1440),
+  })
+  .refine(isUsable, 'unusable key')
+
+export const push: Module = {
+  migrations: {
+    'push subscriptions': async db => {
+      await db.schema
+        .createTable('pushSubscriptions')
+        .addColumn('sessionId', 'integer', column => column.primaryKey().references('sessions.id').onDelete('cascade'))
+        .addColumn('endpoint', 'text', column => column.notNull().unique())
+        .addColumn('p256dh', 'text', column => column.notNull())
+        .addColumn('auth', 'text', column => column.notNull())
+        .addColumn('language', 'text', column => column.notNull())
+        .addColumn('utcOffset', 'integer', column => column.notNull())
+        .execute()
+    },
+  },
+
+  start: app => void new Pusher(app),
+
+  operations(on) {
+    on('getPushKey', undefined, async ({ app }) => pushKeyOf(app.secret).getPublicKey('base64url'))
+
+    on('registerPush', Registration, ({ db, session, args }) =>
+      db.write(async tx => {
+        // The browser may have belonged to another account before.
+        await tx
+          .deleteFrom('pushSubscriptions')
+          .where(eb => eb.or([eb('endpoint', '=', args.endpoint), eb('sessionId', '=', session.id)]))
+          .execute()
+        await tx
+          .insertInto('pushSubscriptions')
+          .values({ ...args, sessionId: session.id })
+          .execute()
+      }),
+    )
+
+    on('setHidden', z.object({ isHidden: z.boolean() }), async ({ device, args }) => {
+      device.isHidden = args.isHidden
+    })
+  },
+}
+
+function isUsable(keys: Pick<Subscription, 'p256dh' | 'auth'>): boolean {
+  try {
+    return encrypt('', keys).length > 0
+  } catch {
+    return false
+  }
+}

@@ -1,0 +1,167 @@
+import { createDecipheriv, createECDH, createPublicKey, hkdfSync, verify } from 'node:crypto'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { TEAM } from '#common/im/records.ts'
+import { chatWith, makeTeam, textTo } from '#server/im/testing.ts'
+import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
+import { encrypt } from './web-push.ts'
+
+let server: TestServer
+beforeAll(async () => {
+  server = await startTestServer()
+})
+afterAll(() => server.close())
+afterEach(() => vi.unstubAllGlobals())
+
+const bytes = (text: string) => Buffer.from(text, 'base64url')
+
+test('the encryption is the one that browsers know', () => {
+  const own = createECDH('prime256v1')
+  own.setPrivateKey(bytes('yfWPiYE-n46HLnH0KqZOF1fJJU3MYrct3AELtAQ-oRw'))
+  const browser = {
+    p256dh: 'BCVxsr7N_eNgVRqvHtD0zTZsEc6-VV-JvLexhqUzORcxaOzi6-AYWXvTBHm4bjyPjs7Vd8pZGH6SRpkNtoIAiw4',
+    auth: 'BTBZMqHH6r4Tts7J_aSIgg',
+  }
+  expect(encrypt('When I grow up, I want to be a watermelon', browser, own, bytes('DGv6ra1nlYgDCS1FRnbzlw')).toString('base64url')).toBe(
+    'DGv6ra1nlYgDCS1FRnbzlwAAEABBBP4z9KsN6nGRTbVYI_c7VJSPQTBtkgcy27mlmlMoZIIgDll6e3vCYLocInmYWAmS6TlzAC8wEqKK6PBru3jl7A_yl95bQpu6cVPTpK4Mqgkf1CXztLVBSt2Ks3oZwbuwXPXLWyouBWLVWGNWQexSgSxsj_Qulcy4a-fN',
+  )
+})
+
+let browsers = 0
+
+/** A browser that can be reached while the app is closed, and the push service between it and the server. */
+class Browser {
+  readonly heard: unknown[] = []
+  status = 201
+  private readonly key = createECDH('prime256v1')
+  private readonly auth = Buffer.from('sixteen bytes ok')
+  readonly endpoint = `https://fcm.googleapis.com/fcm/send/${++browsers}`
+
+  constructor() {
+    this.key.generateKeys()
+  }
+
+  get registration() {
+    const keys = { p256dh: this.key.getPublicKey('base64url'), auth: this.auth.toString('base64url') }
+    return { endpoint: this.endpoint, ...keys, language: 'zh' as const, utcOffset: 480 }
+  }
+
+  receive(body: Uint8Array): void {
+    const [salt, sender, sealed] = [body.subarray(0, 16), body.subarray(21, 86), body.subarray(86)]
+    const derive = (key: Uint8Array, salt: Uint8Array, about: Uint8Array, length: number) =>
+      new Uint8Array(hkdfSync('sha256', key, salt, about, length))
+    const about = Buffer.concat([Buffer.from('WebPush: info\0'), this.key.getPublicKey(), sender])
+    const key = derive(this.key.computeSecret(sender), this.auth, about, 32)
+    const part = (name: string, length: number) => derive(key, salt, Buffer.from(`Content-Encoding: ${name}\0`), length)
+    const cipher = createDecipheriv('aes-128-gcm', part('aes128gcm', 16), part('nonce', 12))
+    cipher.setAuthTag(sealed.subarray(-16))
+    const text = Buffer.concat([cipher.update(sealed.subarray(0, -16)), cipher.final()]).toString()
+    this.heard.push(JSON.parse(text.slice(0, -1)))
+  }
+}
+
+function pushServiceFor(...known: Browser[]) {
+  const requests: Record<string, string>[] = []
+  vi.stubGlobal('fetch', async (endpoint: string, request: RequestInit) => {
+    const browser = known.find(one => one.endpoint === endpoint)
+    requests.push(request.headers as Record<string, string>)
+    if (browser?.status === 201) browser.receive(request.body as Uint8Array)
+    return new Response(null, { status: browser?.status ?? 404 })
+  })
+  return requests
+}
+
+/** An account whose app has been closed, or is only out of sight. */
+async function away(browser: Browser, account: TestAccount) {
+  const device = await account.connect()
+  await device.ask('registerPush', browser.registration)
+  return device
+}
+
+test('a phone whose app is out of sight or closed hears what is new, until it is read', async () => {
+  const [anna, ben] = [await server.account({ name: '小安' }), await server.account()]
+  const browser = new Browser()
+  const requests = pushServiceFor(browser)
+  const bens = await away(browser, ben)
+  const annas = await anna.connect()
+  const say = async (text: string) => {
+    await annas.ask('sendMessage', textTo(ben, { text }))
+    await server.advance(1000)
+  }
+  await say('in front')
+  await bens.ask('setHidden', { isHidden: true })
+  await say('hidden')
+  bens.close()
+  await bens.closed
+  await annas.ask('sendMessage', textTo(ben, { text: 'one' }))
+  await say('two')
+  const target = { sessionType: 'p2p', sessionId: anna.id }
+  const notice = { title: '小安', tag: chatWith(ben, anna).conversationId, target }
+  await expect
+    .poll(() => browser.heard)
+    .toEqual([
+      { ...notice, body: 'hidden', unread: 2 },
+      { ...notice, body: 'two', unread: 4 },
+    ])
+
+  const authorization = requests[0]?.authorization ?? ''
+  const [, head = '', claims = '', signature = '', key = ''] = /^vapid t=(.+)\.(.+)\.(.+), k=(.+)$/.exec(authorization) ?? []
+  const point = bytes(key)
+  const jwk = { kty: 'EC', crv: 'P-256', x: point.subarray(1, 33).toString('base64url'), y: point.subarray(33).toString('base64url') }
+  const publicKey = createPublicKey({ key: jwk, format: 'jwk' })
+  expect(verify('sha256', Buffer.from(`${head}.${claims}`), { key: publicKey, dsaEncoding: 'ieee-p1363' }, bytes(signature))).toBe(true)
+  expect(JSON.parse(bytes(claims).toString())).toMatchObject({ aud: 'https://fcm.googleapis.com' })
+
+  await annas.ask('sendMessage', textTo(ben))
+  await (await ben.connect()).ask('clearUnreadCountByIds', { conversationIds: [chatWith(ben, anna).conversationId] })
+  await server.advance(1000)
+  expect(requests).toHaveLength(2)
+})
+
+test('a muted team is only heard when it names somebody, quiet hours and hidden details hold, and a browser that is gone is forgotten', async () => {
+  const [anna, ben] = [await server.account({ name: '小安' }), await server.account()]
+  const browser = new Browser()
+  pushServiceFor(browser)
+  const bens = await away(browser, ben)
+  await makeTeam(server, 'pushed', anna, ben)
+  const annas = await anna.connect()
+  const say = async (serverExtension?: string) => {
+    await annas.ask('sendMessage', textTo('pushed', { conversationType: TEAM, text: '开会了', serverExtension }))
+    await server.advance(1000)
+  }
+  await bens.ask('setTeamMessageMuteMode', { teamId: 'pushed', mode: 1 })
+  await bens.ask('setHidden', { isHidden: true })
+  await say()
+  await say(JSON.stringify({ yxAitMsg: { [ben.id]: { text: '@ben', segments: [] } } }))
+  await bens.ask('setTeamMessageMuteMode', { teamId: 'pushed', mode: 0 })
+  await bens.ask('setDndConfig', { showDetail: false })
+  await say()
+  await expect
+    .poll(() => browser.heard)
+    .toMatchObject([
+      { title: '球友', body: '小安: 开会了' },
+      { title: '球友', body: '你收到一条新消息' },
+    ])
+
+  await bens.ask('setDndConfig', { dndOn: true })
+  await say()
+  await bens.ask('setDndConfig', { dndOn: false })
+  browser.status = 410
+  await say()
+  const registered = () => server.app.db.read.selectFrom('pushSubscriptions').select('endpoint').where('endpoint', '=', browser.endpoint).execute()
+  await expect.poll(registered).toEqual([])
+  expect(browser.heard).toHaveLength(2)
+})
+
+test('only the browser makers’ own services are called', async () => {
+  const device = await (await server.account()).connect()
+  const { registration } = new Browser()
+  for (const endpoint of [
+    'http://fcm.googleapis.com/a',
+    'https://127.0.0.1/a',
+    'https://fcm.googleapis.com.evil.example/a',
+    'https://evil.example/fcm.googleapis.com/',
+  ]) {
+    expect(await device.request('registerPush', { ...registration, endpoint })).toMatchObject({ code: 414 })
+  }
+  expect(await device.request('registerPush', { ...registration, p256dh: 'abc' })).toMatchObject({ code: 414 })
+})

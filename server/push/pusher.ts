@@ -1,0 +1,106 @@
+import { kindOf, kindTexts, newMessageText } from '#common/im/message-texts.ts'
+import { isQuietTime } from '#common/im/quiet-time.ts'
+import { type Conversation, MessageType, P2P, type SentMessage } from '#common/im/records.ts'
+import { readJsonRecord, readRecord } from '#common/lenient.ts'
+import type { App } from '#server/core/app.ts'
+import { statement } from '#server/core/statement.ts'
+import { nameFor } from '#server/friends/friends.ts'
+import { chatOf, chatOfMessage } from '#server/im/chats.ts'
+import { findConversation, totalUnread } from '#server/im/conversations.ts'
+import { dndConfigOf } from '#server/im/do-not-disturb.ts'
+import { countsAsUnread } from '#server/im/messages.ts'
+import { PushSender } from './web-push.ts'
+
+/** What one person is told at a time, whatever the message holds. */
+const longestText = 200
+
+/** Tells phones on which the app is closed, or out of sight, what is new in their chats. */
+export class Pusher {
+  private readonly sender: PushSender
+  /** Chats in which something was said since the last look, each with whom it named. */
+  private news = new Map<string, Set<string>>()
+
+  constructor(private readonly app: App) {
+    this.sender = new PushSender(app.secret)
+    app.events.on('messageSent', async (tx, { message, pushConfig }) => {
+      if (!countsAsUnread(message) || pushConfig?.pushEnabled === false) return
+      const chat = chatOfMessage(message.senderId, message).key
+      tx.afterCommit(() => {
+        const named = this.news.get(chat) ?? new Set()
+        for (const account of namedIn(message)) named.add(account)
+        this.news.set(chat, named)
+      })
+    })
+    app.jobs.every(1000, 'push new messages', () => this.push())
+  }
+
+  private async push(): Promise<void> {
+    const { news } = this
+    this.news = new Map()
+    for (const [chat, named] of news) {
+      for (const reader of await findReaders(this.app.db.read, { chat })) await this.tell(reader, named)
+    }
+  }
+
+  private async tell(reader: Reader, named: ReadonlySet<string>): Promise<void> {
+    const { app } = this
+    const { accountId, sessionId, endpoint } = reader
+    if ([...app.devices.of(accountId)].some(device => device.session.id === sessionId && !device.isHidden)) return
+    const conversation = await findConversation(app.db.read, accountId, chatOf(reader.type, accountId, reader.target))
+    const message = conversation?.lastMessage
+    if (!message || message.senderId === accountId || message.revokeAccountId) return
+    if (conversation.mute && !named.has(accountId) && !named.has('ait_all')) return
+    const dnd = await dndConfigOf(app.db.read, accountId)
+    const now = app.clock.now()
+    if (isQuietTime(dnd, Math.floor(now / 60_000 + reader.utcOffset) % 1440)) return
+    const text = dnd.showDetail ? textOf(message, reader.language) : inLanguage(newMessageText, reader.language)
+    const notice = await this.notice(accountId, conversation, message, dnd.showDetail, text)
+    // Nothing waits for the browser makers' services.
+    this.sender
+      .send(reader, JSON.stringify(notice), conversation.conversationId, now)
+      .then(isWanted => (isWanted ? undefined : app.db.write(tx => tx.deleteFrom('pushSubscriptions').where('endpoint', '=', endpoint).execute())))
+      .catch(error => app.log.warn({ err: error }, 'push failed'))
+  }
+
+  /** What `client/app/service-worker.js` shows. */
+  private async notice(accountId: string, conversation: Conversation, message: SentMessage, showDetail: boolean, text: string) {
+    const { read } = this.app.db
+    const isPerson = conversation.type === P2P
+    const sender = await nameFor(read, accountId, message.senderId)
+    return {
+      title: isPerson ? sender : conversation.name,
+      body: isPerson || !showDetail ? text : `${sender}: ${text}`,
+      tag: conversation.conversationId,
+      target: { sessionType: isPerson ? 'p2p' : 'team', sessionId: isPerson ? message.senderId : message.receiverId },
+      unread: await totalUnread(read, accountId),
+    }
+  }
+}
+
+type Reader = Awaited<ReturnType<typeof findReaders>>[number]
+
+/** Devices to be pushed to, of accounts that have not read everything in the chat. */
+const findReaders = statement<{ chat: string }>()((db, value) =>
+  db
+    .selectFrom('conversations')
+    .innerJoin('sessions', 'sessions.accountId', 'conversations.accountId')
+    .innerJoin('pushSubscriptions', 'pushSubscriptions.sessionId', 'sessions.id')
+    .selectAll('pushSubscriptions')
+    .select(['conversations.accountId', 'conversations.type', 'conversations.target'])
+    .where('conversations.chat', '=', value('chat'))
+    .where('conversations.listed', '=', 1)
+    .where('conversations.unread', '>', 0),
+)
+
+function namedIn({ serverExtension }: SentMessage): string[] {
+  return serverExtension?.includes('yxAitMsg') ? Object.keys(readRecord(readJsonRecord(serverExtension).yxAitMsg)) : []
+}
+
+const inLanguage = ([chinese, english]: readonly [string, string], language: 'zh' | 'en') => (language === 'zh' ? chinese : english)
+
+function textOf({ messageType, text }: SentMessage, language: 'zh' | 'en'): string {
+  const kind = kindOf(messageType)
+  if (kind) return inLanguage(kindTexts[kind], language)
+  const saysItself = messageType === MessageType.text || messageType === MessageType.custom
+  return (saysItself && [...text].slice(0, longestText).join('')) || inLanguage(newMessageText, language)
+}
