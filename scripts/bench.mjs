@@ -1,7 +1,9 @@
-import { existsSync } from 'node:fs'
-import { buildServer } from './build.mjs'
-import { installPackages, run } from './install.mjs'
+import { buildClient, buildServer } from './build.mjs'
+import { findChromium, installPackages, run } from './install.mjs'
 
 installPackages()
+const CHROMIUM = findChromium()
+buildClient()
 buildServer()
-for (const part of ['bench/server.ts', 'bench/client.ts'].filter(existsSync)) run('node_modules/.bin/tsx', [part])
+run('node_modules/.bin/tsx', ['bench/server.ts'])
+run('node_modules/.bin/tsx', ['bench/client.ts'], { CHROMIUM })
