@@ -4,14 +4,21 @@ import { defineConfig } from 'vite'
 
 const source = resolve('server') + sep
 
-/** One file for the server: it starts at once, and without the compiler that runs it from source it needs half the memory. */
+/**
+ * One small file for the server: it starts at once, and needs half the memory that running from source takes.
+ * The map beside it reads the lines of a stack trace.
+ */
 export default defineConfig({
   publicDir: false,
-  build: { ssr: 'server/main.ts', outDir: 'dist/server', emptyOutDir: true, target: 'node20' },
+  ssr: { noExternal: true, external: ['better-sqlite3', 'sharp'] },
+  build: { ssr: 'server/main.ts', outDir: 'dist/server', emptyOutDir: true, target: 'node20', minify: true, sourcemap: true },
   plugins: [
     {
       name: 'files beside the source stay there',
-      transform: (code, id) => (id.startsWith(source) ? code.replaceAll('import.meta.url', JSON.stringify(pathToFileURL(id).href)) : undefined),
+      transform(code, id) {
+        if (!id.startsWith(source) || !code.includes('import.meta.url')) return
+        return { code: code.replaceAll('import.meta.url', JSON.stringify(pathToFileURL(id).href)), map: null }
+      },
     },
   ],
 })

@@ -110,7 +110,7 @@ async function measureThroughput(pairs: [Person, Person][], each: number): Promi
         from.onMessage = () => {
           if (++arrived === total) resolve()
         }
-        for (let onTheWay = 0; onTheWay < 8; onTheWay++) sendNext()
+        for (let onTheWay = 0; onTheWay < 4; onTheWay++) sendNext()
       }
     }
   })

@@ -6,6 +6,7 @@ import { pino } from 'pino'
 import { openSession } from '#server/core/sessions.ts'
 import { createServer } from '#server/server.ts'
 import { createUser } from '#server/users/users.ts'
+import packageJson from '../package.json' with { type: 'json' }
 
 export interface Account {
   id: string
@@ -24,7 +25,7 @@ export class RunningServer {
   static async start(accountCount: number): Promise<RunningServer> {
     const dataDir = mkdtempSync(join(tmpdir(), 'tovrel-bench-'))
     const accounts = await addAccounts(dataDir, accountCount)
-    const options = process.env.SERVER_OPTIONS?.split(' ') ?? []
+    const options = packageJson.scripts.start.split(' ').filter(word => word.startsWith('--'))
     const child = spawn(process.execPath, [...options, 'dist/server/main.js'], {
       env: { ...process.env, PORT: '0', DATA_DIR: dataDir },
       stdio: ['ignore', 'pipe', 'inherit'],

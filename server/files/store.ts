@@ -2,7 +2,6 @@ import { mkdir, open, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
-import { fileTypeFromFile } from 'file-type'
 import { sizeProblem, type UploadScene, uploadScenes } from '#common/files.ts'
 import type { App } from '#server/core/app.ts'
 import type { Reader } from '#server/core/database.ts'
@@ -58,6 +57,7 @@ export function checkSize(scene: UploadScene, bytes: number): void {
 }
 
 async function checkedType(place: string, scene: UploadScene): Promise<string> {
+  const { fileTypeFromFile } = await import('file-type')
   const type = (await fileTypeFromFile(place))?.mime ?? ''
   const { takes } = uploadScenes[scene]
   if (takes === 'everything') return type && isShownInline(type) ? type : 'application/octet-stream'

@@ -1,0 +1,51 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { pino } from 'pino'
+import { expect, test } from 'vitest'
+import WebSocket from 'ws'
+import { openSession } from '#server/core/sessions.ts'
+import { createServer } from '#server/server.ts'
+import { TestDevice } from '#server/testing.ts'
+import { createUser } from '#server/users/users.ts'
+import { textTo } from './testing.ts'
+
+test('what was acknowledged is still there after the process was killed', { timeout: 30_000 }, async () => {
+  const dataDir = mkdtempSync(join(tmpdir(), 'tovrel-'))
+  const open = () => createServer({ port: 0, dataDir }, undefined, pino({ level: 'silent' }))
+  const first = await open()
+  const anna = await first.app.db.write(async tx => {
+    const { id } = await createUser(tx, { phone: null, passwordHash: '', name: 'Anna' })
+    return { accountId: id, ...(await openSession(tx, { accountId: id, deviceId: 'hers', deviceKind: 'web' })) }
+  })
+  await first.close()
+
+  const running = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], { env: { ...process.env, PORT: '0', DATA_DIR: dataDir } })
+  const ended = once(running, 'exit')
+  let output = ''
+  for await (const text of running.stdout) {
+    output += text
+    if (output.includes('http://localhost:')) break
+  }
+  const device = new TestDevice(new WebSocket(`ws://127.0.0.1:${/localhost:(\d+)/.exec(output)?.[1]}/im`))
+  await device.opened
+  await device.ask('login', { accountId: anna.accountId, imToken: anna.imToken })
+  const acknowledged: string[] = []
+  for (let count = 0; count < 250; count++) {
+    const message = textTo(anna.accountId)
+    void device.ask('sendMessage', message).then(({ messageClientId }) => {
+      acknowledged.push(messageClientId)
+      if (acknowledged.length === 100) running.kill('SIGKILL')
+    })
+  }
+  await ended
+
+  const again = await open()
+  const stored = await again.app.db.read.selectFrom('messages').select('clientId').execute()
+  expect(acknowledged.length).toBeGreaterThanOrEqual(100)
+  expect(stored.map(row => row.clientId)).toEqual(expect.arrayContaining(acknowledged))
+  await again.close()
+  rmSync(dataDir, { recursive: true })
+})
