@@ -5,6 +5,7 @@ import { userPage } from '#client/contacts/user-page/pages.ts'
 import { teamNoticeText } from '#client/teams/notifications/notice-text.ts'
 import { TEAM } from '#common/im/records.ts'
 import { people } from '#im/people/people.ts'
+import { VipNameText } from '#im/people/vip-name-text.tsx'
 import type { Message } from '#im/sdk/types.ts'
 import { session } from '#im/session.ts'
 import { Avatar } from '#ui/avatar.tsx'
@@ -67,7 +68,11 @@ const Said = observer(function Said({ message, chat, content, follows, followed,
         )}
       </div>
       <div className={css.column}>
-        {conversationType === TEAM && !isSelf && !follows && <div className={css.name}>{chat.nameOf(senderId)}</div>}
+        {conversationType === TEAM && !isSelf && !follows && (
+          <div className={css.name}>
+            <VipNameText accountId={senderId} name={chat.nameOf(senderId)} />
+          </div>
+        )}
         <div className={css.line}>
           <div className={css.bubble} {...hold}>
             <Bubble message={message} content={content} chat={chat} follows={follows} followed={followed} />

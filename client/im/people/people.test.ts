@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import type { ImEvents } from '#common/im/operations.ts'
 import type { Friend, User } from '#common/im/records.ts'
+import type { ClientEvents, Message } from '#im/sdk/types.ts'
 import { language } from '#ui/language.ts'
 import { readBadges } from './badges.ts'
 import { BannedUserCache } from './banned-user-cache.ts'
@@ -36,7 +36,7 @@ function setUp(answers: Record<string, unknown>) {
   return {
     people: new People(service as never),
     call,
-    tell: <Event extends keyof ImEvents>(event: Event, data: ImEvents[Event]) => listeners.get(event)?.(data as never),
+    tell: <Event extends keyof ClientEvents>(event: Event, data: ClientEvents[Event]) => listeners.get(event)?.(data as never),
   }
 }
 
@@ -85,6 +85,16 @@ test('strangers are asked for together, once, and again only after a failure', a
   await ask()
   expect(call.mock.calls).toEqual(Array(2).fill(['getUserList', { accountIds: ['1', '2'] }]))
   expect(people.nameOf('2')).toBe('name of 2')
+})
+
+test('a sender whose marks are new is asked for again, and nobody else', async () => {
+  const { people, call, tell } = setUp({ getUserList: [] })
+  people.start()
+  people.keep([user('1', 'Lee'), user('2', 'Mia')])
+  call.mockClear()
+  const from = (senderId: string, senderVip: 0 | 1) => ({ senderId, serverExtension: JSON.stringify({ senderVip }) }) as Message
+  tell('onReceiveMessages', { messages: [from('1', 0), from('1', 1), from('2', 1), from('2', 0), from('3', 1)] })
+  expect(call.mock.calls).toEqual([['getUserList', { accountIds: ['1'] }]])
 })
 
 test('the state of an account is asked for once at a time and holds for half an hour', async () => {

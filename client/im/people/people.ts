@@ -1,8 +1,9 @@
 import { makeAutoObservable, observableShallow, runInAction } from 'mobx'
 import { succeeded } from '#common/im/codes.ts'
 import type { Friend, User } from '#common/im/records.ts'
+import { parseLooseBool, readJsonRecord, readText } from '#common/lenient.ts'
 import { im } from '#im/sdk/im.ts'
-import type { ImResult } from '#im/sdk/types.ts'
+import type { ImResult, Message } from '#im/sdk/types.ts'
 import { session } from '#im/session.ts'
 import { type Badges, readBadges } from './badges.ts'
 
@@ -145,8 +146,20 @@ export class People {
     service.on('onFriendInfoChanged', ({ friend }) => change(friend.accountId, () => this.keepFriend(friend)))
     service.on('onFriendDeleted', ({ accountId }) => change(accountId, () => this.friends.delete(accountId)))
     service.on('onUserProfileChanged', ({ users }) => this.keep(users))
+    service.on('onReceiveMessages', ({ messages }) => this.learnMarks(messages))
     service.on('onBlockListAdded', ({ user }) => change(user.accountId, () => this.blocked.add(user.accountId)))
     service.on('onBlockListRemoved', ({ accountId }) => change(accountId, () => this.blocked.delete(accountId)))
+  }
+
+  /** Only friends and team mates hear of a changed profile; but every message carries its sender's marks. */
+  private learnMarks(messages: readonly Message[]): void {
+    for (const [senderId, { serverExtension }] of new Map(messages.map(message => [message.senderId, message]))) {
+      const { senderVip, senderPrettyNumber } = readJsonRecord(serverExtension)
+      const known = this.users.get(senderId)
+      if (!known || senderVip === undefined) continue
+      const { vip, prettyNumber } = readBadges(known.serverExtension)
+      if (parseLooseBool(senderVip) !== vip || readText(senderPrettyNumber) !== prettyNumber) void this.refresh(senderId)
+    }
   }
 
   private replaceFriends(friends: readonly Friend[]): void {
