@@ -2,7 +2,7 @@ import { Compass, MessageCircle, UserRound, UsersRound } from 'lucide-react'
 import type { ComponentType } from 'react'
 import { ConversationsTab } from '#client/chat/conversations/conversations-tab.tsx'
 import { ContactsTab } from '#client/contacts/list/contacts-tab.tsx'
-import { friendRequests } from '#client/contacts/requests/friend-requests.ts'
+import { newRequests } from '#client/contacts/requests/new-requests.ts'
 import { MineTab } from '#client/mine/tab/mine-tab.tsx'
 import { conversationList } from '#im/conversations/conversation-list.ts'
 import { texts } from '#ui/language.ts'
@@ -26,7 +26,7 @@ export interface Tab {
 
 export const tabs: readonly Tab[] = [
   { key: 'chats', label: () => t.chats, Icon: MessageCircle, View: ConversationsTab, count: () => conversationList.unread },
-  { key: 'contacts', label: () => t.contacts, Icon: UsersRound, View: ContactsTab, count: () => friendRequests.unread },
+  { key: 'contacts', label: () => t.contacts, Icon: UsersRound, View: ContactsTab, count: () => newRequests.count },
   { key: 'community', label: () => t.community, Icon: Compass, View: CommunityTab },
   { key: 'profile', label: () => t.profile, Icon: UserRound, View: MineTab },
 ]

@@ -4,7 +4,7 @@ import { observer } from 'mobx-react-lite'
 import { type ReactNode, useEffect, useRef } from 'react'
 import { VList, type VListHandle } from 'virtua'
 import { findPage } from '#client/contacts/find/pages.ts'
-import { friendRequests } from '#client/contacts/requests/friend-requests.ts'
+import { newRequests } from '#client/contacts/requests/new-requests.ts'
 import { requestsPage } from '#client/contacts/requests/pages.ts'
 import { addFriendPage } from '#client/contacts/search/pages.ts'
 import { userPage } from '#client/contacts/user-page/pages.ts'
@@ -93,7 +93,7 @@ const RequestsEntry = observer(function RequestsEntry() {
         <UserRoundPlus />
       </span>
       <span className={css.title}>{t.requests}</span>
-      <Badge count={friendRequests.unread} />
+      <Badge count={newRequests.count} />
       <ChevronRight className={css.arrow} />
     </button>
   )

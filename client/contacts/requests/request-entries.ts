@@ -1,22 +1,16 @@
-import type { FriendApplication } from '#common/im/records.ts'
-
-/** One row of the list: repeated requests with the same outcome stand together. */
-export interface FriendRequestEntry {
-  latest: FriendApplication
-  older: FriendApplication[]
+/** One row of a list: repeated requests with the same outcome stand together. */
+export interface RequestEntry<Request> {
+  latest: Request
+  older: Request[]
 }
 
-const keyOf = ({ applicantAccountId, recipientAccountId, status }: FriendApplication) => `${applicantAccountId}|${recipientAccountId}|${status}`
-
 /** By the newest request of each row; the requests come newest first. */
-export function foldApplications(applications: readonly FriendApplication[]): Map<FriendApplication, FriendRequestEntry> {
-  const byKey = new Map<string, FriendRequestEntry>()
-  for (const application of applications) {
-    const entry = byKey.get(keyOf(application))
-    if (entry) entry.older.push(application)
-    else byKey.set(keyOf(application), { latest: application, older: [] })
+export function foldRequests<Request>(requests: readonly Request[], keyOf: (request: Request) => string): Map<Request, RequestEntry<Request>> {
+  const byKey = new Map<string, RequestEntry<Request>>()
+  for (const request of requests) {
+    const entry = byKey.get(keyOf(request))
+    if (entry) entry.older.push(request)
+    else byKey.set(keyOf(request), { latest: request, older: [] })
   }
   return new Map([...byKey.values()].map(entry => [entry.latest, entry]))
 }
-
-export const unreadIn = ({ latest, older }: FriendRequestEntry): number => [latest, ...older].filter(application => !application.read).length

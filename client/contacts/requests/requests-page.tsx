@@ -1,56 +1,52 @@
-import { UserRoundPlus } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { useEffect } from 'react'
-import type { FriendApplication } from '#common/im/records.ts'
+import { useEffect, useState } from 'react'
 import { Button } from '#ui/button.tsx'
 import { confirm } from '#ui/dialogs.tsx'
 import { usePage, usePageModel } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
-import { Empty } from '#ui/page-states.tsx'
-import { PagedListView } from '#ui/paged-list.tsx'
-import { friendRequests } from './friend-requests.ts'
-import { RequestRow } from './request-row.tsx'
-import css from './requests-page.module.css'
+import { Tabs } from '#ui/tabs.tsx'
+import { FriendApplications } from './friend-applications.ts'
+import { FriendTab } from './friend-tab.tsx'
+import { newRequests } from './new-requests.ts'
 import { t } from './requests-texts.ts'
-import { VerifyListModel } from './verify-list-model.ts'
+import { TeamActions } from './team-actions.ts'
+import { TeamTab } from './team-tab.tsx'
 
 export default observer(function RequestsPage() {
   const { signal } = usePage()
-  const model = usePageModel(() => new VerifyListModel())
-  const { applications, entries } = model
+  const friends = usePageModel(() => new FriendApplications())
+  const teams = usePageModel(() => new TeamActions())
+  // Where something new waits, friends first.
+  const [tab, setTab] = useState<'friends' | 'teams'>(newRequests.friends === 0 && newRequests.teams > 0 ? 'teams' : 'friends')
   useEffect(() => {
     // What was on the screen has been read, also when the app is put away.
-    document.addEventListener('visibilitychange', () => document.hidden && void friendRequests.markRead(), { signal })
-    signal.addEventListener('abort', () => void friendRequests.markRead(), { once: true })
+    document.addEventListener('visibilitychange', () => document.hidden && void newRequests.markRead(), { signal })
+    signal.addEventListener('abort', () => void newRequests.markRead(), { once: true })
   }, [signal])
+  const shown = tab === 'friends' ? friends : teams
   const clear = async () => {
-    if (await confirm({ title: t.clearQuestion, ok: t.clear, danger: true })) await model.clear()
+    if (await confirm({ title: t.clearQuestion, ok: t.clear, danger: true })) await shown.clear()
   }
   return (
     <Page
       title={t.title}
       actions={
-        entries.size > 0 && (
+        shown.entries.size > 0 && (
           <Button look="plain" onTap={() => void clear()}>
             {t.clear}
           </Button>
         )
       }
     >
-      {applications.isEmpty ? (
-        <Empty icon={<UserRoundPlus />} text={t.empty}>
-          <p className={css.hint}>{t.emptyHint}</p>
-        </Empty>
-      ) : (
-        <div className={css.list}>
-          <PagedListView list={applications} empty={t.empty}>
-            {(application: FriendApplication) => {
-              const entry = entries.get(application)
-              return entry && <RequestRow key={`${application.applicantAccountId} ${application.timestamp}`} entry={entry} model={model} />
-            }}
-          </PagedListView>
-        </div>
-      )}
+      <Tabs
+        tabs={[
+          { key: 'friends', label: t.friends, count: newRequests.friends },
+          { key: 'teams', label: t.teams, count: newRequests.teams },
+        ]}
+        current={tab}
+        onPick={setTab}
+      />
+      {tab === 'friends' ? <FriendTab model={friends} /> : <TeamTab model={teams} />}
     </Page>
   )
 })

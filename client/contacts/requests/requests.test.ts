@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import type { ImEvents } from '#common/im/operations.ts'
-import type { FriendApplication } from '#common/im/records.ts'
+import type { FriendApplication, TeamJoinAction } from '#common/im/records.ts'
 import { language } from '#ui/language.ts'
-import { unreadIn } from './request-entries.ts'
-import { VerifyListModel } from './verify-list-model.ts'
+import { FriendApplications } from './friend-applications.ts'
+import { TeamActions } from './team-actions.ts'
 
 const request = (from: string, to: string, more: Partial<FriendApplication> = {}): FriendApplication => ({
   applicantAccountId: from,
@@ -24,12 +24,17 @@ async function show(applications: FriendApplication[], accept = async () => ({ c
     call: async (op: string) => ({ code: 0, data: op === 'getAddApplicationList' ? applications : undefined }),
     on: (event: string, listener: (data: never) => void) => listeners.set(event, listener),
   }
-  const model = new VerifyListModel(service as never, accept)
+  const model = new FriendApplications(service as never, accept)
   await model.applications.refresh()
   return {
     model,
     tell: <Event extends keyof ImEvents>(event: Event, data: ImEvents[Event]) => listeners.get(event)?.(data as never),
-    rows: () => [...model.entries.values()].map(entry => [entry.latest.applicantAccountId, entry.latest.status, unreadIn(entry)]),
+    rows: () =>
+      [...model.entries.values()].map(entry => [
+        entry.latest.applicantAccountId,
+        entry.latest.status,
+        [entry.latest, ...entry.older].filter(({ read }) => !read).length,
+      ]),
   }
 }
 
@@ -59,5 +64,30 @@ test('a refused acceptance changes nothing', async () => {
   const accept = vi.fn(async () => ({ code: -1, message: '网络连不上' }))
   const { model, rows } = await show([request('a', 'me')], accept)
   await Promise.all([model.accept('a'), model.accept('a')])
-  expect([rows(), accept.mock.calls.length, model.answering]).toEqual([[['a', 0, 0]], 1, undefined])
+  expect([rows(), accept.mock.calls.length, model.answering.key]).toEqual([[['a', 0, 0]], 1, undefined])
+})
+
+const [open, agreed, expired] = [0, 1, 3]
+test.each([
+  [0, 'acceptInvitation', [agreed, agreed, open]],
+  [108437, 'acceptInvitation', [open, open, open]],
+  [109313, 'acceptInvitation', [expired, expired, open]],
+])('the service answers %i to %s', async (code, operation, statuses) => {
+  language.choose('zh')
+  const invitation = (serverId: string, teamId: string) =>
+    ({ serverId, teamId, actionType: 2, actionStatus: open, operatorAccountId: 'anna', timestamp: 1 }) as TeamJoinAction
+  const infos = [invitation('3', 't'), invitation('2', 't'), invitation('1', 'other')]
+  const asked: unknown[] = []
+  const service = {
+    call: async (op: string, args: object) => {
+      if (op === 'getTeamJoinActionInfoList') return { code: 0, data: { infos, finished: true } }
+      if (op !== 'getTeamInfoByIds') asked.push(op, args)
+      return { code, data: [] }
+    },
+    on: () => () => {},
+  }
+  const model = new TeamActions(service as never)
+  await model.actions.refresh()
+  await model.answer(infos[0] as TeamJoinAction, true)
+  expect([asked, model.actions.items.map(action => action.actionStatus)]).toEqual([[operation, { serverId: '3' }], statuses])
 })

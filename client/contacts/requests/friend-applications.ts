@@ -7,7 +7,8 @@ import { im } from '#im/sdk/im.ts'
 import { PagedList } from '#ui/paged-list.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 import { postFriendAccept } from '../friend-api.ts'
-import { type FriendRequestEntry, foldApplications } from './request-entries.ts'
+import { Answering } from './answering.ts'
+import { foldRequests, type RequestEntry } from './request-entries.ts'
 import { t } from './requests-texts.ts'
 
 /** Whom the request connects me with. */
@@ -15,18 +16,19 @@ export const peerOf = ({ applicantAccountId, recipientAccountId }: FriendApplica
   applicantAccountId === me ? recipientAccountId : applicantAccountId
 
 /** The friend requests that I sent and received, kept current while they are shown. */
-export class VerifyListModel {
+export class FriendApplications {
   readonly applications: PagedList<FriendApplication> = new PagedList(page => this.load(page === 1 ? 0 : this.applications.items.length))
-  /** The account whose request is being answered. */
-  answering: string | undefined
+  /** By the account that asked. */
+  readonly answering = new Answering()
   private readonly subscriptions: (() => void)[]
 
   constructor(
     private readonly service: Pick<typeof im, 'account' | 'call' | 'on'> = im,
     private readonly acceptFriend = postFriendAccept,
   ) {
-    makeAutoObservable<VerifyListModel, 'service' | 'acceptFriend' | 'subscriptions'>(this, {
+    makeAutoObservable<FriendApplications, 'service' | 'acceptFriend' | 'subscriptions'>(this, {
       applications: observableRef,
+      answering: false,
       service: false,
       acceptFriend: false,
       subscriptions: false,
@@ -38,12 +40,14 @@ export class VerifyListModel {
     ]
   }
 
-  get entries(): ReadonlyMap<FriendApplication, FriendRequestEntry> {
-    return foldApplications(this.applications.items)
+  get entries(): ReadonlyMap<FriendApplication, RequestEntry<FriendApplication>> {
+    return foldRequests(this.applications.items, ({ applicantAccountId, recipientAccountId, status }) =>
+      [applicantAccountId, recipientAccountId, status].join('|'),
+    )
   }
 
   async accept(applicant: string): Promise<void> {
-    await this.answer(applicant, async () => {
+    await this.answering.run(applicant, async () => {
       const { code, message } = await this.acceptFriend(applicant)
       if (code === ReplyCode.ok) return this.settle(applicant, { status: ApplicationStatus.agreed })
       showAppToast(message ?? t.notDone)
@@ -52,7 +56,7 @@ export class VerifyListModel {
   }
 
   async reject(applicant: string): Promise<void> {
-    await this.answer(applicant, async () => {
+    await this.answering.run(applicant, async () => {
       const { code } = await this.service.call('rejectAddApplication', { applicantAccountId: applicant, postscript: '' })
       if (succeeded(code)) return this.settle(applicant, { status: ApplicationStatus.rejected })
       showAppToast(code === ImCode.requestHandled ? t.handled : `${t.failed}${code}`)
@@ -68,20 +72,6 @@ export class VerifyListModel {
 
   dispose(): void {
     for (const end of this.subscriptions) end()
-  }
-
-  private async answer(applicant: string, work: () => Promise<void>): Promise<void> {
-    if (this.answering !== undefined) return
-    this.answering = applicant
-    try {
-      await work()
-    } finally {
-      this.endAnswer()
-    }
-  }
-
-  private endAnswer(): void {
-    this.answering = undefined
   }
 
   /** What waits between the account and me has its answer now. */

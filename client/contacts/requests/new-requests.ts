@@ -1,0 +1,69 @@
+import { makeAutoObservable, runInAction } from 'mobx'
+import { succeeded } from '#common/im/codes.ts'
+import { imLimits } from '#common/im/limits.ts'
+import { JoinActionStatus, type TeamJoinAction } from '#common/im/records.ts'
+import { readInt } from '#common/lenient.ts'
+import { im } from '#im/sdk/im.ts'
+import { session } from '#im/session.ts'
+import { stored } from '#platform/storage.ts'
+
+const teamReadTime = 'team_application_read_time'
+
+/** It came after the list of teams was looked at the last time. */
+export const isNewAction = ({ timestamp }: TeamJoinAction): boolean => timestamp > readInt(stored.text(teamReadTime))
+
+/** How many requests wait to be looked at, for the badges. */
+export class NewRequests {
+  friends = 0
+  teams = 0
+  private listening = false
+
+  constructor(private readonly service: Pick<typeof im, 'call' | 'on'> = im) {
+    makeAutoObservable<NewRequests, 'service' | 'listening'>(this, { service: false, listening: false })
+  }
+
+  get count(): number {
+    return this.friends + this.teams
+  }
+
+  start(): void {
+    if (!this.listening) {
+      this.listening = true
+      this.service.on('onFriendAddApplication', () => void this.countFriends())
+      this.service.on('onFriendAddRejected', () => void this.countFriends())
+      this.service.on('onFriendAdded', () => void this.countFriends())
+      this.service.on('onReceiveTeamJoinActionInfo', () => void this.countTeams())
+    }
+    void this.countFriends()
+    void this.countTeams()
+  }
+
+  async markRead(): Promise<void> {
+    stored.setText(teamReadTime, String(Date.now()))
+    this.teams = 0
+    if (succeeded((await this.service.call('setAddApplicationRead')).code)) runInAction(() => Object.assign(this, { friends: 0 }))
+  }
+
+  reset(): void {
+    this.friends = 0
+    this.teams = 0
+  }
+
+  private async countFriends(): Promise<void> {
+    const { code, data } = await this.service.call('getAddApplicationUnreadCount')
+    if (succeeded(code)) runInAction(() => Object.assign(this, { friends: data ?? 0 }))
+  }
+
+  private async countTeams(): Promise<void> {
+    const { code, data } = await this.service.call('getTeamJoinActionInfoList', {
+      types: [],
+      offset: 0,
+      limit: imLimits.page,
+      status: JoinActionStatus.open,
+    })
+    if (succeeded(code)) runInAction(() => Object.assign(this, { teams: data?.infos.filter(isNewAction).length ?? 0 }))
+  }
+}
+export const newRequests = new NewRequests()
+session.onStart(() => newRequests.start())
+session.onReset(() => newRequests.reset())

@@ -1,0 +1,72 @@
+import { observer } from 'mobx-react-lite'
+import type { ReactNode } from 'react'
+import { userPage } from '#client/contacts/user-page/pages.ts'
+import { people } from '#im/people/people.ts'
+import { VipNameText } from '#im/people/vip-name-text.tsx'
+import { Avatar } from '#ui/avatar.tsx'
+import { Badge } from '#ui/badge.tsx'
+import { Button } from '#ui/button.tsx'
+import { openPage } from '#ui/navigation.tsx'
+import { formatClock } from '#ui/time.ts'
+import css from './request-card.module.css'
+import { t } from './requests-texts.ts'
+
+interface RequestCardProps {
+  /** Who stands for the request. */
+  accountId: string
+  time: number
+  /** How many of the requests in this row are new. */
+  unread: number
+  what: string
+  postscript: string
+  /** The buttons, or what was answered. */
+  children?: ReactNode
+}
+
+export const RequestCard = observer(function RequestCard({ accountId, time, unread, what, postscript, children }: RequestCardProps) {
+  return (
+    <article className={css.card}>
+      <button type="button" className={css.person} onClick={() => void openPage(userPage, { accountId })}>
+        <span className={css.avatar}>
+          <Avatar name={people.nicknameOf(accountId) || accountId} src={people.avatarOf(accountId)} seed={accountId} size={44} />
+          {unread > 1 && <Badge count={unread} />}
+        </span>
+        <span className={css.texts}>
+          <span className={css.name}>
+            <VipNameText accountId={accountId} />
+            <time>{timeLabel(time)}</time>
+          </span>
+          <span className={css.what}>{what}</span>
+        </span>
+      </button>
+      {postscript && <p className={css.postscript}>{postscript}</p>}
+      {children}
+    </article>
+  )
+})
+
+export const AnswerButtons = observer(function AnswerButtons({ busy, onAnswer }: { busy: boolean; onAnswer: (agrees: boolean) => void }) {
+  return (
+    <div className={css.buttons}>
+      <Button look="soft" disabled={busy} onTap={() => onAnswer(false)}>
+        {t.reject}
+      </Button>
+      <Button busy={busy} onTap={() => onAnswer(true)}>
+        {t.accept}
+      </Button>
+    </div>
+  )
+})
+
+export function Result({ text }: { text: string }) {
+  return <p className={css.result}>{text}</p>
+}
+
+/** The hour today, then how many days ago, then the date. */
+function timeLabel(time: number): string {
+  const days = Math.trunc((Date.now() - time) / (24 * 3600_000))
+  const date = new Date(time)
+  if (days <= 0) return formatClock(date)
+  if (days < 7) return days === 1 ? t.yesterday : t.daysAgo(days)
+  return `${date.getMonth() + 1}/${date.getDate()}`
+}

@@ -1,0 +1,36 @@
+import { observer } from 'mobx-react-lite'
+import type { ReactNode } from 'react'
+import { Empty } from '#ui/page-states.tsx'
+import { type PagedList, PagedListView } from '#ui/paged-list.tsx'
+import type { RequestEntry } from './request-entries.ts'
+import css from './requests-page.module.css'
+
+interface RequestTabProps<Request> {
+  list: PagedList<Request>
+  entries: ReadonlyMap<Request, RequestEntry<Request>>
+  icon: ReactNode
+  empty: string
+  hint: string
+  children: (entry: RequestEntry<Request>) => ReactNode
+}
+
+/** A row for each entry, at the place of its newest request. */
+export const RequestTab = observer(function RequestTab<Request>({ list, entries, icon, empty, hint, children }: RequestTabProps<Request>) {
+  if (list.isEmpty) {
+    return (
+      <Empty icon={icon} text={empty}>
+        <p className={css.hint}>{hint}</p>
+      </Empty>
+    )
+  }
+  return (
+    <div className={css.list}>
+      <PagedListView list={list} empty={empty}>
+        {request => {
+          const entry = entries.get(request)
+          return entry && children(entry)
+        }}
+      </PagedListView>
+    </div>
+  )
+})

@@ -1,0 +1,106 @@
+import { makeAutoObservable, observableRef, observableShallow, runInAction } from 'mobx'
+import { ImCode, succeeded } from '#common/im/codes.ts'
+import { imLimits } from '#common/im/limits.ts'
+import { JoinActionStatus, JoinActionType, type TeamJoinAction } from '#common/im/records.ts'
+import { im } from '#im/sdk/im.ts'
+import { PagedList } from '#ui/paged-list.tsx'
+import { showAppToast } from '#ui/toast.tsx'
+import { Answering } from './answering.ts'
+import { foldRequests, type RequestEntry } from './request-entries.ts'
+import { t } from './requests-texts.ts'
+
+type Problem = 'teamDismissed' | 'teamFull' | 'teamAlreadyIn' | 'teamNoRight' | 'handled'
+/** What an answer meets that comes too late, or from the wrong person. */
+const problems: Partial<Record<number, { text: Problem; isOver: boolean }>> = {
+  [ImCode.teamDismissed]: { text: 'teamDismissed', isOver: true },
+  [ImCode.teamFull]: { text: 'teamFull', isOver: false },
+  [ImCode.alreadyMember]: { text: 'teamAlreadyIn', isOver: true },
+  [ImCode.joinActionHandled]: { text: 'handled', isOver: true },
+  [ImCode.notMember]: { text: 'handled', isOver: true },
+  [ImCode.noTeamRight]: { text: 'teamNoRight', isOver: false },
+}
+
+/** Invitations to teams, and who wants to join those that I manage; kept current while they are shown. */
+export class TeamActions {
+  readonly actions: PagedList<TeamJoinAction> = new PagedList(page => this.load(page === 1 ? 0 : this.actions.items.length))
+  /** By the action's id. */
+  readonly answering = new Answering()
+  private readonly teamNames = new Map<string, string>()
+  private readonly stopListening: () => void
+
+  constructor(private readonly service: Pick<typeof im, 'call' | 'on'> = im) {
+    makeAutoObservable<TeamActions, 'service' | 'teamNames' | 'stopListening'>(this, {
+      actions: observableRef,
+      answering: false,
+      teamNames: observableShallow,
+      service: false,
+      stopListening: false,
+      teamName: false,
+    })
+    this.stopListening = service.on('onReceiveTeamJoinActionInfo', ({ action }) => {
+      this.actions.replace([action, ...this.actions.items])
+      void this.learnNames([action])
+    })
+  }
+
+  get entries(): ReadonlyMap<TeamJoinAction, RequestEntry<TeamJoinAction>> {
+    return foldRequests(this.actions.items, ({ teamId, actionType, operatorAccountId, actionStatus }) =>
+      [teamId, actionType, operatorAccountId, actionStatus].join('|'),
+    )
+  }
+
+  /** "" until it is known. */
+  teamName(teamId: string): string {
+    return this.teamNames.get(teamId) ?? ''
+  }
+
+  async answer(action: TeamJoinAction, agrees: boolean): Promise<void> {
+    const { serverId } = action
+    const isInvitation = action.actionType === JoinActionType.invitation
+    await this.answering.run(serverId, async () => {
+      const { code } = agrees
+        ? await this.service.call(isInvitation ? 'acceptInvitation' : 'acceptJoinApplication', { serverId })
+        : await this.service.call(isInvitation ? 'rejectInvitation' : 'rejectJoinApplication', { serverId, postscript: '' })
+      if (succeeded(code)) return this.settle(action, agrees ? JoinActionStatus.agreed : JoinActionStatus.rejected)
+      const problem = problems[code]
+      showAppToast(problem ? t[problem.text] : `${t.failed}${code}`)
+      if (problem?.isOver) this.settle(action, JoinActionStatus.expired)
+    })
+  }
+
+  async clear(): Promise<void> {
+    const { code } = await this.service.call('clearAllTeamJoinActionInfo')
+    if (succeeded(code)) await this.actions.refresh()
+    else showAppToast(t.notDone)
+  }
+
+  dispose(): void {
+    this.stopListening()
+  }
+
+  /** One answer holds for everything that the same person had asked about the team. */
+  private settle({ teamId, actionType, operatorAccountId }: TeamJoinAction, actionStatus: TeamJoinAction['actionStatus']): void {
+    this.actions.replace(
+      this.actions.items.map(action => {
+        const isMeant = action.teamId === teamId && action.actionType === actionType && action.operatorAccountId === operatorAccountId
+        return isMeant && action.actionStatus === JoinActionStatus.open ? { ...action, actionStatus } : action
+      }),
+    )
+  }
+
+  private async load(offset: number) {
+    const { code, data, errorDetails } = await this.service.call('getTeamJoinActionInfoList', { types: [], offset, limit: imLimits.page })
+    if (!succeeded(code) || !data) throw new Error(errorDetails)
+    void this.learnNames(data.infos)
+    return { items: data.infos, hasMore: !data.finished }
+  }
+
+  private async learnNames(actions: readonly TeamJoinAction[]): Promise<void> {
+    const teamIds = [...new Set(actions.map(({ teamId }) => teamId))].filter(id => !this.teamNames.has(id))
+    if (teamIds.length === 0) return
+    const { data = [] } = await this.service.call('getTeamInfoByIds', { teamIds })
+    runInAction(() => {
+      for (const { teamId, name } of data) this.teamNames.set(teamId, name)
+    })
+  }
+}
