@@ -21,20 +21,24 @@ type Ask = (accountId: string) => Promise<number | undefined>
 export class BannedUserCache {
   private readonly statuses = new Map<string, { status: number; at: number }>()
   private readonly running = new Map<string, Promise<void>>()
+  /** Questions wait for each other in a few lanes: a long list that is scrolled quickly leaves the network to others. */
+  private readonly lanes = Array.from({ length: atOnce }, () => Promise.resolve())
+  private asked = 0
 
   constructor(
     private readonly ask: Ask = askStatus,
     private readonly now: () => number = Date.now,
   ) {
-    makeAutoObservable<BannedUserCache, 'ask' | 'now' | 'running' | 'fetch'>(this, {
+    makeAutoObservable<BannedUserCache, 'ask' | 'now' | 'running' | 'lanes' | 'asked' | 'fetch'>(this, {
       ask: false,
       now: false,
       running: false,
+      lanes: false,
+      asked: false,
       fetch: false,
       isBlocked: false,
       blockedText: false,
       queryStatus: false,
-      prefetchStatuses: false,
     })
   }
 
@@ -51,16 +55,13 @@ export class BannedUserCache {
   /** Settled when the answer is there, also for who asks while another question runs. */
   queryStatus(accountId: string): Promise<void> {
     if (!accountId || this.fresh(accountId) !== undefined) return Promise.resolve()
-    const running = this.running.get(accountId) ?? this.fetch(accountId).finally(() => this.running.delete(accountId))
-    this.running.set(accountId, running)
-    return running
-  }
-
-  async prefetchStatuses(accountIds: readonly string[]): Promise<void> {
-    const unknown = accountIds.filter(id => this.fresh(id) === undefined && !this.running.has(id))
-    for (let start = 0; start < unknown.length; start += atOnce) {
-      await Promise.all(unknown.slice(start, start + atOnce).map(id => this.queryStatus(id)))
-    }
+    const running = this.running.get(accountId)
+    if (running) return running
+    const lane = this.asked++ % atOnce
+    const answered = (this.lanes[lane] ?? Promise.resolve()).then(() => this.fetch(accountId)).finally(() => this.running.delete(accountId))
+    this.running.set(accountId, answered)
+    this.lanes[lane] = answered
+    return answered
   }
 
   reset(): void {

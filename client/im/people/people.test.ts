@@ -106,8 +106,11 @@ test('the state of an account is asked for once at a time and holds for half an 
   expect([ask.mock.calls.length, cache.blockedText('1')]).toEqual([1, '该账号违规被封禁'])
   now += 31 * 60_000
   expect(cache.isBlocked('1')).toBe(false)
-  await cache.prefetchStatuses(['1', '2'])
-  expect([ask.mock.calls.length, cache.isBlocked('1')]).toEqual([3, true])
+  const all = Promise.all(['1', '2', '3', '4', '5', '6', '7'].map(id => cache.queryStatus(id)))
+  await Promise.resolve()
+  expect(ask.mock.calls.length).toBe(1 + 5)
+  await all
+  expect([ask.mock.calls.length, cache.isBlocked('1')]).toEqual([1 + 7, true])
 })
 
 test.each([
