@@ -20,13 +20,17 @@ export class FindModel {
     return this.text.trim()
   }
 
-  /** By what I call them, by their own name or by their account. */
+  /** By what I call them, by their own name or by their number. */
   get friends(): readonly string[] {
     if (!this.keyword) return []
     const contacts = contactList.groups?.flatMap(group => group.contacts) ?? []
     return contacts
       .map(({ accountId }) => accountId)
-      .filter(id => [people.aliasOf(id), people.nicknameOf(id)].some(name => this.isMeant(name)) || id.startsWith(this.keyword))
+      .filter(
+        id =>
+          [people.aliasOf(id), people.nicknameOf(id)].some(name => this.isMeant(name)) ||
+          [id, people.numberOf(id)].some(number => number.startsWith(this.keyword)),
+      )
   }
 
   get discussions(): readonly Team[] {

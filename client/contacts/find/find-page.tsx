@@ -40,7 +40,7 @@ const FriendRow = observer(function FriendRow({ accountId }: { accountId: string
     <Row
       start={<Avatar name={nickname || accountId} src={people.avatarOf(accountId)} seed={accountId} size={42} />}
       title={people.nameOf(accountId)}
-      detail={people.aliasOf(accountId) && nickname ? nickname : t.account(accountId)}
+      detail={people.aliasOf(accountId) && nickname ? nickname : t.account(people.numberOf(accountId))}
       arrow={false}
       onTap={() => void openPage(userPage, { accountId })}
     />

@@ -60,7 +60,14 @@ export const ContactsTab = observer(function ContactsTab() {
 const Contacts = observer(function Contacts() {
   const list = useRef<VListHandle>(null)
   const { groups } = contactList
-  if (people.state === 'failed') return <Failed message={t.failed} onRetry={() => void people.load()} />
+  if (people.state === 'failed') {
+    return (
+      <>
+        <RequestsEntry />
+        <Failed message={t.failed} onRetry={() => void people.load()} />
+      </>
+    )
+  }
   if (people.state === 'loading' || !groups) return <PageLoading />
   const rows: ReactNode[] = [<RequestsEntry key="requests" />]
   const starts: number[] = []

@@ -55,7 +55,7 @@ const FoundPerson = observer(function FoundPerson({ accountId }: { accountId: st
       <Row
         start={<Avatar name={name} src={people.avatarOf(accountId)} seed={accountId} size={44} />}
         title={name}
-        detail={t.account(accountId)}
+        detail={t.account(people.numberOf(accountId))}
         end={<span className={css.look}>{t.look}</span>}
         arrow={false}
         onTap={() => void openPage(userPage, { accountId })}

@@ -1,9 +1,6 @@
 import { texts } from '#ui/language.ts'
 
 export const t = texts({
-  account: [(account: string) => `账号：${account}`, account => `Account: ${account}`],
-  copy: ['复制账号', 'Copy account'],
-  copied: ['账号已复制', 'Account copied'],
   nickname: [(name: string) => `昵称：${name}`, name => `Nickname: ${name}`],
   noTags: ['家伙很懒，没有留下啥标签', 'No tags yet'],
   remark: ['备注', 'Remark'],

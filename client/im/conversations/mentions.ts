@@ -14,7 +14,7 @@ export class Mentions {
   private accountId = ''
 
   constructor() {
-    makeAutoObservable<Mentions, 'records' | 'accountId'>(this, { records: observableShallow, accountId: false, hasAfter: false })
+    makeAutoObservable<Mentions, 'records' | 'accountId'>(this, { records: observableShallow, accountId: false, hasAfter: false, names: false })
   }
 
   start(accountId: string): void {
@@ -55,7 +55,8 @@ export class Mentions {
     if (this.records.delete(conversationId)) this.store()
   }
 
-  private names({ isSelf, conversationType, serverExtension }: Message): boolean {
+  /** Whether it names me, or everybody. */
+  names({ isSelf, conversationType, serverExtension }: Message): boolean {
     if (isSelf || conversationType !== TEAM) return false
     const named = readRecord(readJsonRecord(serverExtension).yxAitMsg)
     return 'ait_all' in named || this.accountId in named

@@ -39,7 +39,7 @@ test('a hidden app shows what is new, and no more of it than the person wants ot
   alerts.start()
   await alerts.loadDnd()
   people.friends.set('anna', { alias: '安娜' } as never)
-  conversationList.rows.set('me|2|quiet', { mute: true } as Conversation)
+  conversationList.rows.set('me|2|quiet', { name: '读书会', mute: true } as Conversation)
   conversationList.rows.set('me|2|t', { name: '羽毛球' } as Conversation)
   const message = (target: string, fields: Partial<Message> = {}): Partial<Message> => ({
     conversationId: target,
@@ -56,12 +56,14 @@ test('a hidden app shows what is new, and no more of it than the person wants ot
   expect(showNotification).not.toHaveBeenCalled()
   receive(message('me|1|anna'))
   receive(message('me|2|t'))
+  receive(message('me|2|quiet', { text: '@all', serverExtension: '{"yxAitMsg":{"ait_all":{}}}' }))
   showDetail = false
   await alerts.loadDnd()
   receive(message('me|2|t'))
   expect(vi.mocked(showNotification).mock.calls.map(([{ title, body, target }]) => [title, body, target.sessionType, target.sessionId])).toEqual([
     ['安娜', '晚上见', 'p2p', 'anna'],
     ['羽毛球', '安娜: 晚上见', 'team', 't'],
+    ['读书会', '安娜: @all', 'team', 'quiet'],
     ['羽毛球', 'You have a new message', 'team', 't'],
   ])
 })

@@ -5,6 +5,7 @@ import { isQuietTime } from '#common/im/quiet-time.ts'
 import { type Conversation, type DndConfig, MessageType, P2P } from '#common/im/records.ts'
 import { chatCache } from '#im/chat-cache/chat-cache.ts'
 import { conversationList } from '#im/conversations/conversation-list.ts'
+import { mentions } from '#im/conversations/mentions.ts'
 import { people } from '#im/people/people.ts'
 import { im } from '#im/sdk/im.ts'
 import type { Im, Message } from '#im/sdk/types.ts'
@@ -46,9 +47,9 @@ export class Alerts {
   }
 
   private received(messages: readonly Message[]): void {
-    const message = messages.findLast(isNews)
+    const message = messages.findLast(one => isNews(one) && (!conversationList.rows.get(one.conversationId)?.mute || mentions.names(one)))
     if (!message || message.conversationId === chatCache.watched) return
-    if (conversationList.rows.get(message.conversationId)?.mute || (this.dnd && isQuietTime(this.dnd, minuteOfDay(new Date())))) return
+    if (this.dnd && isQuietTime(this.dnd, minuteOfDay(new Date()))) return
     const isHidden = document.visibilityState === 'hidden'
     if (isHidden && push.isOn) return
     // What was missed stands in the list already when the person opens the app.

@@ -44,6 +44,7 @@ export class People {
       aliasOf: false,
       avatarOf: false,
       badgesOf: false,
+      numberOf: false,
       isFriend: false,
       isBlocked: false,
     })
@@ -74,6 +75,11 @@ export class People {
 
   badgesOf(accountId: string): Badges {
     return readBadges(this.user(accountId)?.serverExtension)
+  }
+
+  /** What people know the account by: a number that was bought, else the account itself. */
+  numberOf(accountId: string): string {
+    return this.badgesOf(accountId).prettyNumber || accountId
   }
 
   isFriend(accountId: string): boolean {

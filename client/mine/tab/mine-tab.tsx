@@ -1,23 +1,18 @@
-import { Copy, Settings } from 'lucide-react'
+import { Settings } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { userPage } from '#client/contacts/user-page/pages.ts'
 import { settingsPage } from '#client/mine/settings/pages.ts'
 import { SignOutButton } from '#client/mine/settings/sign-out-button.tsx'
+import { AccountNumber } from '#im/people/account-number.tsx'
 import { people } from '#im/people/people.ts'
 import { session } from '#im/session.ts'
-import { copyText } from '#platform/clipboard.ts'
 import { Avatar } from '#ui/avatar.tsx'
 import { texts } from '#ui/language.ts'
 import { openPage } from '#ui/navigation.tsx'
 import { Row, RowGroup } from '#ui/rows.tsx'
-import { showAppToast } from '#ui/toast.tsx'
 import css from './mine-tab.module.css'
 
 const t = texts({
-  account: ['账号：', 'Account: '],
-  copy: ['复制账号', 'Copy the account'],
-  copied: ['账号已复制', 'Copied'],
-  notCopied: ['复制没成功，请长按账号复制', 'Could not copy it'],
   settings: ['系统设置', 'Settings'],
   settingsAbout: ['应用设置', 'Language, version and more'],
 })
@@ -37,20 +32,13 @@ export const MineTab = observer(function MineTab() {
 const OwnCard = observer(function OwnCard() {
   const { accountId } = session
   const name = people.nameOf(accountId)
-  const copy = async () => showAppToast((await copyText(accountId)) ? t.copied : t.notCopied)
   return (
     <header className={css.card}>
       <button type="button" className={css.who} onClick={() => void openPage(userPage, { accountId })}>
         <Avatar name={name} src={people.avatarOf(accountId)} seed={accountId} size={68} />
         <b>{name}</b>
       </button>
-      <p>
-        {t.account}
-        <span>{accountId}</span>
-        <button type="button" aria-label={t.copy} title={t.copy} onClick={() => void copy()}>
-          <Copy />
-        </button>
-      </p>
+      <AccountNumber accountId={accountId} />
       {people.user(accountId)?.sign && <q>{people.user(accountId)?.sign}</q>}
     </header>
   )

@@ -1,0 +1,29 @@
+import { Copy } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { copyText } from '#platform/clipboard.ts'
+import { texts } from '#ui/language.ts'
+import { showAppToast } from '#ui/toast.tsx'
+import css from './account-number.module.css'
+import { people } from './people.ts'
+
+const t = texts({
+  account: ['账号：', 'Account: '],
+  copy: ['复制账号', 'Copy account'],
+  copied: ['账号已复制', 'Account copied'],
+  notCopied: ['复制没成功，请长按账号复制', 'Could not copy it: hold the number to select it'],
+})
+
+/** The number that others find an account by, ready to be copied. */
+export const AccountNumber = observer(function AccountNumber({ accountId }: { accountId: string }) {
+  const number = people.numberOf(accountId)
+  const copy = async () => showAppToast((await copyText(number)) ? t.copied : t.notCopied)
+  return (
+    <span className={css.account}>
+      {t.account}
+      <span>{number}</span>
+      <button type="button" aria-label={t.copy} title={t.copy} onClick={() => void copy()}>
+        <Copy />
+      </button>
+    </span>
+  )
+})
