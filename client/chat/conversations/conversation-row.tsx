@@ -5,6 +5,7 @@ import { readConversationId } from '#common/im/ids.ts'
 import { type Conversation, type ConversationId, P2P } from '#common/im/records.ts'
 import { conversationList } from '#im/conversations/conversation-list.ts'
 import { drafts } from '#im/conversations/drafts.ts'
+import { imTexts } from '#im/failure-text.ts'
 import { people } from '#im/people/people.ts'
 import { VipNameText } from '#im/people/vip-name-text.tsx'
 import { presence } from '#im/presence/presence.ts'
@@ -75,6 +76,6 @@ const LastLine = observer(function LastLine({ row }: { row: Conversation }) {
 })
 
 async function change(act: () => Promise<boolean>): Promise<void> {
-  if (im.status !== 'logined') showAppToast(t.noNetwork)
+  if (im.status !== 'logined') showAppToast(imTexts.noNetwork)
   else if (!(await act())) showAppToast(t.failed)
 }

@@ -8,7 +8,6 @@ export const t = texts({
   stick: ['置顶', 'Stick'],
   unstick: ['取消置顶', 'Cancel stick'],
   delete: ['删除', 'Delete'],
-  noNetwork: ['当前网络不可用，请检查你的网络设置。', 'The current network is unavailable, please check your network settings.'],
   failed: ['操作失败，请稍后重试', 'That did not work, please try again later'],
   empty: ['暂无会话', 'No conversations yet'],
   emptyHint: ['点击右上角 + 开始聊天', 'Tap + at the top right to start chatting'],

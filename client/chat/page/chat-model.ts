@@ -15,6 +15,7 @@ import { type ConversationId, type ConversationType, MemberRole, type MessageRef
 import { chatCache } from '#im/chat-cache/chat-cache.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { conversationList } from '#im/conversations/conversation-list.ts'
+import { imTexts } from '#im/failure-text.ts'
 import { people } from '#im/people/people.ts'
 import { presence } from '#im/presence/presence.ts'
 import { im } from '#im/sdk/im.ts'
@@ -173,7 +174,7 @@ export class ChatModel implements ChatActions {
 
   async remove(message: Message): Promise<void> {
     const { code } = await this.service.deleteMessages([message])
-    if (!succeeded(code)) showAppToast(t.noNetwork)
+    if (!succeeded(code)) showAppToast(imTexts.noNetwork)
   }
 
   /** The list has come to the message. */

@@ -6,7 +6,6 @@ export const t = texts({
   offline: ['[离线]', '[Offline]'],
   teamBanned: ['此群违规被封禁', 'This group has been banned'],
   muted: ['当前群主设置为禁言', 'Mute'],
-  noNetwork: ['当前网络不可用，请检查你的网络设置。', 'The current network is unavailable, please check your network settings.'],
   gone: ['该消息已被撤回或者删除', 'this message have been revoked or deleted'],
 
   newMessages: [(count: number) => `${count}条新消息`, count => `${count} new message${count === 1 ? '' : 's'}`],

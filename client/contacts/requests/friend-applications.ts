@@ -3,13 +3,14 @@ import { ImCode, succeeded } from '#common/im/codes.ts'
 import { imLimits } from '#common/im/limits.ts'
 import { ApplicationStatus, type FriendApplication } from '#common/im/records.ts'
 import { ReplyCode } from '#common/reply.ts'
+import { failureText } from '#im/failure-text.ts'
 import { im } from '#im/sdk/im.ts'
 import { PagedList } from '#ui/paged-list.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 import { postFriendAccept } from '../friend-api.ts'
 import { Answering } from './answering.ts'
 import { foldRequests, type RequestEntry } from './request-entries.ts'
-import { t } from './requests-texts.ts'
+import { notAnsweredText, t } from './requests-texts.ts'
 
 /** Whom the request connects me with. */
 export const peerOf = ({ applicantAccountId, recipientAccountId }: FriendApplication, me: string) =>
@@ -34,6 +35,7 @@ export class FriendApplications {
       subscriptions: false,
     })
     this.subscriptions = [
+      service.on('onDataSync', () => void this.applications.refresh()),
       service.on('onFriendAddApplication', ({ application }) => this.applications.replace([application, ...this.applications.items])),
       service.on('onFriendAddRejected', ({ application }) => this.settle(peerOf(application, service.account), application)),
       service.on('onFriendAdded', ({ friend }) => this.settle(friend.accountId, { status: ApplicationStatus.agreed })),
@@ -59,7 +61,7 @@ export class FriendApplications {
     await this.answering.run(applicant, async () => {
       const { code } = await this.service.call('rejectAddApplication', { applicantAccountId: applicant, postscript: '' })
       if (succeeded(code)) return this.settle(applicant, { status: ApplicationStatus.rejected })
-      showAppToast(code === ImCode.requestHandled ? t.handled : `${t.failed}${code}`)
+      showAppToast(code === ImCode.requestHandled ? t.handled : notAnsweredText(code))
       if (code === ImCode.requestHandled) await this.applications.refresh()
     })
   }
@@ -85,8 +87,9 @@ export class FriendApplications {
   }
 
   private async load(offset: number) {
-    const { code, data = [], errorDetails } = await this.service.call('getAddApplicationList', { offset, limit: imLimits.page })
-    if (!succeeded(code)) throw new Error(errorDetails)
+    const result = await this.service.call('getAddApplicationList', { offset, limit: imLimits.page })
+    const { code, data = [] } = result
+    if (!succeeded(code)) throw new Error(failureText(result))
     return { items: data, hasMore: data.length === imLimits.page }
   }
 }

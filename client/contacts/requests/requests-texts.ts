@@ -1,3 +1,5 @@
+import { ImCode } from '#common/im/codes.ts'
+import { imTexts } from '#im/failure-text.ts'
 import { texts } from '#ui/language.ts'
 
 export const t = texts({
@@ -34,3 +36,5 @@ export const t = texts({
   yesterday: ['昨天', 'Yesterday'],
   daysAgo: [(days: number) => `${days}天前`, days => `${days} days ago`],
 })
+
+export const notAnsweredText = (code: number): string => (code === ImCode.localFailure ? imTexts.noNetwork : `${t.failed}${code}`)

@@ -2,12 +2,13 @@ import { makeAutoObservable, observableRef, observableShallow, runInAction } fro
 import { ImCode, succeeded } from '#common/im/codes.ts'
 import { imLimits } from '#common/im/limits.ts'
 import { JoinActionStatus, JoinActionType, type TeamJoinAction } from '#common/im/records.ts'
+import { failureText } from '#im/failure-text.ts'
 import { im } from '#im/sdk/im.ts'
 import { PagedList } from '#ui/paged-list.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 import { Answering } from './answering.ts'
 import { foldRequests, type RequestEntry } from './request-entries.ts'
-import { t } from './requests-texts.ts'
+import { notAnsweredText, t } from './requests-texts.ts'
 
 type Problem = 'teamDismissed' | 'teamFull' | 'teamAlreadyIn' | 'teamNoRight' | 'handled'
 /** What an answer meets that comes too late, or from the wrong person. */
@@ -26,21 +27,24 @@ export class TeamActions {
   /** By the action's id. */
   readonly answering = new Answering()
   private readonly teamNames = new Map<string, string>()
-  private readonly stopListening: () => void
+  private readonly subscriptions: (() => void)[]
 
   constructor(private readonly service: Pick<typeof im, 'call' | 'on'> = im) {
-    makeAutoObservable<TeamActions, 'service' | 'teamNames' | 'stopListening'>(this, {
+    makeAutoObservable<TeamActions, 'service' | 'teamNames' | 'subscriptions'>(this, {
       actions: observableRef,
       answering: false,
       teamNames: observableShallow,
       service: false,
-      stopListening: false,
+      subscriptions: false,
       teamName: false,
     })
-    this.stopListening = service.on('onReceiveTeamJoinActionInfo', ({ action }) => {
-      this.actions.replace([action, ...this.actions.items])
-      void this.learnNames([action])
-    })
+    this.subscriptions = [
+      service.on('onDataSync', () => void this.actions.refresh()),
+      service.on('onReceiveTeamJoinActionInfo', ({ action }) => {
+        this.actions.replace([action, ...this.actions.items])
+        void this.learnNames([action])
+      }),
+    ]
   }
 
   get entries(): ReadonlyMap<TeamJoinAction, RequestEntry<TeamJoinAction>> {
@@ -63,7 +67,7 @@ export class TeamActions {
         : await this.service.call(isInvitation ? 'rejectInvitation' : 'rejectJoinApplication', { serverId, postscript: '' })
       if (succeeded(code)) return this.settle(action, agrees ? JoinActionStatus.agreed : JoinActionStatus.rejected)
       const problem = problems[code]
-      showAppToast(problem ? t[problem.text] : `${t.failed}${code}`)
+      showAppToast(problem ? t[problem.text] : notAnsweredText(code))
       if (problem?.isOver) this.settle(action, JoinActionStatus.expired)
     })
   }
@@ -75,7 +79,7 @@ export class TeamActions {
   }
 
   dispose(): void {
-    this.stopListening()
+    for (const end of this.subscriptions) end()
   }
 
   /** One answer holds for everything that the same person had asked about the team. */
@@ -89,8 +93,9 @@ export class TeamActions {
   }
 
   private async load(offset: number) {
-    const { code, data, errorDetails } = await this.service.call('getTeamJoinActionInfoList', { types: [], offset, limit: imLimits.page })
-    if (!succeeded(code) || !data) throw new Error(errorDetails)
+    const result = await this.service.call('getTeamJoinActionInfoList', { types: [], offset, limit: imLimits.page })
+    const { code, data } = result
+    if (!succeeded(code) || !data) throw new Error(failureText(result))
     void this.learnNames(data.infos)
     return { items: data.infos, hasMore: !data.finished }
   }

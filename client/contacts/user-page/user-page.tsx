@@ -4,6 +4,7 @@ import { useEffect, useState } from 'react'
 import { openChatWith } from '#client/chat/page/pages.ts'
 import { succeeded } from '#common/im/codes.ts'
 import type { User } from '#common/im/records.ts'
+import { failureText } from '#im/failure-text.ts'
 import { AccountNumber } from '#im/people/account-number.tsx'
 import { LevelChip, PersonMarks } from '#im/people/marks.tsx'
 import { people } from '#im/people/people.ts'
@@ -28,8 +29,8 @@ export default observer(function UserPage({ accountId }: { accountId: string }) 
   const [failure, setFailure] = useState<string>()
   const load = async () => {
     setFailure(undefined)
-    const { code, errorDetails } = await people.refresh(accountId)
-    setFailure(succeeded(code) ? t.unknown : (errorDetails ?? t.notDone))
+    const result = await people.refresh(accountId)
+    setFailure(succeeded(result.code) ? t.unknown : failureText(result))
   }
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, for the account that the page shows
   useEffect(() => {

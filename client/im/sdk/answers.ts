@@ -13,6 +13,8 @@ import type { ImResult } from './types.ts'
 const remembered: { [Op in ImOperation]?: { waits: number } } = {
   getFriendList: { waits: 0 },
   getBlockList: { waits: 0 },
+  getAddApplicationList: { waits: 1000 },
+  getTeamJoinActionInfoList: { waits: 1000 },
   getConversation: { waits: 1000 },
   getJoinedTeamList: { waits: 1000 },
   getTeamInfo: { waits: 1000 },
