@@ -153,10 +153,10 @@ export class Database {
     }
   }
 
-  /** One object for all works, since they run one after another. */
+  /** One object for all works, since they run one after another. Its time never goes back, even when the clock is set back. */
   private openTx(): Tx {
     this.actions = []
-    return Object.assign(this.tx, { now: this.services.now() })
+    return Object.assign(this.tx, { now: Math.max(this.tx.now, this.services.now()) })
   }
 
   private runAction(action: () => void): void {

@@ -18,7 +18,7 @@ declare module '#server/core/events.ts' {
   interface DomainEvents {
     /**
      * An account wants to send this. A listener says no with `refuse`, changes the message, or gives it an
-     * `errorCode`: then nobody but the sender gets it.
+     * `errorCode`: then nobody but the sender gets it. It writes and tells nothing: that is for `messageSent`.
      */
     messageSending: { message: NewMessage; broadcast: boolean }
   }
