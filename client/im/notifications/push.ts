@@ -34,7 +34,7 @@ export class Push {
 
   /** Whoever signs in next hears nothing that was meant for this account. */
   end(): void {
-    if (this.isOn) void endPush()
+    if (notificationPermission() === 'granted') void endPush()
     this.isOn = false
   }
 
