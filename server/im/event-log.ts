@@ -98,6 +98,7 @@ export function sendMessageEvents(
 
 /** More than this is loaded anew sooner than it is told one by one. */
 const mostMissed = 5000
+const longestMissed = 4_000_000
 /** How far the time of a message may run ahead of the clock, since messages of a chat never have the same. */
 const timeAhead = 5 * 60_000
 
@@ -118,6 +119,7 @@ export async function eventsAfter(db: Tx, accountId: string, lastSeq: number): P
     ...events.map(({ seq, event, data }) => ({ seq, frame: frameOf(seq, event, data) })),
     ...messages.map(row => ({ seq: row.id, frame: messageFrameOf(row.id, JSON.stringify(showMessage(row)), row.unread) })),
   ]
+  if (missed.reduce((length, { frame }) => length + frame.length, 0) > longestMissed) return undefined
   return missed.sort((a, b) => a.seq - b.seq).map(({ frame }) => frame)
 }
 

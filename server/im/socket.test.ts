@@ -1,11 +1,20 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startTestServer, type TestServer } from '#server/testing.ts'
+import type { Socket } from 'node:net'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import WebSocket from 'ws'
+import { imLimits } from '#common/im/limits.ts'
+import { endSession, findImSession } from '#server/core/sessions.ts'
+import { startTestServer, type TestDevice, type TestServer } from '#server/testing.ts'
+import { chatWith, textTo } from './testing.ts'
 
 let server: TestServer
 beforeAll(async () => {
   server = await startTestServer()
 })
 afterAll(() => server.close())
+afterEach(() => vi.useRealTimers())
+
+/** The connection below the device's socket: when it pauses, the phone sleeps. */
+const lineOf = (device: TestDevice) => (device.socket as unknown as { _socket: Socket })._socket
 
 test('a device that comes back gets what it missed, in order and once, then what is new', async () => {
   const anna = await server.account()
@@ -21,4 +30,63 @@ test('a device that comes back gets what it missed, in order and once, then what
   await deliver('d')
   const seen = [await again.next('onBlockListRemoved'), await again.next('onBlockListRemoved'), await again.next('onBlockListRemoved')]
   expect(seen.map(event => event.accountId)).toEqual(['b', 'c', 'd'])
+})
+
+test('a device that reads no more is given up before it fills the memory', async () => {
+  const anna = await server.account()
+  const device = await anna.connect()
+  lineOf(device).pause()
+  const accountId = 'x'.repeat(1024 * 1024)
+  for (let megabytes = 0; megabytes < 50; megabytes++) server.app.devices.sendLive(anna.id, 'onBlockListRemoved', { accountId })
+  await expect.poll(() => server.app.devices.isOnline(anna.id)).toBe(false)
+})
+
+test('a slow device gets every answer, however much it asks for at once', async () => {
+  const [anna, ben] = [await server.account(), await server.account()]
+  const device = await anna.connect()
+  const serverExtension = JSON.stringify({ note: 'x'.repeat(30_000) })
+  for (let number = 0; number < 10; number++) await device.ask('sendMessage', textTo(ben, { serverExtension }))
+  lineOf(device).pause()
+  const pages = Array.from({ length: 100 }, () => device.ask('getMessagePage', { ...chatWith(anna, ben), direction: 'older', limit: 10 }))
+  const others = await ben.connect()
+  await others.ask('getTotalUnreadCount')
+  lineOf(device).resume()
+  for (const page of await Promise.all(pages)) expect(page).toHaveLength(10)
+})
+
+test('whoever is signed out does nothing more, even on a socket that does not close', async () => {
+  const [anna, ben] = [await server.account(), await server.account()]
+  const device = await anna.connect()
+  lineOf(device).pause()
+  await server.app.db.write(async tx => {
+    const session = await findImSession(tx, anna.imToken, tx.now)
+    await endSession(tx, session?.id ?? 0)
+    tx.afterCommit(() => server.app.devices.displace(anna.id, () => true, 'sessionEnded'))
+  })
+  void device.request('sendMessage', textTo(ben))
+  const bens = await ben.connect()
+  expect(await bens.ask('getTotalUnreadCount')).toBe(0)
+})
+
+test('a socket without a login ends, one with a login stays', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
+  const device = await (await server.account()).connect()
+  const nobody = new WebSocket(`${server.address.replace('http', 'ws')}/im`)
+  await new Promise(resolve => nobody.once('open', resolve))
+  const ended = new Promise(resolve => nobody.once('close', resolve))
+  for (let time = 0; time < 2 * imLimits.offlineAfter; time += imLimits.pingEvery) {
+    vi.advanceTimersByTime(imLimits.pingEvery)
+    await device.ask('ping')
+  }
+  await ended
+  expect(device.socket.readyState).toBe(WebSocket.OPEN)
+})
+
+test('a session that only chats does not end', async () => {
+  const anna = await server.account()
+  for (let day = 0; day < 40; day += 10) {
+    ;(await anna.connect()).close()
+    await server.advance(10 * 24 * 3600_000)
+  }
+  expect(await anna.get('/api/user/account')).toMatchObject({ code: 0 })
 })

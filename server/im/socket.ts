@@ -9,7 +9,7 @@ import type { App } from '#server/core/app.ts'
 import type { Device } from '#server/core/devices.ts'
 import type { Module } from '#server/core/module.ts'
 import { Refusal, refuse } from '#server/core/refusal.ts'
-import { endSession, findImSession, type Session } from '#server/core/sessions.ts'
+import { endSession, findImSession, needsRenewal, renewSession, type Session } from '#server/core/sessions.ts'
 import { eventsAfter, findNewestSeq } from './event-log.ts'
 import { type OperationCall, type Operations, ReadyData } from './operations.ts'
 import { writeTogether } from './turns.ts'
@@ -35,10 +35,21 @@ export function serveSocket(app: App, http: FastifyInstance, modules: readonly M
   })
 }
 
+/** So many requests of one device run at the same time; the others wait, so that it leaves room for everybody else. */
+const mostRunning = 16
+/** A device with more answers on the way gets no further ones. */
+const mostOnTheWay = 1024 * 1024
+/** A device that lets so much wait does not read any more. It gets what it missed when it comes back. */
+const mostWaiting = 16 * 1024 * 1024
+/** Of one account, tabs and the sockets that a phone has just lost included: each message goes to all of them. */
+const mostDevices = 50
+
 /** One socket. It becomes a device when its login has succeeded. */
 class Connection {
   private device: Device | undefined
   private heard = Date.now()
+  private running = 0
+  private readonly waiting: string[] = []
   private readonly ping = setInterval(() => this.checkAlive(), imLimits.pingEvery)
 
   constructor(
@@ -47,29 +58,64 @@ class Connection {
     private readonly stream: Writable,
     private readonly operations: Map<string, Operation>,
   ) {
-    socket.on('pong', () => {
-      this.heard = Date.now()
-    })
+    socket.on('pong', () => this.hear())
   }
 
-  async receive(text: string): Promise<void> {
-    this.heard = Date.now()
+  receive(text: string): void {
+    this.hear()
+    if (this.running < mostRunning && this.waiting.length === 0 && this.stream.writableLength < mostOnTheWay) return void this.handle(text)
+    if (this.waiting.push(text) > 1) return
+    this.socket.pause()
+    setImmediate(() => this.goOn())
+  }
+
+  /** The requests that had to wait, a few at a time: others have their turn in between. */
+  private goOn(): void {
+    if (this.socket.readyState !== this.socket.OPEN) return
+    if (this.stream.writableLength >= mostOnTheWay) return void this.stream.once('drain', () => this.goOn())
+    for (const text of this.waiting.splice(0, mostRunning - this.running)) void this.handle(text)
+    if (this.waiting.length > 0) setImmediate(() => this.goOn())
+    else this.socket.resume()
+  }
+
+  private async handle(text: string): Promise<void> {
     const request = Request.safeParse(parseJson(text))
     if (!request.success) return this.socket.close(1003, 'not a request')
     const { id, op, args } = request.data
-    this.send(await this.answer(id, op, args))
+    this.running++
+    const reply = await this.answer(id, op, args)
+    this.running--
+    this.send(reply)
   }
 
   private send(frame: string): void {
     if (this.socket.readyState !== this.socket.OPEN) return
-    writeTogether(this.stream)
-    this.socket.send(frame)
+    if (this.stream.writableLength > mostWaiting) this.socket.terminate()
+    else {
+      writeTogether(this.stream)
+      this.socket.send(frame)
+    }
+  }
+
+  /** A socket without a login has no longer than one that is silent. */
+  private hear(): void {
+    if (this.device) this.heard = Date.now()
   }
 
   end(): void {
     clearInterval(this.ping)
+    this.leave()
+  }
+
+  private leave(): void {
     if (this.device) this.app.devices.remove(this.device)
     this.device = undefined
+  }
+
+  /** What still comes over the socket is no longer done in the account's name. */
+  private displace(): void {
+    this.leave()
+    this.socket.close(4001, 'displaced')
   }
 
   private async answer(id: number, op: string, args: unknown): Promise<string> {
@@ -103,6 +149,7 @@ class Connection {
     return app.db.write(async tx => {
       const session = await findImSession(tx, imToken, tx.now)
       if (!session || session.accountId !== accountId) return refuse('登录状态已过期，请重新登录', ImCode.signedOut)
+      if (needsRenewal(session, tx.now)) await renewSession(tx, session.id)
       const seq = await findNewestSeq(tx)
       const frames = lastSeq === undefined || lastSeq > seq ? undefined : await eventsAfter(tx, accountId, lastSeq)
       tx.afterCommit(() => this.goLive(session, frames ?? []))
@@ -117,14 +164,16 @@ class Connection {
     const { id, accountId } = device.session
     await app.db.write(tx => endSession(tx, id))
     for (const other of [...app.devices.of(accountId)]) if (other !== device && other.session.id === id) other.close()
-    app.devices.remove(device)
-    this.device = undefined
+    this.leave()
   }
 
   private goLive(session: Session, missed: string[]): void {
     if (this.socket.readyState !== this.socket.OPEN) return
-    if (this.device) this.app.devices.remove(this.device)
-    this.device = { session, send: frame => this.send(frame), close: () => this.socket.close(4001, 'displaced') }
+    this.leave()
+    const others = this.app.devices.of(session.accountId)
+    if (others.size >= mostDevices) [...others][0]?.close()
+    this.heard = Date.now()
+    this.device = { session, send: frame => this.send(frame), close: () => this.displace() }
     for (const frame of missed) this.device.send(frame)
     this.device.send(synchronised)
     this.app.devices.add(this.device)
