@@ -29,6 +29,11 @@ export interface Server {
   close(): Promise<void>
 }
 
+/** A phone that loses its network in the middle of an upload says nothing any more. */
+const silentAtMost = 60_000
+/** When the server stops. */
+const waitsForOthers = 1000
+
 /** Everything but listening: tests start as many as they like. */
 export async function createServer(settings: Settings, clock: Clock = systemClock, log: Logger = pino()): Promise<Server> {
   mkdirSync(settings.dataDir, { recursive: true })
@@ -54,7 +59,7 @@ export async function createServer(settings: Settings, clock: Clock = systemCloc
   }
   const { isNew } = await migrate(db, modules)
 
-  const http = fastify({ bodyLimit: 1024 * 1024, routerOptions: { maxParamLength: 500 } })
+  const http = fastify({ bodyLimit: 1024 * 1024, connectionTimeout: silentAtMost, routerOptions: { maxParamLength: 500 } })
   http.addHook('onRequest', async (request, reply) => {
     if (!request.url.startsWith('/api/')) return
     reply.header('access-control-allow-origin', '*')
@@ -63,7 +68,7 @@ export async function createServer(settings: Settings, clock: Clock = systemCloc
     if (request.method === 'OPTIONS') return reply.status(204).send()
   })
   await http.register(websocket, { options: { maxPayload: imLimits.frameBytes, perMessageDeflate: false } })
-  await http.register(multipart, { limits: { files: 1 } })
+  await http.register(multipart, { limits: { files: 1, fields: 10, fieldSize: 10_000 } })
   if (settings.clientDir) await serveClient(http, settings.clientDir)
   const routes = createRoutes(app, http)
   for (const module of modules) {
@@ -80,10 +85,18 @@ export async function createServer(settings: Settings, clock: Clock = systemCloc
     isNew,
     async close() {
       await app.jobs.stop()
+      const impatience = setTimeout(() => endConnections(http), waitsForOthers)
       await http.close()
+      clearTimeout(impatience)
       await db.close()
     },
   }
+}
+
+/** Phones that sleep never say goodbye. */
+function endConnections(http: FastifyInstance): void {
+  for (const socket of http.websocketServer.clients) socket.terminate()
+  http.server.closeAllConnections()
 }
 
 async function serveClient(http: FastifyInstance, root: string): Promise<void> {

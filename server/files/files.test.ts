@@ -84,6 +84,20 @@ test('an upload that breaks off leaves nothing', async () => {
   expect((await open(data?.url ?? '')).status).toBe(404)
 })
 
+test('a form without an end is not listened to', async () => {
+  const field = new TextEncoder().encode(`--x\r\ncontent-disposition: form-data; name="a"\r\n\r\n${'a'.repeat(100_000)}\r\n`)
+  let sent = 0
+  const body = new ReadableStream({
+    pull: stream => {
+      if (++sent < 500) stream.enqueue(field)
+      else stream.close()
+    },
+  })
+  const headers = { 'content-type': 'multipart/form-data; boundary=x' }
+  const { status } = await open('/api/upload/oss/appeal', { method: 'POST', headers, body, duplex: 'half' } as RequestInit)
+  expect([status, sent < 500]).toEqual([500, true])
+})
+
 test('what could run in a browser is only ever downloaded', async () => {
   const { url } = await put('message', '<html><script>alert(1)</script></html>')
   const { headers } = await open(url)
