@@ -203,6 +203,9 @@ export function connectionOf(db: Reader): CachingConnection {
   return connection
 }
 
+/** Lists of ids come in every length, and each makes a statement of its own: long ones are not worth their memory. */
+const mostParameters = 50
+
 /** Keeps the prepared statements: preparing costs more than most queries. */
 class CachingConnection implements DatabaseConnection {
   private readonly statements = new Map<string, Statement>()
@@ -210,14 +213,14 @@ class CachingConnection implements DatabaseConnection {
   constructor(private readonly file: Connection) {}
 
   run(sql: string, parameters: readonly unknown[]): unknown[] {
-    const statement = this.prepare(sql)
+    const statement = this.prepare(sql, parameters.length)
     if (statement.reader) return statement.all(parameters)
     statement.run(parameters)
     return []
   }
 
   async executeQuery<R>({ sql, parameters }: CompiledQuery): Promise<QueryResult<R>> {
-    const statement = this.prepare(sql)
+    const statement = this.prepare(sql, parameters.length)
     if (statement.reader) return { rows: statement.all(parameters) as R[] }
     const { changes, lastInsertRowid } = statement.run(parameters)
     return { rows: [], numAffectedRows: BigInt(changes), insertId: BigInt(lastInsertRowid) }
@@ -227,7 +230,8 @@ class CachingConnection implements DatabaseConnection {
     throw new Error('Read page by page instead of streaming')
   }
 
-  private prepare(sql: string): Statement {
+  private prepare(sql: string, parameters: number): Statement {
+    if (parameters > mostParameters) return this.file.prepare(sql)
     const known = this.statements.get(sql)
     if (known) return known
     if (this.statements.size > 2000) this.statements.clear()

@@ -1,15 +1,18 @@
 import type { Clock } from './clock.ts'
 
+const fewWindows = 100_000
+
 /** Counts in windows of fixed length; forgotten at a restart, which is soon enough for limits of minutes. */
 export class RateLimits {
   private readonly windows = new Map<string, { count: number; ends: number }>()
+  private tidyAt = fewWindows
 
   constructor(private readonly clock: Clock) {}
 
   /** False when the key has used up its share of the window. */
   take(key: string, most: number, windowMs: number): boolean {
     const now = this.clock.now()
-    if (this.windows.size > 100_000) this.forgetEnded(now)
+    if (this.windows.size > this.tidyAt) this.forgetEnded(now)
     const window = this.windows.get(key)
     if (!window || window.ends <= now) {
       this.windows.set(key, { count: 1, ends: now + windowMs })
@@ -26,5 +29,6 @@ export class RateLimits {
 
   private forgetEnded(now: number): void {
     for (const [key, window] of this.windows) if (window.ends <= now) this.windows.delete(key)
+    this.tidyAt = Math.max(fewWindows, 2 * this.windows.size)
   }
 }
