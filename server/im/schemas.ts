@@ -36,6 +36,8 @@ const CustomAttachment = z
     z.looseObject({ type: z.literal(MERGED_HISTORY), data: z.looseObject({ url: OwnFile }) }),
     z.looseObject({ type: z.union([z.number(), z.string().max(50)]) }).refine(({ type }) => type !== MERGED_HISTORY),
   ])
+  // Apps unwrap what stands there: an official card could hide in it.
+  .refine(attachment => !('raw' in attachment))
   .refine(attachment => JSON.stringify(attachment).length <= imLimits.serverExtensionBytes)
 
 const common = {

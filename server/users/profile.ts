@@ -63,7 +63,11 @@ export async function tellProfile(tx: Tx, accountId: string): Promise<void> {
 }
 
 /** Only the service writes these keys, whatever the account's app sends. */
-const serviceKeys = ['vip', 'userLevel', 'realNameVerified', 'pretty', 'tags', 'circleAddFriendEnabled', 'circleAddFriend'] as const
+const serviceKeys = [
+  ...['vip', 'userLevel', 'realNameVerified', 'pretty', 'tags', 'circleAddFriendEnabled', 'circleAddFriend'],
+  // Further names by which apps read the same marks.
+  ...['level', 'rankLevel', 'isRealNameVerified', 'userTags', 'hasPretty', 'prettyNumber', 'prettyIconLit', 'tier'],
+]
 
 export async function changeExtension(tx: Tx, accountId: string, change: Partial<UserExtension>): Promise<void> {
   const user = await findUser(tx, accountId)

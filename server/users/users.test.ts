@@ -36,12 +36,12 @@ test('friends hear of a new profile; marks of the service stay its own', async (
 
   await bens.ask('updateSelfUserProfile', { serverExtension: '{"unpinAIUsers":["1"],"old":1}' })
   await annas.next('onUserProfileChanged')
-  const forged = JSON.stringify({ old: null, vip: 1, tags: ['a', 'b'], pretty: { hasPretty: true }, bubbleStyle: 'sky' })
+  const forged = JSON.stringify({ old: null, vip: 1, tags: ['a', 'b'], pretty: { hasPretty: true }, prettyNumber: '1', bubbleStyle: 'sky' })
   await bens.ask('updateSelfUserProfile', { name: ' 小本 ', serverExtension: forged })
   const { users } = await annas.next('onUserProfileChanged')
   expect(users[0]?.name).toBe('小本')
   expect(extensionOf(users[0])).toMatchObject({ vip: 0, tags: ['爬山'], bubbleStyle: 'sky', unpinAIUsers: ['1'] })
-  for (const key of ['pretty', 'old']) expect(extensionOf(users[0])).not.toHaveProperty(key)
+  for (const key of ['pretty', 'prettyNumber', 'old']) expect(extensionOf(users[0])).not.toHaveProperty(key)
 
   expect((await bens.request('updateSelfUserProfile', {})).code).toBe(199414)
   for (const change of [{ nickname: ' ' }, { nickname: '一二三四五六七八九十一' }, { gender: 3 }, { birthday: '2026-02-30' }]) {
