@@ -1,8 +1,9 @@
 import { ImCode } from '#common/im/codes.ts'
 import { imLimits } from '#common/im/limits.ts'
-import type { PinnedMessage } from '#common/im/records.ts'
+import { type MessageRef, P2P, type PinnedMessage } from '#common/im/records.ts'
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
+import { isBlocked } from '#server/friends/blocks.ts'
 import { chatOfMessage, openChat } from './chats.ts'
 import { tellConversation, tellConversations } from './conversations.ts'
 import { findSeenRows, requireSeenRow, seenMessages } from './history.ts'
@@ -60,7 +61,7 @@ export async function getPinnedMessageList({ db, account, args }: OperationCall<
 
 export function pinMessage({ db, account, args }: OperationCall<'pinMessage'>): Promise<void> {
   return db.write(async tx => {
-    const row = await requireSeenRow(tx, account, args.message)
+    const row = await requirePinnable(tx, account, args.message)
     const { count } = await tx
       .selectFrom('pins')
       .select(({ fn }) => fn.countAll<number>().as('count'))
@@ -79,7 +80,14 @@ export function pinMessage({ db, account, args }: OperationCall<'pinMessage'>): 
 }
 
 export function unpinMessage({ db, account, args }: OperationCall<'unpinMessage'>): Promise<void> {
-  return db.write(async tx => removePin(tx, await requireSeenRow(tx, account, args.message), account))
+  return db.write(async tx => removePin(tx, await requirePinnable(tx, account, args.message), account))
+}
+
+/** A pin shows at the peer too, who may have blocked the account. */
+async function requirePinnable(tx: Tx, account: string, ref: MessageRef): Promise<MessageRow> {
+  const row = await requireSeenRow(tx, account, ref)
+  const { type, target } = chatOfMessage(account, refOf(row))
+  return type === P2P && (await isBlocked(tx, target, account)) ? refuse('对方已将您拉黑', ImCode.blockedByPeer) : row
 }
 
 async function removePin(tx: Tx, row: MessageRow, account: string): Promise<void> {

@@ -1,9 +1,9 @@
 import { ImCode } from '#common/im/codes.ts'
 import { conversationIdOf } from '#common/im/ids.ts'
-import { type Conversation, TEAM } from '#common/im/records.ts'
+import { type Conversation, P2P, TEAM } from '#common/im/records.ts'
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
-import { type Chat, chatById, openChat, p2pChat } from './chats.ts'
+import { type Chat, chatById, openChat } from './chats.ts'
 import { changeConversation, conversationPage, findConversation, keepRow, markRead, newestTime, tellConversation } from './conversations.ts'
 import type { OperationCall } from './operations.ts'
 
@@ -45,7 +45,9 @@ export function stickTopConversation({ db, account, args }: OperationCall<'stick
 }
 
 export function setPeerMessageMute({ db, account, args }: OperationCall<'setPeerMessageMute'>): Promise<void> {
-  return db.write(tx => changeConversation(tx, account, p2pChat(account, args.accountId), { mute: args.mute ? 1 : 0 }))
+  return db.write(async tx =>
+    changeConversation(tx, account, await openChat(tx, account, conversationIdOf(account, P2P, args.accountId)), { mute: args.mute ? 1 : 0 }),
+  )
 }
 
 export async function getTeamMessageMuteMode({ db, account, args }: OperationCall<'getTeamMessageMuteMode'>): Promise<0 | 1 | 2> {
@@ -71,11 +73,12 @@ export function clearUnreadCountByIds({ db, account, args }: OperationCall<'clea
   })
 }
 
-export async function setCurrentConversation({ db, account, device, args }: OperationCall<'setCurrentConversation'>): Promise<void> {
-  device.openChat = undefined
-  if (!args.conversationId) return
-  const chat = await openChat(db.read, account, args.conversationId)
-  await db.write(async tx => {
+/** Also leaving is a write, so that it never overtakes the opening before it. */
+export function setCurrentConversation({ db, account, device, args }: OperationCall<'setCurrentConversation'>): Promise<void> {
+  return db.write(async tx => {
+    device.openChat = undefined
+    if (!args.conversationId) return
+    const chat = await openChat(tx, account, args.conversationId)
     device.openChat = chat.key
     await readUp(tx, account, chat)
   })

@@ -67,7 +67,8 @@ export async function findSeenRows(db: Reader, account: string, refs: readonly M
       )
       .where('messages.revokedBy', 'is', null)
       .execute()
-    found.push(...rows)
+    // Client ids are the senders' own: those of two messages may be crossed in a third.
+    found.push(...rows.filter(row => refs.some(ref => ref.senderId === row.senderId && ref.messageClientId === row.clientId)))
   }
   return found
 }

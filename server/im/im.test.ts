@@ -109,6 +109,10 @@ test('what is being looked at, or was read, is not unread', async () => {
   expect(await bens.ask('getTotalUnreadCount')).toBe(1)
   await bens.ask('clearUnreadCountByIds', { conversationIds: [chatWith(ben, anna).conversationId] })
   expect(await bens.ask('getTotalUnreadCount')).toBe(0)
+
+  await Promise.all([bens.ask('setCurrentConversation', chatWith(ben, anna)), bens.ask('setCurrentConversation', { conversationId: '' })])
+  await annas.ask('sendMessage', textTo(ben))
+  expect(await bens.ask('getTotalUnreadCount')).toBe(1)
 })
 
 test('a revoked message leaves nothing but its place', async () => {
@@ -148,6 +152,13 @@ test('deleting and clearing change the own view only, until somebody writes agai
   await annas.ask('sendMessage', textTo(ben, { text: 'third' }))
   expect(await bens.next('onConversationCreated')).toMatchObject({ conversation: { unreadCount: 1 } })
   expect([await page(bens, ben, anna), await page(annas, anna, ben)]).toEqual([['third'], ['first', 'second', 'third']])
+})
+
+test('messages are told apart by sender and id, whatever ids others choose', async () => {
+  const { anna, ben, annas, bens } = await twoPeople()
+  const [one, two] = [await annas.ask('sendMessage', textTo(ben, { text: '1' })), await annas.ask('sendMessage', textTo(ben, { text: '2' }))]
+  const copy = await bens.ask('sendMessage', textTo(anna, { messageClientId: two.messageClientId, text: 'copy' }))
+  expect(texts(await bens.ask('getMessagesByRefs', { refs: [one, copy] }))).toEqual(['1', 'copy'])
 })
 
 test('stuck conversations come first, and settings hold for the account', async () => {
@@ -231,6 +242,12 @@ test('refusals', async () => {
     ['a tip', annas, textTo(ben, { messageType: MessageType.tip }), ImCode.badArgument],
     ['a file from elsewhere', annas, textTo(ben, { messageType: MessageType.image, attachment: file }), ImCode.badArgument],
     ['an official card', annas, textTo(ben, { messageType: MessageType.custom, attachment: { type: 'card' } }), ImCode.formatNotSupported],
+    [
+      'one that is wrapped',
+      annas,
+      textTo(ben, { messageType: MessageType.custom, attachment: { type: 1, raw: '{"type":"card"}' } }),
+      ImCode.badArgument,
+    ],
   ]
   for (const [name, device, message, code] of cases) expect([name, (await device.request('sendMessage', message)).code]).toEqual([name, code])
 
@@ -238,7 +255,10 @@ test('refusals', async () => {
   const message = await annas.ask('sendMessage', textTo(ben, { messageType: MessageType.image, attachment: own }))
   const stranger = await (await server.account()).connect()
   expect(await stranger.ask('getMessagesByRefs', { refs: [message] })).toEqual([])
-  expect(await (await ben.connect()).request('revokeMessage', { message })).toMatchObject({ code: ImCode.forbidden })
+  const bens = await ben.connect()
+  expect(await bens.request('revokeMessage', { message })).toMatchObject({ code: ImCode.forbidden })
+  await insert(ben.id, anna.id)
+  expect(await bens.request('pinMessage', { message })).toMatchObject({ code: ImCode.blockedByPeer })
 
   const many = await Promise.all(Array.from({ length: imLimits.messagesEachMinute }, () => annas.request('sendMessage', textTo(ben))))
   expect(many.at(-1)).toMatchObject({ code: ImCode.tooOften })

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { imLimits } from '#common/im/limits.ts'
+import { findBannedWord } from '#server/common-info/banned-words.ts'
 import { refuse } from '#server/core/refusal.ts'
 import type { Routes } from '#server/core/routes.ts'
 import { Id } from '#server/im/schemas.ts'
@@ -12,7 +13,12 @@ const shortened = (name: string) => [...name].slice(0, 30).join('')
 
 export function teamRoutes(route: Routes): void {
   const NewTeam = z.object({
-    name: z.string().trim().min(1, '请填写群名称').transform(shortened),
+    name: z
+      .string()
+      .trim()
+      .min(1, '请填写群名称')
+      .transform(shortened)
+      .refine(name => !findBannedWord(name), '群名称包含敏感词，请修改'),
     memberAccountIds: z.array(Id).min(1, '请选择群成员').max(imLimits.newTeamMembers, `群成员最多${imLimits.newTeamMembers}人`),
   })
   route.post('/api/team/create', { body: NewTeam }, async ({ app, db, account, body }) => {
