@@ -62,6 +62,15 @@ test('codes are limited in number, tries and time', async () => {
   const late = await codeFor('login')
   await server.advance(5 * minute)
   expect(await attempt(late)).toMatchObject({ code: ReplyCode.refused })
+
+  const codes = sent.mock.calls.length
+  for (let more = 0; more < 30; more++) {
+    await server.advance(minute)
+    await post('sms/send', { phone, type: 'login' })
+  }
+  expect(sent.mock.calls.length - codes).toBeLessThan(20)
+  await server.advance(24 * 60 * minute)
+  await codeFor('login')
 })
 
 test('a password cannot be guessed for long, and its owner gets in again later', async () => {
@@ -75,6 +84,7 @@ test('a password cannot be guessed for long, and its owner gets in again later',
 test.each([
   ['register', { phone: '139111122', verifyCode: '1', password, nickname: 'a' }, '手机号格式不正确'],
   ['register', { phone, verifyCode: '1', password: 'abc123', nickname: 'a' }, '密码必须包含大小写字母和数字'],
+  ['register', { phone, verifyCode: '1', password, nickname: 'Tovrel友客服' }, '昵称包含敏感词，请修改'],
   ['sms/send', { phone, type: 'login' }, '该手机号还没有注册'],
   ['login/password', { account: phone, password, deviceId: 'a' }, '账号或密码不正确'],
 ])('%s refuses %o', async (path, body, message) => {

@@ -9,7 +9,7 @@ const hour = 3600_000
 export const auth: Module = {
   migrations: smsCodeTables,
   start(app) {
-    app.jobs.every(24 * hour, 'forget expired sessions', () => app.db.write(forgetExpiredSessions))
+    app.jobs.every(hour, 'forget expired sessions', () => app.db.write(forgetExpiredSessions))
     app.jobs.every(hour, 'carry out cancellations', () => app.db.write(tx => carryOutCancellations(app, tx)))
   },
   routes: authRoutes,

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { checkPasswordRule, phoneLength } from '#common/accounts.ts'
+import { findBannedNameWord } from '#server/common-info/banned-words.ts'
 import type { App } from '#server/core/app.ts'
 import { refuse } from '#server/core/refusal.ts'
 import type { Routes } from '#server/core/routes.ts'
@@ -19,6 +20,8 @@ const NewPassword = Password.superRefine((password, context) => {
   const message = checkPasswordRule(password)
   if (message) context.addIssue({ code: 'custom', message })
 })
+/** The name that the app gives to newcomers; nobody else is called after the app. */
+const firstName = /^Tovrel友/
 const DeviceId = z.string().min(1).max(100)
 
 const SendCode = z.object({ phone: Phone, type: z.enum(['login', 'register', 'resetPassword', 'appeal']) })
@@ -28,7 +31,12 @@ const Registration = z.object({
   phone: Phone,
   verifyCode: VerifyCode,
   password: NewPassword,
-  nickname: z.string().trim().min(1, '请填写昵称').max(20, '昵称太长了'),
+  nickname: z
+    .string()
+    .trim()
+    .min(1, '请填写昵称')
+    .max(20, '昵称太长了')
+    .refine(name => !findBannedNameWord(name.replace(firstName, '')), '昵称包含敏感词，请修改'),
 })
 const PasswordReset = z.object({ phone: Phone, verifyCode: VerifyCode, newPassword: NewPassword })
 const PasswordChange = z.object({ oldPassword: Password, newPassword: NewPassword })
