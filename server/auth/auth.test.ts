@@ -75,10 +75,15 @@ test('codes are limited in number, tries and time', async () => {
 
 test('a password cannot be guessed for long, and its owner gets in again later', async () => {
   await register()
-  await Promise.all(Array.from({ length: 10 }, () => signIn('a', 'Wrong1')))
+  const tryTooOften = () => Promise.all(Array.from({ length: 11 }, () => signIn('a', 'Wrong1')))
+  await tryTooOften()
   expect(await signIn('a')).toMatchObject({ code: ReplyCode.refused, message: '尝试次数太多，请稍后再试' })
   await server.advance(10 * minute)
   expect(await signIn('a')).toMatchObject({ code: 0 })
+
+  await tryTooOften()
+  await post('password/reset', { phone, verifyCode: await codeFor('resetPassword'), newPassword: 'New456' })
+  expect(await signIn('a', 'New456')).toMatchObject({ code: 0 })
 })
 
 test.each([

@@ -8,7 +8,7 @@ import { createUser, findUser, findUserByPhone } from '#server/users/users.ts'
 import { askCancellation, withdrawCancellation } from './cancellation.ts'
 import { endSessions } from './end-sessions.ts'
 import { hashSecret } from './secrets.ts'
-import { checkPassword, signIn } from './sign-in.ts'
+import { checkPassword, forgetWrongPasswords, signIn } from './sign-in.ts'
 import { checkSmsCode, sendSmsCode } from './sms-codes.ts'
 
 const wrongSignIn = '账号或密码不正确'
@@ -82,6 +82,8 @@ export function authRoutes(route: Routes, app: App): void {
       const user = (await findUserByPhone(tx, body.phone)) ?? refuse('该手机号还没有注册')
       await tx.updateTable('users').set({ passwordHash }).where('id', '=', user.id).execute()
       await endSessions(app, tx, user.id, other => other.id !== session?.id, 'sessionEnded')
+      // Whoever forgot the password has often tried too many before.
+      tx.afterCommit(() => forgetWrongPasswords(app, user.id))
     })
   })
 

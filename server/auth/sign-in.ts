@@ -15,15 +15,17 @@ const refusals: Record<AccountStatus, string | undefined> = {
   3: '账号已注销',
 }
 const wrongPasswords = { most: 10, within: 10 * 60_000 }
+const triesOf = (accountId: string) => `password of ${accountId}`
 
 /** Refuses a wrong password, and any after too many wrong ones. */
 export async function checkPassword(app: App, user: UserRow, password: string, refusal: string): Promise<void> {
-  const key = `password of ${user.id}`
   // Counted before it is compared, so that many tries at once are no way around the limit.
-  if (!app.limits.take(key, wrongPasswords.most, wrongPasswords.within)) refuse('尝试次数太多，请稍后再试')
+  if (!app.limits.take(triesOf(user.id), wrongPasswords.most, wrongPasswords.within)) refuse('尝试次数太多，请稍后再试')
   if (!(await matchesSecret(password, user.passwordHash))) refuse(refusal)
-  app.limits.forget(key)
+  forgetWrongPasswords(app, user.id)
 }
+
+export const forgetWrongPasswords = (app: App, accountId: string): void => app.limits.forget(triesOf(accountId))
 
 /** Opens a session for the device. Another device of the same kind is signed out by it; tabs of one browser are one device. */
 export async function signIn(app: App, tx: Tx, accountId: string, deviceId: string): Promise<SignInAnswer> {
