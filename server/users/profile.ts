@@ -31,9 +31,10 @@ export const profileFields = {
   birthday: z.union([z.literal(''), z.iso.date('生日格式不正确')]),
   serverExtension: z.string().max(imLimits.serverExtensionBytes),
 }
-export const Tags = z
-  .array(z.string().trim().min(1).max(tagLimits.length, `标签最多${tagLimits.length}个字`))
-  .max(tagLimits.most, `最多选 ${tagLimits.most} 个标签`)
+const Tag = shorterThan(tagLimits.length, `标签最多${tagLimits.length}个字`)
+  .refine(tag => tag !== '', '标签不能空着')
+  .refine(tag => !findBannedWord(tag), '标签包含敏感词，请修改')
+export const Tags = z.array(Tag).max(tagLimits.most, `最多选 ${tagLimits.most} 个标签`)
 
 type ProfileChange = Partial<Pick<UserRow, 'name' | 'avatar' | 'sign' | 'gender' | 'email' | 'birthday' | 'extension'>>
 
