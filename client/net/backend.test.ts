@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { language } from '#ui/language.ts'
 import { backendGet, backendPost, path, setSessionToken, setSignOutCallback } from './backend.ts'
 import { maskSecrets } from './mask-secrets.ts'
 
@@ -62,7 +63,7 @@ test('an answer that stalls halfway ends with the time limit, and with the page'
   expect((await result).message).toBe('请求被取消')
 })
 
-test('an ended session signs out once; HTTP 401 only drops the token', async () => {
+test('an ended session signs out once; HTTP 401 only drops the token, and the next refusal signs out', async () => {
   for (let count = 0; count < 2; count++) {
     answer({ code: 1002, message: '已过期' })
     expect(await backendGet('/api/x')).toMatchObject({ code: 1002, message: '已过期' })
@@ -75,6 +76,9 @@ test('an ended session signs out once; HTTP 401 only drops the token', async () 
   expect((await backendGet('/api/x')).message).toBe('登录状态已过期，请重新登录')
   expect(await authorization()).toBeNull()
   expect(signOut).toHaveBeenCalledOnce()
+  answer({ code: 1001, message: '请先登录' })
+  await backendGet('/api/x')
+  expect(signOut).toHaveBeenCalledTimes(2)
 })
 
 test.each([
@@ -88,6 +92,15 @@ test.each([
   await backendPost('/api/x')
   expect(await authorization()).toBe('Bearer second')
   expect(signOut).not.toHaveBeenCalled()
+})
+
+test('who chose English reads what has a twin in English', async () => {
+  language.chosen = 'en'
+  answer({ code: 1000, message: '账号或密码不正确' })
+  expect((await backendGet('/api/x')).message).toBe('Wrong account or password')
+  answer({ code: 1000, message: '说不清楚' })
+  expect((await backendGet('/api/x')).message).toBe('说不清楚')
+  language.chosen = undefined
 })
 
 test('ids cannot leave their place in a path, and secrets do not reach the log', () => {

@@ -1,6 +1,7 @@
 import { ReplyCode } from '#common/reply.ts'
 import { log } from '#platform/log.ts'
 import { stored } from '#platform/storage.ts'
+import { translate } from '#ui/translate.ts'
 import { maskSecrets } from './mask-secrets.ts'
 
 /** What every request answers: nothing is thrown for a refusal or a failed network, and `message` is fit to show. */
@@ -56,7 +57,7 @@ export const backendDelete = <Data = unknown>(address: string, options?: Request
 /** The data of a good answer; anything else is thrown with the message to show. For lists and pages that catch. */
 export async function dataOf<Data>(result: Promise<BackendResult<Data>>): Promise<Data> {
   const { code, message, data } = await result
-  if (code !== ReplyCode.ok) throw new Error(message ?? '数据操作失败')
+  if (code !== ReplyCode.ok) throw new Error(message ?? translate('数据操作失败'))
   return data as Data
 }
 
@@ -84,7 +85,8 @@ async function request<Data>(method: string, address: string, options: RequestOp
     })
     text = await response.text()
   } catch (error) {
-    return { code: -1, message: transportMessage(error) }
+    log(`[HttpClient] ${method} ${address} ${error}`)
+    return failure(transportMessage(error))
   } finally {
     stopClock()
   }
@@ -92,7 +94,7 @@ async function request<Data>(method: string, address: string, options: RequestOp
   log(`[HttpClient] ${method} ${address} ${response.status} ${Date.now() - started}ms`, maskSecrets({ body: isForm ? 'form' : body, reply }))
   if (!response.ok) {
     if (response.status === 401 && token === sessionToken) setSessionToken(undefined)
-    return { code: -1, message: statusMessage(response.status) }
+    return failure(statusMessage(response.status))
   }
   return readReply(reply, token, parse)
 }
@@ -111,6 +113,8 @@ function limitTime({ signal, timeLimit = 15_000 }: Pick<RequestOptions<unknown>,
   return { signal: abort.signal, stopClock }
 }
 
+const failure = (message: string) => ({ code: -1, message: translate(message) })
+
 function readJson(text: string): unknown {
   try {
     return JSON.parse(text)
@@ -120,17 +124,21 @@ function readJson(text: string): unknown {
 }
 
 function readReply<Data>(reply: unknown, token: string | undefined, parse?: (data: unknown) => Data): BackendResult<Data> {
-  if (typeof reply !== 'object' || reply === null || Array.isArray(reply)) return { code: -1, message: '响应格式不对' }
+  if (typeof reply !== 'object' || reply === null || Array.isArray(reply)) return failure('响应格式不对')
   const { code = -1, message, data } = reply as BackendResult
-  // A late answer to an earlier session says nothing about this one.
-  if (code === ReplyCode.sessionEnded && token === sessionToken) {
-    log('[HttpClient] 收到 1002(token 失效)，触发退出登录')
+  // A late answer to an earlier session says nothing about this one. One that has lost its token never gets it back.
+  if ((code === ReplyCode.sessionEnded || code === ReplyCode.signInFirst) && token === sessionToken) {
+    log(`[HttpClient] 收到 ${code}(token 失效)，触发退出登录`)
     setSessionToken(undefined)
     const signOut = onSessionEnd
     onSessionEnd = undefined
     signOut?.()
   }
-  return { code, message, data: data === undefined || data === null ? undefined : parse ? parse(data) : (data as Data) }
+  return {
+    code,
+    message: message && translate(message),
+    data: data === undefined || data === null ? undefined : parse ? parse(data) : (data as Data),
+  }
 }
 
 function transportMessage(error: unknown): string {

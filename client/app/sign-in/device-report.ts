@@ -12,7 +12,7 @@ export interface DeviceReport {
 const installIdKey = 'app_device_uuid'
 
 /** Stays the same until the browser's data for the app is cleared. */
-export function readOrCreateInstallId(): string {
+function readOrCreateInstallId(): string {
   const kept = stored.text(installIdKey)
   if (kept) return kept
   const digits = Array.from(crypto.getRandomValues(new Uint8Array(16)), byte => byte.toString(16).padStart(2, '0')).join('')

@@ -4,6 +4,7 @@ import { checkPasswordRule, phoneLength } from '#common/accounts.ts'
 import { ReplyCode } from '#common/reply.ts'
 import type { PageHandle } from '#ui/navigation.tsx'
 import { showAppToast } from '#ui/toast.tsx'
+import { translate } from '#ui/translate.ts'
 import { authApi } from './auth-api.ts'
 import { t } from './sign-in-texts.ts'
 
@@ -62,7 +63,7 @@ export class RegisterModel {
     if (this.phone.length !== phoneLength) return smsTexts.badPhone
     if (!this.code.text) return t.noCode
     const broken = checkPasswordRule(password)
-    if (broken) return broken
+    if (broken) return translate(broken)
     if (this.repeated.trim() !== password) return t.different
     return this.agreed ? undefined : t.agreeFirst
   }

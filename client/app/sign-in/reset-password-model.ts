@@ -4,6 +4,7 @@ import { checkPasswordRule } from '#common/accounts.ts'
 import { ReplyCode } from '#common/reply.ts'
 import type { PageHandle } from '#ui/navigation.tsx'
 import { showAppToast } from '#ui/toast.tsx'
+import { translate } from '#ui/translate.ts'
 import { authApi } from './auth-api.ts'
 import { t } from './sign-in-texts.ts'
 
@@ -36,7 +37,7 @@ export class ResetPasswordModel {
     const password = this.password.trim()
     const repeated = this.repeated.trim()
     const problem = checkPasswordRule(password) ?? (repeated ? undefined : t.resetRepeatHint) ?? (repeated === password ? undefined : t.different)
-    if (problem) return showAppToast(problem)
+    if (problem) return showAppToast(translate(problem))
     this.busy = true
     const { code, message } = await authApi.requestPasswordReset(password, this.phone, this.code.text)
     if (this.page.signal.aborted) return

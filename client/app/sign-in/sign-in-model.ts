@@ -2,7 +2,7 @@ import { makeAutoObservable, runInAction } from 'mobx'
 import { keeper } from '#client/app/session/keeper.ts'
 import { phoneProblem, SmsCode } from '#client/mine/sms-code/sms-code.ts'
 import { phoneLength } from '#common/accounts.ts'
-import { succeeded } from '#common/im/codes.ts'
+import { ImCode, succeeded } from '#common/im/codes.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { setSessionToken } from '#net/backend.ts'
 import { confirm } from '#ui/dialogs.tsx'
@@ -97,7 +97,7 @@ export class SignInModel {
     if (result.hasPendingCancellation && !(await keepAccount())) return false
     const { code, errorDetails } = await keeper.imLogin(result)
     if (!succeeded(code)) {
-      showAppToast(t.imFailed(errorDetails || String(code)))
+      showAppToast(t.imFailed(code === ImCode.localFailure ? t.noAnswer : errorDetails || String(code)))
       return false
     }
     showAppToast(t.welcome)

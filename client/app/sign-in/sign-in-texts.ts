@@ -19,6 +19,7 @@ export const t = texts({
   forgotten: ['找回登录密码', 'Forgot your password?'],
   failed: ['登录失败，请重试', 'Could not sign in. Please try again.'],
   imFailed: [(reason: string) => `即时通讯登录失败：${reason}`, reason => `The chat service refused: ${reason}`],
+  noAnswer: ['网络连接等待超时', 'it does not answer'],
   welcome: ['登录成功，欢迎回来', 'Welcome back'],
 
   pendingTitle: ['注销申请处理中', 'This account is being deleted'],
