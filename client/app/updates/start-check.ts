@@ -1,6 +1,8 @@
+import { when } from 'mobx'
 import { checkForAppUpdate, type UpdateOffer } from '#client/mine/updates/update-check.ts'
 import { showUpdateDialog } from '#client/mine/updates/update-dialog.tsx'
 import { log } from '#platform/log.ts'
+import { topPageName } from '#ui/navigation.tsx'
 
 /** A slow network holds up the start no longer than this: the offer then comes when it comes. */
 const patience = 800
@@ -14,7 +16,11 @@ export async function runUpdateCheck(): Promise<boolean> {
   const slow = new Promise<'slow'>(resolve => setTimeout(resolve, patience, 'slow'))
   const offer = await Promise.race([check, slow])
   if (offer !== 'slow') return show(offer)
-  void check.then(show)
+  void check.then(async late => {
+    // The change from the launch screen to the first page closes every dialog.
+    await when(() => topPageName() !== 'start')
+    await show(late)
+  })
   return false
 }
 
