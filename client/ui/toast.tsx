@@ -1,4 +1,4 @@
-import { makeAutoObservable } from 'mobx'
+import { makeAutoObservable, when } from 'mobx'
 import { observer } from 'mobx-react-lite'
 import css from './toast.module.css'
 
@@ -35,6 +35,9 @@ export function showAppToast(message: string): void {
   const text = message.trim()
   if (text) toasts.show(text, 'plain', Math.min(4000, 1600 + text.length * 60))
 }
+
+/** For what would lie beneath the message. */
+export const toastGone = (): Promise<void> => when(() => !toasts.shown)
 
 /** A red bar at the foot, for what ended the person's work. */
 export function showAlertBar(message: string): void {

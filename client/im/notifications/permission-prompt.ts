@@ -2,6 +2,7 @@ import { notificationPermission } from '#platform/notifications.ts'
 import { stored } from '#platform/storage.ts'
 import { confirm, tell } from '#ui/dialogs.tsx'
 import { texts } from '#ui/language.ts'
+import { toastGone } from '#ui/toast.tsx'
 
 import { push } from './push.ts'
 
@@ -25,6 +26,7 @@ const promptedKey = 'notification_permission_prompted'
 export async function promptNotificationPermissionOnce(): Promise<void> {
   if (notificationPermission() !== 'default' || stored.flag(promptedKey)) return
   stored.setFlag(promptedKey, true)
+  await toastGone()
   if (!(await confirm({ title: t.title, text: t.text, ok: t.open, cancel: t.later }))) return
   const permission = await Notification.requestPermission()
   if (permission === 'denied') await tell({ text: t.refused })
