@@ -22,10 +22,12 @@ export const ConsentRow = observer(function ConsentRow({ agreed, onChange }: { a
   return (
     <label className={css.row}>
       <input type="checkbox" checked={agreed} onChange={event => onChange(event.target.checked)} />
-      {t.read}
-      {link('user', t.user)}
-      {t.and}
-      {link('privacy', t.privacy)}
+      <span>
+        {t.read}
+        {link('user', t.user)}
+        {t.and}
+        {link('privacy', t.privacy)}
+      </span>
     </label>
   )
 })
