@@ -1,7 +1,9 @@
 import { z } from 'zod'
+import { ImCode } from '#common/im/codes.ts'
 import type { Module } from '#server/core/module.ts'
+import { refuse } from '#server/core/refusal.ts'
 import { Pusher } from './pusher.ts'
-import { encrypt, isPushService, pushKeyOf, type Subscription } from './web-push.ts'
+import { isPushService, PushSender, type Subscription } from './web-push.ts'
 
 interface SubscriptionRow extends Subscription {
   /** It ends with the session. */
@@ -16,15 +18,13 @@ declare module '#server/core/database.ts' {
   }
 }
 
-const Registration = z
-  .object({
-    endpoint: z.string().max(1000).refine(isPushService, 'unknown push service'),
-    p256dh: z.string().max(200),
-    auth: z.string().max(100),
-    language: z.enum(['zh', 'en']),
-    utcOffset: z.int().min(-1440).max(1440),
-  })
-  .refine(isUsable, 'unusable key')
+const Registration = z.object({
+  endpoint: z.string().max(1000).refine(isPushService, 'unknown push service'),
+  p256dh: z.string().max(200),
+  auth: z.string().max(100),
+  language: z.enum(['zh', 'en']),
+  utcOffset: z.int().min(-1440).max(1440),
+})
 
 export const push: Module = {
   migrations: {
@@ -44,10 +44,11 @@ export const push: Module = {
   start: app => void new Pusher(app),
 
   operations(on) {
-    on('getPushKey', undefined, async ({ app }) => pushKeyOf(app.secret).getPublicKey('base64url'))
+    on('getPushKey', undefined, async ({ app }) => new PushSender(app.secret).publicKey)
 
-    on('registerPush', Registration, ({ db, session, args }) =>
-      db.write(async tx => {
+    on('registerPush', Registration, ({ app, db, session, args }) => {
+      if (!isUsable(new PushSender(app.secret), args)) refuse('参数错误: keys', ImCode.badArgument)
+      return db.write(async tx => {
         // The browser may have belonged to another account before.
         await tx
           .deleteFrom('pushSubscriptions')
@@ -57,8 +58,8 @@ export const push: Module = {
           .insertInto('pushSubscriptions')
           .values({ ...args, sessionId: session.id })
           .execute()
-      }),
-    )
+      })
+    })
 
     on('setHidden', z.object({ isHidden: z.boolean() }), async ({ device, args }) => {
       device.isHidden = args.isHidden
@@ -66,9 +67,10 @@ export const push: Module = {
   },
 }
 
-function isUsable(keys: Pick<Subscription, 'p256dh' | 'auth'>): boolean {
+function isUsable(sender: PushSender, subscription: Subscription): boolean {
   try {
-    return encrypt('', keys).length > 0
+    sender.seal(subscription, '{}', '')
+    return true
   } catch {
     return false
   }

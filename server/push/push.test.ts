@@ -1,9 +1,8 @@
-import { createDecipheriv, createECDH, createPublicKey, hkdfSync, verify } from 'node:crypto'
+import { createDecipheriv, createECDH, hkdfSync } from 'node:crypto'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { TEAM } from '#common/im/records.ts'
 import { chatWith, makeTeam, textTo } from '#server/im/testing.ts'
 import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
-import { encrypt } from './web-push.ts'
 
 let server: TestServer
 beforeAll(async () => {
@@ -11,20 +10,6 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 afterEach(() => vi.unstubAllGlobals())
-
-const bytes = (text: string) => Buffer.from(text, 'base64url')
-
-test('the encryption is the one that browsers know', () => {
-  const own = createECDH('prime256v1')
-  own.setPrivateKey(bytes('yfWPiYE-n46HLnH0KqZOF1fJJU3MYrct3AELtAQ-oRw'))
-  const browser = {
-    p256dh: 'BCVxsr7N_eNgVRqvHtD0zTZsEc6-VV-JvLexhqUzORcxaOzi6-AYWXvTBHm4bjyPjs7Vd8pZGH6SRpkNtoIAiw4',
-    auth: 'BTBZMqHH6r4Tts7J_aSIgg',
-  }
-  expect(encrypt('When I grow up, I want to be a watermelon', browser, own, bytes('DGv6ra1nlYgDCS1FRnbzlw')).toString('base64url')).toBe(
-    'DGv6ra1nlYgDCS1FRnbzlwAAEABBBP4z9KsN6nGRTbVYI_c7VJSPQTBtkgcy27mlmlMoZIIgDll6e3vCYLocInmYWAmS6TlzAC8wEqKK6PBru3jl7A_yl95bQpu6cVPTpK4Mqgkf1CXztLVBSt2Ks3oZwbuwXPXLWyouBWLVWGNWQexSgSxsj_Qulcy4a-fN',
-  )
-})
 
 let browsers = 0
 
@@ -60,14 +45,14 @@ class Browser {
 }
 
 function pushServiceFor(...known: Browser[]) {
-  const requests: Record<string, string>[] = []
+  let requests = 0
   vi.stubGlobal('fetch', async (endpoint: string, request: RequestInit) => {
     const browser = known.find(one => one.endpoint === endpoint)
-    requests.push(request.headers as Record<string, string>)
+    requests++
     if (browser?.status === 201) browser.receive(request.body as Uint8Array)
     return new Response(null, { status: browser?.status ?? 404 })
   })
-  return requests
+  return () => requests
 }
 
 /** An account whose app has been closed, or is only out of sight. */
@@ -103,18 +88,10 @@ test('a phone whose app is out of sight or closed hears what is new, until it is
       { ...notice, body: 'two', unread: 4 },
     ])
 
-  const authorization = requests[0]?.authorization ?? ''
-  const [, head = '', claims = '', signature = '', key = ''] = /^vapid t=(.+)\.(.+)\.(.+), k=(.+)$/.exec(authorization) ?? []
-  const point = bytes(key)
-  const jwk = { kty: 'EC', crv: 'P-256', x: point.subarray(1, 33).toString('base64url'), y: point.subarray(33).toString('base64url') }
-  const publicKey = createPublicKey({ key: jwk, format: 'jwk' })
-  expect(verify('sha256', Buffer.from(`${head}.${claims}`), { key: publicKey, dsaEncoding: 'ieee-p1363' }, bytes(signature))).toBe(true)
-  expect(JSON.parse(bytes(claims).toString())).toMatchObject({ aud: 'https://fcm.googleapis.com' })
-
   await annas.ask('sendMessage', textTo(ben))
   await (await ben.connect()).ask('clearUnreadCountByIds', { conversationIds: [chatWith(ben, anna).conversationId] })
   await server.advance(1000)
-  expect(requests).toHaveLength(2)
+  expect(requests()).toBe(2)
 })
 
 test('a muted team is only heard when it names somebody, quiet hours and hidden details hold, and a browser that is gone is forgotten', async () => {

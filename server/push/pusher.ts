@@ -57,7 +57,7 @@ export class Pusher {
     const notice = await this.notice(accountId, conversation, message, dnd.showDetail, text)
     // Nothing waits for the browser makers' services.
     this.sender
-      .send(reader, JSON.stringify(notice), conversation.conversationId, now)
+      .send(reader, JSON.stringify(notice), conversation.conversationId)
       .then(isWanted => (isWanted ? undefined : app.db.write(tx => tx.deleteFrom('pushSubscriptions').where('endpoint', '=', endpoint).execute())))
       .catch(error => app.log.warn({ err: error }, 'push failed'))
   }
