@@ -4,6 +4,10 @@ import { log } from '#platform/log.ts'
 /** The count of unread messages on the app's icon; browsers that have none get it into the title. */
 export function showAppBadge(count: () => number): void {
   reaction(count, setBadgeCount, { fireImmediately: true })
+  // Meanwhile a push message may have set another count than this page knows.
+  document.addEventListener('visibilitychange', () => {
+    if (document.visibilityState === 'visible') setBadgeCount(count())
+  })
 }
 
 function setBadgeCount(count: number): void {
