@@ -59,7 +59,13 @@ export async function createServer(settings: Settings, clock: Clock = systemCloc
   }
   const { isNew } = await migrate(db, modules)
 
-  const http = fastify({ bodyLimit: 1024 * 1024, connectionTimeout: silentAtMost, routerOptions: { maxParamLength: 500 } })
+  const http = fastify({
+    bodyLimit: 1024 * 1024,
+    connectionTimeout: silentAtMost,
+    routerOptions: { maxParamLength: 500 },
+    // Behind the proxy that adds HTTPS on this machine, each caller still counts for himself.
+    trustProxy: 'loopback',
+  })
   http.addHook('onRequest', async (request, reply) => {
     if (!request.url.startsWith('/api/')) return
     reply.header('access-control-allow-origin', '*')

@@ -45,10 +45,15 @@ test.each([
   expect([findBannedWord(text), findBannedNameWord(text)]).toEqual([inText, inName])
 })
 
-test('an hour takes ten reports from one address', async () => {
-  const report = async () => (await server.call('POST', '/api/client-log/report', { content: '用户主动上报' })).code
+test('an hour takes ten reports from one address, also when all come through one proxy', async () => {
+  const report = async (from = '203.0.113.1') => {
+    const payload = { content: '用户主动上报' }
+    const headers = { 'x-forwarded-for': from }
+    return (await server.server.http.inject({ method: 'POST', url: '/api/client-log/report', headers, payload })).json().code
+  }
   for (let count = 0; count < 10; count++) expect(await report()).toBe(0)
   expect(await report()).toBe(1000)
+  expect(await report('203.0.113.2')).toBe(0)
   await server.advance(3600_000)
   expect(await report()).toBe(0)
 })
