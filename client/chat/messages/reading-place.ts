@@ -106,12 +106,13 @@ export class ReadingPlace {
   }
 
   async goToNewest(): Promise<void> {
+    const { from } = this.view()
     await this.pages.showLatest()
     const { scroller } = this
     if (!scroller) return
-    // Only the last bit is travelled: the way there may be long.
-    scroller.scrollTop = Math.max(scroller.scrollTop, -scroller.clientHeight)
-    scroller.scrollTo({ top: 0, behavior: 'smooth' })
+    // A smooth scroll would end wherever a row on the way turns out higher than it was thought to be.
+    scroller.scrollTop = 0
+    this.glide(from)
   }
 
   /** A row or the room for all of them has another height. What that uncovers is drawn with the next frame. */
@@ -163,9 +164,17 @@ export class ReadingPlace {
     const before = messages.findIndex(message => message.messageClientId === newestBefore)
     const grown = heights.foot(messages, Math.max(0, before))
     scroller?.scrollTo({ top: 0 })
-    if (grown === 0 || matchMedia('(prefers-reduced-motion: reduce)').matches) return
-    const shift = Math.min(grown, scroller?.clientHeight ?? 0)
-    scroller?.firstElementChild?.animate([{ transform: `translateY(${shift}px)` }, { transform: 'none' }], { duration: 200, easing: 'ease-out' })
+    this.glide(grown)
+  }
+
+  /** What has just moved up by so much is seen to do so; of a long way only the last bit. */
+  private glide(way: number): void {
+    const { scroller } = this
+    if (!scroller || way === 0 || matchMedia('(prefers-reduced-motion: reduce)').matches) return
+    const shift = Math.min(way, scroller.clientHeight)
+    // Added to what is still moving: of many messages in a row none makes the others jump.
+    const timing = { duration: 200, easing: 'ease-out', composite: 'add' } as const
+    scroller.firstElementChild?.animate([{ transform: `translateY(${shift}px)` }, { transform: 'none' }], timing)
   }
 
   private draw(): void {
