@@ -28,8 +28,8 @@ export interface MessageRowProps {
   followed?: boolean
   /** Briefly marked after a jump to it. */
   marked?: boolean
-  /** The peer has read it. */
-  read?: boolean
+  /** How many of the others have read it, from 0 to 1. */
+  read?: number
 }
 
 /** One message with everything around it: avatar, name, bubble, state. */

@@ -1,9 +1,13 @@
 import { Ban, Check, CheckCheck, CircleAlert } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
+import type { ReactNode } from 'react'
 import type { ChatActions } from '#client/chat/page/chat-actions.ts'
+import { readersPage } from '#client/chat/receipts/pages.ts'
 import { ImCode } from '#common/im/codes.ts'
+import { TEAM } from '#common/im/records.ts'
 import { type Message, SendingState } from '#im/sdk/types.ts'
 import { texts } from '#ui/language.ts'
+import { openPage } from '#ui/navigation.tsx'
 import { Spinner } from '#ui/spinner.tsx'
 import css from './message-state.module.css'
 
@@ -12,10 +16,11 @@ const t = texts({
   blocked: ['未通过内容审核', 'Kept back by the content filter'],
   read: ['已读', 'Read'],
   unread: ['未读', 'Unread'],
+  readBySome: [(percent: number) => `${percent}%已读`, percent => `Read by ${percent}%`],
 })
 
 /** Beside an own message: on its way, failed, kept back, or read. */
-export const MessageState = observer(function MessageState({ message, chat, read }: { message: Message; chat: ChatActions; read?: boolean }) {
+export const MessageState = observer(function MessageState({ message, chat, read }: { message: Message; chat: ChatActions; read?: number }) {
   if (message.attachmentUploadState === SendingState.sending) return null
   if (message.sendingState === SendingState.sending) {
     return (
@@ -39,9 +44,26 @@ export const MessageState = observer(function MessageState({ message, chat, read
     )
   }
   if (read === undefined) return null
-  return (
-    <span className={css.state} data-look={read ? 'read' : 'unread'} role="img" aria-label={read ? t.read : t.unread}>
-      {read ? <CheckCheck /> : <Check />}
+  return message.conversationType === TEAM ? (
+    <button
+      type="button"
+      className={css.state}
+      data-look={lookOf(read)}
+      aria-label={nameOf(read)}
+      onClick={() => void openPage(readersPage, { message })}
+    >
+      {pictureOf(read)}
+    </button>
+  ) : (
+    <span className={css.state} data-look={lookOf(read)} role="img" aria-label={nameOf(read)}>
+      {pictureOf(read)}
     </span>
   )
 })
+
+const lookOf = (read: number) => (read > 0 ? 'read' : 'unread')
+const nameOf = (read: number) => (read === 1 ? t.read : read === 0 ? t.unread : t.readBySome(Math.round(read * 100)))
+function pictureOf(read: number): ReactNode {
+  if (read === 1) return <CheckCheck />
+  return read === 0 ? <Check /> : <i className={css.share} style={{ ['--share' as string]: `${read * 100}%` }} />
+}

@@ -87,7 +87,7 @@ const Row = observer(function Row({ message, older, newer, chat, place }: RowPro
           follows={!showsTime && belongTogether(older, message)}
           followed={belongTogether(message, newer)}
           marked={chat.marked === message.messageClientId}
-          read={chat.receipts.isRead(message)}
+          read={chat.readShare(message)}
         />
       </FailureBoundary>
     </div>

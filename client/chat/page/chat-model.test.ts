@@ -158,7 +158,7 @@ test('the peer learns that I have read a message once it is before my eyes, and 
     ],
   })
   im.tell('onP2PReceipts', { receipts: [{ conversationId: 'me|1|ann', time: 3 }] })
-  expect([chat.receipts.isRead(own), chat.receipts.isRead({ ...own, createTime: 8 })]).toEqual([true, false])
+  expect([chat.readShare(own), chat.readShare({ ...own, createTime: 8 })]).toEqual([1, 0])
 })
 
 test('in a team my message is read when all have read it, also while its chat was closed', async () => {
@@ -170,9 +170,9 @@ test('in a team my message is read when all have read it, also while its chat wa
   chat.setInView([own])
   chat.setInView([own, message('6', { conversationType: 2 })])
   await new Promise(resolve => setTimeout(resolve))
-  expect([asked('getTeamReceiptDetail'), chat.receipts.isRead(own)]).toEqual([1, false])
+  expect([asked('getTeamReceiptDetail'), chat.readShare(own)]).toEqual([1, 0.5])
   im.tell('onTeamReceipts', { receipts: [{ ...counts, readCount: 2, unreadCount: 0 }] })
-  expect([asked('sendTeamMessageReceipts'), chat.receipts.isRead(own)]).toEqual([0, true])
+  expect([asked('sendTeamMessageReceipts'), chat.readShare(own)]).toEqual([0, 1])
 })
 
 test.each([

@@ -78,6 +78,7 @@ export class ChatModel implements ChatActions {
       service: false,
       ends: false,
       nameOf: false,
+      readShare: false,
     })
     this.listen()
     void this.open(anchorTime)
@@ -104,6 +105,10 @@ export class ChatModel implements ChatActions {
     if (!team.isTeamEffective) return t.teamBanned
     const mutesMe = team.chatBannedMode === 2 || (team.chatBannedMode === 1 && me?.memberRole === MemberRole.normal)
     return mutesMe || me?.chatBanned ? t.muted : undefined
+  }
+
+  private get tellsReaders(): boolean {
+    return this.type === P2P || (this.team?.memberCount ?? 0) < receiptsBelowMembers
   }
 
   nameOf(accountId: string): string {
@@ -155,6 +160,10 @@ export class ChatModel implements ChatActions {
     const earlier = this.service.status === 'logined' ? await findPictures(this.service, this.conversationId) : []
     const { pictures, index, release } = picturesOf([...earlier, ...this.pages.list.messages], message)
     void openPictures(pictures, index).finally(release)
+  }
+
+  readShare(message: Message): number | undefined {
+    return this.tellsReaders ? this.receipts.readShare(message) : undefined
   }
 
   async jumpTo(ref: MessageRef): Promise<void> {
@@ -217,8 +226,7 @@ export class ChatModel implements ChatActions {
   }
 
   private async send(message: Message, replied?: Message, pushConfig?: PushConfig): Promise<boolean> {
-    const readReceiptEnabled = this.type === P2P || (this.team?.memberCount ?? 0) < receiptsBelowMembers
-    const isListed = await this.sender.send(message, { replied, readReceiptEnabled, pushConfig })
+    const isListed = await this.sender.send(message, { replied, readReceiptEnabled: this.tellsReaders, pushConfig })
     if (isListed && replied && this.replyTarget === replied) this.answer(undefined)
     return isListed
   }
@@ -253,7 +261,7 @@ export class ChatModel implements ChatActions {
         },
       ),
       reaction(
-        () => (this.isWatched && service.status === 'logined' ? this.inView : []),
+        () => (this.isWatched && this.tellsReaders && service.status === 'logined' ? this.inView : []),
         messages => void receipts.haveSeen(messages),
       ),
     )

@@ -51,12 +51,12 @@ export class Receipts {
     }
   }
 
-  /** `undefined` where it is not shown. */
-  isRead({ isSelf, messageConfig, conversationType, createTime, messageClientId }: Message): boolean | undefined {
+  /** How many of the others have read it, from 0 to 1; `undefined` where it is not shown. */
+  readShare({ isSelf, messageConfig, conversationType, createTime, messageClientId }: Message): number | undefined {
     if (!isSelf || !messageConfig?.readReceiptEnabled) return undefined
-    if (conversationType === P2P) return createTime <= this.peerReadTime
+    if (conversationType === P2P) return createTime <= this.peerReadTime ? 1 : 0
     const { readCount = 0, unreadCount = 0 } = this.counts.get(messageClientId) ?? {}
-    return readCount > 0 && unreadCount === 0
+    return readCount && readCount / (readCount + unreadCount)
   }
 
   /** These messages are before my eyes. */

@@ -1,0 +1,65 @@
+import { CheckCheck } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { useState } from 'react'
+import { userPage } from '#client/contacts/user-page/pages.ts'
+import { chatCache } from '#im/chat-cache/chat-cache.ts'
+import { people } from '#im/people/people.ts'
+import { im } from '#im/sdk/im.ts'
+import type { Message } from '#im/sdk/types.ts'
+import { Avatar } from '#ui/avatar.tsx'
+import { texts } from '#ui/language.ts'
+import { openPage, usePageModel } from '#ui/navigation.tsx'
+import { Page } from '#ui/page.tsx'
+import { Empty, LoadedView } from '#ui/page-states.tsx'
+import { Row, RowGroup } from '#ui/rows.tsx'
+import { Tabs } from '#ui/tabs.tsx'
+import { Readers } from './readers.ts'
+
+const t = texts({
+  title: ['消息阅读状态', 'Message read status'],
+  read: [(count: number) => `已读(${count})`, count => `Read (${count})`],
+  unread: [(count: number) => `未读(${count})`, count => `Unread (${count})`],
+  nobody: ['全部成员未读', 'All member unread'],
+  everybody: ['全部成员已读', 'All member have read'],
+})
+
+export default observer(function ReadersPage({ message }: { message: Message }) {
+  const readers = usePageModel(() => new Readers(message, im))
+  const { session } = usePageModel(() => {
+    const session = chatCache.hold(message.conversationId, im)
+    return { session, dispose: () => chatCache.release(session) }
+  })
+  const [tab, setTab] = useState<'read' | 'unread'>('read')
+  const shown = readers[tab]
+  return (
+    <Page title={t.title}>
+      <Tabs
+        tabs={[
+          { key: 'read', label: t.read(readers.read.length) },
+          { key: 'unread', label: t.unread(readers.unread.length) },
+        ]}
+        current={tab}
+        onPick={setTab}
+      />
+      <LoadedView state={readers.state} onRetry={() => void readers.load()}>
+        {() =>
+          shown.length === 0 ? (
+            <Empty icon={<CheckCheck />} text={tab === 'read' ? t.nobody : t.everybody} />
+          ) : (
+            <RowGroup>
+              {shown.map(accountId => (
+                <Row
+                  key={accountId}
+                  start={<Avatar name={people.nameOf(accountId)} src={people.avatarOf(accountId)} seed={accountId} size={36} />}
+                  title={session.nameOf(accountId)}
+                  arrow={false}
+                  onTap={() => void openPage(userPage, { accountId })}
+                />
+              ))}
+            </RowGroup>
+          )
+        }
+      </LoadedView>
+    </Page>
+  )
+})
