@@ -3,6 +3,7 @@ import { texts } from '#ui/language.ts'
 import type { ImResult } from './sdk/types.ts'
 
 export const imTexts = texts({
+  connecting: ['连接中…', 'Connecting…'],
   noNetwork: ['当前网络不可用，请检查你的网络设置。', 'The current network is unavailable, please check your network settings.'],
 })
 

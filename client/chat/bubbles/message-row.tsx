@@ -57,12 +57,13 @@ const RowContent = observer(function RowContent(props: MessageRowProps) {
 
 const Said = observer(function Said({ message, chat, content, follows, followed, read }: MessageRowProps & { content: Content }) {
   const { senderId, isSelf, conversationType } = message
-  const hold = useLongPress(content.kind === 'revoked' ? undefined : () => chat.openMenu(message))
+  const hold = useLongPress(() => chat.openMenu(message))
+  const holdAvatar = useLongPress(conversationType === TEAM && !isSelf ? () => chat.address(senderId) : undefined)
   return (
     <div className={css.said} data-own={isSelf || undefined} data-follows={follows || undefined}>
       <div className={css.avatar}>
         {!follows && (
-          <button type="button" aria-label={people.nameOf(senderId)} onClick={() => void openPage(userPage, { accountId: senderId })}>
+          <button type="button" aria-label={people.nameOf(senderId)} {...holdAvatar} onClick={() => void openPage(userPage, { accountId: senderId })}>
             <Avatar name={people.nameOf(senderId)} src={people.avatarOf(senderId)} seed={senderId} size={40} />
           </button>
         )}

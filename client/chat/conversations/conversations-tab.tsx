@@ -7,9 +7,10 @@ import { findPage } from '#client/contacts/find/pages.ts'
 import { addFriendPage } from '#client/contacts/search/pages.ts'
 import { readConversationId } from '#common/im/ids.ts'
 import { P2P } from '#common/im/records.ts'
+import { useIsAway } from '#im/away.ts'
 import { conversationList } from '#im/conversations/conversation-list.ts'
+import { imTexts } from '#im/failure-text.ts'
 import { presence } from '#im/presence/presence.ts'
-import { im } from '#im/sdk/im.ts'
 import { Button, IconButton } from '#ui/button.tsx'
 import { openMenu } from '#ui/menu.tsx'
 import { openPage } from '#ui/navigation.tsx'
@@ -27,10 +28,11 @@ export const ConversationsTab = observer(function ConversationsTab() {
     void chatPage.preload()
   }, [])
   const { order, loaded } = conversationList
+  const isAway = useIsAway()
   return (
     <Page
       title="Tovrel"
-      subtitle={im.status === 'connecting' && <span className={css.connecting}>{t.connecting}</span>}
+      subtitle={isAway && imTexts.connecting}
       back={false}
       ground="white"
       tinted

@@ -4,7 +4,6 @@ export const t = texts({
   search: ['搜索', 'Search'],
   more: ['更多', 'More'],
   addFriend: ['添加好友', 'add friends'],
-  connecting: ['连接中…', 'Connecting…'],
   stick: ['置顶', 'Stick'],
   unstick: ['取消置顶', 'Cancel stick'],
   delete: ['删除', 'Delete'],

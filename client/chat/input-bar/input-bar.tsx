@@ -41,11 +41,11 @@ const OpenBar = observer(function OpenBar({ chat, input }: { chat: ChatActions; 
   const bar = useRef<HTMLDivElement>(null)
   const field = useRef<HTMLTextAreaElement>(null)
   const { panel, title, isEmpty } = input
-  const { replyTarget, rewritten } = chat
+  const { replyTarget, rewritten, addressed } = chat
   useClosingPanel(bar, input)
   useEffect(() => {
-    if (replyTarget || rewritten) field.current?.focus()
-  }, [replyTarget, rewritten])
+    if (replyTarget || rewritten || addressed) field.current?.focus()
+  }, [replyTarget, rewritten, addressed])
 
   const toggle = (wanted: Panel) => {
     if (panel === wanted) return field.current?.focus()

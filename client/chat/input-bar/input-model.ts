@@ -1,6 +1,7 @@
 import { makeAutoObservable, observableRef, reaction, runInAction } from 'mobx'
 import { tagsToCharacters } from '#client/chat/emoji/emoji-table.ts'
 import type { ChatActions, Mentions, Written } from '#client/chat/page/chat-actions.ts'
+import { readMentions } from '#client/chat/rich-text/mentions.ts'
 import { imLimits } from '#common/im/limits.ts'
 import { TEAM } from '#common/im/records.ts'
 import { drafts } from '#im/conversations/drafts.ts'
@@ -25,26 +26,33 @@ export class InputModel {
   cursor: number
   /** The text that the mentions belong to; behind while a Chinese word is being put together. */
   private settled: string
-  private readonly end: () => void
+  private readonly ends: (() => void)[]
 
   constructor(
     private readonly chat: ChatActions,
-    private readonly kept: Pick<typeof drafts, 'of' | 'keep'> = drafts,
+    private readonly kept: Pick<typeof drafts, 'of' | 'mentionsOf' | 'keep'> = drafts,
   ) {
     this.text = tagsToCharacters(kept.of(chat.conversationId))
+    this.mentions = readMentions(kept.mentionsOf(chat.conversationId))
     this.settled = this.text
     this.cursor = this.text.length
-    makeAutoObservable<InputModel, 'chat' | 'kept' | 'settled' | 'end'>(this, {
+    makeAutoObservable<InputModel, 'chat' | 'kept' | 'settled' | 'ends'>(this, {
       mentions: observableRef,
       chat: false,
       kept: false,
       settled: false,
-      end: false,
+      ends: false,
     })
-    this.end = reaction(
-      () => chat.rewritten,
-      written => written && this.putBack(written),
-    )
+    this.ends = [
+      reaction(
+        () => chat.rewritten,
+        written => written && this.putBack(written),
+      ),
+      reaction(
+        () => chat.addressed,
+        person => person && this.mention(person.account, person.name),
+      ),
+    ]
   }
 
   get isEmpty(): boolean {
@@ -115,7 +123,7 @@ export class InputModel {
   }
 
   dispose(): void {
-    this.end()
+    for (const end of this.ends) end()
     this.keep()
     this.chat.setTyping(false)
   }
@@ -143,7 +151,8 @@ export class InputModel {
   }
 
   private keep(): void {
-    this.kept.keep(this.chat.conversationId, [this.title, this.text].filter(Boolean).join('\n'))
+    // Behind a title the names would stand elsewhere.
+    this.kept.keep(this.chat.conversationId, [this.title, this.text].filter(Boolean).join('\n'), this.title ? {} : this.mentions)
     this.chat.setTyping(!this.isEmpty)
   }
 }

@@ -2,6 +2,7 @@ import { AtSign, X } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
 import { VList } from 'virtua'
+import type { Addressed } from '#client/chat/page/chat-actions.ts'
 import { ALL_MEMBERS } from '#client/chat/rich-text/mentions.ts'
 import { MemberRole, type Team, type TeamMember } from '#common/im/records.ts'
 import { readJsonRecord } from '#common/lenient.ts'
@@ -20,19 +21,13 @@ const t = texts({
   close: ['关闭', 'Close'],
 })
 
-interface Chosen {
-  account: string
-  /** What stands behind the "@": everybody reads it, so it is no alias of mine. */
-  name: string
-}
-
 /** Whom an "@" means; nothing when the person thought better of it. */
-export function chooseMention(conversationId: string): Promise<Chosen | undefined> {
-  return openOverlay<Chosen>('sheet', <MentionChooser conversationId={conversationId} />)
+export function chooseMention(conversationId: string): Promise<Addressed | undefined> {
+  return openOverlay<Addressed>('sheet', <MentionChooser conversationId={conversationId} />)
 }
 
 const MentionChooser = observer(function MentionChooser({ conversationId }: { conversationId: string }) {
-  const page = usePage<Chosen>()
+  const page = usePage<Addressed>()
   const { session } = usePageModel(() => {
     const session = chatCache.hold(conversationId, im)
     return { session, dispose: () => chatCache.release(session) }
@@ -56,7 +51,7 @@ const MentionChooser = observer(function MentionChooser({ conversationId }: { co
             key={member.accountId}
             icon={<Avatar name={shown(member)} src={people.avatarOf(member.accountId)} seed={member.accountId} size={42} />}
             name={shown(member)}
-            onTap={() => page.close({ account: member.accountId, name: publicName(member) })}
+            onTap={() => page.close({ account: member.accountId, name: session.publicNameOf(member.accountId) })}
           />
         ))}
       </VList>
@@ -72,8 +67,6 @@ function Choice({ icon, name, onTap }: { icon: ReactNode; name: string; onTap: (
     </button>
   )
 }
-
-const publicName = ({ accountId, teamNick }: TeamMember) => teamNick.trim() || people.user(accountId)?.name.trim() || accountId
 
 function mayMentionAll(team: Team | undefined, me: TeamMember | undefined): boolean {
   if (me && me.memberRole !== MemberRole.normal) return true

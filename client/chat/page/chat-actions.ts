@@ -22,6 +22,10 @@ export interface ChatActions {
   writeAgain(revoked: Message): void
   /** A new value each time, for the input bar to fill in. */
   readonly rewritten: Written | undefined
+  /** Names a member of the team in what is being written. */
+  address(accountId: string): void
+  /** A new value each time, as above. */
+  readonly addressed: Addressed | undefined
 
   /** False when nothing was sent or listed: the input bar then puts everything back. */
   sendText(text: string, options?: { title?: string; mentions?: Mentions }): Promise<boolean>
@@ -35,6 +39,13 @@ export interface ChatActions {
   openMenu(message: Message): void
   openPicture(message: Message): void
   jumpTo(message: MessageRef): void
+}
+
+/** Somebody who is named in a message. */
+export interface Addressed {
+  account: string
+  /** What stands behind the "@": everybody reads it, so it is no alias of mine. */
+  name: string
 }
 
 /** What stands in the input bar. */

@@ -22,7 +22,7 @@ import { im } from '#im/sdk/im.ts'
 import { type Im, type Message, SendingState } from '#im/sdk/types.ts'
 import { log } from '#platform/log.ts'
 import { showAppToast } from '#ui/toast.tsx'
-import type { ChatActions, Mentions, Written } from './chat-actions.ts'
+import type { Addressed, ChatActions, Mentions, Written } from './chat-actions.ts'
 import { t } from './chat-texts.ts'
 import { Typing } from './typing.ts'
 
@@ -41,6 +41,7 @@ export class ChatModel implements ChatActions {
   private readonly sender: Sender
   replyTarget: Message | undefined
   rewritten: Written | undefined
+  addressed: Addressed | undefined
   /** The message whose menu is open. */
   menuOf: Message | undefined
   /** The message that the list shall show next; there it is marked for a moment. */
@@ -73,6 +74,7 @@ export class ChatModel implements ChatActions {
       sender: false,
       replyTarget: observableRef,
       rewritten: observableRef,
+      addressed: observableRef,
       menuOf: observableRef,
       inView: observableRef,
       service: false,
@@ -126,6 +128,10 @@ export class ChatModel implements ChatActions {
     this.answer(written.replyMsgId ? this.pages.find(written.replyMsgId) : undefined)
   }
 
+  address(accountId: string): void {
+    if (this.type === TEAM && !this.closedBecause) this.addressed = { account: accountId, name: this.session.publicNameOf(accountId) }
+  }
+
   async sendText(text: string, { title, mentions = {} }: { title?: string; mentions?: Mentions } = {}): Promise<boolean> {
     const message = title
       ? this.service.createCustomMessage(title, { type: TITLED_TEXT, data: { title, body: text } })
@@ -177,11 +183,14 @@ export class ChatModel implements ChatActions {
   }
 
   async revoke(message: Message): Promise<void> {
+    if (this.service.status !== 'logined') return showAppToast(imTexts.noNetwork)
     const { code } = await this.service.revokeMessage(message, revokedExtension(message, true))
     if (!succeeded(code)) showAppToast(code === ImCode.revokeTooLate ? t.revokeTooLate : t.revokeFailed)
   }
 
   async remove(message: Message): Promise<void> {
+    // What the service never had is gone without it.
+    if (message.messageServerId && this.service.status !== 'logined') return showAppToast(imTexts.noNetwork)
     const { code } = await this.service.deleteMessages([message])
     if (!succeeded(code)) showAppToast(imTexts.noNetwork)
   }

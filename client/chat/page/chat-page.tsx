@@ -6,6 +6,8 @@ import { MessageMenu } from '#client/chat/menu/message-menu.tsx'
 import { MessageListView } from '#client/chat/messages/message-list-view.tsx'
 import { t as lossTexts } from '#client/teams/notifications/team-loss.ts'
 import { P2P } from '#common/im/records.ts'
+import { useIsAway } from '#im/away.ts'
+import { imTexts } from '#im/failure-text.ts'
 import { bannedUsers } from '#im/people/banned-user-cache.ts'
 import { presence } from '#im/presence/presence.ts'
 import { tell } from '#ui/dialogs.tsx'
@@ -57,6 +59,7 @@ export default observer(function ChatPage({ conversationId, anchorTime }: ChatPa
 })
 
 const OnlineMark = observer(function OnlineMark({ chat }: { chat: ChatModel }) {
+  if (useIsAway()) return imTexts.connecting
   if (chat.type !== P2P || chat.typing.peerIsTyping) return null
   const isOnline = presence.isOnline(chat.target)
   return (

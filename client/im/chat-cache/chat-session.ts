@@ -44,6 +44,7 @@ export class ChatSession {
       wanted: false,
       want: false,
       nameOf: false,
+      publicNameOf: false,
       ends: false,
     })
     if (type === TEAM) this.followTeam()
@@ -62,6 +63,11 @@ export class ChatSession {
   nameOf(accountId: string): string {
     if (this.members.size > 0 && this.hasMoreMembers && !this.members.has(accountId)) this.want(accountId)
     return people.friends.get(accountId)?.alias.trim() || this.members.get(accountId)?.teamNick.trim() || people.nameOf(accountId)
+  }
+
+  /** As everybody else reads it: without the alias that I gave. */
+  publicNameOf(accountId: string): string {
+    return this.members.get(accountId)?.teamNick.trim() || people.nicknameOf(accountId) || accountId
   }
 
   /** The team, the first members and my own membership. */

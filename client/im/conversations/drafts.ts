@@ -3,13 +3,14 @@ import type { ConversationId } from '#common/im/records.ts'
 import { stored } from '#platform/storage.ts'
 
 const keyOf = (conversationId: ConversationId) => `chat_draft_${conversationId}`
+const mentionsKeyOf = (conversationId: ConversationId) => `chat_draft_mentions_${conversationId}`
 
 /** What was written and not sent. The input bar keeps it here; the conversation list shows it. */
 class Drafts {
   private readonly changed = new Map<ConversationId, string>()
 
   constructor() {
-    makeAutoObservable(this, { of: false })
+    makeAutoObservable(this, { of: false, mentionsOf: false })
   }
 
   /** "" when there is none. Observable. */
@@ -17,10 +18,17 @@ class Drafts {
     return this.changed.get(conversationId) ?? stored.text(keyOf(conversationId)) ?? ''
   }
 
-  keep(conversationId: ConversationId, text: string): void {
+  /** Who is named in it, for the input bar to read. */
+  mentionsOf(conversationId: ConversationId): unknown {
+    return stored.json(mentionsKeyOf(conversationId))
+  }
+
+  keep(conversationId: ConversationId, text: string, mentions: object = {}): void {
     this.changed.set(conversationId, text)
     if (text) stored.setText(keyOf(conversationId), text)
     else stored.remove(keyOf(conversationId))
+    if (Object.keys(mentions).length > 0) stored.setJson(mentionsKeyOf(conversationId), mentions)
+    else stored.remove(mentionsKeyOf(conversationId))
   }
 }
 export const drafts = new Drafts()

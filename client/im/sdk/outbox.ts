@@ -64,7 +64,8 @@ export class Outbox {
     if (needsUpload(message)) message.attachmentUploadState = SendingState.sending
     const row: MessageRow = { ...rowOf(message), queued: message.createTime, params: params && plain(params) }
     const told = await database.write(async tx => {
-      const params = row.params ?? (await tx.get('messages', row.key))?.params
+      // Another try is sent like the first.
+      const params = { ...(await tx.get('messages', row.key))?.params, ...row.params }
       tx.put('messages', { ...row, params })
       await openConversation(tx, message)
       return renewConversation(tx, message)
