@@ -13,6 +13,7 @@ test.each([
   ['', ''],
   ['a[大笑]b', 'a<emoji 😀>b'],
   ['[[大笑]] [第一]', '[<emoji 😀>] <emoji ☝️>'],
+  ['好🎉👍🏽👨‍👩‍👧🇨🇳❤️1️⃣ 1 ©', '好<emoji 🎉><emoji 👍🏽><emoji 👨‍👩‍👧><emoji 🇨🇳><emoji ❤️><emoji 1️⃣> 1 ©'],
   ['[没有这个] [大笑 abc[', '[没有这个] [大笑 abc['],
   ['看https://a.cn/x?y=1，好。', '看<link https://a.cn/x?y=1>，好。'],
   ['(see www.tovrel.com/a.b).', '(see <link www.tovrel.com/a.b>).'],

@@ -46,4 +46,21 @@ function cutLinks(text: string): Piece[] {
   return [...pieces, ...plain(text.slice(position))]
 }
 
-const plain = (text: string): Piece[] => (text ? [{ kind: 'text', text }] : [])
+/** Signs of the phone's keyboard that have no tag: flags, signs with a skin colour or put together from several, keys, and all others. */
+const signs =
+  /\p{RI}{2}|(?:\p{Emoji_Presentation}|\p{Extended_Pictographic}\uFE0F)(?:\p{Emoji_Modifier}|\uFE0F|[\u{E0020}-\u{E007F}]|\u200D\p{Extended_Pictographic})*|[0-9#*]\uFE0F?\u20E3/gu
+
+function plain(text: string): Piece[] {
+  const pieces: Piece[] = []
+  let position = 0
+  const add = (kind: 'text' | 'emoji', end: number) => {
+    if (end > position) pieces.push({ kind, text: text.slice(position, end) })
+    position = end
+  }
+  for (const { 0: sign, index } of text.matchAll(signs)) {
+    add('text', index)
+    add('emoji', index + sign.length)
+  }
+  add('text', text.length)
+  return pieces
+}

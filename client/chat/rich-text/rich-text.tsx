@@ -7,10 +7,18 @@ import { confirmExternalLink, openPhoneNumber } from './open-piece.tsx'
 import { cutText, type Piece } from './pieces.ts'
 import css from './rich-text.module.css'
 
+/** So many emoji, with nothing else, are drawn large. */
+const fewEmoji = 3
+
 /** A message's text: emoji drawn, links, phone numbers and names to tap. */
 export function RichText({ text, mentions }: { text: string; mentions?: Mentions }) {
   const pieces = useMemo(() => cutText(text, mentions), [text, mentions])
-  return <span className={css.text}>{pieces.map(draw)}</span>
+  const isLarge = pieces.length <= fewEmoji && pieces.every(({ kind }) => kind === 'emoji')
+  return (
+    <span className={css.text} data-large={isLarge || undefined}>
+      {pieces.map(draw)}
+    </span>
+  )
 }
 
 function draw(piece: Piece, index: number): ReactNode {
