@@ -33,7 +33,9 @@ const toasts = new Toasts()
 /** A short message in the middle; a newer one takes its place. Blanks alone show nothing. */
 export function showAppToast(message: string): void {
   const text = message.trim()
-  if (text) toasts.show(text, 'plain', Math.min(4000, 1600 + text.length * 60))
+  // A Chinese character says as much as several letters.
+  const msToRead = text.length * (/\p{Script=Han}/u.test(text) ? 60 : 25)
+  if (text) toasts.show(text, 'plain', Math.min(4000, 1600 + msToRead))
 }
 
 /** For what would lie beneath the message. */
