@@ -26,18 +26,19 @@ export const privacyTables: NonNullable<Module['migrations']> = {
 }
 
 const Flag = z.unknown().transform(value => (parseLooseBool(value) ? 1 : 0))
-export const Privacy = z.object(Object.fromEntries(names.map(name => [name, Flag])) as Record<keyof PrivacyChoices, typeof Flag>)
+export const Privacy = z.object(Object.fromEntries(names.map(name => [name, Flag])) as Record<keyof PrivacyChoices, typeof Flag>).partial()
 
 export async function privacyOf(db: Reader, accountId: string): Promise<PrivacyChoices> {
   const row = await db.selectFrom('privacy').select(names).where('accountId', '=', accountId).executeTakeFirst()
   return row ?? defaultPrivacy
 }
 
-export async function changePrivacy(tx: Tx, accountId: string, wanted: PrivacyChoices): Promise<void> {
+export async function changePrivacy(tx: Tx, accountId: string, wanted: Partial<PrivacyChoices>): Promise<void> {
   const before = await privacyOf(tx, accountId)
   const user = await findUser(tx, accountId)
-  // All choices are always sent, so a change that takes a membership is left out and not refused.
-  const choices = { ...wanted, filterAd: user && isVip(user, tx.now) ? wanted.filterAd : before.filterAd }
+  const choices = { ...before, ...wanted }
+  // The app always sends all choices, so a change that takes a membership is left out and not refused.
+  if (!user || !isVip(user, tx.now)) choices.filterAd = before.filterAd
   await tx
     .insertInto('privacy')
     .values({ accountId, ...choices })
