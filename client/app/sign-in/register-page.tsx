@@ -1,10 +1,9 @@
-import { Lock } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { ConsentRow } from '#client/mine/agreements/consent-row.tsx'
 import { SmsCodeField } from '#client/mine/sms-code/sms-code-field.tsx'
 import { Button } from '#ui/button.tsx'
-import { Field } from '#ui/field.tsx'
 import { usePage, usePageModel } from '#ui/navigation.tsx'
+import { NewPasswordFields } from './new-password-fields.tsx'
 import { PhoneField } from './phone-field.tsx'
 import { RegisterModel } from './register-model.ts'
 import css from './sign-in.module.css'
@@ -18,25 +17,7 @@ export default observer(function RegisterPage() {
     <SignInFrame title={t.createAccount} about={t.createAbout} onBack={() => page.back()} onSubmit={() => void model.register()}>
       <PhoneField value={model.phone} onChange={phone => model.change({ phone })} />
       <SmsCodeField code={model.code} onSend={() => void model.sendCode()} />
-      <Field
-        label={t.password}
-        placeholder={t.newPasswordHint}
-        type="password"
-        autoComplete="new-password"
-        value={model.password}
-        onChange={password => model.change({ password })}
-        start={<Lock />}
-      />
-      <p className={css.note}>{t.rule}</p>
-      <Field
-        label={t.repeat}
-        placeholder={t.repeatHint}
-        type="password"
-        autoComplete="new-password"
-        value={model.repeated}
-        onChange={repeated => model.change({ repeated })}
-        start={<Lock />}
-      />
+      <NewPasswordFields model={model} label={t.password} hint={t.newPasswordHint} repeatHint={t.repeatHint} />
       <ConsentRow agreed={model.agreed} onChange={agreed => model.change({ agreed })} />
       <div className={css.action}>
         <Button type="submit" wide busy={model.busy} disabled={!model.canRegister}>

@@ -1,9 +1,8 @@
-import { Lock } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { SmsCodeField } from '#client/mine/sms-code/sms-code-field.tsx'
 import { Button } from '#ui/button.tsx'
-import { Field } from '#ui/field.tsx'
 import { usePage, usePageModel } from '#ui/navigation.tsx'
+import { NewPasswordFields } from './new-password-fields.tsx'
 import { PhoneField } from './phone-field.tsx'
 import { ResetPasswordModel } from './reset-password-model.ts'
 import css from './sign-in.module.css'
@@ -24,7 +23,11 @@ export default observer(function ResetPasswordPage() {
         <li data-reached>{t.stepPhone}</li>
         <li data-reached={!isFirst || undefined}>{t.stepPassword}</li>
       </ol>
-      {isFirst ? <PhoneStep model={model} /> : <PasswordStep model={model} />}
+      {isFirst ? (
+        <PhoneStep model={model} />
+      ) : (
+        <NewPasswordFields model={model} label={t.newPassword} hint={t.resetNewHint} repeatHint={t.resetRepeatHint} />
+      )}
       <div className={css.action}>
         <Button type="submit" wide busy={model.busy}>
           {isFirst ? t.next : t.reset}
@@ -39,32 +42,6 @@ const PhoneStep = observer(function PhoneStep({ model }: { model: ResetPasswordM
     <>
       <PhoneField value={model.phone} placeholder={t.resetPhoneHint} onChange={phone => model.change({ phone })} />
       <SmsCodeField code={model.code} onSend={() => void model.code.request(model.phone)} />
-    </>
-  )
-})
-
-const PasswordStep = observer(function PasswordStep({ model }: { model: ResetPasswordModel }) {
-  return (
-    <>
-      <Field
-        label={t.newPassword}
-        placeholder={t.resetNewHint}
-        type="password"
-        autoComplete="new-password"
-        value={model.password}
-        onChange={password => model.change({ password })}
-        start={<Lock />}
-      />
-      <p className={css.note}>{t.rule}</p>
-      <Field
-        label={t.repeat}
-        placeholder={t.resetRepeatHint}
-        type="password"
-        autoComplete="new-password"
-        value={model.repeated}
-        onChange={repeated => model.change({ repeated })}
-        start={<Lock />}
-      />
     </>
   )
 })

@@ -1,0 +1,30 @@
+import { Lock } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { Field } from '#ui/field.tsx'
+import css from './sign-in.module.css'
+import { t } from './sign-in-texts.ts'
+
+interface NewPassword {
+  password: string
+  repeated: string
+  change(fields: { password?: string; repeated?: string }): void
+}
+
+interface NewPasswordFieldsProps {
+  model: NewPassword
+  label: string
+  hint: string
+  repeatHint: string
+}
+
+/** A password that is chosen: with its rule, and a second time against slips. */
+export const NewPasswordFields = observer(function NewPasswordFields({ model, label, hint, repeatHint }: NewPasswordFieldsProps) {
+  const common = { type: 'password', autoComplete: 'new-password', start: <Lock /> }
+  return (
+    <>
+      <Field {...common} label={label} placeholder={hint} value={model.password} onChange={password => model.change({ password })} />
+      <p className={css.note}>{t.rule}</p>
+      <Field {...common} label={t.repeat} placeholder={repeatHint} value={model.repeated} onChange={repeated => model.change({ repeated })} />
+    </>
+  )
+})
