@@ -46,8 +46,8 @@ export const push: Module = {
   operations(on) {
     on('getPushKey', undefined, async ({ app }) => new PushSender(app.secret).publicKey)
 
-    on('registerPush', Registration, ({ app, db, session, args }) => {
-      if (!isUsable(new PushSender(app.secret), args)) refuse('参数错误: keys', ImCode.badArgument)
+    on('registerPush', Registration, async ({ app, db, session, args }) => {
+      if (!(await isUsable(new PushSender(app.secret), args))) refuse('参数错误: keys', ImCode.badArgument)
       return db.write(async tx => {
         // The browser may have belonged to another account before.
         await tx
@@ -67,11 +67,9 @@ export const push: Module = {
   },
 }
 
-function isUsable(sender: PushSender, subscription: Subscription): boolean {
-  try {
-    sender.seal(subscription, '{}', '')
-    return true
-  } catch {
-    return false
-  }
+function isUsable(sender: PushSender, subscription: Subscription): Promise<boolean> {
+  return sender.seal(subscription, '{}', '').then(
+    () => true,
+    () => false,
+  )
 }

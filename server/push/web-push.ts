@@ -1,5 +1,5 @@
 import { createECDH, createHash, hkdfSync } from 'node:crypto'
-import { generateRequestDetails, type RequestDetails } from 'web-push'
+import type { RequestDetails } from 'web-push'
 import { info } from '#server/common-info/content.ts'
 
 /** What a browser gives to be reached by while the app is closed. */
@@ -30,7 +30,7 @@ export class PushSender {
 
   /** False when the browser no longer wants anything. A newer message about the same topic takes the place of one that still waits. */
   async send(subscription: Subscription, message: string, topic: string): Promise<boolean> {
-    const { endpoint, method, headers, body } = this.seal(subscription, message, topic)
+    const { endpoint, method, headers, body } = await this.seal(subscription, message, topic)
     const signal = AbortSignal.timeout(10_000)
     const { status } = await fetch(endpoint, {
       method,
@@ -43,7 +43,9 @@ export class PushSender {
   }
 
   /** Nobody between this server and the browser can read it. Throws when the browser's keys are none. */
-  seal({ endpoint, p256dh, auth }: Subscription, message: string, topic: string): RequestDetails {
+  async seal({ endpoint, p256dh, auth }: Subscription, message: string, topic: string): Promise<RequestDetails> {
+    // Loaded by the first device that wants it: it is large.
+    const { generateRequestDetails } = await import('web-push')
     return generateRequestDetails({ endpoint, keys: { p256dh, auth } }, message, {
       vapidDetails: { subject: `mailto:${info.contact.email}`, publicKey: this.publicKey, privateKey: this.privateKey },
       TTL: 24 * 3600,
