@@ -2,7 +2,7 @@ import { type Kysely, sql } from 'kysely'
 import { imLimits } from '#common/im/limits.ts'
 import type { ImEvent } from '#common/im/operations.ts'
 import type { App } from '#server/core/app.ts'
-import type { Database, Reader, Tx } from '#server/core/database.ts'
+import type { Database, Reader, Tables, Tx } from '#server/core/database.ts'
 import type { Device, Devices } from '#server/core/devices.ts'
 import type { Module } from '#server/core/module.ts'
 import { statement } from '#server/core/statement.ts'
@@ -30,7 +30,15 @@ declare module '#server/core/database.ts' {
 
 export const eventLog: Module = {
   migrations: {
-    'event log': async (db: Kysely<unknown>) => {
+    'events in one sequence': async untyped => {
+      const db = untyped as Kysely<Tables>
+      // The first databases numbered the events of each account for itself.
+      await db.schema.createTable('events').ifNotExists().addColumn('seq', 'integer').execute()
+      const { newest } = await db
+        .selectFrom('events')
+        .select(({ fn }) => fn.max<number | null>('seq').as('newest'))
+        .executeTakeFirstOrThrow()
+      await db.schema.dropTable('events').execute()
       await db.schema
         .createTable('events')
         .addColumn('seq', 'integer', column => column.primaryKey())
@@ -40,6 +48,13 @@ export const eventLog: Module = {
         .addColumn('at', 'bigint', column => column.notNull())
         .execute()
       await db.schema.createIndex('eventsByAccount').on('events').columns(['accountId', 'seq']).execute()
+      // Whoever comes back with a number from then is behind this one, and loads everything anew.
+      const mark = { accountId: '', event: 'onDataSync', data: '{}', at: 0 } as const
+      if (newest)
+        await db
+          .insertInto('events')
+          .values({ ...mark, seq: newest + 1 })
+          .execute()
     },
   },
   start(app: App) {
