@@ -1,6 +1,7 @@
 import type { App } from '#server/core/app.ts'
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
+import { tellProfile } from '#server/users/profile.ts'
 import type { AccountStatus } from '#server/users/tables.ts'
 import { endSessions } from './end-sessions.ts'
 
@@ -41,7 +42,12 @@ export async function carryOutCancellations(app: App, tx: Tx): Promise<void> {
     .execute()
   for (const { id } of due) {
     await endSessions(app, tx, id, () => true, 'sessionEnded')
-    await tx.updateTable('users').set(nobody).where('id', '=', id).execute()
+    await tx
+      .updateTable('users')
+      .set({ ...nobody, updatedAt: tx.now })
+      .where('id', '=', id)
+      .execute()
+    await tellProfile(tx, id)
     await tx.emit('accountCancelled', { accountId: id })
   }
 }

@@ -127,6 +127,14 @@ test.each([
   expect(await sharp(Buffer.from(await response.arrayBuffer())).metadata()).toMatchObject({ format: 'webp', width, height })
 })
 
+test('a picture that would fill the memory comes as it is', async () => {
+  const bomb = await sharp({ create: { width: 5000, height: 5000, channels: 3, background: '#fff' } })
+    .png({ progressive: true })
+    .toBuffer()
+  const { url } = await put('message', new Uint8Array(bomb))
+  expect((await open(`${url}?thumbnail=100x100`)).headers.get('content-type')).toBe('image/png')
+})
+
 test('identity photos open for a day, and only with their signature', async () => {
   const { url } = await put('idCard', photo)
   expect((await open(url)).status).toBe(200)

@@ -1,5 +1,6 @@
 import { mkdir, rename, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import type { Metadata } from 'sharp'
 import type { App } from '#server/core/app.ts'
 import { isPicture, placeOf } from './store.ts'
 import type { FileRow } from './tables.ts'
@@ -15,6 +16,11 @@ const placeOfSmall = (app: App, key: string, side: number, fit: Fit) => join(app
 /** Wherever small versions of this file may lie. */
 export const thumbnailPlaces = (app: App, key: string): string[] =>
   sides.flatMap(side => [placeOfSmall(app, key, side, 'inside'), placeOfSmall(app, key, side, 'cover')])
+
+/** A small file of these kinds can hold a picture that takes gigabytes; the others are read line by line. */
+function mustBeUnpacked({ width, height, format, isProgressive }: Metadata): boolean {
+  return width * height > 16_000_000 && (isProgressive || format === 'gif' || format === 'heif')
+}
 
 const running = new Map<string, Promise<string | undefined>>()
 
@@ -40,7 +46,9 @@ async function make(app: App, file: FileRow, place: string, side: number, fit: F
   try {
     // Costs much memory, so it comes with the first picture.
     const { default: sharp } = await import('sharp')
-    await sharp(placeOf(app, file.key))
+    const picture = sharp(placeOf(app, file.key))
+    if (mustBeUnpacked(await picture.metadata())) return undefined
+    await picture
       .rotate()
       .resize({ width: side, height: side, fit, position: 'top', withoutEnlargement: true })
       .webp({ quality: 80 })

@@ -149,3 +149,13 @@ export async function expireApplications(tx: Tx): Promise<void> {
     .where('at', '<=', tx.now - imLimits.requestsExpireAfter)
     .execute()
 }
+
+/** Nobody becomes friends with an account that is gone. */
+export async function withdrawApplications(tx: Tx, applicantId: string): Promise<void> {
+  await tx
+    .updateTable('friendApplications')
+    .set({ status: ApplicationStatus.expired })
+    .where('status', '=', ApplicationStatus.pending)
+    .where('applicantId', '=', applicantId)
+    .execute()
+}

@@ -63,6 +63,20 @@ test('nobody becomes a friend without having asked or been asked in time', async
   expect((await bertsPhone.ask('getAddApplicationList', { offset: 0, limit: 10 })).map(application => application.status)).toEqual([3, 2])
 })
 
+test('friends hear that an account is gone, and its requests go with it', async () => {
+  const [anna, bert] = await two()
+  const carl = await server.account()
+  await server.app.db.write(tx => makeFriends(tx, anna.id, bert.id))
+  await add(anna, carl)
+  const bertsPhone = await bert.connect()
+  await anna.post('/api/user/cancel')
+  await server.advance(7 * day - 1)
+  expect(bertsPhone.events).toEqual([])
+  await server.advance(3600_000)
+  expect(await bertsPhone.next('onUserProfileChanged')).toMatchObject({ users: [{ accountId: anna.id, name: '已注销用户' }] })
+  expect((await (await carl.connect()).request('acceptAddApplication', { applicantAccountId: anna.id })).code).toBe(ImCode.requestHandled)
+})
+
 test('who asks somebody that has asked as well is a friend', async () => {
   const [anna, bert] = await two()
   await add(anna, bert)

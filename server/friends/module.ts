@@ -1,5 +1,5 @@
 import type { Module } from '#server/core/module.ts'
-import { expireApplications } from './applications.ts'
+import { expireApplications, withdrawApplications } from './applications.ts'
 import { blockTables } from './blocks.ts'
 import { writeFirstWords } from './first-words.ts'
 import { friendOperations } from './operations.ts'
@@ -12,6 +12,7 @@ export const friends: Module = {
   operations: friendOperations,
   start(app) {
     app.events.on('friendshipMade', writeFirstWords)
+    app.events.on('accountCancelled', (tx, { accountId }) => withdrawApplications(tx, accountId))
     app.jobs.every(600_000, 'expire friend requests', () => app.db.write(expireApplications))
   },
 }
