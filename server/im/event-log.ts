@@ -7,7 +7,7 @@ import type { Device, Devices } from '#server/core/devices.ts'
 import type { Module } from '#server/core/module.ts'
 import { statement } from '#server/core/statement.ts'
 import { showMessage } from './tables.ts'
-import { isSeen, takesPart } from './visibility.ts'
+import { isSeenAfter, takesPart } from './visibility.ts'
 
 /**
  * Everything that happens has its number in one sequence. A message has it as its id; all else that an
@@ -148,8 +148,7 @@ async function messagesAfter(db: Reader, accountId: string, lastSeq: number) {
     .where('conversations.accountId', '=', accountId)
     .where('conversations.listed', '=', 1)
     .where(takesPart)
-    .where(isSeen)
-    .where('messages.createTime', '>', (last?.createTime ?? 0) - timeAhead)
+    .where(isSeenAfter((last?.createTime ?? 0) - timeAhead))
     .where('messages.id', '>', lastSeq)
     .limit(mostMissed)
     .execute()

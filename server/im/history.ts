@@ -1,18 +1,22 @@
-import { sql } from 'kysely'
+import { setImmediate } from 'node:timers/promises'
+import { type RawBuilder, sql } from 'kysely'
 import { ImCode } from '#common/im/codes.ts'
-import type { MessagePageQuery } from '#common/im/operations.ts'
+import type { ImArgs, MessagePageQuery } from '#common/im/operations.ts'
 import type { MessageRef, MessageType, SentMessage } from '#common/im/records.ts'
 import type { Reader } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
+import { statement } from '#server/core/statement.ts'
 import { type Chat, chatOfMessage, openChat } from './chats.ts'
 import type { OperationCall } from './operations.ts'
-import { showMessage } from './tables.ts'
-import { isSeen, takesPart } from './visibility.ts'
+import { type MessageRow, showMessage } from './tables.ts'
+import { isSeen, isSeenAfter, takesPart } from './visibility.ts'
 
 const pageSize = 100
 
+type Value = string | RawBuilder<string>
+
 /** What the account sees of the chat. */
-export function seenMessages(db: Reader, account: string, chat: Chat) {
+export function seenMessages(db: Reader, account: Value, chat: { key: Value }, after?: number) {
   return db
     .selectFrom('conversations')
     .innerJoin('messages', 'messages.chat', 'conversations.chat')
@@ -20,7 +24,7 @@ export function seenMessages(db: Reader, account: string, chat: Chat) {
     .where('conversations.chat', '=', chat.key)
     .where('conversations.accountId', '=', account)
     .where(takesPart)
-    .where(isSeen)
+    .where(after === undefined ? isSeen : isSeenAfter(after))
 }
 
 export async function getMessagePage({ db, account, args }: OperationCall<'getMessagePage'>): Promise<SentMessage[]> {
@@ -39,38 +43,31 @@ async function page(
   { anchorTime, direction, limit }: Omit<MessagePageQuery, 'conversationId'>,
 ): Promise<SentMessage[]> {
   const newer = direction === 'newer' && anchorTime !== undefined
-  let query = seenMessages(db, account, chat)
+  let query = seenMessages(db, account, chat, newer ? anchorTime : undefined)
     .orderBy('messages.createTime', newer ? 'asc' : 'desc')
     .limit(limit)
-  if (anchorTime !== undefined) query = query.where('messages.createTime', newer ? '>' : '<', anchorTime)
+  if (anchorTime !== undefined && !newer) query = query.where('messages.createTime', '<', anchorTime)
   const rows = await query.execute()
   return (newer ? rows : rows.reverse()).map(showMessage)
 }
 
+/** One by one: for a list of them the database may read the whole chat instead. */
+const findSeenRow = statement<{ account: string; chat: string; senderId: string; clientId: string }>()((db, value) =>
+  seenMessages(db, value('account'), { key: value('chat') })
+    .where('messages.senderId', '=', value('senderId'))
+    .where('messages.clientId', '=', value('clientId'))
+    .where('messages.revokedBy', 'is', null),
+)
+
 /** Rows of the messages that the account sees; the references may belong to several chats. */
-export async function findSeenRows(db: Reader, account: string, refs: readonly MessageRef[]) {
-  const chats = new Map<string, { chat: Chat; refs: MessageRef[] }>()
+export async function findSeenRows(db: Reader, account: string, refs: readonly MessageRef[]): Promise<MessageRow[]> {
+  const found = new Map<number, MessageRow>()
   for (const ref of refs) {
-    const chat = chatOfMessage(account, ref)
-    const known = chats.get(chat.key)
-    if (known) known.refs.push(ref)
-    else chats.set(chat.key, { chat, refs: [ref] })
+    const { senderId, messageClientId: clientId } = ref
+    const [row] = await findSeenRow(db, { account, chat: chatOfMessage(account, ref).key, senderId, clientId })
+    if (row) found.set(row.id, row)
   }
-  const found = []
-  for (const { chat, refs } of chats.values()) {
-    const rows = await seenMessages(db, account, chat)
-      .where('messages.senderId', 'in', [...new Set(refs.map(ref => ref.senderId))])
-      .where(
-        'messages.clientId',
-        'in',
-        refs.map(ref => ref.messageClientId),
-      )
-      .where('messages.revokedBy', 'is', null)
-      .execute()
-    // Client ids are the senders' own: those of two messages may be crossed in a third.
-    found.push(...rows.filter(row => refs.some(ref => ref.senderId === row.senderId && ref.messageClientId === row.clientId)))
-  }
-  return found
+  return [...found.values()]
 }
 
 export async function findSeen(db: Reader, account: string, refs: readonly MessageRef[]): Promise<SentMessage[]> {
@@ -82,18 +79,48 @@ export async function requireSeenRow(db: Reader, account: string, ref: MessageRe
   return row ?? refuse('该消息已撤回或删除', ImCode.messageGone)
 }
 
-export async function searchMessages({ db, account, args }: OperationCall<'searchMessages'>): Promise<SentMessage[]> {
-  let query = seenMessages(db.read, account, await openChat(db.read, account, args.conversationId))
+/** Of a long chat, so many messages are looked through before everybody else has a turn. */
+const searchedAtOnce = 10_000
+
+export async function searchMessages({ db: { read }, account, args }: OperationCall<'searchMessages'>): Promise<SentMessage[]> {
+  const chat = await openChat(read, account, args.conversationId)
+  const first = args.page * pageSize
+  const hits: number[] = []
+  for (let to = args.to ?? Number.MAX_SAFE_INTEGER; hits.length < first + pageSize; await setImmediate()) {
+    const beyond = await read
+      .selectFrom('messages')
+      .select('createTime')
+      .where('chat', '=', chat.key)
+      .where('createTime', '<=', to)
+      .orderBy('createTime', 'desc')
+      .offset(searchedAtOnce)
+      .limit(1)
+      .executeTakeFirst()
+    const from = Math.max(args.from ?? 0, (beyond?.createTime ?? -1) + 1)
+    hits.push(...(await findHits(read, account, chat, { ...args, from, to }, first + pageSize - hits.length)))
+    if (!beyond || beyond.createTime < from - 1) break
+    to = beyond.createTime
+  }
+  const page = hits.slice(first)
+  if (page.length === 0) return []
+  const rows = await read.selectFrom('messages').selectAll().where('id', 'in', page).orderBy('createTime', 'desc').execute()
+  return rows.map(showMessage)
+}
+
+type Search = Omit<ImArgs<'searchMessages'>, 'page'> & { from: number; to: number }
+
+async function findHits(db: Reader, account: string, chat: Chat, { text, types, senderId, from, to }: Search, most: number): Promise<number[]> {
+  let query = seenMessages(db, account, chat, from - 1)
+    .clearSelect()
+    .select('messages.id')
     .where('messages.revokedBy', 'is', null)
+    .where('messages.createTime', '<=', to)
     .orderBy('messages.createTime', 'desc')
-    .offset(args.page * pageSize)
-    .limit(pageSize)
-  if (args.text) query = query.where(sql<boolean>`lower(messages.text) like ${containing(args.text)} escape '!'`)
-  if (args.types) query = query.where('messages.type', 'in', args.types as MessageType[])
-  if (args.senderId) query = query.where('messages.senderId', '=', args.senderId)
-  if (args.from !== undefined) query = query.where('messages.createTime', '>=', args.from)
-  if (args.to !== undefined) query = query.where('messages.createTime', '<=', args.to)
-  return (await query.execute()).map(showMessage)
+    .limit(most)
+  if (text) query = query.where(sql<boolean>`lower(messages.text) like ${containing(text)} escape '!'`)
+  if (types) query = query.where('messages.type', 'in', types as MessageType[])
+  if (senderId) query = query.where('messages.senderId', '=', senderId)
+  return (await query.execute()).map(({ id }) => id)
 }
 
 const containing = (text: string) => `%${text.toLowerCase().replace(/[%_!]/g, '!$&')}%`

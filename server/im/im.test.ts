@@ -1,3 +1,4 @@
+import { sql } from 'kysely'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { ImCode } from '#common/im/codes.ts'
 import { imLimits } from '#common/im/limits.ts'
@@ -5,6 +6,7 @@ import type { ImEventFrame, ImEvents } from '#common/im/operations.ts'
 import { MessageType, TEAM } from '#common/im/records.ts'
 import { startTestServer, type TestAccount, type TestDevice, type TestServer } from '#server/testing.ts'
 import { AccountStatus } from '#server/users/tables.ts'
+import { p2pChat } from './chats.ts'
 import { chatIn, chatWith, makeTeam, textTo } from './testing.ts'
 
 let server: TestServer
@@ -95,6 +97,21 @@ test('times grow within a conversation, and pages are found by them', async () =
   expect(await page('around', 4)).toEqual(['1', '2', '3', '4'])
   const search = (text: string) => annas.ask('searchMessages', { ...chatWith(anna, ben), text, page: 0 })
   expect([texts(await search('IRST')), texts(await search('%'))]).toEqual([['first'], []])
+})
+
+test('a search finds what was said long ago', async () => {
+  const { anna, ben, annas } = await twoPeople()
+  const chat = p2pChat(anna.id, ben.id).key
+  await server.app.db.write(tx =>
+    sql`insert into messages (id, chat, "createTime", "senderId", "receiverId", "clientId", type, text, rest, "asLast")
+      with recursive n(i) as (select 1 union all select i + 1 from n where i < 25000)
+      select 1000000 + i, ${chat}, ${tx.now + 1000} + i, ${ben.id}, ${anna.id}, i, 0, 'number ' || i, '{}', 1 from n`.execute(tx),
+  )
+  const search = async (query: object) => texts(await annas.ask('searchMessages', { ...chatWith(anna, ben), page: 0, ...query }))
+  expect(await search({ text: 'number 2500' })).toEqual(['number 25000', 'number 2500'])
+  expect(await search({ text: 'first' })).toEqual(['first'])
+  expect((await search({ text: 'number', page: 120 }))[0]).toBe('number 13000')
+  expect(await search({ text: '2500', from: server.clock.now() + 10_000, to: server.clock.now() + 20_000 })).toEqual(['number 12500'])
 })
 
 test('what is being looked at, or was read, is not unread', async () => {
