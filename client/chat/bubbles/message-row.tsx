@@ -50,7 +50,8 @@ const RowContent = observer(function RowContent(props: MessageRowProps) {
   if (content.kind === 'tip') return <p className={css.middle}>{tipText(message)}</p>
   if (content.kind === 'teamNotice') {
     const around = { self: session.accountId, team: chat.team, nameOf: (accountId: string) => chat.nameOf(accountId) }
-    return <p className={css.middle}>{teamNoticeText(message, around)}</p>
+    const text = teamNoticeText(message, around)
+    return text && <p className={css.middle}>{text}</p>
   }
   return <Said {...props} content={content} />
 })

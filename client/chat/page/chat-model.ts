@@ -1,4 +1,5 @@
 import { makeAutoObservable, observableRef, reaction } from 'mobx'
+import { quotedMessages } from '#client/chat/bubbles/quoted-messages.ts'
 import { stateName } from '#client/chat/messages/message-list.ts'
 import { MessagePages } from '#client/chat/messages/message-pages.ts'
 import { messageOfFile } from '#client/chat/messages/picked-files.ts'
@@ -125,7 +126,9 @@ export class ChatModel implements ChatActions {
     const written = rewritable(revoked)
     if (!written) return
     this.rewritten = written
-    this.answer(written.replyMsgId ? this.pages.find(written.replyMsgId) : undefined)
+    const { replyMsgId } = written
+    const quoted = quotedMessages.found.get(replyMsgId)
+    this.answer(this.pages.find(replyMsgId) ?? (quoted === 'gone' ? undefined : quoted))
   }
 
   address(accountId: string): void {

@@ -11,6 +11,8 @@ test.each([
   [{ type: 0, targetIds: ['ann'] }, { serverExtension: '{"im_ui_kit_group":true}' }, '你邀请Ann加入讨论组'],
   [{ type: 1, targetIds: ['me', 'ann'] }, team, '你、Ann已被移出群'],
   [{ type: 2, targetIds: [] }, undefined, '你离开了讨论组'],
+  [{ type: 6, targetIds: ['ann'] }, team, '你将群转移给Ann'],
+  [{ type: 6, targetIds: ['ann'] }, { serverExtension: 'im_ui_kit_group' }, ''],
   [{ type: 10, targetIds: ['ann'], chatBanned: true }, team, 'Ann被管理员禁言'],
   [update({ name: 'Sea', intro: 'Blue' }), team, '你 更新群名称为"Sea"'],
   [update({ joinMode: 0 }), team, '你关闭了入群审核'],

@@ -62,7 +62,7 @@ interface Around {
   nameOf(accountId: string): string
 }
 
-/** What changed in a team, as one sentence. */
+/** What changed in a team, as one sentence; "" for what is not shown. */
 export function teamNoticeText({ senderId, attachment }: Notice, { self, team, nameOf }: Around): string {
   const { type, targetIds, chatBanned, updatedTeamInfo } = readRecord(attachment) as Partial<TeamNoticeAttachment>
   const called = (accountId: string) => (accountId === self ? t.you : nameOf(accountId))
@@ -85,7 +85,8 @@ export function teamNoticeText({ senderId, attachment }: Notice, { self, team, n
     case TeamNoticeType.applicationPassed:
       return t.passed(who)
     case TeamNoticeType.ownerChanged:
-      return t.ownerChanged(by, who)
+      // In a group without managers nobody notices whose it is.
+      return team && isDiscussionGroup(team) ? '' : t.ownerChanged(by, who)
     case TeamNoticeType.managerAdded:
       return t.managerAdded(who)
     case TeamNoticeType.managerRemoved:
