@@ -4,7 +4,7 @@ import { ImCode } from '#common/im/codes.ts'
 import { MessageType } from '#common/im/records.ts'
 import { type Message, SendingState } from '#im/sdk/types.ts'
 
-export type MenuItem = 'copyMessage' | 'replyMessage' | 'deleteMessage' | 'revokeMessage'
+export type MenuItem = 'copyMessage' | 'replyMessage' | 'deleteMessage' | 'multiSelect' | 'revokeMessage'
 
 /** What can be done with a message as it stands now. */
 export function buildMessageMenuItems(message: Message): MenuItem[] {
@@ -17,6 +17,7 @@ export function buildMessageMenuItems(message: Message): MenuItem[] {
     ['copyMessage', Boolean(copyableText(message))],
     ['replyMessage', stands],
     ['deleteMessage', true],
+    ['multiSelect', errorCode !== ImCode.contentFilter],
     ['revokeMessage', stands && isSelf],
   ]
   return items.filter(([, isOffered]) => isOffered).map(([item]) => item)

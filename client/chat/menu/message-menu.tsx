@@ -1,4 +1,4 @@
-import { Copy, Reply, Trash2, Undo2 } from 'lucide-react'
+import { Copy, ListChecks, Reply, Trash2, Undo2 } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useLayoutEffect, useRef, useState } from 'react'
 import type { ChatModel } from '#client/chat/page/chat-model.ts'
@@ -14,13 +14,15 @@ const looks = {
   copyMessage: { icon: <Copy />, label: () => t.copy },
   replyMessage: { icon: <Reply />, label: () => t.reply },
   deleteMessage: { icon: <Trash2 />, label: () => t.remove },
+  multiSelect: { icon: <ListChecks />, label: () => t.select },
   revokeMessage: { icon: <Undo2 />, label: () => t.revoke },
 } satisfies Record<MenuItem, unknown>
 
 const actions: Record<MenuItem, (message: Message, chat: ChatModel) => unknown> = {
   copyMessage: async message => (await copyText(copyableText(message))) && showAppToast(t.copied),
   replyMessage: (message, chat) => chat.answer(message),
-  deleteMessage: async (message, chat) => (await confirm({ text: t.removeThis, ok: t.remove, danger: true })) && chat.remove(message),
+  deleteMessage: async (message, chat) => (await confirm({ text: t.removeThis, ok: t.remove, danger: true })) && chat.remove([message]),
+  multiSelect: (message, chat) => chat.selection.start(message),
   revokeMessage: async (message, chat) => (await confirm({ text: t.revokeThis, ok: t.revoke })) && chat.revoke(message),
 }
 

@@ -1,3 +1,4 @@
+import type { Selection } from '#client/chat/selection/selection.ts'
 import type { ConversationId, ConversationType, MessageRef, Team } from '#common/im/records.ts'
 import type { Message } from '#im/sdk/types.ts'
 
@@ -35,6 +36,8 @@ export interface ChatActions {
   /** Tells the peer that I am typing, or have stopped. */
   setTyping(typing: boolean): void
 
+  /** Several messages, while they are picked. */
+  readonly selection: Selection
   /** Long press on a message: copy, reply, delete, take back … */
   openMenu(message: Message): void
   openPicture(message: Message): void

@@ -175,6 +175,17 @@ test('in a team my message is read when all have read it, also while its chat wa
   expect([asked('sendTeamMessageReceipts'), chat.readShare(own)]).toEqual([0, 1])
 })
 
+test('picked messages stay picked until they are gone, and are not deleted on this device alone', async () => {
+  await open()
+  for (const id of ['1', '2', '3', '2']) chat.selection.toggle(message(id))
+  im.tell('onMessagesDeleted', { refs: [message('1')] })
+  expect(chat.selection.messages.map(({ text }) => text)).toEqual(['3'])
+  runInAction(() => (im.state.status = 'connecting'))
+  expect(await chat.remove(chat.selection.messages)).toBe(false)
+  im.tell('onMessageModified', { message: message('3', { revokeAccountId: 'ann' }) })
+  expect(chat.selection.messages).toEqual([])
+})
+
 test.each([
   ['nobody is muted', 0, MemberRole.normal, undefined],
   ['members are muted', 1, MemberRole.normal, '当前群主设置为禁言'],

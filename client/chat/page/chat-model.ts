@@ -8,6 +8,7 @@ import { revokedExtension, rewritable } from '#client/chat/messages/revoked.ts'
 import { Sender } from '#client/chat/messages/sending.ts'
 import { TITLED_TEXT } from '#client/chat/messages/titled-text.ts'
 import { Receipts } from '#client/chat/receipts/receipts.ts'
+import { Selection } from '#client/chat/selection/selection.ts'
 import { openPictures } from '#client/media/viewer/viewer.tsx'
 import { type TeamLoss, teamLossIn } from '#client/teams/notifications/team-loss.ts'
 import { ImCode, succeeded } from '#common/im/codes.ts'
@@ -39,6 +40,7 @@ export class ChatModel implements ChatActions {
   readonly pages: MessagePages
   readonly receipts: Receipts
   readonly typing: Typing
+  readonly selection = new Selection()
   private readonly sender: Sender
   replyTarget: Message | undefined
   rewritten: Written | undefined
@@ -72,6 +74,7 @@ export class ChatModel implements ChatActions {
       pages: false,
       receipts: false,
       typing: false,
+      selection: false,
       sender: false,
       replyTarget: observableRef,
       rewritten: observableRef,
@@ -191,11 +194,13 @@ export class ChatModel implements ChatActions {
     if (!succeeded(code)) showAppToast(code === ImCode.revokeTooLate ? t.revokeTooLate : t.revokeFailed)
   }
 
-  async remove(message: Message): Promise<void> {
-    // What the service never had is gone without it.
-    if (message.messageServerId && this.service.status !== 'logined') return showAppToast(imTexts.noNetwork)
-    const { code } = await this.service.deleteMessages([message])
-    if (!succeeded(code)) showAppToast(imTexts.noNetwork)
+  /** False when they stay, because the service cannot be told. */
+  async remove(messages: Message[]): Promise<boolean> {
+    // What it never had is gone without it.
+    const canTell = this.service.status === 'logined' || messages.every(message => !message.messageServerId)
+    const isGone = canTell && succeeded((await this.service.deleteMessages(messages)).code)
+    if (!isGone) showAppToast(imTexts.noNetwork)
+    return isGone
   }
 
   /** The list has come to the message. */
@@ -253,8 +258,14 @@ export class ChatModel implements ChatActions {
     this.ends.push(
       service.on('onReceiveMessages', ({ messages }) => this.receive(messages)),
       service.on('onMessageStatus', ({ message }) => isHere(message) && pages.update(message)),
-      service.on('onMessageModified', ({ message }) => isHere(message) && pages.updateKnown(message)),
-      service.on('onMessagesDeleted', ({ refs }) => pages.remove(message => refs.some(ref => sameMessage(ref, message)))),
+      service.on('onMessageModified', ({ message }) => {
+        if (isHere(message)) pages.updateKnown(message)
+        if (message.revokeAccountId) this.selection.drop([message])
+      }),
+      service.on('onMessagesDeleted', ({ refs }) => {
+        pages.remove(message => refs.some(ref => sameMessage(ref, message)))
+        this.selection.drop(refs)
+      }),
       service.on('onConversationChanged', ({ conversations }) => {
         const clearedUpTo = conversations.find(({ conversationId }) => conversationId === this.conversationId)?.clearedUpTo ?? 0
         pages.remove(message => message.createTime <= clearedUpTo && message.sendingState !== SendingState.sending)

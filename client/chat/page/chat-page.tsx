@@ -4,12 +4,14 @@ import { useEffect } from 'react'
 import { InputBar } from '#client/chat/input-bar/input-bar.tsx'
 import { MessageMenu } from '#client/chat/menu/message-menu.tsx'
 import { MessageListView } from '#client/chat/messages/message-list-view.tsx'
+import { SelectionBar } from '#client/chat/selection/selection-bar.tsx'
 import { t as lossTexts } from '#client/teams/notifications/team-loss.ts'
 import { P2P } from '#common/im/records.ts'
 import { useIsAway } from '#im/away.ts'
 import { imTexts } from '#im/failure-text.ts'
 import { bannedUsers } from '#im/people/banned-user-cache.ts'
 import { presence } from '#im/presence/presence.ts'
+import { Button } from '#ui/button.tsx'
 import { tell } from '#ui/dialogs.tsx'
 import { closeToFirstPage, usePage, usePageModel } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
@@ -31,20 +33,41 @@ export default observer(function ChatPage({ conversationId, anchorTime }: ChatPa
   }, [chat, isTop])
   useEffect(() => {
     page.onBack = () => {
-      const isOpen = chat.menuOf !== undefined
-      chat.openMenu(undefined)
+      const isOpen = chat.menuOf !== undefined || chat.selection.isOpen
+      if (chat.menuOf) chat.openMenu(undefined)
+      else chat.selection.end()
       return isOpen
     }
   }, [chat, page])
 
-  const { pages, typing, menuOf, loss } = chat
+  const { pages, typing, menuOf, loss, selection } = chat
   useEffect(() => {
     if (loss) void tell({ title: lossTexts.title, text: lossTexts[loss], ok: lossTexts.ok }).then(closeToFirstPage)
   }, [loss])
 
   const isEmpty = pages.list.messages.length === 0
   return (
-    <Page title={typing.peerIsTyping ? t.typing : chat.title} subtitle={<OnlineMark chat={chat} />} footer={<InputBar chat={chat} />} fixed>
+    <Page
+      title={typing.peerIsTyping ? t.typing : chat.title}
+      subtitle={<OnlineMark chat={chat} />}
+      actions={
+        selection.isOpen && (
+          <Button look="plain" onTap={() => selection.end()}>
+            {t.cancel}
+          </Button>
+        )
+      }
+      footer={
+        <>
+          {/* Keeps what is being written. */}
+          <div hidden={selection.isOpen}>
+            <InputBar chat={chat} />
+          </div>
+          {selection.isOpen && <SelectionBar chat={chat} />}
+        </>
+      }
+      fixed
+    >
       <Banner chat={chat} />
       {isEmpty && pages.failed ? (
         <Failed onRetry={() => void pages.open()} />

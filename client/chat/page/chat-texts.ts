@@ -18,6 +18,8 @@ export const t = texts({
   reply: ['回复', 'reply'],
   remove: ['删除', 'delete'],
   removeThis: ['删除此消息？', 'Delete this message?'],
+  select: ['多选', 'multiSelect'],
+  cancel: ['取消', 'Cancel'],
   revoke: ['撤回', 'revoke'],
   revokeThis: ['撤回此消息？', 'Revoke this message?'],
   revokeTooLate: ['已超过时间无法撤回', 'Over Time,Revoke failed'],

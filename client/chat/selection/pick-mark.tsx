@@ -1,0 +1,18 @@
+import { Check } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import type { Message } from '#im/sdk/types.ts'
+import { texts } from '#ui/language.ts'
+import css from './selection.module.css'
+import type { Selection } from './selection.ts'
+
+const t = texts({ pick: ['选择消息', 'Pick this message'] })
+
+/** Lies over a whole message, which can only be picked now. */
+export const PickMark = observer(function PickMark({ message, selection }: { message: Message; selection: Selection }) {
+  const isPicked = selection.has(message)
+  return (
+    <button type="button" className={css.pick} aria-pressed={isPicked} aria-label={t.pick} onClick={() => selection.toggle(message)}>
+      <i>{isPicked && <Check />}</i>
+    </button>
+  )
+})
