@@ -22,6 +22,11 @@ export class RateLimits {
     return window.count <= most
   }
 
+  /** False when the account asks for more than any app needs: its requests run in circles. */
+  takeRequest(accountId: string): boolean {
+    return this.take(`requests of ${accountId}`, 3000, 60_000)
+  }
+
   /** Starts the count again, as after the right password. */
   forget(key: string): void {
     this.windows.delete(key)

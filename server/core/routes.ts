@@ -52,6 +52,7 @@ export function createRoutes(app: App, http: FastifyInstance): Routes {
         handler: (request, reply) =>
           answer(app, request, reply, async () => {
             const session = await sessionOf(app, request, open)
+            if (session && !app.limits.takeRequest(session.accountId)) refuse('操作太频繁，请稍后再试')
             return handler({
               app,
               db: app.db,

@@ -90,3 +90,16 @@ test('a session that only chats does not end', async () => {
   }
   expect(await anna.get('/api/user/account')).toMatchObject({ code: 0 })
 })
+
+test('an app that runs in circles is told to wait, sooner when others hear of what it does', async () => {
+  const [anna, ben] = [await server.account(), await server.account()]
+  const [device, bens] = [await anna.connect(), await ben.connect()]
+  const codes = async (times: number, ...request: Parameters<typeof device.request>) =>
+    (await Promise.all(Array.from({ length: times }, () => device.request(...request)))).map(reply => reply.code)
+  expect(new Set(await codes(200, 'updateSelfUserProfile', { sign: '' }))).toEqual(new Set([0]))
+  expect(await codes(1, 'updateSelfUserProfile', { sign: '' })).toEqual([416])
+  expect((await codes(3000, 'getTotalUnreadCount')).at(-1)).toBe(416)
+  expect(await bens.ask('getTotalUnreadCount')).toBe(0)
+  await server.advance(60_000)
+  expect(await codes(1, 'getTotalUnreadCount')).toEqual([0])
+})

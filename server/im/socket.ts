@@ -139,6 +139,7 @@ class Connection {
     const operation = this.operations.get(op)
     if (!operation) return refuse(`unknown operation ${op}`, ImCode.notFound)
     const { session } = device
+    if (!app.limits.takeRequest(session.accountId)) refuse('操作太频繁，请稍后再试', ImCode.tooOften)
     const checked = operation.schema ? check(operation.schema, args) : undefined
     return operation.handler({ app, db: app.db, account: session.accountId, session, device, args: checked } as OperationCall<ImOperation>)
   }

@@ -1,12 +1,14 @@
 import { z } from 'zod'
 import { ImCode } from '#common/im/codes.ts'
 import { imLimits } from '#common/im/limits.ts'
+import type { ImArgs, ImOperation } from '#common/im/operations.ts'
 import { MemberRole } from '#common/im/records.ts'
 import { findBannedNameWord } from '#server/common-info/banned-words.ts'
 import type { App } from '#server/core/app.ts'
+import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { ownFile } from '#server/files/addresses.ts'
-import type { Operations } from '#server/im/operations.ts'
+import type { OperationCall, Operations } from '#server/im/operations.ts'
 import { Id } from '#server/im/schemas.ts'
 import { shorterThan } from '#server/users/profile.ts'
 import { clearJoinActions, joinActionsOf } from './join-actions.ts'
@@ -46,6 +48,18 @@ function slowDown(app: App, account: string): void {
   if (!app.limits.take(`join actions of ${account}`, 60, 3600_000)) refuse('操作太频繁，请稍后再试', ImCode.tooOften)
 }
 
+/** Each change is written down for every member. */
+export function slowDownChanges(app: App, account: string): void {
+  if (!app.limits.take(`team changes of ${account}`, 200, 3600_000)) refuse('操作太频繁，请稍后再试', ImCode.tooOften)
+}
+
+const change =
+  <Op extends ImOperation>(work: (tx: Tx, account: string, args: ImArgs<Op>) => Promise<void>) =>
+  async ({ app, db, account, args }: OperationCall<Op>): Promise<void> => {
+    slowDownChanges(app, account)
+    await db.write(tx => work(tx, account, args))
+  }
+
 export function teamOperations(on: Operations): void {
   on('getTeamInfo', Team, async ({ db, account, args }) => {
     const [team] = await teamRecords(db.read, [args.teamId], account)
@@ -53,9 +67,11 @@ export function teamOperations(on: Operations): void {
   })
   on('getTeamInfoByIds', z.object({ teamIds: z.array(Id).max(200) }), ({ db, account, args }) => teamRecords(db.read, args.teamIds, account))
   on('getJoinedTeamList', undefined, ({ db, account }) => joinedTeams(db.read, account))
-  on('updateTeamInfo', TeamUpdate, ({ db, account, args }) => db.write(tx => updateTeam(tx, account, args)))
-  on('setTeamChatBannedMode', Team.extend({ mode: flag }), ({ db, account, args: { teamId, mode } }) =>
-    db.write(async tx => {
+  on('updateTeamInfo', TeamUpdate, change<'updateTeamInfo'>(updateTeam))
+  on(
+    'setTeamChatBannedMode',
+    Team.extend({ mode: flag }),
+    change<'setTeamChatBannedMode'>(async (tx, account, { teamId, mode }) => {
       await requireRight(tx, teamId, account, 'own')
       await changeTeam(tx, teamId, account, { chatBannedMode: mode })
     }),
@@ -79,16 +95,24 @@ export function teamOperations(on: Operations): void {
   on('kickMember', People, ({ db, account, args }) => db.write(tx => kickMembers(tx, account, args.teamId, args.accountIds)))
   on('leaveTeam', Team, ({ db, account, args }) => db.write(tx => leaveTeam(tx, account, args.teamId)))
   on('dismissTeam', Team, ({ db, account, args }) => db.write(tx => dismissTeam(tx, account, args.teamId)))
-  on('transferTeamOwner', Team.extend({ accountId: Id, leave: z.boolean() }), ({ db, account, args }) =>
-    db.write(tx => transferOwner(tx, account, args.teamId, args.accountId, args.leave)),
+  on(
+    'transferTeamOwner',
+    Team.extend({ accountId: Id, leave: z.boolean() }),
+    change<'transferTeamOwner'>((tx, account, args) => transferOwner(tx, account, args.teamId, args.accountId, args.leave)),
   )
   const Roles = People.extend({ memberRole: z.literal([MemberRole.normal, MemberRole.manager]) })
-  on('updateTeamMemberRole', Roles, ({ db, account, args }) =>
-    db.write(tx => changeManagers(tx, account, args.teamId, args.accountIds, args.memberRole === MemberRole.manager)),
+  on(
+    'updateTeamMemberRole',
+    Roles,
+    change<'updateTeamMemberRole'>((tx, account, args) =>
+      changeManagers(tx, account, args.teamId, args.accountIds, args.memberRole === MemberRole.manager),
+    ),
   )
   const nick = shorterThan(30, '群昵称最多30个字').refine(isCleanName)
-  on('updateTeamMemberNick', Team.extend({ accountId: Id, nick }), ({ db, account, args }) =>
-    db.write(tx => changeNick(tx, account, args.teamId, args.accountId, args.nick)),
+  on(
+    'updateTeamMemberNick',
+    Team.extend({ accountId: Id, nick }),
+    change<'updateTeamMemberNick'>((tx, account, args) => changeNick(tx, account, args.teamId, args.accountId, args.nick)),
   )
 
   on('applyJoinTeam', Team.extend({ postscript }), ({ app, db, account, args }) => {

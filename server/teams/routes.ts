@@ -7,6 +7,7 @@ import { Id } from '#server/im/schemas.ts'
 import { hasRealName } from '#server/users/real-name.ts'
 import { createTeam } from './create-team.ts'
 import { changeManagers } from './managers.ts'
+import { slowDownChanges } from './operations.ts'
 
 /** The app names a team after everybody in it. */
 const shortened = (name: string) => [...name].slice(0, 30).join('')
@@ -28,7 +29,8 @@ export function teamRoutes(route: Routes): void {
   })
 
   const Managers = z.object({ teamId: Id, memberAccountIds: z.array(Id).min(1).max(100), action: z.enum(['add', 'remove']) })
-  route.post('/api/team/manager/update', { body: Managers }, ({ db, account, body }) =>
-    db.write(tx => changeManagers(tx, account, body.teamId, body.memberAccountIds, body.action === 'add')),
-  )
+  route.post('/api/team/manager/update', { body: Managers }, async ({ app, db, account, body }) => {
+    slowDownChanges(app, account)
+    await db.write(tx => changeManagers(tx, account, body.teamId, body.memberAccountIds, body.action === 'add'))
+  })
 }

@@ -6,7 +6,7 @@ import { readJsonRecord, readList, readText } from '#common/lenient.ts'
 import { refuse } from '#server/core/refusal.ts'
 import type { Routes } from '#server/core/routes.ts'
 import { changePrivacy, Privacy, privacyOf } from './privacy.ts'
-import { changeExtension, changeProfile, profileFields, Tags } from './profile.ts'
+import { changeExtension, changeProfile, profileFields, slowDownChanges, Tags } from './profile.ts'
 import type { UserRow } from './tables.ts'
 import { findUser, isVip, showUser } from './users.ts'
 
@@ -33,7 +33,8 @@ export function userRoutes(route: Routes): void {
     return showProfile(user, account, app.clock.now())
   })
 
-  route.put('/api/user/profile', { body: ProfileChange }, async ({ db, account, body }) => {
+  route.put('/api/user/profile', { body: ProfileChange }, async ({ app, db, account, body }) => {
+    slowDownChanges(app, account)
     const { nickname, signature, ...same } = body
     await db.write(tx =>
       changeProfile(tx, account, {
@@ -50,7 +51,8 @@ export function userRoutes(route: Routes): void {
     return { ...(await privacyOf(db.read, account)), vipActive: vip, vipPrivilegesEditable: vip } satisfies PrivacySettings
   })
 
-  route.put('/api/user/privacy-settings', { body: Privacy }, async ({ db, account, body }) => {
+  route.put('/api/user/privacy-settings', { body: Privacy }, async ({ app, db, account, body }) => {
+    slowDownChanges(app, account)
     await db.write(tx => changePrivacy(tx, account, body))
   })
 
@@ -60,7 +62,8 @@ export function userRoutes(route: Routes): void {
     return showTags(asked, user ? tagsOf(user) : [])
   })
 
-  route.put('/api/user/tags', { body: z.object({ tags: Tags }) }, async ({ db, account, body }) => {
+  route.put('/api/user/tags', { body: z.object({ tags: Tags }) }, async ({ app, db, account, body }) => {
+    slowDownChanges(app, account)
     const tags = [...new Set(body.tags)]
     await db.write(tx => changeExtension(tx, account, { tags }))
     return showTags(account, tags)
