@@ -28,6 +28,7 @@ test.each([
 test.each([
   ['/a.jpg', { width: 100, height: 600 }, '/a.jpg?thumbnail=480y480&imageView&tostatic=0'],
   ['/a.jpg', { width: 100, height: 499 }, '/a.jpg?thumbnail=480x480&imageView&tostatic=0'],
+  ['/a.jpg', { width: 3000, height: 500 }, '/a.jpg?thumbnail=864x864&imageView&tostatic=0'],
   ['/a.jpg?b=1', {}, '/a.jpg?b=1&thumbnail=480x480&imageView&tostatic=0'],
   ['', {}, ''],
 ])('%s of %j is asked for as %s', (url, size, thumbnail) => expect(imageThumbnailUrl(url, size, 2)).toBe(thumbnail))

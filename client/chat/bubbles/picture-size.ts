@@ -23,7 +23,9 @@ export function appendUrlParameter(url: string, parameter: string): string {
 
 /** A small still version from the storage: "x" fits the picture into the box, "y" covers it. */
 export function imageThumbnailUrl(url: string, { width = 0, height = 0 }: Partial<Size>, pixelRatio = Math.min(devicePixelRatio, 2)): string {
-  const isLong = width >= 1 && height >= 1 && Math.trunc(Math.max(width, height) / Math.min(width, height)) >= longest
-  const side = Math.round(highest * pixelRatio)
-  return appendUrlParameter(url, `thumbnail=${side}${isLong ? 'y' : 'x'}${side}&imageView&tostatic=0`)
+  const isTall = width >= 1 && Math.trunc(height / width) >= longest
+  // A very wide one fills its frame from top to bottom, and runs out of it at the sides.
+  const length = height >= 1 ? Math.max(highest, (narrowest * width) / height) : highest
+  const side = Math.round(length * pixelRatio)
+  return appendUrlParameter(url, `thumbnail=${side}${isTall ? 'y' : 'x'}${side}&imageView&tostatic=0`)
 }
