@@ -3,6 +3,8 @@ const highest = 240
 const narrowest = 72
 /** Longer pictures show only their beginning. */
 const longest = 5
+/** Of the storage. */
+const largestVersion = 1080
 
 interface Size {
   width: number
@@ -26,6 +28,6 @@ export function imageThumbnailUrl(url: string, { width = 0, height = 0 }: Partia
   const isTall = width >= 1 && Math.trunc(height / width) >= longest
   // A very wide one fills its frame from top to bottom, and runs out of it at the sides.
   const length = height >= 1 ? Math.max(highest, (narrowest * width) / height) : highest
-  const side = Math.round(length * pixelRatio)
+  const side = Math.min(largestVersion, Math.round(length * pixelRatio))
   return appendUrlParameter(url, `thumbnail=${side}${isTall ? 'y' : 'x'}${side}&imageView&tostatic=0`)
 }
