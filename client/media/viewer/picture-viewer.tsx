@@ -44,14 +44,13 @@ export default observer(function PictureViewer({ pictures, first }: { pictures: 
     const onKey = (event: KeyboardEvent) => {
       if (event.key === 'ArrowLeft') gestures.turn(-1)
       if (event.key === 'ArrowRight') gestures.turn(1)
-      if (event.key === 'Escape') page.close()
     }
     window.addEventListener('keydown', onKey)
     return () => {
       window.removeEventListener('keydown', onKey)
       gestures.dispose()
     }
-  }, [gestures, page])
+  }, [gestures])
 
   const save = () => {
     const picture = pictures[index]
