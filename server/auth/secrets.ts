@@ -1,7 +1,18 @@
 import { randomBytes, type ScryptOptions, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
 
-const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt)
+const deriveNow = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt)
+/** Two at a time: the same few threads read and write all files, which must not wait for many people who sign in. */
+const lanes: Promise<unknown>[] = [Promise.resolve(), Promise.resolve()]
+let turn = 0
+
+function derive(...args: Parameters<typeof deriveNow>): Promise<Buffer> {
+  const lane = turn++ % lanes.length
+  const result = Promise.resolve(lanes[lane]).then(() => deriveNow(...args))
+  lanes[lane] = result.catch(() => {})
+  return result
+}
+
 /** How slow it is; tests with many sign-ins take less. */
 export const effort = { N: 16_384, r: 8 }
 const bytes = 32

@@ -10,15 +10,15 @@ export class RateLimits {
   constructor(private readonly clock: Clock) {}
 
   /** False when the key has used up its share of the window. */
-  take(key: string, most: number, windowMs: number): boolean {
+  take(key: string, most: number, windowMs: number, amount = 1): boolean {
     const now = this.clock.now()
     if (this.windows.size > this.tidyAt) this.forgetEnded(now)
     const window = this.windows.get(key)
     if (!window || window.ends <= now) {
-      this.windows.set(key, { count: 1, ends: now + windowMs })
-      return true
+      this.windows.set(key, { count: amount, ends: now + windowMs })
+      return amount <= most
     }
-    window.count++
+    window.count += amount
     return window.count <= most
   }
 

@@ -16,6 +16,8 @@ const inline = /^(video|audio)\//
 export const isShownInline = (type: string): boolean => pictures.includes(type) || inline.test(type)
 export const isPicture = (type: string): boolean => pictures.includes(type)
 
+const mostBytesADay = 10 * 1024 ** 3
+
 export function findFile(db: Reader, key: string): Promise<FileRow | undefined> {
   return db.selectFrom('files').selectAll().where('key', '=', key).executeTakeFirst()
 }
@@ -42,6 +44,8 @@ export async function storeFile(app: App, key: string, ownerId: string, content:
       file.createWriteStream({ flush: true }),
     )
     checkSize(scene, size)
+    // Without an end, one account could fill the disk, and then nobody could write to anybody.
+    if (!app.limits.take(`bytes from ${ownerId}`, mostBytesADay, 24 * 3600_000, size)) refuse('今天上传的文件太多，请明天再试')
     const type = await checkedType(place, scene)
     await app.db.write(tx => tx.insertInto('files').values({ key, type, size, ownerId, createdAt: tx.now }).execute())
   } catch (error) {
