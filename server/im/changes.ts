@@ -20,7 +20,7 @@ export function revokeMessage({ db, account, args }: OperationCall<'revokeMessag
     if (row.createTime < tx.now - imLimits.revokeWithin) refuse('已超过时间无法撤回', ImCode.revokeTooLate)
     await removePin(tx, row, account)
     await tx.updateTable('messages').set({ revokedBy: account, text: '', rest: '{}' }).where('id', '=', row.id).execute()
-    if (countsAsUnread(showMessage(row))) {
+    if (row.errorCode === null && countsAsUnread(showMessage(row))) {
       await tx
         .updateTable('conversations')
         .set(({ eb }) => ({ unread: eb('unread', '-', 1) }))

@@ -154,6 +154,16 @@ test('a revoked message leaves nothing but its place', async () => {
   expect(await annas.request('revokeMessage', { message: old })).toMatchObject({ code: ImCode.revokeTooLate })
 })
 
+test('what the filter kept to its sender stays there, also when it is revoked', async () => {
+  const { ben, annas, bens } = await twoPeople()
+  server.app.events.on('messageSending', async (_, { message }) => {
+    if (message.text === 'filtered') message.errorCode = ImCode.contentFilter
+  })
+  const message = await annas.ask('sendMessage', textTo(ben, { text: 'filtered' }))
+  await annas.ask('revokeMessage', { message })
+  expect([await bens.ask('getTotalUnreadCount'), bens.events.filter(frame => frame.event === 'onMessageRevoked')]).toEqual([1, []])
+})
+
 test('deleting and clearing change the own view only, until somebody writes again', async () => {
   const { anna, ben, annas, bens } = await twoPeople()
   const page = async (device: TestDevice, own: TestAccount, peer: TestAccount) =>

@@ -99,7 +99,8 @@ export async function modifyMessage(
   for (const accountId of await readersOf(tx, row)) await tx.deliver(accountId, 'onMessageModified', { message })
 }
 
-export async function readersOf(db: Reader, message: Pick<MessageRow, 'chat' | 'senderId' | 'receiverId'>): Promise<string[]> {
+export async function readersOf(db: Reader, message: Pick<MessageRow, 'chat' | 'senderId' | 'receiverId' | 'errorCode'>): Promise<string[]> {
+  if (message.errorCode !== null) return [message.senderId]
   if (message.chat.startsWith(`${TEAM}|`)) return memberIds(db, message.receiverId)
   return [...new Set([message.senderId, message.receiverId])]
 }

@@ -75,6 +75,10 @@ test('a phone whose app is out of sight or closed hears what is new, until it is
   await say('in front')
   await bens.ask('setHidden', { isHidden: true })
   await say('hidden')
+  await bens.ask('setPeerMessageMute', { accountId: anna.id, mute: true })
+  await annas.ask('sendMessage', textTo(ben, { text: 'muted', serverExtension: JSON.stringify({ yxAitMsg: { [ben.id]: {} } }) }))
+  await server.advance(1000)
+  await bens.ask('setPeerMessageMute', { accountId: anna.id, mute: false })
   bens.close()
   await bens.closed
   await annas.ask('sendMessage', textTo(ben, { text: 'one' }))
@@ -85,7 +89,7 @@ test('a phone whose app is out of sight or closed hears what is new, until it is
     .poll(() => browser.heard)
     .toEqual([
       { ...notice, body: 'hidden', unread: 2 },
-      { ...notice, body: 'two', unread: 4 },
+      { ...notice, body: 'two', unread: 5 },
     ])
 
   await annas.ask('sendMessage', textTo(ben))

@@ -1,6 +1,7 @@
+import { setImmediate } from 'node:timers/promises'
 import { kindOf, kindTexts, newMessageText } from '#common/im/message-texts.ts'
 import { isQuietTime } from '#common/im/quiet-time.ts'
-import { type Conversation, MessageType, P2P, type SentMessage } from '#common/im/records.ts'
+import { type Conversation, MessageType, P2P, type SentMessage, TEAM } from '#common/im/records.ts'
 import { readJsonRecord, readRecord } from '#common/lenient.ts'
 import type { App } from '#server/core/app.ts'
 import { statement } from '#server/core/statement.ts'
@@ -38,6 +39,8 @@ export class Pusher {
     const { news } = this
     this.news = new Map()
     for (const [chat, named] of news) {
+      // Others have their turn in between.
+      await setImmediate()
       for (const reader of await findReaders(this.app.db.read, { chat })) await this.tell(reader, named)
     }
   }
@@ -92,8 +95,9 @@ const findReaders = statement<{ chat: string }>()((db, value) =>
     .where('conversations.unread', '>', 0),
 )
 
-function namedIn({ serverExtension }: SentMessage): string[] {
-  return serverExtension?.includes('yxAitMsg') ? Object.keys(readRecord(readJsonRecord(serverExtension).yxAitMsg)) : []
+/** In teams only: a muted person cannot get through by naming whom they write to. */
+function namedIn({ conversationType, serverExtension }: SentMessage): string[] {
+  return conversationType === TEAM && serverExtension?.includes('yxAitMsg') ? Object.keys(readRecord(readJsonRecord(serverExtension).yxAitMsg)) : []
 }
 
 const inLanguage = ([chinese, english]: readonly [string, string], language: 'zh' | 'en') => (language === 'zh' ? chinese : english)
