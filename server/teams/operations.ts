@@ -3,7 +3,7 @@ import { ImCode } from '#common/im/codes.ts'
 import { imLimits } from '#common/im/limits.ts'
 import type { ImArgs, ImOperation } from '#common/im/operations.ts'
 import { MemberRole } from '#common/im/records.ts'
-import { findBannedNameWord } from '#server/common-info/banned-words.ts'
+import { findBannedNameWord, findBannedWord } from '#server/common-info/banned-words.ts'
 import type { App } from '#server/core/app.ts'
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
@@ -25,14 +25,15 @@ const flag = z.literal([0, 1])
 const Team = z.object({ teamId: Id })
 const People = Team.extend({ accountIds: z.array(Id).min(1).max(imLimits.newTeamMembers) })
 const postscript = z.string().max(200)
+const isClean = (text: string) => !findBannedWord(text)
 const isCleanName = (name: string) => !findBannedNameWord(name)
 
 const TeamUpdate = z
   .object({
     name: shorterThan(30, '群名称最多30个字').refine(name => name !== '' && isCleanName(name)),
     avatar: ownFile.or(z.literal('')),
-    intro: shorterThan(100, '群介绍最多100个字'),
-    announcement: z.string().max(imLimits.textLength),
+    intro: shorterThan(100, '群介绍最多100个字').refine(isClean),
+    announcement: z.string().max(imLimits.textLength).refine(isClean),
     serverExtension: z.string().max(imLimits.serverExtensionBytes),
     joinMode: z.literal([0, 1, 2]),
     agreeMode: flag,

@@ -48,7 +48,7 @@ function showTeam(team: TeamRow & { memberCount: number | null }, isMember: bool
     name: team.name,
     avatar: team.avatar,
     intro: team.intro,
-    announcement: team.announcement,
+    announcement: isMember ? team.announcement : '',
     createTime: team.createdAt,
     ownerAccountId: team.ownerId,
     memberCount: team.memberCount ?? 0,

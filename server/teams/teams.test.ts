@@ -105,6 +105,7 @@ test('members may invite and edit where the team lets them, and only that', asyn
     await setTeam(teamId, change)
     await bens.ask('inviteMember', { teamId, accountIds: [carl.id], postscript: '' })
     await bens.ask('updateTeamInfo', { teamId, intro: '周末踢球' })
+    expect(await bens.request('updateTeamInfo', { teamId, intro: '低价代开发票' })).toMatchObject({ code: ImCode.badArgument })
     expect(await bens.request('updateTeamInfo', { teamId, intro: '', joinMode: 0 })).toMatchObject({ code: ImCode.noTeamRight })
   }
 })
@@ -113,12 +114,13 @@ test('who is sent away sees why, then loses the team; who comes back starts anew
   const [anna, ben, carl] = await four()
   const teamId = await createTeam(anna, ben, carl)
   const [annas, bens, carls] = [await anna.connect(), await ben.connect(), await carl.connect()]
+  await setTeam(teamId, { announcement: '门锁密码 1234' })
   await bens.ask('setTeamMessageMuteMode', { teamId, mode: 1 })
   await bens.next('onConversationChanged')
   for (const _repeat of [1, 2]) await annas.ask('kickMember', { teamId, accountIds: [ben.id] })
   expect(await heard(bens)).toEqual([kick, 'onTeamLeft'])
   expect(await heard(carls)).toEqual([kick, 'onTeamInfoUpdated', 'onTeamMemberKicked'])
-  expect(await bens.ask('getTeamInfo', { teamId })).toMatchObject({ isValidTeam: false, memberCount: 2 })
+  expect(await bens.ask('getTeamInfo', { teamId })).toMatchObject({ isValidTeam: false, memberCount: 2, announcement: '' })
   expect(await bens.ask('getConversationList', { offset: 0, limit: 10 })).toMatchObject({ conversations: [] })
 
   await annas.ask('sendMessage', textTo(teamId, { conversationType: TEAM, text: 'about Ben' }))
