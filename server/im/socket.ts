@@ -73,6 +73,8 @@ class Connection {
   private goOn(): void {
     if (this.socket.readyState !== this.socket.OPEN) return
     if (this.stream.writableLength >= mostOnTheWay) return void this.stream.once('drain', () => this.goOn())
+    // While the socket pauses, nothing else tells that the device still reads.
+    this.hear()
     for (const text of this.waiting.splice(0, mostRunning - this.running)) void this.handle(text)
     if (this.waiting.length > 0) setImmediate(() => this.goOn())
     else this.socket.resume()
