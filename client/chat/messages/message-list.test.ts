@@ -38,6 +38,21 @@ test('a changed message takes its place, and moves when the service gave it anot
   expect(ids(list.messages)).toBe('1 3 2')
 })
 
+test('messages that were written quickly keep their order while the service gives them their times', () => {
+  const list = new MessageList()
+  list.insertMessages([message('1', { sendingState: sending }), message('2', { sendingState: sending })])
+  list.insertMessages([message('3')])
+  list.updateMessage(message('1', { createTime: 4 }))
+  expect(ids(list.messages)).toBe('2 1 3')
+  list.updateMessage(message('2', { createTime: 5 }))
+  expect(ids(list.messages)).toBe('2 1 3')
+
+  const file = { sendingState: sending, attachmentUploadState: sending }
+  list.insertMessages([message('6', file), message('7', { sendingState: sending })])
+  list.updateMessage(message('7'))
+  expect(ids(list.messages)).toBe('7 6 2 1 3')
+})
+
 /** A history of messages 1 to `count`, as the service hands it out. */
 function historyOf(count: number) {
   const all = Array.from({ length: count }, (_, index) => message((index + 1).toString(36)))

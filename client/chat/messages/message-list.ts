@@ -48,7 +48,7 @@ export class MessageList {
       const [what, how] = keeps ? ['DEDUP_SKIP] keeping', 'dropping new'] : ['DEDUP_REPLACE] replacing', 'with new']
       log(`${this.tag} [${what} existing ${id} (${stateName(held)}), ${how} (${stateName(item)})`)
     }
-    this.messages = newestFirst([...listed, ...fresh.values()])
+    this.messages = [...listed, ...fresh.values()].sort(byTime)
   }
 
   /** False when it is not listed. */
@@ -61,7 +61,7 @@ export class MessageList {
     if (isLate) return true
     log(`${this.tag} [UPDATE] update msg at pos=${index}, clientId=${message.messageClientId}, state=${stateName(message)}`)
     const messages = this.messages.with(index, message)
-    this.messages = message.createTime === held.createTime ? messages : newestFirst(messages)
+    this.messages = byTime(message, held) === 0 ? messages : messages.sort(byTime)
     return true
   }
 
@@ -93,4 +93,9 @@ export class MessageList {
   }
 }
 
-const newestFirst = (messages: Message[]) => messages.sort((a, b) => b.createTime - a.createTime)
+/** The service gives it its time when it arrives, which is later than that of all others. A file that is still going up keeps its place. */
+const isOnItsWay = ({ sendingState, attachmentUploadState }: Message) =>
+  sendingState === SendingState.sending && attachmentUploadState !== SendingState.sending
+
+/** Newest first. */
+const byTime = (a: Message, b: Message) => Number(isOnItsWay(b)) - Number(isOnItsWay(a)) || b.createTime - a.createTime

@@ -166,13 +166,15 @@ export class Outbox {
     const { attachmentUploadState } = row.message
     const message: Message = {
       ...row.message,
+      // What arrived before it may have a later time than it was written with.
+      createTime: needsUpload(row.message) ? row.message.createTime : this.link.now(),
       sendingState: SendingState.failed,
       attachmentUploadState: attachmentUploadState === SendingState.sending ? SendingState.failed : attachmentUploadState,
     }
     const told = await this.link.database.write(async tx => {
       // An event can tell in the last moment that the message did arrive.
       if ((await tx.get('messages', row.key))?.queued === undefined) return undefined
-      tx.put('messages', { ...rest, message })
+      tx.put('messages', { ...rest, ...rowOf(message) })
       return renewConversation(tx, message)
     })
     if (!told) return
