@@ -1,21 +1,31 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useLayoutEffect, useState } from 'react'
 import { im } from '#im/sdk/im.ts'
 import { type Message, SendingState } from '#im/sdk/types.ts'
+import { session } from '#im/session.ts'
 
-/**
- * Address of the picked file of an own message. It stays in use after the upload, so that
- * what is on the screen does not load once more.
- */
-export function useLocalFile({ localFile }: Pick<Message, 'localFile'>): string | undefined {
-  const [file, setFile] = useState(localFile)
+const rememberedFiles = 30
+/** The files that were sent last, by message: nobody waits for a picture that they have just sent. */
+const sentFiles = new Map<string, Blob>()
+session.onReset(() => sentFiles.clear())
+
+function remember(messageClientId: string, file: Blob): void {
+  sentFiles.set(messageClientId, file)
+  const [oldest = ''] = sentFiles.keys()
+  if (sentFiles.size > rememberedFiles) sentFiles.delete(oldest)
+}
+
+/** Address of the picked file of an own message, also after the upload. */
+export function useLocalFile({ localFile, messageClientId }: Pick<Message, 'localFile' | 'messageClientId'>): string | undefined {
+  const [file, setFile] = useState(localFile ?? sentFiles.get(messageClientId))
   const [address, setAddress] = useState<string>()
   if (localFile && localFile !== file) setFile(localFile)
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (!file) return
+    remember(messageClientId, file)
     const made = URL.createObjectURL(file)
     setAddress(made)
     return () => URL.revokeObjectURL(made)
-  }, [file])
+  }, [file, messageClientId])
   return address
 }
 
