@@ -20,8 +20,6 @@ const NewPassword = Password.superRefine((password, context) => {
   const message = checkPasswordRule(password)
   if (message) context.addIssue({ code: 'custom', message })
 })
-/** The name that the app gives to newcomers; nobody else is called after the app. */
-const firstName = /^Tovrel友/
 const DeviceId = z.string().min(1).max(100)
 
 const SendCode = z.object({ phone: Phone, type: z.enum(['login', 'register', 'resetPassword', 'appeal']) })
@@ -36,7 +34,7 @@ const Registration = z.object({
     .trim()
     .min(1, '请填写昵称')
     .max(20, '昵称太长了')
-    .refine(name => !findBannedNameWord(name.replace(firstName, '')), '昵称包含敏感词，请修改'),
+    .refine(name => !findBannedNameWord(name), '昵称包含敏感词，请修改'),
 })
 const PasswordReset = z.object({ phone: Phone, verifyCode: VerifyCode, newPassword: NewPassword })
 const PasswordChange = z.object({ oldPassword: Password, newPassword: NewPassword })

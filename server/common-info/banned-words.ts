@@ -18,8 +18,11 @@ export function findBannedWord(text: string): string | undefined {
   return rule?.block ? rule.word : undefined
 }
 
+/** How the app calls newcomers, and teams after them. */
+const newcomer = /Tovrel友/g
+
 /** Names also may not pretend to be somebody official. */
 export function findBannedNameWord(name: string): string | undefined {
-  const lower = name.toLowerCase()
+  const lower = name.replace(newcomer, '').toLowerCase()
   return words.nicknames.find(word => lower.includes(word)) ?? matchLexicon(lexicon, name)?.word
 }

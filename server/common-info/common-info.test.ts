@@ -41,6 +41,7 @@ test.each([
   ['稳赚不赔', undefined, '稳赚不赔'],
   ['稳赚不赔，赌球', '赌球', '赌球'],
   ['TOVREL 小助手', undefined, 'tovrel'],
+  ['Tovrel友2222、Tovrel友3333', undefined, undefined],
 ])('banned in %j: %j, as a name: %j', (text, inText, inName) => {
   expect([findBannedWord(text), findBannedNameWord(text)]).toEqual([inText, inName])
 })

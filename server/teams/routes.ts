@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { imLimits } from '#common/im/limits.ts'
-import { findBannedWord } from '#server/common-info/banned-words.ts'
+import { findBannedNameWord } from '#server/common-info/banned-words.ts'
 import { refuse } from '#server/core/refusal.ts'
 import type { Routes } from '#server/core/routes.ts'
 import { Id } from '#server/im/schemas.ts'
@@ -18,8 +18,8 @@ export function teamRoutes(route: Routes): void {
       .string()
       .trim()
       .min(1, '请填写群名称')
-      .transform(shortened)
-      .refine(name => !findBannedWord(name), '群名称包含敏感词，请修改'),
+      .refine(name => !findBannedNameWord(name), '群名称包含敏感词，请修改')
+      .transform(shortened),
     memberAccountIds: z.array(Id).min(1, '请选择群成员').max(imLimits.newTeamMembers, `群成员最多${imLimits.newTeamMembers}人`),
   })
   route.post('/api/team/create', { body: NewTeam }, async ({ app, db, account, body }) => {
