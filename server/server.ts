@@ -3,9 +3,10 @@ import { join } from 'node:path'
 import multipart from '@fastify/multipart'
 import staticFiles from '@fastify/static'
 import websocket from '@fastify/websocket'
-import fastify, { type FastifyInstance } from 'fastify'
+import fastify, { type FastifyError, type FastifyInstance } from 'fastify'
 import { type Logger, pino } from 'pino'
 import { imLimits } from '#common/im/limits.ts'
+import type { BackendReply } from '#common/reply.ts'
 import type { App } from './core/app.ts'
 import { type Clock, systemClock } from './core/clock.ts'
 import { Database } from './core/database.ts'
@@ -72,6 +73,12 @@ export async function createServer(settings: Settings, clock: Clock = systemCloc
     reply.header('access-control-allow-headers', 'authorization, content-type, idempotency-key')
     reply.header('access-control-allow-methods', 'GET, POST, PUT, DELETE')
     if (request.method === 'OPTIONS') return reply.status(204).send()
+  })
+  http.setErrorHandler((error: FastifyError, request, reply) => {
+    if ((error.statusCode ?? 500) < 500) return reply.send(error)
+    // Phones often lose their network in the middle of an upload.
+    if (error.code !== 'ECONNRESET') log.error({ err: error, method: request.method, path: request.routeOptions.url }, 'request failed')
+    return reply.status(500).send({ code: 500, message: '服务器出错了' } satisfies BackendReply)
   })
   await http.register(websocket, { options: { maxPayload: imLimits.frameBytes, perMessageDeflate: false } })
   await http.register(multipart, { limits: { files: 1, fields: 10, fieldSize: 10_000 } })

@@ -1,4 +1,4 @@
-import type { FastifyInstance, FastifyReply, FastifyRequest, HTTPMethods } from 'fastify'
+import type { FastifyInstance, FastifyRequest, HTTPMethods } from 'fastify'
 import type { ZodType, z } from 'zod'
 import { type BackendReply, ReplyCode } from '#common/reply.ts'
 import type { App } from './app.ts'
@@ -49,8 +49,8 @@ export function createRoutes(app: App, http: FastifyInstance): Routes {
       http.route({
         method,
         url: path,
-        handler: (request, reply) =>
-          answer(app, request, reply, async () => {
+        handler: request =>
+          answer(async () => {
             const session = await sessionOf(app, request, open)
             if (session && !app.limits.takeRequest(session.accountId)) refuse('操作太频繁，请稍后再试')
             return handler({
@@ -76,15 +76,13 @@ export function createRoutes(app: App, http: FastifyInstance): Routes {
   }
 }
 
-async function answer(app: App, request: FastifyRequest, reply: FastifyReply, work: () => Promise<unknown>): Promise<BackendReply> {
+async function answer(work: () => Promise<unknown>): Promise<BackendReply> {
   try {
     const data = await work()
     return data === undefined ? { code: ReplyCode.ok } : { code: ReplyCode.ok, data }
   } catch (error) {
     if (error instanceof Refusal) return { code: error.code, message: error.message }
-    app.log.error({ err: error, method: request.method, path: request.routeOptions.url }, 'request failed')
-    reply.status(500)
-    return { code: 500, message: '服务器出错了' }
+    throw error
   }
 }
 

@@ -1,5 +1,5 @@
-import { readdirSync } from 'node:fs'
-import { basename } from 'node:path'
+import { readdirSync, writeFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { UploadScene } from '#common/files.ts'
@@ -84,6 +84,13 @@ test('an upload that breaks off leaves nothing', async () => {
   expect((await open(data?.url ?? '')).status).toBe(404)
 })
 
+test('a disk that fails is told to the log, not to those outside', async () => {
+  writeFileSync(join(server.dataDir, 'files/report'), 'in the way')
+  const { data } = await credential('report')
+  const response = await open(data?.uploadUrl ?? '', { method: 'PUT', body: photo })
+  expect([response.status, await response.json()]).toEqual([500, { code: 500, message: '服务器出错了' }])
+})
+
 test('a form without an end is not listened to', async () => {
   const field = new TextEncoder().encode(`--x\r\ncontent-disposition: form-data; name="a"\r\n\r\n${'a'.repeat(100_000)}\r\n`)
   let sent = 0
@@ -95,7 +102,7 @@ test('a form without an end is not listened to', async () => {
   })
   const headers = { 'content-type': 'multipart/form-data; boundary=x' }
   const { status } = await open('/api/upload/oss/appeal', { method: 'POST', headers, body, duplex: 'half' } as RequestInit)
-  expect([status, sent < 500]).toEqual([500, true])
+  expect([status, sent < 500]).toEqual([413, true])
 })
 
 test('what could run in a browser is only ever downloaded', async () => {
