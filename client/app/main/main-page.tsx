@@ -1,24 +1,36 @@
 import { observer } from 'mobx-react-lite'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { Badge } from '#ui/badge.tsx'
 import css from './main-page.module.css'
 import { type Tab, tabs } from './tabs.tsx'
 
+/** The others can wait until the first tab is there and can be used. */
+const othersAfter = 500
+
 /** The four tabs, all alive at once: each keeps its place while another one is shown. */
 export default observer(function MainPage() {
   const [current, setCurrent] = useState('chats')
+  const [allAlive, setAllAlive] = useState(false)
+  useEffect(() => {
+    const timer = setTimeout(() => setAllAlive(true), othersAfter)
+    return () => clearTimeout(timer)
+  }, [])
+  const open = (key: string) => {
+    setCurrent(key)
+    setAllAlive(true)
+  }
   return (
     <div className={css.main}>
       <div className={css.tabs}>
         {tabs.map(({ key, View }) => (
           <div key={key} className={css.tab} data-shown={key === current || undefined} inert={key !== current}>
-            <View />
+            {(allAlive || key === current) && <View />}
           </div>
         ))}
       </div>
       <nav className={css.bar}>
         {tabs.map(tab => (
-          <BarItem key={tab.key} tab={tab} isCurrent={tab.key === current} onTap={() => setCurrent(tab.key)} />
+          <BarItem key={tab.key} tab={tab} isCurrent={tab.key === current} onTap={() => open(tab.key)} />
         ))}
       </nav>
     </div>

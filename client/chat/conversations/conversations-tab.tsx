@@ -25,7 +25,8 @@ import { t } from './texts.ts'
 export const ConversationsTab = observer(function ConversationsTab() {
   useEffect(() => {
     startMainPageServices()
-    void chatPage.preload()
+    const timer = setTimeout(() => void chatPage.preload(), 300)
+    return () => clearTimeout(timer)
   }, [])
   const { order, loaded } = conversationList
   const isAway = useIsAway()
