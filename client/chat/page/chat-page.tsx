@@ -83,7 +83,9 @@ export default observer(function ChatPage({ conversationId, anchorTime }: ChatPa
 
 const OnlineMark = observer(function OnlineMark({ chat }: { chat: ChatModel }) {
   if (useIsAway()) return imTexts.connecting
-  if (chat.type !== P2P || chat.typing.peerIsTyping) return null
+  if (chat.type !== P2P) return null
+  // Keeps its line, so that the title does not hop.
+  if (chat.typing.peerIsTyping) return '\u00A0'
   const isOnline = presence.isOnline(chat.target)
   return (
     <span className={css.presence} data-online={isOnline || undefined}>
