@@ -1,7 +1,8 @@
 import { ImCode, succeeded } from '#common/im/codes.ts'
-import type { ConversationId, PushConfig } from '#common/im/records.ts'
+import { type ConversationId, MessageType, type PushConfig } from '#common/im/records.ts'
 import { readJsonRecord } from '#common/lenient.ts'
 import { people } from '#im/people/people.ts'
+import { refOf } from '#im/sdk/messages.ts'
 import type { Im, ImResult, Message, SendParams } from '#im/sdk/types.ts'
 import { log, logError } from '#platform/log.ts'
 import { texts } from '#ui/language.ts'
@@ -40,6 +41,15 @@ export class Sender {
     private readonly pages: MessagePages,
   ) {}
 
+  /** What was said about its failure goes before another try. */
+  async sendAgain(message: Message, options: SendOptions): Promise<boolean> {
+    const explains = ({ messageType, threadReply }: Message) =>
+      messageType === MessageType.tip && threadReply?.messageClientId === message.messageClientId
+    const tips = this.pages.list.messages.filter(explains)
+    if (tips.length > 0) await this.im.deleteMessages(tips)
+    return this.send(message, options)
+  }
+
   /** True as soon as the message is stored and shown: from then on it is not lost, whether it arrives or fails. */
   async send(message: Message, { replied, readReceiptEnabled, pushConfig }: SendOptions): Promise<boolean> {
     const messageConfig = { readReceiptEnabled, unreadEnabled: true, lastMessageUpdateEnabled: true }
@@ -62,7 +72,7 @@ export class Sender {
     const { code, data, errorDetails } = await this.hand(message, replied, params)
     if (succeeded(code)) return true
     log(`[Chat] message ${message.messageClientId} was not sent: ${code} ${errorDetails ?? ''}`)
-    if (data) await this.explain(code)
+    if (data) await this.explain(data, code)
     else showAppToast(t.notSent)
     return data !== undefined
   }
@@ -78,10 +88,11 @@ export class Sender {
   }
 
   /** A refusal stands under the message as a tip; a missing network explains itself. */
-  private async explain(code: number): Promise<void> {
+  private async explain(refused: Message, code: number): Promise<void> {
     if (code === ImCode.localFailure || code === ImCode.serverError || code === ImCode.contentFilter) return
     const tip = this.im.createTipsMessage(code === ImCode.blockedByPeer ? t.blocked : t.notSent)
     tip.errorCode = code
+    tip.threadReply = refOf(refused)
     tip.messageConfig = { unreadEnabled: false, lastMessageUpdateEnabled: false }
     await this.im.insertMessageToLocal(tip, this.conversationId, this.im.account, tip.createTime)
   }

@@ -32,6 +32,7 @@ class FakeIm {
   readonly answers: Record<string, ImResult<unknown>> = {}
   readonly call = vi.fn(async (op: string, _args: unknown) => this.answers[op] ?? { code: -1 })
   readonly getMessagePage = vi.fn(async () => ({ code: 0, data: [message('1'), message('2')] }))
+  readonly deleteMessages = vi.fn(async (_messages: Message[]) => ({ code: 0 }))
   readonly insertMessageToLocal = vi.fn(async () => ({ code: 0 }))
   /** What the service says to the next message; the device has stored it before. */
   verdict: ImResult<Message> = { code: 0 }
@@ -131,6 +132,14 @@ test.each([
   expect(im.insertMessageToLocal.mock.calls.map(([inserted]: unknown[]) => inserted)).toEqual(
     tip ? [expect.objectContaining({ text: tip, errorCode: code })] : [],
   )
+})
+
+test('another try takes away what was said about the failure', async () => {
+  await open()
+  const failed = message('8', { isSelf: true, sendingState: SendingState.failed })
+  im.tell('onMessageStatus', { message: message('9', { messageType: 10, messageServerId: '', threadReply: failed }) })
+  await chat.resend(failed)
+  expect(im.deleteMessages.mock.calls).toEqual([[[expect.objectContaining({ messageClientId: '9' })]]])
 })
 
 test('the peer learns that I have read a message once it is before my eyes, and only then', async () => {

@@ -157,7 +157,7 @@ export class ChatModel implements ChatActions {
   }
 
   async resend(message: Message): Promise<void> {
-    await this.send(message)
+    await this.sender.sendAgain(message, { readReceiptEnabled: this.tellsReaders })
   }
 
   setTyping(typing: boolean): void {
