@@ -19,7 +19,6 @@ interface RequestOptions<Data> {
   parse?: (data: unknown) => Data
   /** Usually the page's: a closed page wants no answer. */
   signal?: AbortSignal
-  headers?: Record<string, string>
   /** 15 seconds unless said otherwise. */
   timeLimit?: number
 }
@@ -52,7 +51,6 @@ export function path(texts: TemplateStringsArray, ...ids: (string | number)[]): 
 export const backendGet = <Data = unknown>(address: string, options?: RequestOptions<Data>) => request('GET', address, options)
 export const backendPost = <Data = unknown>(address: string, options?: RequestOptions<Data>) => request('POST', address, options)
 export const backendPut = <Data = unknown>(address: string, options?: RequestOptions<Data>) => request('PUT', address, options)
-export const backendDelete = <Data = unknown>(address: string, options?: RequestOptions<Data>) => request('DELETE', address, options)
 
 /** The data of a good answer; anything else is thrown with the message to show. For lists and pages that catch. */
 export async function dataOf<Data>(result: Promise<BackendResult<Data>>): Promise<Data> {
@@ -62,7 +60,7 @@ export async function dataOf<Data>(result: Promise<BackendResult<Data>>): Promis
 }
 
 async function request<Data>(method: string, address: string, options: RequestOptions<Data> = {}): Promise<BackendResult<Data>> {
-  const { query = {}, body, parse, headers } = options
+  const { query = {}, body, parse } = options
   const token = sessionToken
   const search = new URLSearchParams(Object.entries(query).flatMap(([key, value]) => (value === undefined ? [] : [[key, String(value)]])))
   const url = search.size > 0 ? `${address}?${search}` : address
@@ -78,7 +76,6 @@ async function request<Data>(method: string, address: string, options: RequestOp
         accept: 'application/json',
         ...(body === undefined || isForm ? {} : { 'content-type': 'application/json' }),
         ...(token ? { authorization: `Bearer ${token}` } : {}),
-        ...headers,
       },
       body: body === undefined || isForm ? body : JSON.stringify(body),
       signal,

@@ -1,6 +1,6 @@
 import { ChevronLeft } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import type { ReactNode, Ref } from 'react'
+import type { ReactNode } from 'react'
 import { IconButton } from './button.tsx'
 import { texts } from './language.ts'
 import { usePage } from './navigation.tsx'
@@ -24,14 +24,13 @@ interface PageProps {
   tinted?: boolean
   /** The content scrolls by itself. */
   fixed?: boolean
-  bodyRef?: Ref<HTMLDivElement>
   children: ReactNode
 }
 
 /** The frame of every page: title bar, scrolling content, foot. */
 export const Page = observer(function Page(props: PageProps) {
   const page = usePage()
-  const { title, subtitle, actions, back = true, footer, ground = 'page', tinted, fixed, bodyRef, children } = props
+  const { title, subtitle, actions, back = true, footer, ground = 'page', tinted, fixed, children } = props
   return (
     <div className={css.page} data-ground={ground}>
       <header className={css.bar} data-tinted={tinted || undefined}>
@@ -50,7 +49,7 @@ export const Page = observer(function Page(props: PageProps) {
           {actions}
         </div>
       </header>
-      <main ref={bodyRef} className={css.body} data-fixed={fixed || undefined}>
+      <main className={css.body} data-fixed={fixed || undefined}>
         {children}
       </main>
       {footer && <footer className={css.footer}>{footer}</footer>}

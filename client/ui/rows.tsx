@@ -17,15 +17,14 @@ interface RowProps {
   start?: ReactNode
   title: ReactNode
   detail?: ReactNode
-  /** Right of the title: a value, a badge, a switch. */
+  /** Right of the title: a value, a badge. */
   end?: ReactNode
   /** A row that opens something shows an arrow. */
   onTap?: () => void
   arrow?: boolean
-  danger?: boolean
 }
 
-export function Row({ start, title, detail, end, onTap, arrow = Boolean(onTap), danger }: RowProps) {
+export function Row({ start, title, detail, end, onTap, arrow = Boolean(onTap) }: RowProps) {
   const content = (
     <>
       {start && <span className={css.start}>{start}</span>}
@@ -39,22 +38,8 @@ export function Row({ start, title, detail, end, onTap, arrow = Boolean(onTap), 
   )
   if (!onTap) return <div className={css.row}>{content}</div>
   return (
-    <button type="button" className={css.row} data-danger={danger || undefined} onClick={onTap}>
+    <button type="button" className={css.row} onClick={onTap}>
       {content}
     </button>
-  )
-}
-
-export function Switch({ on, onChange, label, disabled }: { on: boolean; onChange: (on: boolean) => void; label: string; disabled?: boolean }) {
-  return (
-    <button
-      type="button"
-      role="switch"
-      aria-checked={on}
-      aria-label={label}
-      className={css.switch}
-      disabled={disabled}
-      onClick={() => onChange(!on)}
-    />
   )
 }

@@ -3,7 +3,7 @@ import css from './swipe-row.module.css'
 
 export interface SwipeChoice {
   label: string
-  colour: 'brand' | 'danger' | 'quiet'
+  colour: 'brand' | 'quiet'
   onTap: () => void
 }
 

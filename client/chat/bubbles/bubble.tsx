@@ -4,7 +4,6 @@ import type { ReactNode } from 'react'
 import { rewritable } from '#client/chat/messages/revoked.ts'
 import type { ChatActions } from '#client/chat/page/chat-actions.ts'
 import { RichText } from '#client/chat/rich-text/rich-text.tsx'
-import { readJsonRecord, readText } from '#common/lenient.ts'
 import type { Message } from '#im/sdk/types.ts'
 import { texts } from '#ui/language.ts'
 import css from './bubble.module.css'
@@ -24,12 +23,11 @@ interface BubbleProps {
   message: Message
   content: Content
   chat: ChatActions
-  follows?: boolean
   followed?: boolean
 }
 
 /** What was said, in the sender's bubble; pictures and videos stand without one. */
-export const Bubble = observer(function Bubble({ message, content, chat, follows, followed }: BubbleProps) {
+export const Bubble = observer(function Bubble({ message, content, chat, followed }: BubbleProps) {
   if (content.kind === 'image') return <Picture message={message} file={content.file} onOpen={() => chat.openPicture(message)} />
   if (content.kind === 'video') return <Video message={message} file={content.file} />
   if (content.kind === 'file') return <FileCard message={message} file={content.file} />
@@ -37,9 +35,7 @@ export const Bubble = observer(function Bubble({ message, content, chat, follows
     <div
       className={css.bubble}
       data-own={message.isSelf || undefined}
-      data-follows={follows || undefined}
       data-followed={followed || undefined}
-      data-style={readText(readJsonRecord(message.serverExtension).senderBubble) || undefined}
       data-quiet={content.kind === 'revoked' || undefined}
     >
       {inside(message, content, chat)}

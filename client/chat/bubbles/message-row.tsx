@@ -79,7 +79,7 @@ const Said = observer(function Said({ message, chat, content, follows, followed,
         )}
         <div className={css.line}>
           <div className={css.bubble} {...hold}>
-            <Bubble message={message} content={content} chat={chat} follows={follows} followed={followed} />
+            <Bubble message={message} content={content} chat={chat} followed={followed} />
           </div>
           {isSelf && content.kind !== 'revoked' && <MessageState message={message} chat={chat} read={read} />}
         </div>

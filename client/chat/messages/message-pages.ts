@@ -41,10 +41,6 @@ export class MessagePages {
     })
   }
 
-  get isEmpty(): boolean {
-    return this.list.messages.length === 0 && !this.hasMoreOlder
-  }
-
   /** Starts at the newest message, or with those around a time. */
   open(anchorTime?: number): Promise<void> {
     const query = anchorTime === undefined ? { direction: 'older' as const } : { direction: 'around' as const, anchorTime }

@@ -10,6 +10,6 @@ export interface ViewerPicture {
 const PictureViewer = lazy(() => import('./picture-viewer.tsx'))
 
 /** Opens pictures full screen, beginning with the one at `index`; settles when the viewer closes. */
-export async function openPictures(pictures: readonly ViewerPicture[], index = 0): Promise<void> {
+export async function openPictures(pictures: readonly ViewerPicture[], index: number): Promise<void> {
   if (pictures.length > 0) await openOverlay('full', <PictureViewer pictures={pictures} first={index} />)
 }
