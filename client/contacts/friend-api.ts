@@ -1,4 +1,4 @@
-import { parseLooseBool, readRecord, readText } from '#common/lenient.ts'
+import { readRecord, readText } from '#common/lenient.ts'
 import { backendGet, backendPost } from '#net/backend.ts'
 
 /** Eight and more digits may be a phone number. */
@@ -13,13 +13,7 @@ export function getUserLookup(keyword: string, signal?: AbortSignal) {
   })
 }
 
-/** `established`: the two are friends already. */
-export function postFriendAdd(targetAccount: string, source: 'card' | 'circle', message: string) {
-  return backendPost('/api/friend/add', {
-    body: { targetAccount, source, ...(message ? { message } : {}) },
-    parse: data => ({ established: parseLooseBool(readRecord(data).established) }),
-  })
-}
-
+export const postFriendAdd = (targetAccount: string, message: string) =>
+  backendPost('/api/friend/add', { body: { targetAccount, source: 'card', message } })
 export const postFriendAccept = (friendAccountId: string) => backendPost('/api/friend/accept', { body: { friendAccountId } })
 export const postFriendDelete = (friendAccountId: string) => backendPost('/api/friend/delete', { body: { friendAccountId, deleteAlias: true } })

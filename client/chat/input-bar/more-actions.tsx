@@ -1,10 +1,10 @@
 import { Camera, Folder, Image } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { ChatActions } from '#client/chat/page/chat-actions.ts'
-import { pickForChat } from '#client/media/picker/pick-pictures.ts'
 import { pickFiles } from '#platform/pick-files.ts'
 import { choose } from '#ui/dialogs.tsx'
 import { texts } from '#ui/language.ts'
+import { showAppToast } from '#ui/toast.tsx'
 
 const t = texts({
   album: ['相册', 'Album'],
@@ -12,23 +12,30 @@ const t = texts({
   file: ['文件', 'File'],
   photo: ['拍照', 'Take photo'],
   video: ['摄像', 'Take video'],
+  tooMany: ['一次最多选 9 个', 'At most 9 at a time'],
 })
 
-export interface MoreAction {
+interface MoreAction {
   id: string
   label: () => string
   icon: ReactNode
-  /** Left out where it does not fit the chat. */
-  isFor?: (chat: ChatActions) => boolean
   run: (chat: ChatActions) => unknown
 }
 
+const mostAtATime = 9
+
 /** Everything behind the "+" of the input bar, in this order. */
 const actions: readonly MoreAction[] = [
-  { id: 'album', label: () => t.album, icon: <Image />, run: async chat => chat.sendFiles(await pickForChat()) },
+  { id: 'album', label: () => t.album, icon: <Image />, run: sendFromAlbum },
   { id: 'camera', label: () => t.camera, icon: <Camera />, run: takePicture },
   { id: 'file', label: () => t.file, icon: <Folder />, run: async chat => chat.sendFiles(await pickFiles()) },
 ]
+
+async function sendFromAlbum(chat: ChatActions): Promise<void> {
+  const files = await pickFiles({ accept: 'image/*,video/*', several: true })
+  if (files.length > mostAtATime) showAppToast(t.tooMany)
+  await chat.sendFiles(files.slice(0, mostAtATime))
+}
 
 async function takePicture(chat: ChatActions): Promise<void> {
   const accept = await choose<'image/*' | 'video/*'>([
@@ -40,7 +47,4 @@ async function takePicture(chat: ChatActions): Promise<void> {
 
 const onePage = 8
 
-export function morePages(chat: ChatActions, all = actions): MoreAction[][] {
-  const fitting = all.filter(({ isFor }) => isFor?.(chat) ?? true)
-  return Array.from({ length: Math.ceil(fitting.length / onePage) }, (_, page) => fitting.slice(page * onePage, (page + 1) * onePage))
-}
+export const morePages = Array.from({ length: Math.ceil(actions.length / onePage) }, (_, page) => actions.slice(page * onePage, (page + 1) * onePage))

@@ -7,15 +7,13 @@ import { showAppToast } from '#ui/toast.tsx'
 import { postFriendAdd, postFriendDelete } from '../friend-api.ts'
 import { t } from './user-texts.ts'
 
-/** It is read by the other person, whose language I don't know. */
-export const friendRequestGreeting = (name: string) => `你好，我是${name}，想添加你为好友`
-
 /** True when the request is on its way. Who asks somebody wants to hear from them, so a block ends. */
 export async function sendCardFriendRequest(accountId: string): Promise<boolean> {
   if (people.isBlocked(accountId)) await people.setBlocked(accountId, false)
   if (!people.users.has(session.accountId)) await people.refresh(session.accountId)
-  const greeting = friendRequestGreeting(people.nicknameOf(session.accountId) || session.accountId)
-  const { code, message } = await postFriendAdd(accountId, 'card', greeting)
+  // It is read by the other person, whose language I don't know.
+  const greeting = `你好，我是${people.nicknameOf(session.accountId) || session.accountId}，想添加你为好友`
+  const { code, message } = await postFriendAdd(accountId, greeting)
   showAppToast(code === ReplyCode.ok ? t.asked : (message ?? t.addFailed))
   return code === ReplyCode.ok
 }
