@@ -5,7 +5,7 @@ import { compressImageForUpload } from '#platform/pictures.ts'
 import { backendGet, backendPost, dataOf, path } from './backend.ts'
 import { putFile } from './put-file.ts'
 
-export interface UploadOptions {
+interface UploadOptions {
   scene: UploadScene
   /** The file's own name, when the blob has none. */
   name?: string
@@ -14,17 +14,13 @@ export interface UploadOptions {
   signal?: AbortSignal
 }
 
-export interface UploadResult {
-  url: string
-}
-
 const timeLimit = 120_000
 
 /**
  * Sends a file straight to the storage, and through the backend when that fails. Throws an error whose message is
  * fit to show. Pictures of messages go as they are: the message already tells their size.
  */
-export async function uploadFile(file: Blob, options: UploadOptions): Promise<UploadResult> {
+export async function uploadFile(file: Blob, options: UploadOptions): Promise<{ url: string }> {
   const { scene, signal } = options
   const name = options.name ?? (file instanceof File ? file.name : '')
   const content = scene === 'message' ? file : await compressImageForUpload(file)
@@ -40,7 +36,7 @@ export async function uploadFile(file: Blob, options: UploadOptions): Promise<Up
   }
 }
 
-async function uploadDirectly(content: Blob, extension: string, { scene, onProgress, signal }: UploadOptions): Promise<UploadResult> {
+async function uploadDirectly(content: Blob, extension: string, { scene, onProgress, signal }: UploadOptions): Promise<{ url: string }> {
   const { url, uploadUrl, contentType, headers } = await dataOf(
     backendGet('/api/upload/oss/credential', { query: { scene, ext: extension }, parse: readCredential, signal }),
   )
@@ -50,7 +46,7 @@ async function uploadDirectly(content: Blob, extension: string, { scene, onProgr
   return { url }
 }
 
-async function uploadViaBackend(content: Blob, name: string, { scene, signal }: UploadOptions): Promise<UploadResult> {
+async function uploadViaBackend(content: Blob, name: string, { scene, signal }: UploadOptions): Promise<{ url: string }> {
   const body = new FormData()
   body.append('file', content, name)
   const address = path`/api/upload/oss/${scene}`

@@ -31,7 +31,7 @@ export async function closeNotifications(tag?: string): Promise<void> {
   for (const notification of await (await navigator.serviceWorker.ready).getNotifications({ tag })) notification.close()
 }
 
-export interface PushSubscriptionKeys {
+interface PushSubscriptionKeys {
   endpoint: string
   p256dh: string
   auth: string

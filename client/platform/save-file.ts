@@ -28,7 +28,7 @@ async function share(file: File): Promise<boolean> {
 
 const extensions: Record<string, string> = { 'image/jpeg': 'jpg', 'video/quicktime': 'mov' }
 
-export function withExtension(name: string, type: string): string {
+function withExtension(name: string, type: string): string {
   if (/\.[a-z0-9]{2,5}$/i.test(name)) return name
   const extension = extensions[type] ?? /^(?:image|video|audio)\/([a-z0-9]+)$/.exec(type)?.[1]
   return extension ? `${name}.${extension}` : name

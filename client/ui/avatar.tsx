@@ -4,10 +4,7 @@ import css from './avatar.module.css'
 import { brokenPictures } from './broken-pictures.ts'
 
 /** The last two characters of a name, as people are called. */
-export function avatarShortText(name: string | undefined, placeholder = '?'): string {
-  const characters = [...(name ?? '').trim()]
-  return characters.length === 0 ? placeholder : characters.slice(-2).join('')
-}
+const shortText = (name: string): string => [...name.trim()].slice(-2).join('') || '?'
 
 const hues = [212, 262, 330, 12, 36, 152, 186, 232]
 
@@ -22,18 +19,18 @@ interface AvatarProps {
   name: string
   /** Address of the picture; without one, or when it fails, the name stands on a colour. */
   src?: string
-  /** What the colour comes from: the account, or the name. */
-  seed?: string
-  size?: number
+  /** What the colour comes from: the account or the team. */
+  seed: string
+  size: number
   /** A green or a grey dot; none where it is not said. */
   online?: boolean
 }
 
-export const Avatar = observer(function Avatar({ name, src, seed, size = 48, online }: AvatarProps) {
+export const Avatar = observer(function Avatar({ name, src, seed, size, online }: AvatarProps) {
   const picture = src && !brokenPictures.has(src) ? squareVersion(src, Math.round(size * Math.min(devicePixelRatio, 3))) : undefined
   return (
-    <span className={css.avatar} style={{ width: size, height: size, fontSize: size * 0.34, ['--hue' as string]: hueOf(seed ?? name) }}>
-      {picture ? <img src={picture} alt="" loading="lazy" decoding="async" onError={() => brokenPictures.add(src ?? '')} /> : avatarShortText(name)}
+    <span className={css.avatar} style={{ width: size, height: size, fontSize: size * 0.34, ['--hue' as string]: hueOf(seed) }}>
+      {picture ? <img src={picture} alt="" loading="lazy" decoding="async" onError={() => brokenPictures.add(src ?? '')} /> : shortText(name)}
       {online !== undefined && <i className={css.presence} data-online={online || undefined} />}
     </span>
   )

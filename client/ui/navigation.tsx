@@ -10,7 +10,7 @@ import { PageLoading } from './page-states.tsx'
  * so the phone's back button always closes the top one.
  */
 
-export interface PageDefinition<Props, Result> {
+interface PageDefinition<Props, Result> {
   readonly name: string
   readonly View: ComponentType<Props>
   /** Fetches the page's code before anybody opens it. */
@@ -197,7 +197,7 @@ export function closeToFirstPage(): void {
   for (const layer of navigation.open.slice(1).toReversed()) layer.handle.close()
 }
 
-export interface OverlayOptions {
+interface OverlayOptions {
   /** Tapping beside it or going back closes it; true unless said otherwise. */
   dismissible?: boolean
 }

@@ -33,14 +33,12 @@ export function Empty({ icon, text, children }: { icon?: ReactNode; text: string
   )
 }
 
-export const Failed = observer(function Failed({ message, onRetry }: { message?: string; onRetry?: () => void }) {
+export const Failed = observer(function Failed({ message, onRetry }: { message?: string; onRetry: () => void }) {
   return (
     <Empty icon={<CloudOff />} text={message || t.failed}>
-      {onRetry && (
-        <Button look="soft" onTap={onRetry}>
-          {t.retry}
-        </Button>
-      )}
+      <Button look="soft" onTap={onRetry}>
+        {t.retry}
+      </Button>
     </Empty>
   )
 })
@@ -52,7 +50,7 @@ export function LoadedView<Value>({
   children,
 }: {
   state: Loaded<Value>
-  onRetry?: () => void
+  onRetry: () => void
   children: (value: Value) => ReactNode
 }) {
   if (state.at === 'loading') return <PageLoading />

@@ -1,7 +1,7 @@
 import { type PointerEvent, type ReactNode, useRef, useState } from 'react'
 import css from './swipe-row.module.css'
 
-export interface SwipeChoice {
+interface SwipeChoice {
   label: string
   colour: 'brand' | 'quiet'
   onTap: () => void

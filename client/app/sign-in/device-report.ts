@@ -4,7 +4,7 @@ import { readRecord, readText } from '#common/lenient.ts'
 import { log } from '#platform/log.ts'
 import { stored } from '#platform/storage.ts'
 
-export interface DeviceReport {
+interface DeviceReport {
   deviceId: string
   deviceInfo: DeviceInfo
 }

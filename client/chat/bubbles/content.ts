@@ -9,7 +9,7 @@ import { type FileAttachment, MessageType } from '#common/im/records.ts'
 import { readHttpUrl, readInt, readJsonRecord, readRecord, readText } from '#common/lenient.ts'
 import type { Message } from '#im/sdk/types.ts'
 
-export type MediaKind = 'image' | 'video' | 'audio' | 'file'
+type MediaKind = 'image' | 'video' | 'audio' | 'file'
 
 /** What a message shows. Whatever another app sent becomes one of these. */
 export type Content =

@@ -14,7 +14,7 @@ const hues: [number, RegExp][] = [
   [280, /^(mp3|m4a|wav|flac|mp4|mov|avi|mkv)$/],
 ]
 
-export function sizeText(bytes: number): string {
+function sizeText(bytes: number): string {
   const units = ['B', 'KB', 'MB', 'GB']
   const power = Math.min(units.length - 1, Math.floor(Math.log(Math.max(1, bytes)) / Math.log(1024)))
   const value = bytes / 1024 ** power

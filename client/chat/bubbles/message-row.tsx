@@ -19,7 +19,7 @@ import { MessageState } from './message-state.tsx'
 import { Quote } from './quote.tsx'
 import { tipText } from './tip-text.ts'
 
-export interface MessageRowProps {
+interface MessageRowProps {
   message: Message
   chat: ChatActions
   /** The time above it, when the one before is long ago. */

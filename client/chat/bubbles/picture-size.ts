@@ -19,7 +19,7 @@ export function pictureSize({ width = 0, height = 0 }: Partial<Size>): Size {
   return { width: within(width, widest), height: within(height, highest) }
 }
 
-export function appendUrlParameter(url: string, parameter: string): string {
+function appendUrlParameter(url: string, parameter: string): string {
   return url && `${url}${url.includes('?') ? '&' : '?'}${parameter}`
 }
 

@@ -3,7 +3,7 @@ import { succeeded } from '#common/im/codes.ts'
 import type { ConversationType, MessageRef } from '#common/im/records.ts'
 import { readInt, readJsonRecord, readRecord, readText } from '#common/lenient.ts'
 import { im } from '#im/sdk/im.ts'
-import type { Im, Message } from '#im/sdk/types.ts'
+import type { Message } from '#im/sdk/types.ts'
 import { session } from '#im/session.ts'
 
 /** What a message answers. Other apps write it into the extension. */
@@ -22,15 +22,14 @@ export function replyReferenceOf({ threadReply, serverExtension }: Pick<Message,
 }
 
 /** Messages that replies on the screen answer. Those wanted at the same moment are fetched together. */
-export class QuotedMessages {
+class QuotedMessages {
   readonly found = new Map<string, Message | 'gone'>()
   private readonly wanted = new Map<string, MessageRef>()
   private following: (() => void) | undefined
 
-  constructor(private readonly service: Pick<Im, 'getMessagesByRefs' | 'on'> = im) {
-    makeAutoObservable<QuotedMessages, 'service' | 'wanted' | 'following'>(this, {
+  constructor() {
+    makeAutoObservable<QuotedMessages, 'wanted' | 'following'>(this, {
       found: observableShallow,
-      service: false,
       wanted: false,
       following: false,
     })
@@ -38,7 +37,7 @@ export class QuotedMessages {
 
   /** Follows what is taken back or changed. */
   start(): void {
-    this.following ??= this.service.on('onMessageModified', ({ message }) => this.renew(message))
+    this.following ??= im.on('onMessageModified', ({ message }) => this.renew(message))
   }
 
   want(reference: MessageRef): void {
@@ -59,7 +58,7 @@ export class QuotedMessages {
   private async fetch(): Promise<void> {
     const references = [...this.wanted.values()]
     this.wanted.clear()
-    const { code, data } = await this.service.getMessagesByRefs(references)
+    const { code, data } = await im.getMessagesByRefs(references)
     if (!succeeded(code)) return
     runInAction(() => {
       for (const { messageClientId } of references) this.found.set(messageClientId, 'gone')

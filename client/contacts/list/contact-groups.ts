@@ -1,4 +1,4 @@
-export interface Contact {
+interface Contact {
   accountId: string
   /** As the list shows it. */
   name: string

@@ -15,12 +15,12 @@ export function spellWith(pinyin: Pinyin): Spell {
 }
 
 /** My friends, without those that I have blocked, under their letters. */
-export class ContactList {
+class ContactList {
   /** None until the dictionary is there. */
   spell: Spell | undefined
 
-  constructor(private readonly source: Pick<typeof people, 'friends' | 'blocked' | 'nameOf'> = people) {
-    makeAutoObservable<ContactList, 'source'>(this, { source: false, spell: observableRef })
+  constructor() {
+    makeAutoObservable(this, { spell: observableRef })
   }
 
   /** The dictionary is large: it comes when the first list is shown. */
@@ -34,11 +34,11 @@ export class ContactList {
 
   /** None until the names can be spelled. */
   get groups(): readonly ContactGroup[] | undefined {
-    const { source, spell } = this
+    const { spell } = this
     if (!spell) return undefined
-    const accountIds = [...source.friends.keys()].filter(id => !source.blocked.has(id))
+    const accountIds = [...people.friends.keys()].filter(id => !people.blocked.has(id))
     return groupContacts(
-      accountIds.map(accountId => ({ accountId, name: source.nameOf(accountId) })),
+      accountIds.map(accountId => ({ accountId, name: people.nameOf(accountId) })),
       spell,
     )
   }

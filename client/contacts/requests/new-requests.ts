@@ -13,13 +13,13 @@ const teamReadTime = 'team_application_read_time'
 export const isNewAction = ({ timestamp }: TeamJoinAction): boolean => timestamp > readInt(stored.text(teamReadTime))
 
 /** How many requests wait to be looked at, for the badges. */
-export class NewRequests {
+class NewRequests {
   friends = 0
   teams = 0
   private listening = false
 
-  constructor(private readonly service: Pick<typeof im, 'call' | 'on'> = im) {
-    makeAutoObservable<NewRequests, 'service' | 'listening'>(this, { service: false, listening: false })
+  constructor() {
+    makeAutoObservable<NewRequests, 'listening'>(this, { listening: false })
   }
 
   get count(): number {
@@ -29,10 +29,10 @@ export class NewRequests {
   start(): void {
     if (!this.listening) {
       this.listening = true
-      this.service.on('onFriendAddApplication', () => void this.countFriends())
-      this.service.on('onFriendAddRejected', () => void this.countFriends())
-      this.service.on('onFriendAdded', () => void this.countFriends())
-      this.service.on('onReceiveTeamJoinActionInfo', () => void this.countTeams())
+      im.on('onFriendAddApplication', () => void this.countFriends())
+      im.on('onFriendAddRejected', () => void this.countFriends())
+      im.on('onFriendAdded', () => void this.countFriends())
+      im.on('onReceiveTeamJoinActionInfo', () => void this.countTeams())
     }
     void this.countFriends()
     void this.countTeams()
@@ -41,7 +41,7 @@ export class NewRequests {
   async markRead(): Promise<void> {
     stored.setText(teamReadTime, String(Date.now()))
     this.teams = 0
-    if (succeeded((await this.service.call('setAddApplicationRead')).code)) runInAction(() => Object.assign(this, { friends: 0 }))
+    if (succeeded((await im.call('setAddApplicationRead')).code)) runInAction(() => Object.assign(this, { friends: 0 }))
   }
 
   reset(): void {
@@ -50,12 +50,12 @@ export class NewRequests {
   }
 
   private async countFriends(): Promise<void> {
-    const { code, data } = await this.service.call('getAddApplicationUnreadCount')
+    const { code, data } = await im.call('getAddApplicationUnreadCount')
     if (succeeded(code)) runInAction(() => Object.assign(this, { friends: data ?? 0 }))
   }
 
   private async countTeams(): Promise<void> {
-    const { code, data } = await this.service.call('getTeamJoinActionInfoList', {
+    const { code, data } = await im.call('getTeamJoinActionInfoList', {
       types: [],
       offset: 0,
       limit: imLimits.page,

@@ -8,7 +8,7 @@ import type { Im } from '#im/sdk/types.ts'
 const firstPage = 100
 
 /** The owner, then managers, then by the time of joining. */
-export function teamMemberOrder(a: TeamMember, b: TeamMember): number {
+function teamMemberOrder(a: TeamMember, b: TeamMember): number {
   const rank = ({ memberRole }: TeamMember) => [MemberRole.owner, MemberRole.manager, MemberRole.normal].indexOf(memberRole)
   return rank(a) - rank(b) || (a.joinTime || Number.POSITIVE_INFINITY) - (b.joinTime || Number.POSITIVE_INFINITY) || 0
 }

@@ -19,7 +19,7 @@ import { mentions } from './mentions.ts'
 const page = 100
 
 /** Stuck ones first, then the newest. */
-export function conversationRowOrder(a: Conversation, b: Conversation): number {
+function conversationRowOrder(a: Conversation, b: Conversation): number {
   if (a.stickTop !== b.stickTop) return a.stickTop ? -1 : 1
   return (b.sortOrder || 0) - (a.sortOrder || 0)
 }

@@ -8,7 +8,7 @@ import { stored } from '#platform/storage.ts'
 const keyOf = (accountId: string) => `mentions_${accountId}`
 
 /** Messages in teams that name the signed-in account, until they are read. They outlive a restart. */
-export class Mentions {
+class Mentions {
   /** By conversation: client ids with their times. */
   private readonly records = new Map<ConversationId, Record<string, number>>()
   private accountId = ''

@@ -1,33 +1,30 @@
 import { im } from '#im/sdk/im.ts'
-import type { Im } from '#im/sdk/types.ts'
 import { session } from '#im/session.ts'
 import { closeNotifications, endPush, notificationPermission, subscribeToPush } from '#platform/notifications.ts'
 import { language } from '#ui/language.ts'
 
 /** While it is on, the service pushes what is new to this device whenever the app is closed or out of sight. */
-export class Push {
+class Push {
   isOn = false
 
-  constructor(private readonly service: Pick<Im, 'call' | 'on' | 'status'> = im) {}
-
   start(): void {
-    this.service.on('onDataSync', () => void (this.isOn ? this.tellHidden() : this.turnOn()))
+    im.on('onDataSync', () => void (this.isOn ? this.tellHidden() : this.turnOn()))
     document.addEventListener('visibilitychange', () => {
       void this.tellHidden()
       // What they tell of stands in the list now.
       if (document.visibilityState === 'visible') void closeNotifications()
     })
-    if (this.service.status === 'logined') void this.turnOn()
+    if (im.status === 'logined') void this.turnOn()
   }
 
   /** Needs the permission to notify, and a browser whose maker can be reached; without them nothing happens. */
   async turnOn(): Promise<void> {
     if (notificationPermission() !== 'granted') return
-    const { data: key } = await this.service.call('getPushKey')
+    const { data: key } = await im.call('getPushKey')
     const subscription = key && (await subscribeToPush(key))
     if (!subscription) return
     const utcOffset = -new Date().getTimezoneOffset()
-    const { code } = await this.service.call('registerPush', { ...subscription, language: language.current, utcOffset })
+    const { code } = await im.call('registerPush', { ...subscription, language: language.current, utcOffset })
     this.isOn = code === 0
     await this.tellHidden()
   }
@@ -39,7 +36,7 @@ export class Push {
   }
 
   private async tellHidden(): Promise<void> {
-    if (this.isOn && this.service.status === 'logined') await this.service.call('setHidden', { isHidden: document.visibilityState === 'hidden' })
+    if (this.isOn && im.status === 'logined') await im.call('setHidden', { isHidden: document.visibilityState === 'hidden' })
   }
 }
 export const push = new Push()

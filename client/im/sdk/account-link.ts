@@ -14,7 +14,7 @@ const aheadKey = 'clock ahead'
 /** So many events are stored together; the page can do something else in between. */
 const batch = 250
 
-export interface LinkOptions {
+interface LinkOptions {
   address(): string
   readonly WebSocket: typeof WebSocket
   upload: Upload

@@ -15,7 +15,7 @@ import type { Upload } from './outbox.ts'
 import type { Database } from './store/database.ts'
 import { type ClientEvents, type Im, type ImResult, type LoginStatus, type Message, SendingState, type SendParams } from './types.ts'
 
-export interface ImOptions {
+interface ImOptions {
   address(): string
   WebSocket: typeof WebSocket
   openDatabase(account: string): Promise<Database>
