@@ -3,12 +3,10 @@ import { useEffect } from 'react'
 import { isRevoked } from '#client/chat/messages/revoked.ts'
 import { messageSummary } from '#client/chat/messages/summary.ts'
 import type { ChatActions } from '#client/chat/page/chat-actions.ts'
+import { t } from '#client/chat/page/chat-texts.ts'
 import type { Message } from '#im/sdk/types.ts'
-import { texts } from '#ui/language.ts'
 import css from './quote.module.css'
 import { quotedMessages, replyReferenceOf } from './quoted-messages.ts'
-
-const t = texts({ gone: ['该消息已被撤回或者删除', 'this message have been revoked or deleted'] })
 
 /** Under a reply: who said what it answers. A tap leads there. */
 export const Quote = observer(function Quote({ message, chat }: { message: Message; chat: ChatActions }) {

@@ -1,4 +1,5 @@
 import { messageSummary } from '#client/chat/messages/summary.ts'
+import { friendAddingText } from '#client/teams/notifications/friend-adding.ts'
 import { MessageType, type SentMessage } from '#common/im/records.ts'
 import { readJsonRecord, readRecord } from '#common/lenient.ts'
 import { t } from './texts.ts'
@@ -14,13 +15,5 @@ export function lastMessageSummary(message: Last): string {
 /** Team notices have one common line, except the one that changes what members may do with each other. */
 function friendAddingSummary({ messageType, attachment }: Last): string | undefined {
   if (messageType !== MessageType.notification) return undefined
-  const { lastOption, allowAddFriend } = readJsonRecord(readRecord(readRecord(attachment).updatedTeamInfo).serverExtension)
-  const allowed = lastOption === 'allowAddFriend' ? parseAllowAddFriend(allowAddFriend) : undefined
-  return allowed === undefined ? undefined : allowed ? t.friendAddingOn : t.friendAddingOff
-}
-
-function parseAllowAddFriend(value: unknown): boolean | undefined {
-  const text = String(value).toLowerCase()
-  if (text === 'true' || text === '1') return true
-  return text === 'false' || text === '0' ? false : undefined
+  return friendAddingText(readJsonRecord(readRecord(readRecord(attachment).updatedTeamInfo).serverExtension))
 }

@@ -16,6 +16,4 @@ export const t = texts({
   notSent: ['发送失败', 'Not sent'],
   muted: ['消息免打扰', 'Muted'],
   revoked: ['此消息已撤回', 'Message revoked'],
-  friendAddingOn: ['群主或管理员开启了群加好友', 'The owner or an admin enabled group friend adding'],
-  friendAddingOff: ['群主或管理员关闭了群加好友', 'The owner or an admin disabled group friend adding'],
 })

@@ -1,3 +1,4 @@
+import { isInTheMiddle } from '#client/chat/bubbles/groups.ts'
 import { isRevoked } from '#client/chat/messages/revoked.ts'
 import { titledTextOf } from '#client/chat/messages/titled-text.ts'
 import { ImCode } from '#common/im/codes.ts'
@@ -10,9 +11,8 @@ export type MenuItem = 'copyMessage' | 'replyMessage' | 'deleteMessage' | 'multi
 export function buildMessageMenuItems(message: Message): MenuItem[] {
   const { messageType, sendingState, errorCode, isSelf } = message
   const isCall = messageType === MessageType.call || messageType === MessageType.oldCall
-  const isTip = messageType === MessageType.tip || messageType === MessageType.notification
   const isSettled = sendingState !== SendingState.sending && sendingState !== SendingState.failed
-  const stands = isSettled && errorCode !== ImCode.contentFilter && !isCall && !isTip && !isRevoked(message)
+  const stands = isSettled && errorCode !== ImCode.contentFilter && !isCall && !isInTheMiddle(message) && !isRevoked(message)
   const items: [MenuItem, boolean][] = [
     ['copyMessage', Boolean(copyableText(message))],
     ['replyMessage', stands],

@@ -65,7 +65,7 @@ export class ChatModel implements ChatActions {
     this.session = chatCache.hold(conversationId, service)
     this.type = this.session.type || P2P
     this.target = this.session.target
-    this.pages = new MessagePages(service, conversationId, `[ChatViewModel ${this.target}]`)
+    this.pages = new MessagePages(service, conversationId, this.tag)
     this.sender = new Sender(service, conversationId, this.pages)
     this.receipts = new Receipts(service, conversationId)
     this.typing = new Typing(this.target, typing => this.tellTyping(typing))

@@ -1,5 +1,5 @@
 import { conversationIdOf } from '#common/im/ids.ts'
-import type { ConversationId } from '#common/im/records.ts'
+import { type ConversationId, P2P, TEAM } from '#common/im/records.ts'
 import { session } from '#im/session.ts'
 import { definePage, openPage } from '#ui/navigation.tsx'
 
@@ -11,9 +11,9 @@ export interface ChatPageProps {
 export const chatPage = definePage<ChatPageProps>('chat', () => import(`./chat-page.tsx`))
 
 export function openChatWith(accountId: string): void {
-  void openPage(chatPage, { conversationId: conversationIdOf(session.accountId, 1, accountId) })
+  void openPage(chatPage, { conversationId: conversationIdOf(session.accountId, P2P, accountId) })
 }
 
 export function openTeamChat(teamId: string): void {
-  void openPage(chatPage, { conversationId: conversationIdOf(session.accountId, 2, teamId) })
+  void openPage(chatPage, { conversationId: conversationIdOf(session.accountId, TEAM, teamId) })
 }

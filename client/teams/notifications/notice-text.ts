@@ -2,6 +2,7 @@ import { type Team, type TeamNoticeAttachment, TeamNoticeType } from '#common/im
 import { isDiscussionGroup } from '#common/im/teams.ts'
 import { readJsonRecord, readList, readRecord, readText } from '#common/lenient.ts'
 import { texts } from '#ui/language.ts'
+import { friendAddingText } from './friend-adding.ts'
 
 const t = texts({
   you: ['你', 'you'],
@@ -42,8 +43,6 @@ const t = texts({
   extensionRight: [(mode: string) => `群扩展字段修改权限被更新为${mode}`, mode => `team extension update permission as ${mode}`],
   allMuted: ['群禁言已开启', 'mute all'],
   allUnmuted: ['群禁言已关闭', 'cancel all mute'],
-  friendsOn: ['群主或管理员开启了群加好友', 'The owner or an admin enabled group friend adding'],
-  friendsOff: ['群主或管理员关闭了群加好友', 'The owner or an admin disabled group friend adding'],
   mentionAll: ['@所有人权限更新为所有人', '@All privilege update to all'],
   mentionByManagers: ['@所有人权限更新为群主和管理员', '@All privilege update to owner and manager'],
   extension: [(text: string) => `扩展字段被更新为${text}`, text => `team extension update as ${text}`],
@@ -125,10 +124,8 @@ function updateText(by: string, team: Partial<Team>): string {
 
 /** `lastOption` and `lastOpt` name the key that changed; who may name everybody is known by two keys. */
 function extensionText(text: string): string {
-  const { lastOption, lastOpt, allowAddFriend, aitPrivilege, yxAllowAt } = readJsonRecord(text)
-  const friends = readText(allowAddFriend).toLowerCase()
-  if (lastOption === 'allowAddFriend' && ['true', '1'].includes(friends)) return t.friendsOn
-  if (lastOption === 'allowAddFriend' && ['false', '0'].includes(friends)) return t.friendsOff
+  const extension = readJsonRecord(text)
+  const { lastOption, lastOpt, aitPrivilege, yxAllowAt } = extension
   if (lastOption === 'aitPrivilege' || lastOpt === 'yxAllowAt') return (aitPrivilege ?? yxAllowAt) === 'all' ? t.mentionAll : t.mentionByManagers
-  return t.extension(text)
+  return friendAddingText(extension) ?? t.extension(text)
 }
