@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
 import { Badge } from '#ui/badge.tsx'
 import css from './main-page.module.css'
+import { startMainPageServices } from './main-page-services.ts'
 import { type Tab, tabs } from './tabs.tsx'
 
 /** The others can wait until the first tab is there and can be used. */
@@ -11,6 +12,7 @@ const othersAfter = 500
 export default observer(function MainPage() {
   const [current, setCurrent] = useState('chats')
   const [allAlive, setAllAlive] = useState(false)
+  useEffect(startMainPageServices, [])
   useEffect(() => {
     const timer = setTimeout(() => setAllAlive(true), othersAfter)
     return () => clearTimeout(timer)

@@ -12,8 +12,8 @@ import { SignInModel } from './sign-in-model.ts'
 import { t } from './sign-in-texts.ts'
 
 /** Closes with the phone number of the new account. */
-const registerPage = definePage<Record<never, never>, string>('register', () => import('./register-page.tsx'))
-const resetPasswordPage = definePage('reset-password', () => import('./reset-password-page.tsx'))
+const registerPage = definePage<Record<never, never>, string>('register', () => import(`./register-page.tsx`))
+const resetPasswordPage = definePage('reset-password', () => import(`./reset-password-page.tsx`))
 
 export default observer(function SignInPage() {
   const model = usePageModel(() => new SignInModel())

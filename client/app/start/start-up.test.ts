@@ -14,7 +14,7 @@ vi.mock('./consent-dialog.tsx', () => ({
       steps.agree = resolve
     }),
 }))
-vi.mock('#client/app/updates/start-check.ts', () => ({
+vi.mock('#client/mine/updates/start-check.ts', () => ({
   runUpdateCheck: async () => {
     steps.done.push('update check')
     return steps.forced

@@ -1,6 +1,6 @@
 import { showAppBadge } from '#client/app/main/app-badge.ts'
 import { keeper } from '#client/app/session/keeper.ts'
-import { runUpdateCheck } from '#client/app/updates/start-check.ts'
+import { runUpdateCheck } from '#client/mine/updates/start-check.ts'
 import { conversationList } from '#im/conversations/conversation-list.ts'
 import { im } from '#im/sdk/im.ts'
 import { log } from '#platform/log.ts'

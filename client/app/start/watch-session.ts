@@ -4,14 +4,21 @@ import type { KickReason } from '#common/accounts.ts'
 import { im } from '#im/sdk/im.ts'
 import { session } from '#im/session.ts'
 import { log } from '#platform/log.ts'
+import { texts } from '#ui/language.ts'
 import { definePage, startWithPage } from '#ui/navigation.tsx'
 import { showAlertBar, showAppToast } from '#ui/toast.tsx'
-import { t } from './session-texts.ts'
+
+const t = texts({
+  signedOut: ['已退出', 'Signed out'],
+  otherDevice: ['账号已在别的设备登录，请重新登录', 'Your account was signed in on another device. Please sign in again.'],
+  cancelled: ['注销申请已提交', 'Your account will be deleted in a week. Sign in again to keep it.'],
+  sessionEnded: ['登录状态已过期，请重新登录', 'Your session has ended. Please sign in again.'],
+})
 
 /** Comes with the start of the app, as nearly everybody sees it first. */
 const mainPage = { name: 'main', View: MainPage, preload: async () => {} }
 
-const signInPage = definePage('sign-in', () => import('#client/app/sign-in/sign-in-page.tsx'))
+const signInPage = definePage('sign-in', () => import(`../sign-in/sign-in-page.tsx`))
 
 /** What shows when a session begins or ends, and everything that can end it from outside. */
 export function watchSession(): void {

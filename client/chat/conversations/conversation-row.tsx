@@ -18,8 +18,8 @@ import { SwipeRow } from '#ui/swipe-row.tsx'
 import { formatConversationTime } from '#ui/time.ts'
 import { showAppToast } from '#ui/toast.tsx'
 import css from './conversation-row.module.css'
+import { t } from './conversations-texts.ts'
 import { lastMessageSummary } from './summary.ts'
-import { t } from './texts.ts'
 
 /** Reads its own conversation, so that a change redraws this row alone. */
 export const ConversationRow = observer(function ConversationRow({ id }: { id: ConversationId }) {

@@ -18,13 +18,11 @@ import { Page } from '#ui/page.tsx'
 import { PageLoading } from '#ui/page-states.tsx'
 import { ConversationRow } from './conversation-row.tsx'
 import css from './conversations-tab.module.css'
-import { startMainPageServices } from './main-page-services.ts'
-import { t } from './texts.ts'
+import { t } from './conversations-texts.ts'
 
 /** The first thing that people see every day. */
 export const ConversationsTab = observer(function ConversationsTab() {
   useEffect(() => {
-    startMainPageServices()
     const timer = setTimeout(() => void chatPage.preload(), 300)
     return () => clearTimeout(timer)
   }, [])

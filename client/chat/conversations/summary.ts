@@ -2,7 +2,7 @@ import { messageSummary } from '#client/chat/messages/summary.ts'
 import { friendAddingText } from '#client/teams/notifications/friend-adding.ts'
 import { MessageType, type SentMessage } from '#common/im/records.ts'
 import { readJsonRecord, readRecord } from '#common/lenient.ts'
-import { t } from './texts.ts'
+import { t } from './conversations-texts.ts'
 
 type Last = Pick<SentMessage, 'messageType' | 'text' | 'attachment' | 'revokeAccountId'>
 

@@ -1,3 +1,3 @@
 import { definePage } from '#ui/navigation.tsx'
 
-export const settingsPage = definePage('settings', () => import('./settings-page.tsx'))
+export const settingsPage = definePage('settings', () => import(`./settings-page.tsx`))

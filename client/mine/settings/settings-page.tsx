@@ -7,7 +7,7 @@ import { Row, RowGroup } from '#ui/rows.tsx'
 import { t } from './settings-texts.ts'
 import { SignOutButton } from './sign-out-button.tsx'
 
-const languagePage = definePage('language', () => import('./language-page.tsx'))
+const languagePage = definePage('language', () => import(`./language-page.tsx`))
 
 export default observer(function SettingsPage() {
   return (

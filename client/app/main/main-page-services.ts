@@ -1,3 +1,4 @@
+import { lastMessageSummary } from '#client/chat/conversations/summary.ts'
 import { openChatWith, openTeamChat } from '#client/chat/page/pages.ts'
 import { readConversationId } from '#common/im/ids.ts'
 import { chatCache } from '#im/chat-cache/chat-cache.ts'
@@ -7,7 +8,6 @@ import { push } from '#im/notifications/push.ts'
 import { session } from '#im/session.ts'
 import { type NotificationTarget, onNotificationTap } from '#platform/notifications.ts'
 import { topPageName } from '#ui/navigation.tsx'
-import { lastMessageSummary } from './summary.ts'
 
 let isStarted = false
 

@@ -1,8 +1,8 @@
 import { when } from 'mobx'
-import { checkForAppUpdate, type UpdateOffer } from '#client/mine/updates/update-check.ts'
-import { showUpdateDialog } from '#client/mine/updates/update-dialog.tsx'
 import { log } from '#platform/log.ts'
 import { topPageName } from '#ui/navigation.tsx'
+import { checkForAppUpdate, type UpdateOffer } from './update-check.ts'
+import { showUpdateDialog } from './update-dialog.tsx'
 
 /** A slow network holds up the start no longer than this: the offer then comes when it comes. */
 const patience = 800
