@@ -37,7 +37,7 @@ export class Alerts {
     this.service.on('onDataSync', () => void this.loadDnd())
     this.service.on('onReceiveMessages', ({ messages }) => this.received(messages))
     this.service.on('onConversationChanged', ({ conversations }) => this.closeRead(conversations))
-    void this.loadDnd()
+    if (this.service.status === 'logined') void this.loadDnd()
   }
 
   /** For the settings, after a change. */

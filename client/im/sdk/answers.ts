@@ -6,26 +6,22 @@ import { clearMessages, keepConversation } from './incoming.ts'
 import type { Reading, Writing } from './store/database.ts'
 import type { ImResult } from './types.ts'
 
-/**
- * Without a connection these are answered with what the service said last. Lists that everybody sees at
- * once do not even wait: they are asked for again after `onDataSync`.
- */
-const remembered: { [Op in ImOperation]?: { waits: number } } = {
-  getFriendList: { waits: 0 },
-  getBlockList: { waits: 0 },
-  getAddApplicationList: { waits: 1000 },
-  getTeamJoinActionInfoList: { waits: 1000 },
-  getConversation: { waits: 1000 },
-  getJoinedTeamList: { waits: 1000 },
-  getTeamInfo: { waits: 1000 },
-  getTeamInfoByIds: { waits: 1000 },
-  getTeamMemberList: { waits: 1000 },
-  getTeamMemberListByIds: { waits: 1000 },
-  getTeamMessageMuteMode: { waits: 1000 },
-  getPinnedMessageList: { waits: 1000 },
-  getP2PMessageReceipt: { waits: 1000 },
-  getDndConfig: { waits: 1000 },
-}
+/** Without a connection these are answered with what the service said last. */
+const remembered: ReadonlySet<ImOperation> = new Set([
+  'getFriendList',
+  'getBlockList',
+  'getAddApplicationList',
+  'getTeamJoinActionInfoList',
+  'getJoinedTeamList',
+  'getTeamInfo',
+  'getTeamInfoByIds',
+  'getTeamMemberList',
+  'getTeamMemberListByIds',
+  'getP2PMessageReceipt',
+])
+/** Everybody sees these at once: only the device is asked until everything missed has arrived, and the service after that (`onDataSync`). */
+const shownAtOnce: ReadonlySet<ImOperation> = new Set(['getFriendList', 'getBlockList'])
+const patience = 1000
 
 /** What an answer changes on the device. */
 const effects: { [Op in ImOperation]?: (tx: Writing, data: ImData<Op>, args: ImArgs<Op>, askedAt: number) => Promise<void> } = {
@@ -37,13 +33,12 @@ const effects: { [Op in ImOperation]?: (tx: Writing, data: ImData<Op>, args: ImA
   },
 }
 
-export async function ask<Op extends ImOperation>(link: AccountLink, op: Op, args: ImArgs<Op>): Promise<ImResult<ImData<Op>>> {
+/** `isInStep`: the connection stands, and everything missed has arrived. */
+export async function ask<Op extends ImOperation>(link: AccountLink, isInStep: boolean, op: Op, args: ImArgs<Op>): Promise<ImResult<ImData<Op>>> {
   if (op === 'getUserList') return (await askForUsers(link, args as ImArgs<'getUserList'>)) as ImResult<ImData<Op>>
-  const asked = askService(link, op, args)
-  const memory = remembered[op]
-  if (!memory) return asked
-  const isConnected = link.connection.readySince !== undefined
-  const first = await (isConnected ? asked : Promise.race([asked, new Promise<undefined>(resolve => setTimeout(resolve, memory.waits))]))
+  const asked = !isInStep && shownAtOnce.has(op) ? { code: ImCode.localFailure } : askService(link, op, args)
+  if (!remembered.has(op)) return asked
+  const first = await (isInStep ? asked : Promise.race([asked, new Promise<undefined>(resolve => setTimeout(resolve, patience))]))
   if (first && first.code !== ImCode.localFailure) return first
   const known = await link.database.read(tx => lastAnswer(tx, op, args))
   return known === undefined ? asked : { code: ImCode.ok, data: known }
@@ -55,10 +50,10 @@ async function askService<Op extends ImOperation>(link: AccountLink, op: Op, arg
   const { code, errorDetails } = reply
   const data = reply.data as ImData<Op>
   const effect = effects[op]
-  if (succeeded(code) && (effect || remembered[op])) {
+  if (succeeded(code) && (effect || remembered.has(op))) {
     await link.database.write(async tx => {
       await effect?.(tx, data, args, askedAt)
-      if (remembered[op]) tx.put('answers', { key: keyOf(op, args), value: data })
+      if (remembered.has(op)) tx.put('answers', { key: keyOf(op, args), value: data })
     })
   }
   return { code, data, errorDetails }

@@ -75,7 +75,7 @@ export class ImClient implements Im {
   }
 
   async call<Op extends ImOperation>(op: Op, ...args: ImArgs<Op> extends undefined ? [] : [ImArgs<Op>]): Promise<ImResult<ImData<Op>>> {
-    return this.link ? ask(this.link, op, args[0] as ImArgs<Op>) : signedOut
+    return this.link ? ask(this.link, this.status === 'logined', op, args[0] as ImArgs<Op>) : signedOut
   }
 
   on<Event extends keyof ClientEvents>(event: Event, listener: (data: ClientEvents[Event]) => void): () => void {
