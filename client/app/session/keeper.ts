@@ -4,6 +4,7 @@ import type { Im, ImResult } from '#im/sdk/types.ts'
 import { type Session, type SessionEnd, session } from '#im/session.ts'
 import { setSessionToken, setSignOutCallback } from '#net/backend.ts'
 import { log, logError } from '#platform/log.ts'
+import { pause } from '#platform/pause.ts'
 import { type Credentials, clearSavedCredentials, forgetOtherAccounts, readSavedCredentials, saveImCredentials } from './credentials.ts'
 
 interface Pages {
@@ -67,9 +68,8 @@ export class SessionKeeper {
   }
 
   private async leaveIm(): Promise<void> {
-    const tooLong = new Promise<void>(resolve => setTimeout(resolve, logoutWithin))
     const logout = this.service.logout().catch(error => logError('[Logout] IM 登出失败(忽略): ', error))
-    await Promise.race([logout, tooLong])
+    await Promise.race([logout, pause(logoutWithin)])
   }
 }
 export const keeper = new SessionKeeper(session, im)

@@ -2,6 +2,7 @@ import { imageThumbnailUrl } from '#client/chat/bubbles/picture-size.ts'
 import type { ViewerPicture } from '#client/media/viewer/viewer.tsx'
 import { type ConversationId, type FileAttachment, MessageType, type SentMessage } from '#common/im/records.ts'
 import type { Im, Message } from '#im/sdk/types.ts'
+import { pause } from '#platform/pause.ts'
 import { isRevoked } from './revoked.ts'
 
 type Pictured = SentMessage & Pick<Message, 'localFile'>
@@ -12,7 +13,7 @@ const patience = 300
 /** The latest pictures of a chat, also those that its page has not come to yet. */
 export async function findPictures(im: Pick<Im, 'call'>, conversationId: ConversationId): Promise<SentMessage[]> {
   const found = im.call('searchMessages', { conversationId, types: [MessageType.image], page: 0 }).then(({ data }) => data ?? [])
-  return Promise.race([found, new Promise<SentMessage[]>(resolve => setTimeout(resolve, patience, []))])
+  return Promise.race([found, pause(patience).then(() => [])])
 }
 
 /** The pictures among the messages, oldest first, and the place of one of them. `release` frees those that are not uploaded yet. */

@@ -1,6 +1,7 @@
 import { ImCode, succeeded } from '#common/im/codes.ts'
 import type { ImArgs, ImData, ImOperation } from '#common/im/operations.ts'
 import type { User } from '#common/im/records.ts'
+import { pause } from '#platform/pause.ts'
 import type { AccountLink } from './account-link.ts'
 import { clearMessages, keepConversation } from './incoming.ts'
 import type { Reading, Writing } from './store/database.ts'
@@ -38,7 +39,7 @@ export async function ask<Op extends ImOperation>(link: AccountLink, isInStep: b
   if (op === 'getUserList') return (await askForUsers(link, args as ImArgs<'getUserList'>)) as ImResult<ImData<Op>>
   const asked = !isInStep && shownAtOnce.has(op) ? { code: ImCode.localFailure } : askService(link, op, args)
   if (!remembered.has(op)) return asked
-  const first = await (isInStep ? asked : Promise.race([asked, new Promise<undefined>(resolve => setTimeout(resolve, patience))]))
+  const first = await (isInStep ? asked : Promise.race([asked, pause(patience)]))
   if (first && first.code !== ImCode.localFailure) return first
   const known = await link.database.read(tx => lastAnswer(tx, op, args))
   return known === undefined ? asked : { code: ImCode.ok, data: known }

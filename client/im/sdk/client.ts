@@ -5,6 +5,7 @@ import { imLimits } from '#common/im/limits.ts'
 import type { ImArgs, ImData, ImOperation, ImReply, MessagePageQuery } from '#common/im/operations.ts'
 import { type Conversation, type ConversationId, type MessageRef, MessageType } from '#common/im/records.ts'
 import { logError } from '#platform/log.ts'
+import { pause } from '#platform/pause.ts'
 import { AccountLink } from './account-link.ts'
 import { ask } from './answers.ts'
 import { deserialise, forwardOf, serialise } from './copies.ts'
@@ -30,8 +31,6 @@ const signedOut = { code: ImCode.signedOut, errorDetails: '请先登录' }
 /** With something to show already, the service is not waited for longer than this. */
 const patience = 1500
 const logoutWithin = 2500
-
-const pause = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms))
 
 export class ImClient implements Im {
   account = ''
@@ -187,7 +186,7 @@ export class ImClient implements Im {
     })
     if (stored.messages.length === 0) return asked
     const shown = { code: ImCode.ok, data: stored.messages }
-    const enough = new Promise<ImResult<Message[]>>(resolve => setTimeout(() => resolve(shown), this.status === 'logined' ? patience : 0))
+    const enough = pause(this.status === 'logined' ? patience : 0).then(() => shown)
     const answer = await Promise.race([asked, enough])
     return succeeded(answer.code) ? answer : shown
   }

@@ -4,6 +4,7 @@ import { readConversationId } from '#common/im/ids.ts'
 import { imLimits } from '#common/im/limits.ts'
 import { type ConversationId, TEAM } from '#common/im/records.ts'
 import { logError } from '#platform/log.ts'
+import { pause } from '#platform/pause.ts'
 import type { AccountLink } from './account-link.ts'
 import { lastAnswer } from './answers.ts'
 import { renewConversation, type Told } from './incoming.ts'
@@ -20,8 +21,6 @@ export type Upload = (
 const pauseBetweenTries = 500
 /** So long does the next message of a chat wait for a file that is uploaded before it. */
 const patience = 5000
-
-const pause = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms))
 
 /**
  * Messages on their way to the service. Each stays stored as waiting until the service has answered,
