@@ -6,13 +6,13 @@ import type { Addressed } from '#client/chat/page/chat-actions.ts'
 import { ALL_MEMBERS } from '#client/chat/rich-text/mentions.ts'
 import { MemberRole, type Team, type TeamMember } from '#common/im/records.ts'
 import { readJsonRecord } from '#common/lenient.ts'
-import { chatCache } from '#im/chat-cache/chat-cache.ts'
+import { useChatSession } from '#im/chat-cache/use-chat-session.ts'
 import { people } from '#im/people/people.ts'
 import { im } from '#im/sdk/im.ts'
 import { Avatar } from '#ui/avatar.tsx'
 import { IconButton } from '#ui/button.tsx'
 import { texts } from '#ui/language.ts'
-import { openOverlay, usePage, usePageModel } from '#ui/navigation.tsx'
+import { openOverlay, usePage } from '#ui/navigation.tsx'
 import css from './mention-chooser.module.css'
 
 const t = texts({
@@ -28,10 +28,7 @@ export function chooseMention(conversationId: string): Promise<Addressed | undef
 
 const MentionChooser = observer(function MentionChooser({ conversationId }: { conversationId: string }) {
   const page = usePage<Addressed>()
-  const { session } = usePageModel(() => {
-    const session = chatCache.hold(conversationId, im)
-    return { session, dispose: () => chatCache.release(session) }
-  })
+  const session = useChatSession(conversationId)
   const members = session.sortedMembers.filter(({ accountId }) => accountId !== im.account)
   const shown = ({ accountId }: TeamMember) => session.nameOf(accountId)
   return (

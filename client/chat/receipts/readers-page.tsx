@@ -2,7 +2,7 @@ import { CheckCheck } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
 import { userPage } from '#client/contacts/user-page/pages.ts'
-import { chatCache } from '#im/chat-cache/chat-cache.ts'
+import { useChatSession } from '#im/chat-cache/use-chat-session.ts'
 import { people } from '#im/people/people.ts'
 import { im } from '#im/sdk/im.ts'
 import type { Message } from '#im/sdk/types.ts'
@@ -25,10 +25,7 @@ const t = texts({
 
 export default observer(function ReadersPage({ message }: { message: Message }) {
   const readers = usePageModel(() => new Readers(message, im))
-  const { session } = usePageModel(() => {
-    const session = chatCache.hold(message.conversationId, im)
-    return { session, dispose: () => chatCache.release(session) }
-  })
+  const session = useChatSession(message.conversationId)
   const [tab, setTab] = useState<'read' | 'unread'>('read')
   const shown = readers[tab]
   return (
