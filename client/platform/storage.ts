@@ -47,9 +47,8 @@ export const stored = {
   },
   setJson: (key: string, value: unknown) => write(key, JSON.stringify(value)),
   remove: (key: string) => write(key, undefined),
-  /** Removes every value whose key none of these names. */
-  keepOnly(keys: readonly (string | RegExp)[]): void {
-    const isKept = (key: string) => keys.some(kept => (typeof kept === 'string' ? kept === key : kept.test(key)))
-    for (const key of [...memory.keys(), ...storedKeys()]) if (!isKept(key)) write(key, undefined)
+  /** Removes every value whose key is none of these. */
+  keepOnly(keys: readonly string[]): void {
+    for (const key of [...memory.keys(), ...storedKeys()]) if (!keys.includes(key)) write(key, undefined)
   },
 }

@@ -24,15 +24,7 @@ export function clearSavedCredentials(): void {
 }
 
 const lastAccount = 'last_account_id'
-const ofTheDevice = [
-  lastAccount,
-  'auth_token',
-  'notification_permission_prompted',
-  'privacy_agreed',
-  'uikit_language',
-  'app_device_uuid',
-  /^teen_mode_/,
-]
+const ofTheDevice = [lastAccount, 'auth_token', 'notification_permission_prompted', 'privacy_agreed', 'uikit_language', 'app_device_uuid']
 
 /** Everything else that is stored belongs to an account, and is not for the next one. */
 export function forgetOtherAccounts(accountId: string): void {

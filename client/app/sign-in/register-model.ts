@@ -1,5 +1,5 @@
 import { makeAutoObservable, runInAction } from 'mobx'
-import { phoneProblem, SmsCode, t as smsTexts } from '#client/mine/sms-code/sms-code.ts'
+import { phoneProblem, SmsCode } from '#client/mine/sms-code/sms-code.ts'
 import { checkPasswordRule, phoneLength } from '#common/accounts.ts'
 import { ReplyCode } from '#common/reply.ts'
 import type { PageHandle } from '#ui/navigation.tsx'
@@ -60,10 +60,8 @@ export class RegisterModel {
   }
 
   private problemWith(password: string): string | undefined {
-    if (this.phone.length !== phoneLength) return smsTexts.badPhone
-    if (!this.code.text) return t.noCode
-    const broken = checkPasswordRule(password)
-    if (broken) return translate(broken)
+    const problem = phoneProblem(this.phone) ?? (this.code.text ? checkPasswordRule(password) : t.noCode)
+    if (problem) return translate(problem)
     if (this.repeated.trim() !== password) return t.different
     return this.agreed ? undefined : t.agreeFirst
   }
