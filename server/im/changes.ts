@@ -30,7 +30,7 @@ export function revokeMessage({ db, account, args }: OperationCall<'revokeMessag
         .where('unread', '>', 0)
         .execute()
     }
-    for (const accountId of await readersOf(tx, row)) await tx.deliver(accountId, 'onMessageRevoked', { ref: refOf(row), revokeAccountId: account })
+    await tx.deliver(await readersOf(tx, row), 'onMessageRevoked', { ref: refOf(row), revokeAccountId: account })
     await tellConversations(tx, row.chat)
   })
 }
@@ -104,7 +104,7 @@ async function removePin(tx: Tx, row: MessageRow, account: string): Promise<void
 }
 
 async function tellPin(tx: Tx, row: MessageRow, state: 0 | 1, pin: PinnedMessage): Promise<void> {
-  for (const accountId of await readersOf(tx, row)) await tx.deliver(accountId, 'onMessagePin', { state, pin })
+  await tx.deliver(await readersOf(tx, row), 'onMessagePin', { state, pin })
 }
 
 function showPin(row: MessageRow, { operatorId, at }: { operatorId: string; at: number }): PinnedMessage {

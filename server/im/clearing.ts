@@ -23,6 +23,6 @@ export async function clearTeamHistory(tx: Tx, account: string, teamId: string):
     conversationType: TEAM,
     content: JSON.stringify(notice),
   }
-  for (const accountId of await memberIds(tx, teamId)) await tx.deliver(accountId, 'onCustomNotifications', { notifications: [notification] })
+  await tx.deliver(await memberIds(tx, teamId), 'onCustomNotifications', { notifications: [notification] })
   await tellConversations(tx, chat)
 }

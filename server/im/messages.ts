@@ -8,7 +8,7 @@ import { memberIds } from '#server/teams/membership.ts'
 import { chatOf, chatOfMessage } from './chats.ts'
 import { listConversation, markRead } from './conversations.ts'
 import { nextSeq, sendMessageEvents } from './event-log.ts'
-import { type MessageRow, showMessage } from './tables.ts'
+import type { MessageRow } from './tables.ts'
 import { takesPart } from './visibility.ts'
 
 declare module '#server/core/events.ts' {
@@ -82,21 +82,6 @@ export async function storeFrom(tx: Tx, draft: NewMessage, sentBy?: Device, push
   tx.afterCommit(() => sendMessageEvents(tx.devices, row.id, stored.json, readers, answered))
   if (isShown) await tx.emit('messageSent', { message, accounts, pushConfig })
   return answered ? { ...stored, seq: row.id } : stored
-}
-
-/** Changes what a stored message carries, for example the state of a vote, and tells everybody. */
-export async function modifyMessage(
-  tx: Tx,
-  messageServerId: string,
-  change: Partial<Pick<SentMessage, 'text' | 'attachment' | 'serverExtension' | 'aiConfig'>>,
-): Promise<void> {
-  const row = await tx.selectFrom('messages').selectAll().where('id', '=', Number(messageServerId)).executeTakeFirst()
-  if (!row || row.revokedBy) return
-  const { text = row.text, ...rest } = change
-  const changed = { ...row, text, rest: JSON.stringify({ ...JSON.parse(row.rest), ...rest }) }
-  await tx.updateTable('messages').set({ text, rest: changed.rest }).where('id', '=', row.id).execute()
-  const message = showMessage(changed)
-  for (const accountId of await readersOf(tx, row)) await tx.deliver(accountId, 'onMessageModified', { message })
 }
 
 export async function readersOf(db: Reader, message: Pick<MessageRow, 'chat' | 'senderId' | 'receiverId' | 'errorCode'>): Promise<string[]> {
