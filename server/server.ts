@@ -86,7 +86,7 @@ export async function createServer(settings: Settings, clock: Clock = systemCloc
   const routes = createRoutes(app, http)
   for (const module of modules) {
     module.start?.(app)
-    module.routes?.(routes, app)
+    module.routes?.(routes)
     module.http?.(http, app)
   }
   serveSocket(app, http, modules)

@@ -1,9 +1,8 @@
-import type { App } from '#server/core/app.ts'
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
+import { endSessions } from '#server/core/sessions.ts'
 import { tellProfile } from '#server/users/profile.ts'
 import type { AccountStatus } from '#server/users/tables.ts'
-import { endSessions } from './end-sessions.ts'
 
 declare module '#server/core/events.ts' {
   interface DomainEvents {
@@ -15,33 +14,29 @@ declare module '#server/core/events.ts' {
 const waits = 7 * 24 * 3600_000
 
 /** Until the time is up, a sign-in can take it back. */
-export function askCancellation(app: App, accountId: string): Promise<void> {
-  return app.db.write(async tx => {
-    await tx.updateTable('users').set({ cancelAskedAt: tx.now }).where('id', '=', accountId).execute()
-    await endSessions(app, tx, accountId, () => true, 'cancelled')
-  })
+export async function askCancellation(tx: Tx, accountId: string): Promise<void> {
+  await tx.updateTable('users').set({ cancelAskedAt: tx.now }).where('id', '=', accountId).execute()
+  await endSessions(tx, accountId, () => true, 'cancelled')
 }
 
-export function withdrawCancellation(app: App, accountId: string): Promise<void> {
-  return app.db.write(async tx => {
-    const { numUpdatedRows } = await tx
-      .updateTable('users')
-      .set({ cancelAskedAt: null })
-      .where('id', '=', accountId)
-      .where('cancelAskedAt', 'is not', null)
-      .executeTakeFirstOrThrow()
-    if (numUpdatedRows === 0n) refuse('没有待处理的注销申请')
-  })
+export async function withdrawCancellation(tx: Tx, accountId: string): Promise<void> {
+  const { numUpdatedRows } = await tx
+    .updateTable('users')
+    .set({ cancelAskedAt: null })
+    .where('id', '=', accountId)
+    .where('cancelAskedAt', 'is not', null)
+    .executeTakeFirstOrThrow()
+  if (numUpdatedRows === 0n) refuse('没有待处理的注销申请')
 }
 
-export async function carryOutCancellations(app: App, tx: Tx): Promise<void> {
+export async function carryOutCancellations(tx: Tx): Promise<void> {
   const due = await tx
     .selectFrom('users')
     .select('id')
     .where('cancelAskedAt', '<=', tx.now - waits)
     .execute()
   for (const { id } of due) {
-    await endSessions(app, tx, id, () => true, 'sessionEnded')
+    await endSessions(tx, id, () => true, 'sessionEnded')
     await tx
       .updateTable('users')
       .set({ ...nobody, updatedAt: tx.now })

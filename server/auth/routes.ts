@@ -1,12 +1,11 @@
 import { z } from 'zod'
 import { checkPasswordRule, phoneLength } from '#common/accounts.ts'
 import { findBannedNameWord } from '#server/common-info/banned-words.ts'
-import type { App } from '#server/core/app.ts'
 import { refuse } from '#server/core/refusal.ts'
 import type { Routes } from '#server/core/routes.ts'
+import { endSessions } from '#server/core/sessions.ts'
 import { createUser, findUser, findUserByPhone } from '#server/users/users.ts'
 import { askCancellation, withdrawCancellation } from './cancellation.ts'
-import { endSessions } from './end-sessions.ts'
 import { hashSecret } from './secrets.ts'
 import { checkPassword, forgetWrongPasswords, signIn } from './sign-in.ts'
 import { checkSmsCode, sendSmsCode } from './sms-codes.ts'
@@ -39,27 +38,27 @@ const Registration = z.object({
 const PasswordReset = z.object({ phone: Phone, verifyCode: VerifyCode, newPassword: NewPassword })
 const PasswordChange = z.object({ oldPassword: Password, newPassword: NewPassword })
 
-export function authRoutes(route: Routes, app: App): void {
-  route.open.post('/api/auth/sms/send', { body: SendCode }, async ({ body, address }) => {
+export function authRoutes(route: Routes): void {
+  route.open.post('/api/auth/sms/send', { body: SendCode }, async ({ app, body, address }) => {
     await sendSmsCode(app, body.phone, body.type, address)
   })
 
-  route.open.post('/api/auth/login/password', { body: PasswordSignIn }, async ({ body, db }) => {
+  route.open.post('/api/auth/login/password', { body: PasswordSignIn }, async ({ app, body, db }) => {
     const user = (await findUserByPhone(db.read, body.account)) ?? (await findUser(db.read, body.account)) ?? refuse(wrongSignIn)
     await checkPassword(app, user, body.password, wrongSignIn)
-    return db.write(tx => signIn(app, tx, user.id, body.deviceId))
+    return db.write(tx => signIn(tx, user.id, body.deviceId))
   })
 
-  route.open.post('/api/auth/login/sms', { body: CodeSignIn }, async ({ body, db }) => {
+  route.open.post('/api/auth/login/sms', { body: CodeSignIn }, async ({ app, body, db }) => {
     const code = await checkSmsCode(app, body.phone, 'login', body.verifyCode)
     return db.write(async tx => {
       await code.useUp(tx)
       const user = await findUserByPhone(tx, body.phone)
-      return signIn(app, tx, user?.id ?? refuse('该手机号还没有注册'), body.deviceId)
+      return signIn(tx, user?.id ?? refuse('该手机号还没有注册'), body.deviceId)
     })
   })
 
-  route.open.post('/api/auth/register', { body: Registration }, async ({ body, db }) => {
+  route.open.post('/api/auth/register', { body: Registration }, async ({ app, body, db }) => {
     const { phone, nickname } = body
     const code = await checkSmsCode(app, phone, 'register', body.verifyCode)
     const passwordHash = await hashSecret(body.password)
@@ -67,38 +66,36 @@ export function authRoutes(route: Routes, app: App): void {
       await code.useUp(tx)
       if (await findUserByPhone(tx, phone)) refuse('该手机号已注册，请直接登录')
       const user = await createUser(tx, { phone, passwordHash, name: nickname })
-      const { userId, token, imToken, expireIn } = await signIn(app, tx, user.id, `registration of ${user.id}`)
+      const { userId, token, imToken, expireIn } = await signIn(tx, user.id, `registration of ${user.id}`)
       return { userId, phone, nickname, token, imToken, expireIn }
     })
   })
 
-  route.open.post('/api/auth/password/reset', { body: PasswordReset }, async ({ body, db, session }) => {
+  route.open.post('/api/auth/password/reset', { body: PasswordReset }, async ({ app, body, db, session }) => {
     const code = await checkSmsCode(app, body.phone, 'resetPassword', body.verifyCode)
     const passwordHash = await hashSecret(body.newPassword)
     await db.write(async tx => {
       await code.useUp(tx)
       const user = (await findUserByPhone(tx, body.phone)) ?? refuse('该手机号还没有注册')
       await tx.updateTable('users').set({ passwordHash }).where('id', '=', user.id).execute()
-      await endSessions(app, tx, user.id, other => other.id !== session?.id, 'sessionEnded')
+      await endSessions(tx, user.id, other => other.id !== session?.id, 'sessionEnded')
       // Whoever forgot the password has often tried too many before.
       tx.afterCommit(() => forgetWrongPasswords(app, user.id))
     })
   })
 
-  route.post('/api/auth/password/change', { body: PasswordChange }, async ({ body, db, account, session }) => {
+  route.post('/api/auth/password/change', { body: PasswordChange }, async ({ app, body, db, account, session }) => {
     const user = (await findUser(db.read, account)) ?? refuse('账号已注销')
     await checkPassword(app, user, body.oldPassword, '原密码不正确')
     const passwordHash = await hashSecret(body.newPassword)
     await db.write(async tx => {
       await tx.updateTable('users').set({ passwordHash }).where('id', '=', account).execute()
-      await endSessions(app, tx, account, other => other.id !== session.id, 'sessionEnded')
+      await endSessions(tx, account, other => other.id !== session.id, 'sessionEnded')
     })
   })
 
-  route.post('/api/user/cancel', { body: z.object({ reason: z.string().trim().max(500).default('') }) }, async ({ account }) => {
-    await askCancellation(app, account)
-  })
-  route.post('/api/user/cancel/withdraw', {}, async ({ account }) => {
-    await withdrawCancellation(app, account)
-  })
+  route.post('/api/user/cancel', { body: z.object({ reason: z.string().trim().max(500).default('') }) }, ({ db, account }) =>
+    db.write(tx => askCancellation(tx, account)),
+  )
+  route.post('/api/user/cancel/withdraw', {}, ({ db, account }) => db.write(tx => withdrawCancellation(tx, account)))
 }

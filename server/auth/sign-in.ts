@@ -2,10 +2,9 @@ import type { SignInAnswer } from '#common/accounts.ts'
 import type { App } from '#server/core/app.ts'
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
-import { openSession } from '#server/core/sessions.ts'
+import { endSessions, openSession } from '#server/core/sessions.ts'
 import type { AccountStatus, UserRow } from '#server/users/tables.ts'
 import { findUser, isVip } from '#server/users/users.ts'
-import { endSessions } from './end-sessions.ts'
 import { matchesSecret } from './secrets.ts'
 
 const refusals: Record<AccountStatus, string | undefined> = {
@@ -28,12 +27,12 @@ export async function checkPassword(app: App, user: UserRow, password: string, r
 export const forgetWrongPasswords = (app: App, accountId: string): void => app.limits.forget(triesOf(accountId))
 
 /** Opens a session for the device. Another device of the same kind is signed out by it; tabs of one browser are one device. */
-export async function signIn(app: App, tx: Tx, accountId: string, deviceId: string): Promise<SignInAnswer> {
+export async function signIn(tx: Tx, accountId: string, deviceId: string): Promise<SignInAnswer> {
   const user = await findUser(tx, accountId)
   const refusal = user ? refusals[user.status] : refusals[3]
   if (!user || refusal) return refuse(refusal ?? '')
   const device = { accountId, deviceId, deviceKind: 'web' } as const
-  await endSessions(app, tx, accountId, other => other.deviceKind === device.deviceKind && other.deviceId !== deviceId, 'otherDevice')
+  await endSessions(tx, accountId, other => other.deviceKind === device.deviceKind && other.deviceId !== deviceId, 'otherDevice')
   const { token, imToken, expiresAt } = await openSession(tx, device)
   return {
     userId: user.id,

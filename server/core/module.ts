@@ -10,7 +10,7 @@ export interface Module {
   migrations?: Record<string, (db: Kysely<unknown>) => Promise<void>>
   /** Listeners of other modules' events, and jobs. */
   start?(app: App): void
-  routes?(route: Routes, app: App): void
+  routes?(route: Routes): void
   /** For what is no JSON: files that come and go as streams. */
   http?(http: FastifyInstance, app: App): void
   /** What the module answers over the chat socket. */

@@ -1,10 +1,11 @@
 import { createHash, randomBytes } from 'node:crypto'
 import type { Generated } from 'kysely'
+import type { KickReason } from '#common/accounts.ts'
 import type { Reader, Tx } from './database.ts'
 import type { Module } from './module.ts'
 
 /** Web and phone are kinds: an account has one device of each signed in. */
-export type DeviceKind = 'web' | 'phone' | 'desktop'
+type DeviceKind = 'web' | 'phone' | 'desktop'
 
 interface SessionRow {
   id: Generated<number>
@@ -44,6 +45,9 @@ export const sessions: Module = {
       await db.schema.createIndex('sessionsByAccount').on('sessions').column('accountId').execute()
     },
   },
+  start(app) {
+    app.jobs.every(3600_000, 'forget expired sessions', () => app.db.write(forgetExpired))
+  },
 }
 
 const lifetime = 30 * 24 * 3600_000
@@ -52,7 +56,7 @@ const columns = ['id', 'accountId', 'deviceId', 'deviceKind', 'expiresAt'] as co
 
 const hash = (token: string) => createHash('sha256').update(token).digest('base64url')
 
-export interface NewSession {
+interface NewSession {
   token: string
   imToken: string
   expiresAt: number
@@ -70,13 +74,10 @@ export async function openSession(tx: Tx, device: Omit<Session, 'id'>): Promise<
   return { token, imToken, expiresAt }
 }
 
-export function findSession(db: Reader, token: string, now: number) {
-  return db.selectFrom('sessions').select(columns).where('tokenHash', '=', hash(token)).where('expiresAt', '>', now).executeTakeFirst()
-}
-
-export function findImSession(db: Reader, imToken: string, now: number) {
-  return db.selectFrom('sessions').select(columns).where('imTokenHash', '=', hash(imToken)).where('expiresAt', '>', now).executeTakeFirst()
-}
+const find = (tokenColumn: 'tokenHash' | 'imTokenHash') => (db: Reader, token: string, now: number) =>
+  db.selectFrom('sessions').select(columns).where(tokenColumn, '=', hash(token)).where('expiresAt', '>', now).executeTakeFirst()
+export const findSession = find('tokenHash')
+export const findImSession = find('imTokenHash')
 
 /** A session in use does not end; once a day is often enough to write that down. */
 export function needsRenewal(session: { expiresAt: number }, now: number): boolean {
@@ -94,4 +95,17 @@ export async function renewSession(tx: Tx, id: number): Promise<void> {
 /** Neither of its tokens opens anything from now on. */
 export async function endSession(tx: Tx, id: number): Promise<void> {
   await tx.deleteFrom('sessions').where('id', '=', id).execute()
+}
+
+/** Ends the chosen sessions of the account; their connected devices are told why. */
+export async function endSessions(tx: Tx, accountId: string, which: (session: Session) => boolean, reason: KickReason): Promise<void> {
+  const sessions = await tx.selectFrom('sessions').select(columns).where('accountId', '=', accountId).execute()
+  const ended = sessions.filter(which).map(session => session.id)
+  if (ended.length === 0) return
+  await tx.deleteFrom('sessions').where('id', 'in', ended).execute()
+  tx.afterCommit(() => tx.devices.displace(accountId, session => ended.includes(session.id), reason))
+}
+
+async function forgetExpired(tx: Tx): Promise<void> {
+  await tx.deleteFrom('sessions').where('expiresAt', '<=', tx.now).execute()
 }

@@ -3,14 +3,12 @@ import type { ImArgs, ImData, ImOperation } from '#common/im/operations.ts'
 import type { App } from '#server/core/app.ts'
 import type { Database } from '#server/core/database.ts'
 import type { Device } from '#server/core/devices.ts'
-import type { Session } from '#server/core/sessions.ts'
 
 export interface OperationCall<Op extends ImOperation> {
   app: App
   db: Database
   /** The signed-in account. */
   account: string
-  session: Session
   /** The device that asks. */
   device: Device
   args: ImArgs<Op>

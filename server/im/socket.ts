@@ -140,10 +140,10 @@ class Connection {
     if (!device) return refuse('请先登录', ImCode.signedOut)
     const operation = this.operations.get(op)
     if (!operation) return refuse(`unknown operation ${op}`, ImCode.notFound)
-    const { session } = device
-    if (!app.limits.takeRequest(session.accountId)) refuse('操作太频繁，请稍后再试', ImCode.tooOften)
+    const account = device.session.accountId
+    if (!app.limits.takeRequest(account)) refuse('操作太频繁，请稍后再试', ImCode.tooOften)
     const checked = operation.schema ? check(operation.schema, args) : undefined
-    return operation.handler({ app, db: app.db, account: session.accountId, session, device, args: checked } as OperationCall<ImOperation>)
+    return operation.handler({ app, db: app.db, account, device, args: checked } as OperationCall<ImOperation>)
   }
 
   private async login({ accountId, imToken, lastSeq }: z.infer<typeof Login>) {

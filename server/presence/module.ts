@@ -46,18 +46,16 @@ export const presence: Module = {
     })
   },
 
-  routes(route, app) {
-    const presence = presenceOf(app)
-
+  routes(route) {
     route.get('/api/user/status', {}, async ({ db, account }) => showHiding(account, (await readHiding(db.read, [account]))(account)))
 
-    route.put('/api/user/status', { body: z.object({ presenceStatus: z.literal([0, 1]) }) }, async ({ db, account, body }) => {
+    route.put('/api/user/status', { body: z.object({ presenceStatus: z.literal([0, 1]) }) }, async ({ app, db, account, body }) => {
       const invisible = body.presenceStatus === 1
       await db.write(async tx => {
         if (invisible) requireVip(await findUser(tx, account), tx.now)
         await setInvisible(tx, account, invisible)
       })
-      presence.announce(account)
+      presenceOf(app).announce(account)
     })
 
     route.post('/api/user/accounts/presence-status', { body: z.object({ accounts: AccountIds }) }, async ({ db, account, body: { accounts } }) => {
@@ -70,7 +68,7 @@ export const presence: Module = {
     })
 
     const Stealth = z.object({ targetAccount: z.string().min(1).max(64), enabled: z.boolean() })
-    route.put('/api/user/stealth-accounts', { body: Stealth }, async ({ db, account, body: { targetAccount, enabled } }) => {
+    route.put('/api/user/stealth-accounts', { body: Stealth }, async ({ app, db, account, body: { targetAccount, enabled } }) => {
       const hiding = await db.write(async tx => {
         if (enabled) {
           requireVip(await findUser(tx, account), tx.now)
@@ -79,7 +77,7 @@ export const presence: Module = {
         await setStealth(tx, account, targetAccount, enabled)
         return (await readHiding(tx, [account]))(account)
       })
-      presence.announce(account)
+      presenceOf(app).announce(account)
       return showHiding(account, hiding)
     })
   },

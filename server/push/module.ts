@@ -46,17 +46,18 @@ export const push: Module = {
   operations(on) {
     on('getPushKey', undefined, async ({ app }) => new PushSender(app.secret).publicKey)
 
-    on('registerPush', Registration, async ({ app, db, session, args }) => {
+    on('registerPush', Registration, async ({ app, db, device, args }) => {
       if (!(await isUsable(new PushSender(app.secret), args))) refuse('参数错误: keys', ImCode.badArgument)
+      const sessionId = device.session.id
       return db.write(async tx => {
         // The browser may have belonged to another account before.
         await tx
           .deleteFrom('pushSubscriptions')
-          .where(eb => eb.or([eb('endpoint', '=', args.endpoint), eb('sessionId', '=', session.id)]))
+          .where(eb => eb.or([eb('endpoint', '=', args.endpoint), eb('sessionId', '=', sessionId)]))
           .execute()
         await tx
           .insertInto('pushSubscriptions')
-          .values({ ...args, sessionId: session.id })
+          .values({ ...args, sessionId })
           .execute()
       })
     })
