@@ -47,6 +47,7 @@ export async function createServer(settings: Settings, clock: Clock = systemCloc
     emit: (tx, name, data) => events.emit(tx, name, data),
     deliver: deliverTo,
   })
+  const jobs = new Jobs(clock, log)
   const app: App = {
     settings,
     secret: readSecret(settings.dataDir),
@@ -54,8 +55,8 @@ export async function createServer(settings: Settings, clock: Clock = systemCloc
     clock,
     log,
     events,
-    jobs: new Jobs(clock, log),
-    limits: new RateLimits(clock),
+    jobs,
+    limits: new RateLimits(clock, jobs),
     devices,
   }
   const { isNew } = await migrate(db, modules)

@@ -10,7 +10,6 @@ const english: Record<string, string> = {
   服务器出错了: 'Something went wrong on the server',
   数据操作失败: 'That did not work',
   请先登录: 'Please sign in first',
-  '请求太频繁，请稍后再试': 'Too many tries. Please wait a while.',
   '操作太频繁，请稍后再试': 'Too many tries. Please wait a while.',
 
   账号或密码不正确: 'Wrong account or password',

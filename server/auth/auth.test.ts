@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { SignInAnswer, SmsCodePurpose } from '#common/accounts.ts'
+import { ImCode } from '#common/im/codes.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { startTestServer, TestAccount, type TestServer } from '#server/testing.ts'
 import { effort } from './secrets.ts'
@@ -77,7 +78,7 @@ test('a password cannot be guessed for long, and its owner gets in again later',
   await register()
   const tryTooOften = () => Promise.all(Array.from({ length: 11 }, () => signIn('a', 'Wrong1')))
   await tryTooOften()
-  expect(await signIn('a')).toMatchObject({ code: ReplyCode.refused, message: '尝试次数太多，请稍后再试' })
+  expect(await signIn('a')).toMatchObject({ code: ImCode.tooOften, message: '尝试次数太多，请稍后再试' })
   await server.advance(10 * minute)
   expect(await signIn('a')).toMatchObject({ code: 0 })
 

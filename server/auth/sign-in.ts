@@ -13,13 +13,12 @@ const refusals: Record<AccountStatus, string | undefined> = {
   2: '账号已被封禁，如有疑问请联系客服',
   3: '账号已注销',
 }
-const wrongPasswords = { most: 10, within: 10 * 60_000 }
 const triesOf = (accountId: string) => `password of ${accountId}`
 
 /** Refuses a wrong password, and any after too many wrong ones. */
 export async function checkPassword(app: App, user: UserRow, password: string, refusal: string): Promise<void> {
   // Counted before it is compared, so that many tries at once are no way around the limit.
-  if (!app.limits.take(triesOf(user.id), wrongPasswords.most, wrongPasswords.within)) refuse('尝试次数太多，请稍后再试')
+  app.limits.take(triesOf(user.id), 10, 10 * 60_000, { refusal: '尝试次数太多，请稍后再试' })
   if (!(await matchesSecret(password, user.passwordHash))) refuse(refusal)
   forgetWrongPasswords(app, user.id)
 }

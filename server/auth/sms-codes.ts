@@ -48,7 +48,7 @@ export const sms = {
 
 export async function sendSmsCode(app: App, phone: string, purpose: SmsCodePurpose, address: string): Promise<void> {
   // Also for what is refused: it tells who is registered.
-  if (!app.limits.take(`sms from ${address}`, 100, 60 * minute)) refuse('请求太频繁，请稍后再试')
+  app.limits.take(`sms from ${address}`, 100, 60 * minute)
   const known = await findUserByPhone(app.db.read, phone)
   if (purpose === 'register' && known) refuse('该手机号已注册，请直接登录')
   if (purpose !== 'register' && !known) refuse('该手机号还没有注册')
@@ -58,7 +58,7 @@ export async function sendSmsCode(app: App, phone: string, purpose: SmsCodePurpo
     const last = await findCode(tx, phone, purpose)
     if (last && last.sentAt > tx.now - minute) refuse('验证码已发送，请一分钟后再试')
     // Each code can be guessed at a few times: without an end to the codes, one of them would be met some day.
-    if (!app.limits.take(`sms to ${phone}`, 20, 24 * 60 * minute)) refuse('今天获取验证码的次数太多，请明天再试')
+    app.limits.take(`sms to ${phone}`, 20, 24 * 60 * minute, { refusal: '今天获取验证码的次数太多，请明天再试' })
     const row = { codeHash, tries: 0, sentAt: tx.now, expiresAt: tx.now + lifetime(purpose) }
     await tx
       .insertInto('smsCodes')

@@ -53,7 +53,7 @@ test('an hour takes ten reports from one address, also when all come through one
     return (await server.server.http.inject({ method: 'POST', url: '/api/client-log/report', headers, payload })).json().code
   }
   for (let count = 0; count < 10; count++) expect(await report()).toBe(0)
-  expect(await report()).toBe(1000)
+  expect(await report()).toBe(ImCode.tooOften)
   expect(await report('203.0.113.2')).toBe(0)
   await server.advance(3600_000)
   expect(await report()).toBe(0)

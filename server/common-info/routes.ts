@@ -2,13 +2,11 @@ import { z } from 'zod'
 import { appVersion } from '#common/app-version.ts'
 import { agreementKinds } from '#common/common-info.ts'
 import { type UploadScene, uploadScenes } from '#common/files.ts'
-import { refuse } from '#server/core/refusal.ts'
 import type { Routes } from '#server/core/routes.ts'
 import { words } from './banned-words.ts'
 import { info, readAgreement, updateFor } from './content.ts'
 
 const scenes = Object.keys(uploadScenes) as UploadScene[]
-const hour = 3600_000
 
 export function commonInfoRoutes({ open }: Routes): void {
   open.get('/api/common/config', {}, async () => {
@@ -44,7 +42,7 @@ export function commonInfoRoutes({ open }: Routes): void {
   open.get('/api/common/nickname-keywords', {}, async () => words.nicknames)
 
   open.post('/api/client-log/report', { body: ClientLog }, async ({ app, body, address }) => {
-    if (!app.limits.take(`client log from ${address}`, 10, hour)) refuse('上报太频繁，请稍后再试')
+    app.limits.take(`client log from ${address}`, 10, 3600_000)
     app.log.warn({ clientLog: body }, 'reported by the app')
   })
 }

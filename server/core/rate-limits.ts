@@ -1,30 +1,46 @@
+import { ImCode } from '#common/im/codes.ts'
 import type { Clock } from './clock.ts'
+import type { Jobs } from './jobs.ts'
+import { refuse } from './refusal.ts'
 
-const fewWindows = 100_000
+const minute = 60_000
 
 /** Counts in windows of fixed length; forgotten at a restart, which is soon enough for limits of minutes. */
 export class RateLimits {
   private readonly windows = new Map<string, { count: number; ends: number }>()
-  private tidyAt = fewWindows
 
-  constructor(private readonly clock: Clock) {}
-
-  /** False when the key has used up its share of the window. */
-  take(key: string, most: number, windowMs: number, amount = 1): boolean {
-    const now = this.clock.now()
-    if (this.windows.size > this.tidyAt) this.forgetEnded(now)
-    const window = this.windows.get(key)
-    if (!window || window.ends <= now) {
-      this.windows.set(key, { count: amount, ends: now + windowMs })
-      return amount <= most
-    }
-    window.count += amount
-    return window.count <= most
+  constructor(
+    private readonly clock: Clock,
+    jobs: Jobs,
+  ) {
+    jobs.every(minute, 'forget old counts', async () => this.forgetEnded())
   }
 
-  /** False when the account asks for more than any app needs: its requests run in circles. */
-  takeRequest(accountId: string): boolean {
-    return this.take(`requests of ${accountId}`, 3000, 60_000)
+  /** Refuses when the key has used up its share of the window. */
+  take(key: string, most: number, windowMs: number, { amount = 1, refusal = '操作太频繁，请稍后再试' } = {}): void {
+    const now = this.clock.now()
+    let window = this.windows.get(key)
+    if (!window || window.ends <= now) {
+      window = { count: 0, ends: now + windowMs }
+      this.windows.set(key, window)
+    }
+    window.count += amount
+    if (window.count > most) refuse(refusal, ImCode.tooOften)
+  }
+
+  /** An account that asks for more than any app needs: its requests run in circles. */
+  takeRequest(accountId: string): void {
+    this.take(`requests of ${accountId}`, 3000, minute)
+  }
+
+  /** For what is written down for everybody who hears of it. */
+  takeChange(accountId: string): void {
+    this.take(`changes of ${accountId}`, 200, 10 * minute)
+  }
+
+  /** For what makes the phones of people ring who may not know the account. */
+  takeApproach(accountId: string): void {
+    this.take(`approaches of ${accountId}`, 100, 60 * minute)
   }
 
   /** Starts the count again, as after the right password. */
@@ -32,8 +48,8 @@ export class RateLimits {
     this.windows.delete(key)
   }
 
-  private forgetEnded(now: number): void {
+  private forgetEnded(): void {
+    const now = this.clock.now()
     for (const [key, window] of this.windows) if (window.ends <= now) this.windows.delete(key)
-    this.tidyAt = Math.max(fewWindows, 2 * this.windows.size)
   }
 }

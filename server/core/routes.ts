@@ -52,7 +52,7 @@ export function createRoutes(app: App, http: FastifyInstance): Routes {
         handler: request =>
           answer(async () => {
             const session = await sessionOf(app, request, open)
-            if (session && !app.limits.takeRequest(session.accountId)) refuse('操作太频繁，请稍后再试')
+            if (session) app.limits.takeRequest(session.accountId)
             return handler({
               app,
               db: app.db,

@@ -45,7 +45,7 @@ export async function storeFile(app: App, key: string, ownerId: string, content:
     )
     checkSize(scene, size)
     // Without an end, one account could fill the disk, and then nobody could write to anybody.
-    if (!app.limits.take(`bytes from ${ownerId}`, mostBytesADay, 24 * 3600_000, size)) refuse('今天上传的文件太多，请明天再试')
+    app.limits.take(`bytes from ${ownerId}`, mostBytesADay, 24 * 3600_000, { amount: size, refusal: '今天上传的文件太多，请明天再试' })
     const type = await checkedType(place, scene)
     await app.db.write(tx => tx.insertInto('files').values({ key, type, size, ownerId, createdAt: tx.now }).execute())
   } catch (error) {

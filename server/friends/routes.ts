@@ -9,7 +9,6 @@ import { changeFriend, endFriendship } from './friends.ts'
 import { lookUp } from './lookup.ts'
 import { Alias } from './operations.ts'
 
-const minute = 60_000
 const Id = z.string().trim().min(1).max(64)
 const Friend = z.object({ friendAccountId: Id })
 
@@ -17,9 +16,7 @@ export function friendRoutes(route: Routes): void {
   const Lookup = z.object({ keyword: Id, searchType: z.enum(['phone', 'account']).default('account') })
   route.get('/api/friend/user-lookup', { query: Lookup }, async ({ app, db, account, query }) => {
     // It tells whose a phone number is: enough for a person who types, too little for a list of numbers.
-    if (!app.limits.take(`look up:${account}`, 30, minute) || !app.limits.take(`look up today:${account}`, 300, 24 * 60 * minute)) {
-      refuse('搜索太频繁了，请稍后再试')
-    }
+    app.limits.take(`searches of ${account}`, 300, 24 * 3600_000)
     const user = await lookUp(db.read, query.keyword, query.searchType === 'phone')
     if (!user) return { imAccountId: '' }
     return { imAccountId: user.id, nickname: user.name, ...(user.avatar ? { avatarUrl: user.avatar } : {}) }
@@ -31,7 +28,7 @@ export function friendRoutes(route: Routes): void {
     .refine(text => !findBannedWord(text), '验证信息包含敏感词')
   const Add = z.object({ targetAccount: Id, source: z.enum(['card', 'circle']), message: Message.default('') })
   route.post('/api/friend/add', { body: Add }, async ({ app, db, account, body: { targetAccount, source, message } }) => {
-    if (!app.limits.take(`add friend:${account}`, 30, 60 * minute)) refuse('添加好友太频繁了，请稍后再试')
+    app.limits.takeApproach(account)
     return db.write(async tx => {
       const established = await apply(tx, { applicantId: account, recipientId: targetAccount, postscript: message }, source)
       const { addFriendMode } = await privacyOf(tx, targetAccount)

@@ -1,7 +1,6 @@
 import { ImCode } from '#common/im/codes.ts'
 import { imLimits } from '#common/im/limits.ts'
 import { type MessageRef, P2P, type PinnedMessage } from '#common/im/records.ts'
-import type { App } from '#server/core/app.ts'
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { isBlocked } from '#server/friends/blocks.ts'
@@ -61,7 +60,7 @@ export async function getPinnedMessageList({ db, account, args }: OperationCall<
 }
 
 export async function pinMessage({ app, db, account, args }: OperationCall<'pinMessage'>): Promise<void> {
-  slowDown(app, account)
+  app.limits.takeChange(account)
   return db.write(async tx => {
     const row = await requirePinnable(tx, account, args.message)
     const { count } = await tx
@@ -82,13 +81,8 @@ export async function pinMessage({ app, db, account, args }: OperationCall<'pinM
 }
 
 export async function unpinMessage({ app, db, account, args }: OperationCall<'unpinMessage'>): Promise<void> {
-  slowDown(app, account)
+  app.limits.takeChange(account)
   return db.write(async tx => removePin(tx, await requirePinnable(tx, account, args.message), account))
-}
-
-/** Each pin is written down for everybody in the chat. */
-function slowDown(app: App, account: string): void {
-  if (!app.limits.take(`pins of ${account}`, 60, 60_000)) refuse('操作太频繁，请稍后再试', ImCode.tooOften)
 }
 
 /** A pin shows at everybody in the chat, among them perhaps a peer who has blocked the account. */

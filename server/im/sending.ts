@@ -25,7 +25,7 @@ declare module '#server/core/events.ts' {
 }
 
 export async function sendMessage({ app, account, device, args: { message } }: OperationCall<'sendMessage'>): Promise<ReadyData> {
-  if (!app.limits.take(`messages of ${account}`, imLimits.messagesEachMinute, 60_000)) refuse('发送太频繁，请稍后再试', ImCode.tooOften)
+  app.limits.take(`messages of ${account}`, imLimits.messagesEachMinute, 60_000)
   const { json, seq } = await app.db.write(async tx => (await findSent(tx, account, message)) ?? (await storeNew(tx, account, message, device)))
   return new ReadyData(json, seq)
 }

@@ -141,7 +141,7 @@ class Connection {
     const operation = this.operations.get(op)
     if (!operation) return refuse(`unknown operation ${op}`, ImCode.notFound)
     const account = device.session.accountId
-    if (!app.limits.takeRequest(account)) refuse('操作太频繁，请稍后再试', ImCode.tooOften)
+    app.limits.takeRequest(account)
     const checked = operation.schema ? check(operation.schema, args) : undefined
     return operation.handler({ app, db: app.db, account, device, args: checked } as OperationCall<ImOperation>)
   }

@@ -4,7 +4,6 @@ import { imLimits } from '#common/im/limits.ts'
 import type { ImArgs, ImOperation } from '#common/im/operations.ts'
 import { MemberRole } from '#common/im/records.ts'
 import { findBannedNameWord, findBannedWord } from '#server/common-info/banned-words.ts'
-import type { App } from '#server/core/app.ts'
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { ownFile } from '#server/files/addresses.ts'
@@ -44,20 +43,10 @@ const TeamUpdate = z
   .partial()
   .extend(Team.shape)
 
-/** For what makes somebody's phone ring. */
-function slowDown(app: App, account: string): void {
-  if (!app.limits.take(`join actions of ${account}`, 60, 3600_000)) refuse('操作太频繁，请稍后再试', ImCode.tooOften)
-}
-
-/** Each change is written down for every member. */
-export function slowDownChanges(app: App, account: string): void {
-  if (!app.limits.take(`team changes of ${account}`, 200, 3600_000)) refuse('操作太频繁，请稍后再试', ImCode.tooOften)
-}
-
 const change =
   <Op extends ImOperation>(work: (tx: Tx, account: string, args: ImArgs<Op>) => Promise<void>) =>
   async ({ app, db, account, args }: OperationCall<Op>): Promise<void> => {
-    slowDownChanges(app, account)
+    app.limits.takeChange(account)
     await db.write(tx => work(tx, account, args))
   }
 
@@ -90,7 +79,7 @@ export function teamOperations(on: Operations): void {
   )
 
   on('inviteMember', People.extend({ postscript }), ({ app, db, account, args }) => {
-    slowDown(app, account)
+    app.limits.takeApproach(account)
     return db.write(tx => joining.inviteMembers(tx, account, args.teamId, args.accountIds, args.postscript))
   })
   on('kickMember', People, ({ db, account, args }) => db.write(tx => kickMembers(tx, account, args.teamId, args.accountIds)))
@@ -117,7 +106,7 @@ export function teamOperations(on: Operations): void {
   )
 
   on('applyJoinTeam', Team.extend({ postscript }), ({ app, db, account, args }) => {
-    slowDown(app, account)
+    app.limits.takeApproach(account)
     return db.write(tx => joining.applyToJoin(tx, account, args.teamId, args.postscript))
   })
   const List = z.object({

@@ -7,7 +7,6 @@ import { Id } from '#server/im/schemas.ts'
 import { hasRealName } from '#server/users/real-name.ts'
 import { createTeam } from './create-team.ts'
 import { changeManagers } from './managers.ts'
-import { slowDownChanges } from './operations.ts'
 
 /** The app names a team after everybody in it. */
 const shortened = (name: string) => [...name].slice(0, 30).join('')
@@ -24,13 +23,13 @@ export function teamRoutes(route: Routes): void {
   })
   route.post('/api/team/create', { body: NewTeam }, async ({ app, db, account, body }) => {
     if (!(await hasRealName(db.read, account))) refuse('请先完成实名认证')
-    if (!app.limits.take(`create team:${account}`, 20, 3600_000)) refuse('创建群聊太频繁了，请稍后再试')
+    app.limits.takeApproach(account)
     return { teamId: await db.write(tx => createTeam(tx, account, body.name, body.memberAccountIds)) }
   })
 
   const Managers = z.object({ teamId: Id, memberAccountIds: z.array(Id).min(1).max(100), action: z.enum(['add', 'remove']) })
   route.post('/api/team/manager/update', { body: Managers }, async ({ app, db, account, body }) => {
-    slowDownChanges(app, account)
+    app.limits.takeChange(account)
     await db.write(tx => changeManagers(tx, account, body.teamId, body.memberAccountIds, body.action === 'add'))
   })
 }

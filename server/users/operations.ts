@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { ImCode } from '#common/im/codes.ts'
 import { refuse } from '#server/core/refusal.ts'
 import type { Operations } from '#server/im/operations.ts'
-import { changeProfile, mergeOwnExtension, profileFields, slowDownChanges } from './profile.ts'
+import { changeProfile, mergeOwnExtension, profileFields } from './profile.ts'
 import { findUsers, showUser } from './users.ts'
 
 const UserList = z.object({ accountIds: z.array(z.string()).max(150) })
@@ -15,7 +15,7 @@ export function userOperations(on: Operations): void {
   })
 
   on('updateSelfUserProfile', ProfileUpdate, async ({ app, db, account, args }) => {
-    slowDownChanges(app, account)
+    app.limits.takeChange(account)
     const { serverExtension, mobile: _, ...change } = args
     if (serverExtension === undefined && Object.keys(change).length === 0) refuse('没有要修改的内容', ImCode.emptyProfileUpdate)
     await db.write(async tx => {

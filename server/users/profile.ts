@@ -1,11 +1,9 @@
 import { z } from 'zod'
 import { tagLimits } from '#common/accounts.ts'
-import { ImCode } from '#common/im/codes.ts'
 import { imLimits } from '#common/im/limits.ts'
 import type { UserExtension } from '#common/im/records.ts'
 import { readJsonRecord } from '#common/lenient.ts'
 import { findBannedNameWord, findBannedWord } from '#server/common-info/banned-words.ts'
-import type { App } from '#server/core/app.ts'
 import type { Tx } from '#server/core/database.ts'
 import { mergeExtension } from '#server/core/extension.ts'
 import { refuse } from '#server/core/refusal.ts'
@@ -37,11 +35,6 @@ const Tag = shorterThan(tagLimits.length, `标签最多${tagLimits.length}个字
   .refine(tag => tag !== '', '标签不能空着')
   .refine(tag => !findBannedWord(tag), '标签包含敏感词，请修改')
 export const Tags = z.array(Tag).max(tagLimits.most, `最多选 ${tagLimits.most} 个标签`)
-
-/** Each change is written down for every friend. */
-export function slowDownChanges(app: App, accountId: string): void {
-  if (!app.limits.take(`profile changes of ${accountId}`, 200, 3600_000)) refuse('修改太频繁，请稍后再试', ImCode.tooOften)
-}
 
 type ProfileChange = Partial<Pick<UserRow, 'name' | 'avatar' | 'sign' | 'gender' | 'email' | 'birthday' | 'extension'>>
 

@@ -6,7 +6,7 @@ import { readJsonRecord, readList, readText } from '#common/lenient.ts'
 import { refuse } from '#server/core/refusal.ts'
 import type { Routes } from '#server/core/routes.ts'
 import { changePrivacy, Privacy, privacyOf } from './privacy.ts'
-import { changeExtension, changeProfile, profileFields, slowDownChanges, Tags } from './profile.ts'
+import { changeExtension, changeProfile, profileFields, Tags } from './profile.ts'
 import type { UserRow } from './tables.ts'
 import { findUser, isVip, showUser } from './users.ts'
 
@@ -34,7 +34,7 @@ export function userRoutes(route: Routes): void {
   })
 
   route.put('/api/user/profile', { body: ProfileChange }, async ({ app, db, account, body }) => {
-    slowDownChanges(app, account)
+    app.limits.takeChange(account)
     const { nickname, signature, ...same } = body
     await db.write(tx =>
       changeProfile(tx, account, {
@@ -52,7 +52,7 @@ export function userRoutes(route: Routes): void {
   })
 
   route.put('/api/user/privacy-settings', { body: Privacy }, async ({ app, db, account, body }) => {
-    slowDownChanges(app, account)
+    app.limits.takeChange(account)
     await db.write(tx => changePrivacy(tx, account, body))
   })
 
@@ -63,7 +63,7 @@ export function userRoutes(route: Routes): void {
   })
 
   route.put('/api/user/tags', { body: z.object({ tags: Tags }) }, async ({ app, db, account, body }) => {
-    slowDownChanges(app, account)
+    app.limits.takeChange(account)
     const tags = [...new Set(body.tags)]
     await db.write(tx => changeExtension(tx, account, { tags }))
     return showTags(account, tags)
