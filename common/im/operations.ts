@@ -81,7 +81,7 @@ export interface ImOperations {
   getBlockList(): string[]
   addUserToBlockList(args: { accountId: string }): void
   removeUserFromBlockList(args: { accountId: string }): void
-  getAddApplicationList(args: { offset: number; limit: number; status?: number }): FriendApplication[]
+  getAddApplicationList(args: { offset: number; limit: number }): FriendApplication[]
   getAddApplicationUnreadCount(): number
   setAddApplicationRead(): void
   clearAllAddApplication(): void

@@ -33,9 +33,7 @@ export function commonInfoRoutes({ open }: Routes): void {
       sensitiveWordCategoryTips: words.categories,
     }
   })
-  open.get('/api/common/app/check-update', { query: z.object({ versionCode: z.coerce.number().int() }) }, async ({ query }) =>
-    updateFor(query.versionCode),
-  )
+  open.get('/api/common/app/check-update', { query: z.object({ versionCode: z.coerce.number() }) }, async ({ query }) => updateFor(query.versionCode))
   for (const kind of agreementKinds) open.get(`/api/common/agreement/${kind}`, {}, async () => readAgreement(kind))
   open.get('/api/common/contact-config', {}, async () => info.contact)
   open.get('/api/common/sensitive-words', {}, async () => words.lexicon)

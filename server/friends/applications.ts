@@ -110,12 +110,11 @@ function settle(tx: Tx, applicantId: string, recipientId: string, status: Friend
 }
 
 /** Sent and received, newest first. */
-export async function applicationsOf(db: Reader, accountId: string, page: { offset: number; limit: number; status?: number }) {
+export async function applicationsOf(db: Reader, accountId: string, page: { offset: number; limit: number }) {
   const rows = await db
     .selectFrom('friendApplications')
     .selectAll()
     .where('accountId', '=', accountId)
-    .$if(page.status !== undefined, query => query.where('status', '=', page.status as FriendApplicationRow['status']))
     .orderBy('id', 'desc')
     .offset(page.offset)
     .limit(page.limit)

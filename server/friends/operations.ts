@@ -3,11 +3,11 @@ import { ImCode } from '#common/im/codes.ts'
 import { imLimits } from '#common/im/limits.ts'
 import { refuse } from '#server/core/refusal.ts'
 import type { Operations } from '#server/im/operations.ts'
+import { Id, Page } from '#server/im/schemas.ts'
 import { accept, applicationsOf, clearApplications, countUnread, markRead, reject } from './applications.ts'
 import { block, blockedBy, unblock } from './blocks.ts'
 import { changeFriend, endFriendship, friendIdsAmong, friendsOf } from './friends.ts'
 
-const Id = z.string().min(1).max(64)
 const Account = z.object({ accountId: Id })
 const handled = () => refuse('该验证消息已在其他端处理', ImCode.requestHandled)
 
@@ -42,12 +42,7 @@ export function friendOperations(on: Operations): void {
 
   on('removeUserFromBlockList', Account, ({ db, account, args: { accountId } }) => db.write(tx => unblock(tx, account, accountId)))
 
-  on(
-    'getAddApplicationList',
-    z.object({ offset: z.number().int().min(0), limit: z.number().int().min(1).max(imLimits.page), status: z.number().int().optional() }),
-    ({ db, account, args }) => applicationsOf(db.read, account, args),
-  )
-
+  on('getAddApplicationList', Page, ({ db, account, args }) => applicationsOf(db.read, account, args))
   on('getAddApplicationUnreadCount', undefined, ({ db, account }) => countUnread(db.read, account))
   on('setAddApplicationRead', undefined, ({ db, account }) => db.write(tx => markRead(tx, account)))
   on('clearAllAddApplication', undefined, ({ db, account }) => db.write(tx => clearApplications(tx, account)))

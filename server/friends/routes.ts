@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { findBannedWord } from '#server/common-info/banned-words.ts'
 import { refuse } from '#server/core/refusal.ts'
 import type { Routes } from '#server/core/routes.ts'
+import { Id } from '#server/im/schemas.ts'
 import { privacyOf } from '#server/users/privacy.ts'
 import { accept, apply } from './applications.ts'
 import { block, unblock } from './blocks.ts'
@@ -9,11 +10,10 @@ import { changeFriend, endFriendship } from './friends.ts'
 import { lookUp } from './lookup.ts'
 import { Alias } from './operations.ts'
 
-const Id = z.string().trim().min(1).max(64)
 const Friend = z.object({ friendAccountId: Id })
 
 export function friendRoutes(route: Routes): void {
-  const Lookup = z.object({ keyword: Id, searchType: z.enum(['phone', 'account']).default('account') })
+  const Lookup = z.object({ keyword: z.string().trim().min(1).max(64), searchType: z.enum(['phone', 'account']).default('account') })
   route.get('/api/friend/user-lookup', { query: Lookup }, async ({ app, db, account, query }) => {
     // It tells whose a phone number is: enough for a person who types, too little for a list of numbers.
     app.limits.take(`searches of ${account}`, 300, 24 * 3600_000)

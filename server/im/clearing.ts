@@ -3,16 +3,15 @@ import { type CustomNotification, MemberRole, TEAM } from '#common/im/records.ts
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { findMember, memberIds } from '#server/teams/membership.ts'
-import { findUser, isVip } from '#server/users/users.ts'
+import { hasVip } from '#server/users/users.ts'
 import { teamChat } from './chats.ts'
 import { newestTime, tellConversations } from './conversations.ts'
 
 /** Empties the team's history for all who are in it now; who comes later does not see it anyway. */
 export async function clearTeamHistory(tx: Tx, account: string, teamId: string): Promise<void> {
   const member = await findMember(tx, teamId, account)
-  if (!member || member.role === MemberRole.normal) return refuse('只有群主和管理员可以清空聊天记录')
-  const user = await findUser(tx, account)
-  if (!user || !isVip(user, tx.now)) return refuse('开通VIP后才能清空群聊天记录')
+  if (!member || member.role === MemberRole.normal) refuse('只有群主和管理员可以清空聊天记录')
+  if (!(await hasVip(tx, account, tx.now))) refuse('开通VIP后才能清空群聊天记录')
   const chat = teamChat(teamId).key
   const clearTimestamp = await newestTime(tx, chat)
   await tx.updateTable('conversations').set({ clearedUpTo: clearTimestamp, unread: 0, updatedAt: clearTimestamp }).where('chat', '=', chat).execute()

@@ -11,11 +11,10 @@ import { totalUnread } from './conversations.ts'
 import { dndConfigOf, setDndConfig } from './do-not-disturb.ts'
 import { findSeen, getMessagePage, searchMessages } from './history.ts'
 import * as receipts from './receipts.ts'
-import { conversation, Id, message, Outgoing, refs } from './schemas.ts'
+import { conversation, Id, message, Outgoing, Page, refs } from './schemas.ts'
 import { sendMessage } from './sending.ts'
 import { imTables } from './tables.ts'
 
-const pageLimit = z.int().min(1).max(imLimits.page)
 const position = z.int().min(0)
 const hour = z.int().min(0).max(23)
 const minute = z.int().min(0).max(59)
@@ -29,7 +28,7 @@ export const im: Module = {
   },
 
   operations(on) {
-    on('getConversationList', z.object({ offset: position, limit: pageLimit }), conversations.getConversationList)
+    on('getConversationList', Page, conversations.getConversationList)
     on('getConversation', conversation, conversations.getConversation)
     on('deleteConversation', conversation.extend({ clearMessage: z.boolean() }), conversations.deleteConversation)
     on('clearHistory', conversation, conversations.clearHistory)
@@ -45,7 +44,7 @@ export const im: Module = {
     on('sendMessage', z.object({ message: Outgoing }), sendMessage)
     on('revokeMessage', message, revokeMessage)
     on('deleteMessages', z.object({ messages: refs(99) }), deleteMessages)
-    const page = conversation.extend({ anchorTime: position.optional(), direction: z.enum(['older', 'newer', 'around']), limit: pageLimit })
+    const page = conversation.extend({ anchorTime: position.optional(), direction: z.enum(['older', 'newer', 'around']), limit: Page.shape.limit })
     on('getMessagePage', page, getMessagePage)
     on('getMessagesByRefs', z.object({ refs: refs(imLimits.page) }), ({ db, account, args }) => findSeen(db.read, account, args.refs))
     const search = conversation.extend({

@@ -20,7 +20,7 @@ interface Operation {
 }
 
 const Request = z.object({ id: z.number(), op: z.string(), args: z.unknown().optional() })
-const Login = z.object({ accountId: z.string(), imToken: z.string(), lastSeq: z.number().int().min(0).optional() })
+const Login = z.object({ accountId: z.string(), imToken: z.string(), lastSeq: z.int().min(0).optional() })
 
 export function serveSocket(app: App, http: FastifyInstance, modules: readonly Module[]): void {
   const operations = new Map<string, Operation>()

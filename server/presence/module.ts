@@ -1,16 +1,16 @@
 import { z } from 'zod'
-import type { Reader } from '#server/core/database.ts'
+import type { Reader, Tx } from '#server/core/database.ts'
 import type { Module } from '#server/core/module.ts'
 import { refuse } from '#server/core/refusal.ts'
-import { findUser, isVip } from '#server/users/users.ts'
+import { Id } from '#server/im/schemas.ts'
+import { findUser, hasVip } from '#server/users/users.ts'
 import { type Hiding, hidesFrom, hidingTables, readHiding, setInvisible, setStealth } from './hiding.ts'
 import { presenceOf } from './presence.ts'
 
-const vipOnly = '在线/隐身状态是VIP专属功能，开通VIP即可使用'
 /** More than any list shows; keeps a single account from filling the memory. */
 const mostWatched = 5000
 
-const AccountIds = z.array(z.string().min(1).max(64)).min(1).max(100)
+const AccountIds = z.array(Id).min(1).max(100)
 
 export const presence: Module = {
   migrations: hidingTables,
@@ -21,10 +21,7 @@ export const presence: Module = {
       'subscribeUserStatus',
       z.object({
         accountIds: AccountIds,
-        duration: z
-          .number()
-          .min(60)
-          .max(30 * 24 * 3600),
+        duration: z.int().min(60),
         immediateSync: z.boolean(),
       }),
       async ({ app, db, account, args: { accountIds, immediateSync } }) => {
@@ -52,7 +49,7 @@ export const presence: Module = {
     route.put('/api/user/status', { body: z.object({ presenceStatus: z.literal([0, 1]) }) }, async ({ app, db, account, body }) => {
       const invisible = body.presenceStatus === 1
       await db.write(async tx => {
-        if (invisible) requireVip(await findUser(tx, account), tx.now)
+        if (invisible) await requireVip(tx, account)
         await setInvisible(tx, account, invisible)
       })
       presenceOf(app).announce(account)
@@ -67,11 +64,11 @@ export const presence: Module = {
       })
     })
 
-    const Stealth = z.object({ targetAccount: z.string().min(1).max(64), enabled: z.boolean() })
+    const Stealth = z.object({ targetAccount: Id, enabled: z.boolean() })
     route.put('/api/user/stealth-accounts', { body: Stealth }, async ({ app, db, account, body: { targetAccount, enabled } }) => {
       const hiding = await db.write(async tx => {
         if (enabled) {
-          requireVip(await findUser(tx, account), tx.now)
+          await requireVip(tx, account)
           if (targetAccount === account || !(await findUser(tx, targetAccount))) refuse('用户不存在')
         }
         await setStealth(tx, account, targetAccount, enabled)
@@ -88,8 +85,8 @@ async function existing(db: Reader, ids: readonly string[]): Promise<ReadonlySet
   return new Set(rows.map(row => row.id))
 }
 
-function requireVip(user: Parameters<typeof isVip>[0] | undefined, now: number): void {
-  if (!user || !isVip(user, now)) refuse(vipOnly)
+async function requireVip(tx: Tx, account: string): Promise<void> {
+  if (!(await hasVip(tx, account, tx.now))) refuse('在线/隐身状态是VIP专属功能，开通VIP即可使用')
 }
 
 const showHiding = (account: string, { invisible, stealthAccounts }: Hiding) => ({

@@ -3,7 +3,7 @@ import { MemberRole, TeamNoticeType } from '#common/im/records.ts'
 import { isDiscussionGroup } from '#common/im/teams.ts'
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
-import { findUser, isVip } from '#server/users/users.ts'
+import { hasVip } from '#server/users/users.ts'
 import { changeMembers } from './members.ts'
 import { writeNotice } from './records.ts'
 import { requireRight } from './rights.ts'
@@ -26,8 +26,7 @@ export async function changeManagers(tx: Tx, account: string, teamId: string, ac
 
 /** The app offers a membership when the refusal names it. */
 async function requireFreePlaces(tx: Tx, owner: string, wanted: number): Promise<void> {
-  const user = await findUser(tx, owner)
-  if (user && isVip(user, tx.now)) {
+  if (await hasVip(tx, owner, tx.now)) {
     if (wanted > mostManagers.vip) refuse(`最多只能设置${mostManagers.vip}个管理员`, ImCode.noTeamRight)
   } else if (wanted > mostManagers.others) refuse(`非VIP群主最多只能设置${mostManagers.others}名管理员`, ImCode.noTeamRight)
 }

@@ -8,7 +8,7 @@ import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { ownFile } from '#server/files/addresses.ts'
 import type { OperationCall, Operations } from '#server/im/operations.ts'
-import { Id } from '#server/im/schemas.ts'
+import { Id, Page } from '#server/im/schemas.ts'
 import { shorterThan } from '#server/users/profile.ts'
 import { clearJoinActions, joinActionsOf } from './join-actions.ts'
 import * as joining from './joining.ts'
@@ -67,13 +67,13 @@ export function teamOperations(on: Operations): void {
     }),
   )
 
-  const Page = Team.extend({
+  const MemberList = Team.extend({
     roleQueryType: z.literal([0, 1, 2]),
     onlyChatBanned: z.boolean().optional(),
     nextToken: z.string().max(100),
     limit: z.int().min(1).max(1000),
   })
-  on('getTeamMemberList', Page, ({ db, account, args }) => memberPage(db.read, account, args))
+  on('getTeamMemberList', MemberList, ({ db, account, args }) => memberPage(db.read, account, args))
   on('getTeamMemberListByIds', Team.extend({ accountIds: z.array(Id).max(1000) }), ({ db, account, args }) =>
     membersById(db.read, account, args.teamId, args.accountIds),
   )
@@ -109,12 +109,7 @@ export function teamOperations(on: Operations): void {
     app.limits.takeApproach(account)
     return db.write(tx => joining.applyToJoin(tx, account, args.teamId, args.postscript))
   })
-  const List = z.object({
-    types: z.array(z.int()).max(4),
-    offset: z.int().min(0),
-    limit: z.int().min(1).max(imLimits.page),
-    status: z.int().optional(),
-  })
+  const List = Page.extend({ types: z.array(z.int()).max(4), status: z.int().optional() })
   on('getTeamJoinActionInfoList', List, async ({ db, account, args }) => {
     const found = await joinActionsOf(db.read, account, { ...args, limit: args.limit + 1 })
     const infos = found.slice(0, args.limit)

@@ -1,10 +1,8 @@
 import { z } from 'zod'
 import { imLimits } from '#common/im/limits.ts'
 import { findBannedNameWord } from '#server/common-info/banned-words.ts'
-import { refuse } from '#server/core/refusal.ts'
 import type { Routes } from '#server/core/routes.ts'
 import { Id } from '#server/im/schemas.ts'
-import { hasRealName } from '#server/users/real-name.ts'
 import { createTeam } from './create-team.ts'
 import { changeManagers } from './managers.ts'
 
@@ -22,7 +20,6 @@ export function teamRoutes(route: Routes): void {
     memberAccountIds: z.array(Id).min(1, '请选择群成员').max(imLimits.newTeamMembers, `群成员最多${imLimits.newTeamMembers}人`),
   })
   route.post('/api/team/create', { body: NewTeam }, async ({ app, db, account, body }) => {
-    if (!(await hasRealName(db.read, account))) refuse('请先完成实名认证')
     app.limits.takeApproach(account)
     return { teamId: await db.write(tx => createTeam(tx, account, body.name, body.memberAccountIds)) }
   })

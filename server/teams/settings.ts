@@ -7,7 +7,7 @@ import { mergeExtension } from '#server/core/extension.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { teamChat } from '#server/im/chats.ts'
 import { tellConversations } from '#server/im/conversations.ts'
-import { findUser, isVip } from '#server/users/users.ts'
+import { hasVip } from '#server/users/users.ts'
 import { memberIds } from './membership.ts'
 import { serviceKeys, teamRecord, writeNotice } from './records.ts'
 import { requireRight } from './rights.ts'
@@ -35,13 +35,10 @@ export async function updateTeam(tx: Tx, account: string, { teamId, serverExtens
   const isInfoOnly = serverExtension === undefined && Object.keys(change).every(field => infoFields.includes(field))
   const team = await requireRight(tx, teamId, account, isInfoOnly ? 'editInfo' : 'manage')
   const extension = serverExtension === undefined ? team.extension : mergeExtension(team.extension, serverExtension, serviceKeys)
-  if (letsAddFriends(extension) !== letsAddFriends(team.extension)) await requireVip(tx, account)
+  if (letsAddFriends(extension) !== letsAddFriends(team.extension) && !(await hasVip(tx, account, tx.now))) {
+    refuse('开通VIP后可控制成员加好友权限', ImCode.noTeamRight)
+  }
   await changeTeam(tx, teamId, account, { ...change, extension })
 }
 
 const letsAddFriends = (extension: string): boolean => readJsonRecord(extension).allowAddFriend !== false
-
-async function requireVip(tx: Tx, account: string): Promise<void> {
-  const user = await findUser(tx, account)
-  if (!user || !isVip(user, tx.now)) refuse('开通VIP后可控制成员加好友权限', ImCode.noTeamRight)
-}

@@ -4,7 +4,7 @@ import { parseLooseBool } from '#common/lenient.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import type { Module } from '#server/core/module.ts'
 import { changeExtension } from './profile.ts'
-import { findUser, isVip } from './users.ts'
+import { hasVip } from './users.ts'
 
 interface PrivacyRow extends PrivacyChoices {
   accountId: string
@@ -35,10 +35,9 @@ export async function privacyOf(db: Reader, accountId: string): Promise<PrivacyC
 
 export async function changePrivacy(tx: Tx, accountId: string, wanted: Partial<PrivacyChoices>): Promise<void> {
   const before = await privacyOf(tx, accountId)
-  const user = await findUser(tx, accountId)
   const choices = { ...before, ...wanted }
   // The app always sends all choices, so a change that takes a membership is left out and not refused.
-  if (!user || !isVip(user, tx.now)) choices.filterAd = before.filterAd
+  if (!(await hasVip(tx, accountId, tx.now))) choices.filterAd = before.filterAd
   await tx
     .insertInto('privacy')
     .values({ accountId, ...choices })

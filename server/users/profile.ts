@@ -26,7 +26,7 @@ export const profileFields = {
     .refine(name => !findBannedNameWord(name), '昵称包含敏感词，请修改'),
   avatar: ownFile.or(z.literal('')),
   sign: shorterThan(50, '个人签名最多50个字').refine(sign => !findBannedWord(sign), '个人签名包含敏感词，请修改'),
-  gender: z.union([z.literal(0), z.literal(1), z.literal(2)]),
+  gender: z.literal([0, 1, 2]),
   email: shorterThan(30, '邮箱最多30个字符'),
   birthday: z.union([z.literal(''), z.iso.date('生日格式不正确')]),
   serverExtension: z.string().max(imLimits.serverExtensionBytes),

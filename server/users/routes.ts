@@ -8,7 +8,7 @@ import type { Routes } from '#server/core/routes.ts'
 import { changePrivacy, Privacy, privacyOf } from './privacy.ts'
 import { changeExtension, changeProfile, profileFields, Tags } from './profile.ts'
 import type { UserRow } from './tables.ts'
-import { findUser, isVip, showUser } from './users.ts'
+import { findUser, hasVip, isVip, showUser } from './users.ts'
 
 const ProfileChange = z
   .object({
@@ -46,8 +46,7 @@ export function userRoutes(route: Routes): void {
   })
 
   route.get('/api/user/privacy-settings', {}, async ({ db, account, app }) => {
-    const user = await findUser(db.read, account)
-    const vip = user !== undefined && isVip(user, app.clock.now())
+    const vip = await hasVip(db.read, account, app.clock.now())
     return { ...(await privacyOf(db.read, account)), vipActive: vip, vipPrivilegesEditable: vip } satisfies PrivacySettings
   })
 

@@ -20,6 +20,11 @@ export function findUsers(db: Reader, ids: readonly string[]): Promise<UserRow[]
 
 export const isVip = (user: Pick<UserRow, 'vipUntil'>, now: number): boolean => (user.vipUntil ?? 0) > now
 
+export async function hasVip(db: Reader, accountId: string, now: number): Promise<boolean> {
+  const user = await findUser(db, accountId)
+  return user !== undefined && isVip(user, now)
+}
+
 /** Nine digits that no phone number has. */
 async function freeAccountId(tx: Tx): Promise<string> {
   for (;;) {
