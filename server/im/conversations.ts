@@ -106,33 +106,35 @@ export async function keepRow(tx: Tx, accountId: string, { key, type, target }: 
     .execute()
 }
 
-/** Puts the chat into the account's list, for the first time or after the account had deleted it there. */
-export async function listConversation(tx: Tx, accountId: string, chat: Chat, unread: number): Promise<void> {
-  await keepRow(tx, accountId, chat)
-  await change(tx, accountId, chat, { listed: 1, unread })
-  const conversation = await findConversation(tx, accountId, chat)
-  if (conversation) await tx.deliver(accountId, 'onConversationCreated', { conversation })
-}
-
-/** The same for many accounts that have just come into a chat, before anything is said to them. */
-export async function listConversations(tx: Tx, accounts: readonly string[], { key: chat, type, target }: Chat): Promise<void> {
-  const row = { chat, type, target, listed: 1, createdAt: tx.now, updatedAt: tx.now }
+/** Puts one chat into the lists of these accounts, for the first time or after they had deleted it there. */
+export async function listConversations(tx: Tx, entries: readonly { accountId: string; chat: Chat; unread: number }[]): Promise<void> {
+  const rows = entries.map(({ accountId, chat: { key: chat, type, target }, unread }) => {
+    return { chat, accountId, type, target, listed: 1, unread, createdAt: tx.now, updatedAt: tx.now } as ConversationRow
+  })
   await tx
     .insertInto('conversations')
-    .values(accounts.map(accountId => ({ ...row, accountId }) as ConversationRow))
-    .onConflict(conflict => conflict.columns(['chat', 'accountId']).doUpdateSet({ listed: 1, unread: 0 }))
+    .values(rows)
+    .onConflict(conflict => conflict.columns(['chat', 'accountId']).doUpdateSet(({ ref }) => ({ listed: 1, unread: ref('excluded.unread') })))
     .execute()
-  const rows = await conversations(tx).where('conversations.chat', '=', chat).where('conversations.accountId', 'in', accounts).execute()
-  for (const conversation of await show(tx, rows)) {
-    await tx.deliver(readConversationId(conversation.conversationId).own, 'onConversationCreated', { conversation })
-  }
+  const accounts = rows.map(row => row.accountId)
+  const listed = await conversations(tx)
+    .where('conversations.chat', '=', rows[0]?.chat ?? '')
+    .where('conversations.accountId', 'in', accounts)
+    .execute()
+  for (const conversation of await show(tx, listed)) await tx.deliver(ownerOf(conversation), 'onConversationCreated', { conversation })
 }
 
 /** Changes how the account sees the chat; its devices hear of it when the conversation stands in the list. */
 export async function changeConversation(tx: Tx, accountId: string, chat: Chat, values: Updateable<ConversationRow>): Promise<void> {
   await keepRow(tx, accountId, chat)
-  const row = await change(tx, accountId, chat, values)
-  if (row.listed) await tellConversation(tx, accountId, chat)
+  const { listed } = await tx
+    .updateTable('conversations')
+    .set(values)
+    .where('chat', '=', chat.key)
+    .where('accountId', '=', accountId)
+    .returning('listed')
+    .executeTakeFirstOrThrow()
+  if (listed) await tellConversation(tx, accountId, chat)
 }
 
 /** Who takes no part any more keeps nothing of the chat, and starts anew after coming back. */
@@ -143,26 +145,14 @@ export async function forgetConversations(tx: Tx, chat: string, accounts: readon
 /** After a change that everybody in the chat may see in the list. */
 export async function tellConversations(tx: Tx, chat: string): Promise<void> {
   const rows = await conversations(tx).where('conversations.chat', '=', chat).where('conversations.listed', '=', 1).execute()
-  const shown = await show(tx, rows)
-  for (const [index, { accountId }] of rows.entries()) {
-    const conversation = shown[index]
-    if (conversation) await tx.deliver(accountId, 'onConversationChanged', { conversations: [conversation] })
-  }
+  for (const conversation of await show(tx, rows)) await tx.deliver(ownerOf(conversation), 'onConversationChanged', { conversations: [conversation] })
 }
+
+const ownerOf = ({ conversationId }: Conversation) => readConversationId(conversationId).own
 
 export async function tellConversation(tx: Tx, accountId: string, chat: Chat): Promise<void> {
   const conversation = await findConversation(tx, accountId, chat)
   if (conversation) await tx.deliver(accountId, 'onConversationChanged', { conversations: [conversation] })
-}
-
-function change(tx: Tx, accountId: string, chat: Chat, values: Updateable<ConversationRow>) {
-  return tx
-    .updateTable('conversations')
-    .set(values)
-    .where('chat', '=', chat.key)
-    .where('accountId', '=', accountId)
-    .returning('listed')
-    .executeTakeFirstOrThrow()
 }
 
 /** Everything that is there now; nobody is told. */

@@ -6,7 +6,7 @@ import type { Device } from '#server/core/devices.ts'
 import { statement } from '#server/core/statement.ts'
 import { memberIds } from '#server/teams/membership.ts'
 import { chatOf, chatOfMessage } from './chats.ts'
-import { listConversation, markRead } from './conversations.ts'
+import { listConversations, markRead } from './conversations.ts'
 import { nextSeq, sendMessageEvents } from './event-log.ts'
 import type { MessageRow } from './tables.ts'
 import { takesPart } from './visibility.ts'
@@ -49,12 +49,11 @@ export async function storeFrom(tx: Tx, draft: NewMessage, sentBy?: Device, push
   const isNew = isShown && readers.length < accounts.length
   if (isNew) {
     const known = new Set(readers.map(({ accountId }) => accountId))
-    for (const accountId of accounts) {
-      if (known.has(accountId)) continue
-      const unread = accountId === senderId ? 0 : count
-      await listConversation(tx, accountId, chatOfMessage(accountId, draft), unread)
-      readers.push({ accountId, unread })
-    }
+    const added = accounts
+      .filter(accountId => !known.has(accountId))
+      .map(accountId => ({ accountId, chat: chatOfMessage(accountId, draft), unread: accountId === senderId ? 0 : count }))
+    await listConversations(tx, added)
+    readers.push(...added)
   }
 
   const [row] = await insertMessage(tx, {

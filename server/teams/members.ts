@@ -63,7 +63,11 @@ export async function addMembers(
   await tx.deliver(accountIds, 'onTeamJoined', { team: record })
   await tx.deliver(before, 'onTeamInfoUpdated', { team: record })
   await tx.deliver(before, 'onTeamMemberJoined', { members: members.map(member => showMember(member)) })
-  await listConversations(tx, accountIds, teamChat(team.id))
+  const chat = teamChat(team.id)
+  await listConversations(
+    tx,
+    accountIds.map(accountId => ({ accountId, chat, unread: 0 })),
+  )
   await writeNotice(tx, team.id, notice.by, { type: notice.type, targetIds: notice.targetIds })
 }
 
