@@ -4,7 +4,6 @@ import type { Module } from './core/module.ts'
 import { sessions } from './core/sessions.ts'
 import { files } from './files/module.ts'
 import { friends } from './friends/module.ts'
-import { eventLog } from './im/event-log.ts'
 import { im } from './im/module.ts'
 import { presence } from './presence/module.ts'
 import { push } from './push/module.ts'
@@ -12,4 +11,4 @@ import { teams } from './teams/module.ts'
 import { users } from './users/module.ts'
 
 /** In the order in which their tables build on each other. */
-export const modules: readonly Module[] = [sessions, eventLog, users, auth, friends, teams, im, presence, push, files, commonInfo]
+export const modules: readonly Module[] = [sessions, users, auth, friends, teams, im, presence, push, files, commonInfo]

@@ -27,8 +27,6 @@ export const fileTables: NonNullable<Module['migrations']> = {
       .addColumn('ownerId', 'text', column => column.notNull())
       .addColumn('createdAt', 'bigint', column => column.notNull())
       .execute()
-  },
-  filesByOwner: async db => {
     await db.schema.createIndex('filesByOwner').on('files').column('ownerId').execute()
   },
 }

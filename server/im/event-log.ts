@@ -1,67 +1,17 @@
-import { type Kysely, sql } from 'kysely'
+import { sql } from 'kysely'
 import { imLimits } from '#common/im/limits.ts'
 import type { ImEvent } from '#common/im/operations.ts'
-import type { App } from '#server/core/app.ts'
-import type { Database, Reader, Tables, Tx } from '#server/core/database.ts'
+import type { Database, Reader, Tx } from '#server/core/database.ts'
 import type { Device, Devices } from '#server/core/devices.ts'
-import type { Module } from '#server/core/module.ts'
 import { statement } from '#server/core/statement.ts'
 import { showMessage } from './tables.ts'
 import { isSeenAfter, takesPart } from './visibility.ts'
 
 /**
  * Everything that happens has its number in one sequence. A message has it as its id; all else that an
- * account is told stands here. So a device that comes back asks for what concerns it and has a higher
+ * account is told stands in `events`. So a device that comes back asks for what concerns it and has a higher
  * number than the last it saw, and a message to many people is stored once.
  */
-interface EventRow {
-  seq: number
-  accountId: string
-  event: ImEvent
-  /** JSON. */
-  data: string
-  at: number
-}
-declare module '#server/core/database.ts' {
-  interface Tables {
-    events: EventRow
-  }
-}
-
-export const eventLog: Module = {
-  migrations: {
-    'events in one sequence': async untyped => {
-      const db = untyped as Kysely<Tables>
-      // The first databases numbered the events of each account for itself.
-      await db.schema.createTable('events').ifNotExists().addColumn('seq', 'integer').execute()
-      const { newest } = await db
-        .selectFrom('events')
-        .select(({ fn }) => fn.max<number | null>('seq').as('newest'))
-        .executeTakeFirstOrThrow()
-      await db.schema.dropTable('events').execute()
-      await db.schema
-        .createTable('events')
-        .addColumn('seq', 'integer', column => column.primaryKey())
-        .addColumn('accountId', 'text', column => column.notNull())
-        .addColumn('event', 'text', column => column.notNull())
-        .addColumn('data', 'text', column => column.notNull())
-        .addColumn('at', 'bigint', column => column.notNull())
-        .execute()
-      await db.schema.createIndex('eventsByAccount').on('events').columns(['accountId', 'seq']).execute()
-      // Whoever comes back with a number from then is behind this one, and loads everything anew.
-      const mark = { accountId: '', event: 'onDataSync', data: '{}', at: 0 } as const
-      if (newest)
-        await db
-          .insertInto('events')
-          .values({ ...mark, seq: newest + 1 })
-          .execute()
-    },
-  },
-  start(app: App) {
-    app.jobs.every(3600_000, 'forget old events', () => forgetOldEvents(app.db))
-  },
-}
-
 const newestSeq = sql<number>`(select coalesce(max(newest), 0) from (
   select max(seq) as newest from events union all select max(id) as newest from messages) as numbers)`
 export async function findNewestSeq(db: Reader): Promise<number> {
@@ -157,7 +107,7 @@ async function messagesAfter(db: Reader, accountId: string, lastSeq: number) {
 const forgottenAtOnce = 1000
 
 /** The newest of the old ones stays, and shows how far the log reaches back. */
-async function forgetOldEvents(db: Database): Promise<void> {
+export async function forgetOldEvents(db: Database): Promise<void> {
   for (let more = true; more; ) {
     more = await db.write(async tx => {
       const oldest = await tx.selectFrom('events').select(['seq', 'at']).orderBy('seq').limit(forgottenAtOnce).execute()

@@ -9,6 +9,7 @@ import { clearTeamHistory } from './clearing.ts'
 import * as conversations from './conversation-operations.ts'
 import { totalUnread } from './conversations.ts'
 import { dndConfigOf, setDndConfig } from './do-not-disturb.ts'
+import { forgetOldEvents } from './event-log.ts'
 import { findSeen, getMessagePage, searchMessages } from './history.ts'
 import * as receipts from './receipts.ts'
 import { conversation, Id, message, Outgoing, Page, refs } from './schemas.ts'
@@ -21,6 +22,9 @@ const minute = z.int().min(0).max(59)
 
 export const im: Module = {
   migrations: imTables,
+  start(app) {
+    app.jobs.every(3600_000, 'forget old events', () => forgetOldEvents(app.db))
+  },
 
   routes(route) {
     const body = z.object({ targetId: Id, conversationType: z.literal(2) })

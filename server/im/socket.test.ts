@@ -32,6 +32,16 @@ test('a device that comes back gets what it missed, in order and once, then what
   expect(seen.map(event => event.accountId)).toEqual(['b', 'c', 'd'])
 })
 
+test('who was away for longer than the log reaches back loads everything anew', async () => {
+  const anna = await server.account()
+  const device = await anna.connect()
+  for (const accountId of ['a', 'b']) await server.app.db.write(tx => tx.deliver(anna.id, 'onBlockListRemoved', { accountId }))
+  await server.advance(imLimits.eventLogKept + 1)
+  const login = (lastSeq: number) => device.ask('login', { accountId: anna.id, imToken: anna.imToken, lastSeq })
+  const { seq, fullReload } = await login(1)
+  expect([fullReload, (await login(seq)).fullReload]).toEqual([true, false])
+})
+
 test('a device that reads no more is given up before it fills the memory', async () => {
   const anna = await server.account()
   const device = await anna.connect()

@@ -1,3 +1,4 @@
+import type { ImEvent } from '#common/im/operations.ts'
 import { type MessageRef, type MessageType, P2P, type SentMessage, TEAM } from '#common/im/records.ts'
 import { clustered } from '#server/core/database.ts'
 import type { Module } from '#server/core/module.ts'
@@ -46,6 +47,16 @@ export interface ConversationRow {
   updatedAt: number
 }
 
+/** What an account was told, see `event-log.ts`. */
+interface EventRow {
+  seq: number
+  accountId: string
+  event: ImEvent
+  /** JSON. */
+  data: string
+  at: number
+}
+
 interface HiddenMessageRow {
   accountId: string
   messageId: number
@@ -70,6 +81,7 @@ interface DndRow {
 }
 declare module '#server/core/database.ts' {
   interface Tables {
+    events: EventRow
     messages: MessageRow
     conversations: ConversationRow
     hiddenMessages: HiddenMessageRow
@@ -102,6 +114,17 @@ export function showMessage(row: MessageRow): SentMessage {
 }
 
 export const imTables: NonNullable<Module['migrations']> = {
+  'events in one sequence': async db => {
+    await db.schema
+      .createTable('events')
+      .addColumn('seq', 'integer', column => column.primaryKey())
+      .addColumn('accountId', 'text', column => column.notNull())
+      .addColumn('event', 'text', column => column.notNull())
+      .addColumn('data', 'text', column => column.notNull())
+      .addColumn('at', 'bigint', column => column.notNull())
+      .execute()
+    await db.schema.createIndex('eventsByAccount').on('events').columns(['accountId', 'seq']).execute()
+  },
   messages: async db => {
     await db.schema
       .createTable('messages')
