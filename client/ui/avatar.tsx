@@ -6,13 +6,14 @@ import { brokenPictures } from './broken-pictures.ts'
 /** The last two characters of a name, as people are called. */
 const shortText = (name: string): string => [...name.trim()].slice(-2).join('') || '?'
 
-const hues = [212, 262, 330, 12, 36, 152, 186, 232]
+/** White letters can be read on all of them. */
+const colours = ['#2f7be8', '#8250e6', '#d63384', '#dc4a33', '#c9660a', '#16855a', '#0b809c', '#4f5bd5']
 
 /** The same account always gets the same colour. */
-function hueOf(seed: string): number {
+function colourOf(seed: string): string | undefined {
   let sum = 0
   for (const character of seed) sum = (sum * 31 + (character.codePointAt(0) ?? 0)) % 9973
-  return hues[sum % hues.length] ?? 212
+  return colours[sum % colours.length]
 }
 
 interface AvatarProps {
@@ -29,7 +30,7 @@ interface AvatarProps {
 export const Avatar = observer(function Avatar({ name, src, seed, size, online }: AvatarProps) {
   const picture = src && !brokenPictures.has(src) ? squareVersion(src, Math.round(size * Math.min(devicePixelRatio, 3))) : undefined
   return (
-    <span className={css.avatar} style={{ width: size, height: size, fontSize: size * 0.34, ['--hue' as string]: hueOf(seed) }}>
+    <span className={css.avatar} style={{ width: size, height: size, fontSize: size * 0.34, ['--colour' as string]: colourOf(seed) }}>
       {picture ? <img src={picture} alt="" loading="lazy" decoding="async" onError={() => brokenPictures.add(src ?? '')} /> : shortText(name)}
       {online !== undefined && <i className={css.presence} data-online={online || undefined} />}
     </span>
