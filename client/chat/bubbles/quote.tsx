@@ -22,7 +22,7 @@ export const Quote = observer(function Quote({ message, chat }: { message: Messa
   const text = isGone ? t.gone : quoted ? `${chat.nameOf(quoted.senderId)} : ${messageSummary(quoted)}` : '…'
   return (
     <button type="button" className={css.quote} disabled={Boolean(isGone)} onClick={() => chat.jumpTo(reference)}>
-      {text}
+      <span>{text}</span>
     </button>
   )
 })
