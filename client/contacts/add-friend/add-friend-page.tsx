@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite'
 import { definePage, openPage } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
 import { Row, RowGroup } from '#ui/rows.tsx'
-import { t } from './search-texts.ts'
+import { t } from './add-friend-texts.ts'
 
 const searchPage = definePage('search-user', () => import(`./search-page.tsx`))
 

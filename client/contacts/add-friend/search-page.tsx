@@ -10,8 +10,8 @@ import { Row, RowGroup } from '#ui/rows.tsx'
 import { SearchField } from '#ui/search-field.tsx'
 import { lookupSearchType } from '../friend-api.ts'
 import { AddFriendSearch } from './add-friend-search.ts'
+import { t } from './add-friend-texts.ts'
 import css from './search-page.module.css'
-import { t } from './search-texts.ts'
 
 export default observer(function SearchPage() {
   const search = usePageModel(() => new AddFriendSearch())
