@@ -1,5 +1,8 @@
 import type { ConversationId, ConversationType, MessageRef } from './records.ts'
 
+/** Stands in the place of an account when everybody in a team is named. */
+export const ALL_MEMBERS = 'ait_all'
+
 export function conversationIdOf(own: string, type: ConversationType, target: string): ConversationId {
   return `${own}|${type}|${target}`
 }
@@ -19,11 +22,12 @@ export function conversationIdFor(own: string, message: Pick<MessageRef, 'sender
 }
 
 type Identified = { messageClientId: string; messageServerId?: string }
-const acknowledged = (id: string | undefined) => id !== undefined && id !== '' && id !== '-1'
+/** The service has stored what carries such an id. */
+export const isServerId = (id: string | undefined): boolean => id !== undefined && id !== '' && id !== '-1'
 
 /** Equal server ids when both have one, else equal client ids. */
 export function sameMessage(a: Identified, b: Identified): boolean {
-  if (acknowledged(a.messageServerId) && acknowledged(b.messageServerId)) return a.messageServerId === b.messageServerId
+  if (isServerId(a.messageServerId) && isServerId(b.messageServerId)) return a.messageServerId === b.messageServerId
   return a.messageClientId === b.messageClientId
 }
 

@@ -1,11 +1,10 @@
 import { makeAutoObservable, observableRef } from 'mobx'
+import { isServerId } from '#common/im/ids.ts'
 import { type Message, SendingState } from '#im/sdk/types.ts'
 import { log } from '#platform/log.ts'
 
 const stateNames = { 0: '?', 1: 'OK', 2: 'FAIL', 3: 'SENDING' } as const
 export const stateName = ({ sendingState }: Message): string => stateNames[sendingState]
-
-const hasServerId = ({ messageServerId }: Message) => messageServerId !== '' && messageServerId !== '-1' && messageServerId !== undefined
 
 const overtakes = (a: Message, b: Message) =>
   a.sendingState === SendingState.succeeded
@@ -16,7 +15,7 @@ const overtakes = (a: Message, b: Message) =>
 export function chooseKept(held: Message, other: Message): Message {
   if (overtakes(held, other)) return held
   if (overtakes(other, held)) return other
-  return hasServerId(other) && !hasServerId(held) ? other : held
+  return isServerId(other.messageServerId) && !isServerId(held.messageServerId) ? other : held
 }
 
 /**

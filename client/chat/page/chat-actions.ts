@@ -58,5 +58,5 @@ export interface Written {
   mentions?: Mentions
 }
 
-/** By account, or "ait_all": what is written, and where it stands in the text; the end is inclusive. */
+/** By account, or `ALL_MEMBERS`: what is written, and where it stands in the text; the end is inclusive. */
 export type Mentions = Record<string, { text: string; segments: { start: number; end: number; broken: boolean }[] }>

@@ -1,9 +1,6 @@
 import type { Mentions } from '#client/chat/page/chat-actions.ts'
 import { parseLooseBool, readInt, readList, readRecord, readText } from '#common/lenient.ts'
 
-/** Stands in the place of an account when everybody in the team is meant. */
-export const ALL_MEMBERS = 'ait_all'
-
 /** Mentions come with other people's messages: entries without a text or a place are left out. */
 export function readMentions(value: unknown): Mentions {
   const mentions: Mentions = {}

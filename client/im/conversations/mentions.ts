@@ -1,4 +1,5 @@
 import { makeAutoObservable, observableShallow } from 'mobx'
+import { ALL_MEMBERS } from '#common/im/ids.ts'
 import { type ConversationId, TEAM } from '#common/im/records.ts'
 import { readInt, readJsonRecord, readRecord } from '#common/lenient.ts'
 import type { Message } from '#im/sdk/types.ts'
@@ -59,7 +60,7 @@ class Mentions {
   names({ isSelf, conversationType, serverExtension }: Message): boolean {
     if (isSelf || conversationType !== TEAM) return false
     const named = readRecord(readJsonRecord(serverExtension).yxAitMsg)
-    return 'ait_all' in named || this.accountId in named
+    return ALL_MEMBERS in named || this.accountId in named
   }
 
   private store(): void {
