@@ -65,7 +65,7 @@ class FakeIm {
 let im: FakeIm
 let chat: ChatModel
 const open = async (conversationId = 'me|1|ann') => {
-  chat = new ChatModel(conversationId, im as unknown as Im)
+  chat = new ChatModel(conversationId, undefined, im as unknown as Im)
   await vi.waitFor(() => expect(chat.pages.list.messages.length).toBe(2))
 }
 const shown = () => chat.pages.list.messages.map(({ text }) => text).join(' ')

@@ -59,6 +59,7 @@ export class ChatModel implements ChatActions {
 
   constructor(
     readonly conversationId: ConversationId,
+    anchorTime?: number,
     private readonly service: Im = im,
   ) {
     this.session = chatCache.hold(conversationId, service)
@@ -86,7 +87,7 @@ export class ChatModel implements ChatActions {
       readShare: false,
     })
     this.listen()
-    void this.pages.open()
+    void this.open(anchorTime)
     if (this.type === P2P) {
       void this.receipts.load()
       void presence.watch([this.target])
@@ -223,6 +224,14 @@ export class ChatModel implements ChatActions {
     this.typing.dispose()
     chatCache.lookAway(this.conversationId, this.service)
     chatCache.release(this.session)
+  }
+
+  private async open(anchorTime?: number): Promise<void> {
+    await this.pages.open(anchorTime)
+    const { messages } = this.pages.list
+    // Newest first: the last one that is not older.
+    const anchor = anchorTime === undefined ? undefined : (messages.findLast(message => message.createTime >= anchorTime) ?? messages[0])
+    if (anchor) this.goTo(anchor.messageClientId)
   }
 
   private unmark(messageClientId: string | undefined): void {

@@ -6,7 +6,7 @@ import { MessageMenu } from '#client/chat/menu/message-menu.tsx'
 import { MessageListView } from '#client/chat/messages/message-list-view.tsx'
 import { SelectionBar } from '#client/chat/selection/selection-bar.tsx'
 import { t as lossTexts } from '#client/teams/notifications/team-loss.ts'
-import { type ConversationId, P2P } from '#common/im/records.ts'
+import { P2P } from '#common/im/records.ts'
 import { useIsAway } from '#im/away.ts'
 import { imTexts } from '#im/failure-text.ts'
 import { bannedUsers } from '#im/people/banned-user-cache.ts'
@@ -19,10 +19,11 @@ import { Failed, PageLoading } from '#ui/page-states.tsx'
 import { ChatModel } from './chat-model.ts'
 import css from './chat-page.module.css'
 import { t } from './chat-texts.ts'
+import type { ChatPageProps } from './pages.ts'
 
-export default observer(function ChatPage({ conversationId }: { conversationId: ConversationId }) {
+export default observer(function ChatPage({ conversationId, anchorTime }: ChatPageProps) {
   const page = usePage()
-  const chat = usePageModel(() => new ChatModel(conversationId))
+  const chat = usePageModel(() => new ChatModel(conversationId, anchorTime))
   const { isTop } = page
   useEffect(() => {
     const look = () => chat.setWatched(isTop && document.visibilityState === 'visible')

@@ -3,7 +3,12 @@ import { type ConversationId, P2P, TEAM } from '#common/im/records.ts'
 import { session } from '#im/session.ts'
 import { definePage, openPage } from '#ui/navigation.tsx'
 
-export const chatPage = definePage<{ conversationId: ConversationId }>('chat', () => import(`./chat-page.tsx`))
+export interface ChatPageProps {
+  conversationId: ConversationId
+  /** Opens at the message of this time instead of the newest. */
+  anchorTime?: number
+}
+export const chatPage = definePage<ChatPageProps>('chat', () => import(`./chat-page.tsx`))
 
 export function openChatWith(accountId: string): void {
   void openPage(chatPage, { conversationId: conversationIdOf(session.accountId, P2P, accountId) })
