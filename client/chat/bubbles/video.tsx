@@ -11,7 +11,7 @@ import { Progress } from './progress.tsx'
 
 const t = texts({ play: ['播放视频', 'Play video'] })
 
-export const minutes = (milliseconds: number): string => {
+const minutes = (milliseconds: number): string => {
   const seconds = Math.round(milliseconds / 1000)
   return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
 }
