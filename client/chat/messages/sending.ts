@@ -94,6 +94,6 @@ export class Sender {
     tip.errorCode = code
     tip.threadReply = refOf(refused)
     tip.messageConfig = { unreadEnabled: false, lastMessageUpdateEnabled: false }
-    await this.im.insertMessageToLocal(tip, this.conversationId)
+    await this.im.insertMessageToLocal(tip, this.conversationId, this.im.account, tip.createTime)
   }
 }

@@ -98,6 +98,9 @@ export class ImClient implements Im {
   createVideoMessage(file: Blob, name: string, duration: number, width: number, height: number): Message {
     return this.create({ messageType: MessageType.video, attachment: fileAttachment(file, name, { duration, width, height }), localFile: file })
   }
+  createAudioMessage(file: Blob, duration: number): Message {
+    return this.create({ messageType: MessageType.audio, attachment: fileAttachment(file, 'voice', { duration }), localFile: file })
+  }
   createFileMessage(file: Blob, name: string): Message {
     return this.create({ messageType: MessageType.file, attachment: fileAttachment(file, name), localFile: file })
   }
@@ -146,21 +149,25 @@ export class ImClient implements Im {
     return ok
   }
 
-  async insertMessageToLocal(given: Message, conversationId: ConversationId): Promise<ImResult<Message>> {
-    const { link } = this
-    if (!link) return signedOut
+  async insertMessageToLocal(given: Message, conversationId: ConversationId, senderId: string, createTime: number): Promise<ImResult<Message>> {
     const { type, target } = readConversationId(conversationId)
     if (type === 0) return { code: ImCode.badArgument, errorDetails: '参数错误' }
+    const isSelf = senderId === this.account
     const message: Message = {
       ...plainMessage(given),
       conversationId,
       conversationType: type,
-      receiverId: target,
+      senderId,
+      receiverId: type === 1 && !isSelf ? this.account : target,
+      isSelf,
+      createTime,
       sendingState: SendingState.succeeded,
     }
-    await link.database.write(async tx => tx.put('messages', rowOf(message)))
-    link.tell([{ event: 'onMessageStatus', data: { message } }])
-    return { code: ImCode.ok, data: message }
+    return this.keepLocally(message)
+  }
+
+  updateLocalExtension(message: Message, localExtension: string): Promise<ImResult<Message>> {
+    return this.keepLocally({ ...plainMessage(message), localExtension })
   }
 
   async getMessagePage(query: MessagePageQuery): Promise<ImResult<Message[]>> {
@@ -212,6 +219,17 @@ export class ImClient implements Im {
 
   private now(): number {
     return this.link?.now() ?? Date.now()
+  }
+
+  private async keepLocally(message: Message): Promise<ImResult<Message>> {
+    const { link } = this
+    if (!link) return signedOut
+    await link.database.write(async tx => {
+      const before = await tx.get('messages', keyOf(message))
+      tx.put('messages', { ...before, ...rowOf(message) })
+    })
+    link.tell([{ event: 'onMessageStatus', data: { message } }])
+    return { code: ImCode.ok, data: message }
   }
 
   private async open(accountId: string, imToken: string): Promise<AccountLink> {

@@ -79,6 +79,7 @@ export interface Im {
   createTextMessage(text: string): Message
   createImageMessage(file: Blob, name: string, width: number, height: number): Message
   createVideoMessage(file: Blob, name: string, duration: number, width: number, height: number): Message
+  createAudioMessage(file: Blob, duration: number): Message
   createFileMessage(file: Blob, name: string): Message
   createCustomMessage(text: string, attachment: { type: number | string; data?: unknown }): Message
   createTipsMessage(text: string): Message
@@ -94,8 +95,9 @@ export interface Im {
   /** The placeholder that stays keeps `localExtension`, such as the text for writing it again. */
   revokeMessage(message: Message, localExtension?: string): Promise<ImResult>
   deleteMessages(messages: Message[]): Promise<ImResult>
-  /** A tip that only this device shows; it stays in the history. */
-  insertMessageToLocal(message: Message, conversationId: ConversationId): Promise<ImResult<Message>>
+  /** A tip or placeholder that only this device shows; it stays in the history. */
+  insertMessageToLocal(message: Message, conversationId: ConversationId, senderId: string, createTime: number): Promise<ImResult<Message>>
+  updateLocalExtension(message: Message, localExtension: string): Promise<ImResult<Message>>
   /** From the device where it has them, else from the service. Oldest first. */
   getMessagePage(query: MessagePageQuery): Promise<ImResult<Message[]>>
   /** Missing ones are left out. */
