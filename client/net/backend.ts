@@ -51,6 +51,7 @@ export function path(texts: TemplateStringsArray, ...ids: (string | number)[]): 
 export const backendGet = <Data = unknown>(address: string, options?: RequestOptions<Data>) => request('GET', address, options)
 export const backendPost = <Data = unknown>(address: string, options?: RequestOptions<Data>) => request('POST', address, options)
 export const backendPut = <Data = unknown>(address: string, options?: RequestOptions<Data>) => request('PUT', address, options)
+export const backendDelete = <Data = unknown>(address: string, options?: RequestOptions<Data>) => request('DELETE', address, options)
 
 /** The data of a good answer; anything else is thrown with the message to show. For lists and pages that catch. */
 export async function dataOf<Data>(result: Promise<BackendResult<Data>>): Promise<Data> {

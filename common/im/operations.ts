@@ -81,7 +81,7 @@ export interface ImOperations {
   getBlockList(): string[]
   addUserToBlockList(args: { accountId: string }): void
   removeUserFromBlockList(args: { accountId: string }): void
-  getAddApplicationList(args: { offset: number; limit: number }): FriendApplication[]
+  getAddApplicationList(args: { offset: number; limit: number; status?: FriendApplication['status'] }): FriendApplication[]
   getAddApplicationUnreadCount(): number
   setAddApplicationRead(): void
   clearAllAddApplication(): void

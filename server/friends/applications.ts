@@ -110,11 +110,16 @@ function settle(tx: Tx, applicantId: string, recipientId: string, status: Friend
 }
 
 /** Sent and received, newest first. */
-export async function applicationsOf(db: Reader, accountId: string, page: { offset: number; limit: number }) {
+export async function applicationsOf(
+  db: Reader,
+  accountId: string,
+  page: { offset: number; limit: number; status?: FriendApplicationRow['status'] },
+) {
   const rows = await db
     .selectFrom('friendApplications')
     .selectAll()
     .where('accountId', '=', accountId)
+    .$if(page.status !== undefined, query => query.where('status', '=', page.status ?? ApplicationStatus.pending))
     .orderBy('id', 'desc')
     .offset(page.offset)
     .limit(page.limit)

@@ -42,7 +42,9 @@ export function friendOperations(on: Operations): void {
 
   on('removeUserFromBlockList', Account, ({ db, account, args: { accountId } }) => db.write(tx => unblock(tx, account, accountId)))
 
-  on('getAddApplicationList', Page, ({ db, account, args }) => applicationsOf(db.read, account, args))
+  on('getAddApplicationList', Page.extend({ status: z.literal([0, 1, 2, 3, 4]).optional() }), ({ db, account, args }) =>
+    applicationsOf(db.read, account, args),
+  )
   on('getAddApplicationUnreadCount', undefined, ({ db, account }) => countUnread(db.read, account))
   on('setAddApplicationRead', undefined, ({ db, account }) => db.write(tx => markRead(tx, account)))
   on('clearAllAddApplication', undefined, ({ db, account }) => db.write(tx => clearApplications(tx, account)))
