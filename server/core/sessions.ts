@@ -43,6 +43,7 @@ export const sessions: Module = {
         .addColumn('expiresAt', 'bigint', column => column.notNull())
         .execute()
       await db.schema.createIndex('sessionsByAccount').on('sessions').column('accountId').execute()
+      await db.schema.createIndex('sessionsByEnd').on('sessions').column('expiresAt').execute()
     },
   },
   start(app) {

@@ -6,7 +6,7 @@ import { refuse } from '#server/core/refusal.ts'
 import { isBlocked } from '#server/friends/blocks.ts'
 import { chatOfMessage, openChat } from './chats.ts'
 import { tellConversation, tellConversations } from './conversations.ts'
-import { findSeenRows, requireSeenRow, seenMessages } from './history.ts'
+import { findSeenRows, requireSeenRow } from './history.ts'
 import { countsAsUnread, readersOf } from './messages.ts'
 import type { OperationCall } from './operations.ts'
 import { type MessageRow, refOf, showMessage } from './tables.ts'
@@ -51,12 +51,16 @@ export function deleteMessages({ db, account, args }: OperationCall<'deleteMessa
 
 export async function getPinnedMessageList({ db, account, args }: OperationCall<'getPinnedMessageList'>): Promise<PinnedMessage[]> {
   const chat = await openChat(db.read, account, args.conversationId)
-  const rows = await seenMessages(db.read, account, chat)
-    .innerJoin('pins', 'pins.messageId', 'messages.id')
+  const pinned = await db.read
+    .selectFrom('pins')
+    .innerJoin('messages', 'messages.id', 'pins.messageId')
+    .selectAll('messages')
     .select(['pins.operatorId', 'pins.at'])
+    .where('pins.chat', '=', chat.key)
     .orderBy('pins.at', 'desc')
     .execute()
-  return rows.map(row => showPin(row, row))
+  const seen = new Set((await findSeenRows(db.read, account, pinned.map(refOf))).map(({ id }) => id))
+  return pinned.filter(({ id }) => seen.has(id)).map(row => showPin(row, row))
 }
 
 export async function pinMessage({ app, db, account, args }: OperationCall<'pinMessage'>): Promise<void> {

@@ -16,7 +16,7 @@ const pageSize = 100
 type Value = string | RawBuilder<string>
 
 /** What the account sees of the chat. */
-export function seenMessages(db: Reader, account: Value, chat: { key: Value }, after?: number) {
+function seenMessages(db: Reader, account: Value, chat: { key: Value }, after?: number) {
   return db
     .selectFrom('conversations')
     .innerJoin('messages', 'messages.chat', 'conversations.chat')

@@ -54,6 +54,7 @@ export const userTables: NonNullable<Module['migrations']> = {
       .addColumn('createdAt', 'bigint', column => column.notNull())
       .addColumn('updatedAt', 'bigint', column => column.notNull())
       .execute()
+    await db.schema.createIndex('usersByCancellation').on('users').column('cancelAskedAt').execute()
   },
   'service accounts': async db => {
     const at = Date.now()
