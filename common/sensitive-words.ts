@@ -14,7 +14,7 @@ export interface SensitiveCategory {
   tipMessage: string
 }
 
-export interface Lexicon {
+interface Lexicon {
   texts: readonly { rule: SensitiveRule; word: string }[]
   patterns: readonly { rule: SensitiveRule; pattern: RegExp }[]
 }

@@ -4,7 +4,7 @@ import type { App } from './core/app.ts'
 import { makeFriends } from './friends/friends.ts'
 import { createUser } from './users/users.ts'
 
-export interface SampleAccount {
+interface SampleAccount {
   name: string
   phone: string
   password: string

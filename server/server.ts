@@ -40,13 +40,7 @@ export async function createServer(settings: Settings, clock: Clock = systemCloc
   mkdirSync(settings.dataDir, { recursive: true })
   const devices = new Devices()
   const events = new EventBus()
-  const db = new Database(join(settings.dataDir, 'tovrel.db'), {
-    now: () => clock.now(),
-    devices,
-    failed: error => log.error({ err: error }, 'action after a write failed'),
-    emit: (tx, name, data) => events.emit(tx, name, data),
-    deliver: deliverTo,
-  })
+  const db = new Database(join(settings.dataDir, 'tovrel.db'), { clock, devices, events, log, deliver: deliverTo })
   const jobs = new Jobs(clock, log)
   const app: App = {
     settings,

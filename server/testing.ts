@@ -6,10 +6,21 @@ import WebSocket from 'ws'
 import { ImCode } from '#common/im/codes.ts'
 import type { ImArgs, ImData, ImEvent, ImEventFrame, ImEvents, ImOperation, ImReply } from '#common/im/operations.ts'
 import type { BackendReply } from '#common/reply.ts'
-import { TestClock } from './core/clock.ts'
+import type { Clock } from './core/clock.ts'
 import { openSession } from './core/sessions.ts'
 import { createServer, type Server } from './server.ts'
 import { createUser, type NewUser } from './users/users.ts'
+
+/** Stands still until it is turned. */
+class TestClock implements Clock {
+  constructor(private time = Date.UTC(2026, 2, 7, 4)) {}
+  now(): number {
+    return this.time
+  }
+  advance(ms: number): void {
+    this.time += ms
+  }
+}
 
 /** A real server on a database of its own, with a clock that tests turn. Ends with the test that made it. */
 export async function startTestServer(dataDir = mkdtempSync(join(tmpdir(), 'tovrel-'))) {

@@ -5,10 +5,8 @@ const day = 24 * 60 * minute
 export const imLimits = {
   revokeWithin: 2 * minute,
   pinsInConversation: 100,
-  collections: 1000,
   textLength: 5000,
   serverExtensionBytes: 32 * 1024,
-  customNotificationBytes: 4 * 1024,
   messagesEachMinute: 300,
   newTeamMembers: 200,
   requestsExpireAfter: 7 * day,

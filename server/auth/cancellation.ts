@@ -2,7 +2,7 @@ import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { endSessions } from '#server/core/sessions.ts'
 import { tellProfile } from '#server/users/profile.ts'
-import type { AccountStatus } from '#server/users/tables.ts'
+import { AccountStatus } from '#server/users/tables.ts'
 
 declare module '#server/core/events.ts' {
   interface DomainEvents {
@@ -58,7 +58,7 @@ const nobody = {
   email: '',
   birthday: '',
   extension: '{}',
-  status: 3 as AccountStatus,
+  status: AccountStatus.cancelled,
   vipUntil: null,
   cancelAskedAt: null,
 } as const

@@ -3,15 +3,14 @@ import type { App } from '#server/core/app.ts'
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { endSessions, openSession } from '#server/core/sessions.ts'
-import type { AccountStatus, UserRow } from '#server/users/tables.ts'
+import { AccountStatus, type UserRow } from '#server/users/tables.ts'
 import { findUser, isVip } from '#server/users/users.ts'
 import { matchesSecret } from './secrets.ts'
 
-const refusals: Record<AccountStatus, string | undefined> = {
-  0: undefined,
-  1: '账号已被冻结，如有疑问请联系客服',
-  2: '账号已被封禁，如有疑问请联系客服',
-  3: '账号已注销',
+const refusals: Partial<Record<AccountStatus, string>> = {
+  [AccountStatus.frozen]: '账号已被冻结，如有疑问请联系客服',
+  [AccountStatus.banned]: '账号已被封禁，如有疑问请联系客服',
+  [AccountStatus.cancelled]: '账号已注销',
 }
 const triesOf = (accountId: string) => `password of ${accountId}`
 
@@ -27,9 +26,9 @@ export const forgetWrongPasswords = (app: App, accountId: string): void => app.l
 
 /** Opens a session for the device. Another device of the same kind is signed out by it; tabs of one browser are one device. */
 export async function signIn(tx: Tx, accountId: string, deviceId: string): Promise<SignInAnswer> {
-  const user = await findUser(tx, accountId)
-  const refusal = user ? refusals[user.status] : refusals[3]
-  if (!user || refusal) return refuse(refusal ?? '')
+  const user = (await findUser(tx, accountId)) ?? refuse('账号已注销')
+  const refusal = refusals[user.status]
+  if (refusal) refuse(refusal)
   const device = { accountId, deviceId, deviceKind: 'web' } as const
   await endSessions(tx, accountId, other => other.deviceKind === device.deviceKind && other.deviceId !== deviceId, 'otherDevice')
   const { token, imToken, expiresAt } = await openSession(tx, device)

@@ -70,7 +70,7 @@ export async function sendSmsCode(app: App, phone: string, purpose: SmsCodePurpo
 }
 
 /** A good code, which works once: `useUp` belongs into the write that it was asked for. */
-export interface CheckedCode {
+interface CheckedCode {
   useUp(tx: Tx): Promise<void>
 }
 

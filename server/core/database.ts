@@ -11,6 +11,7 @@ import {
   sql,
 } from 'kysely'
 import type { ImEvent, ImEvents } from '#common/im/operations.ts'
+import type { App } from './app.ts'
 import type { Devices } from './devices.ts'
 import type { DomainEvents } from './events.ts'
 
@@ -25,10 +26,13 @@ export interface Tables {}
 export const clustered = sql`without rowid`
 
 /** For reading: also a write in progress is one, and then shows its own changes. */
-export type Reader = Kysely<Tables>
+export interface Reader extends Kysely<Tables> {
+  /** The short way, for queries that are built already (see `statement`): answers the rows. */
+  run(sql: string, parameters: readonly unknown[]): unknown[]
+}
 
 /** A write in progress: all of it is stored, or nothing. */
-export interface Tx extends Kysely<Tables> {
+export interface Tx extends Reader {
   readonly now: number
   readonly devices: Devices
   /** Tells the other modules; what they change in answer is part of this write. */
@@ -40,12 +44,7 @@ export interface Tx extends Kysely<Tables> {
 }
 
 /** What a write needs of the application around it. */
-export interface WriteServices {
-  now(): number
-  devices: Devices
-  /** Of an action after the commit: what was written stays, and the others run. */
-  failed(error: unknown): void
-  emit(tx: Tx, name: keyof DomainEvents, data: never): Promise<void>
+interface Surroundings extends Pick<App, 'clock' | 'devices' | 'events' | 'log'> {
   deliver(tx: Tx, accounts: readonly string[], event: ImEvent, data: unknown): Promise<void>
 }
 
@@ -77,7 +76,7 @@ export class Database {
 
   constructor(
     file: string,
-    private readonly services: WriteServices,
+    private readonly app: Surroundings,
   ) {
     this.writerConnection = new SqliteDatabase(file)
     this.writerConnection.pragma('journal_mode = WAL')
@@ -89,7 +88,7 @@ export class Database {
     this.readerConnection = new SqliteDatabase(file, { readonly: true })
     this.savepoint = this.writerConnection.prepare('SAVEPOINT one')
     this.release = this.writerConnection.prepare('RELEASE one')
-    this.tx = this.createTx(services)
+    this.tx = this.createTx()
     this.read = kyselyOn(this.readerConnection)
   }
 
@@ -156,33 +155,35 @@ export class Database {
   /** One object for all works, since they run one after another. Its time never goes back, even when the clock is set back. */
   private openTx(): Tx {
     this.actions = []
-    return Object.assign(this.tx, { now: Math.max(this.tx.now, this.services.now()) })
+    return Object.assign(this.tx, { now: Math.max(this.tx.now, this.app.clock.now()) })
   }
 
+  /** What was written stays, and the other actions run. */
   private runAction(action: () => void): void {
     try {
       action()
     } catch (error) {
-      this.services.failed(error)
+      this.app.log.error({ err: error }, 'action after a write failed')
     }
   }
 
-  private createTx(services: WriteServices): Tx {
+  private createTx(): Tx {
+    const { devices, events, deliver } = this.app
     const tx: Tx = Object.assign(kyselyOn(this.writerConnection), {
       now: 0,
-      devices: services.devices,
-      emit: (name: keyof DomainEvents, data: unknown) => services.emit(tx, name, data as never),
+      devices,
+      emit: (name: keyof DomainEvents, data: unknown) => events.emit(tx, name, data as never),
       deliver: (accounts: string | readonly string[], event: ImEvent, data: unknown) =>
-        services.deliver(tx, typeof accounts === 'string' ? [accounts] : accounts, event, data),
+        deliver(tx, typeof accounts === 'string' ? [accounts] : accounts, event, data),
       afterCommit: (action: () => void) => void this.actions.push(action),
     })
     return tx
   }
 }
 
-function kyselyOn(file: Connection): Kysely<Tables> {
+function kyselyOn(file: Connection): Reader {
   const connection = new CachingConnection(file)
-  const db = new Kysely<Tables>({
+  const kysely = new Kysely<Tables>({
     dialect: {
       createAdapter: () => new SqliteAdapter(),
       createDriver: () => driverOf(connection),
@@ -190,17 +191,7 @@ function kyselyOn(file: Connection): Kysely<Tables> {
       createQueryCompiler: () => new SqliteQueryCompiler(),
     },
   })
-  connections.set(db, connection)
-  return db
-}
-
-const connections = new WeakMap<Reader, CachingConnection>()
-
-/** The short way to the database, for queries that are built already. */
-export function connectionOf(db: Reader): CachingConnection {
-  const connection = connections.get(db)
-  if (!connection) throw new Error('not a database of this server')
-  return connection
+  return Object.assign(kysely, { run: (sql: string, parameters: readonly unknown[]) => connection.run(sql, parameters) })
 }
 
 /** Lists of ids come in every length, and each makes a statement of its own: long ones are not worth their memory. */

@@ -4,10 +4,8 @@ import type { Tx } from './database.ts'
  * What modules tell each other. Each module adds its own:
  * `declare module '#server/core/events.ts' { interface DomainEvents { postCreated: { … } } }`
  */
-export interface DomainEvents {
-  /** Not sent by anybody: keeps the type usable while no module is loaded. */
-  nothing: undefined
-}
+// biome-ignore lint/suspicious/noEmptyInterface: modules add their events to it
+export interface DomainEvents {}
 
 type Listener<Name extends keyof DomainEvents> = (tx: Tx, data: DomainEvents[Name]) => Promise<void>
 

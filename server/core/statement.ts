@@ -1,5 +1,5 @@
 import { type Compilable, type RawBuilder, sql } from 'kysely'
-import { connectionOf, type Reader } from './database.ts'
+import type { Reader } from './database.ts'
 
 class Named {
   constructor(readonly name: string) {}
@@ -16,7 +16,7 @@ export function statement<Values extends object>() {
     return async (db: Reader, values: Values): Promise<Row[]> => {
       query ??= build(db, name => sql.val(new Named(name)) as RawBuilder<never>).compile()
       const parameters = query.parameters.map(parameter => (parameter instanceof Named ? values[parameter.name as keyof Values] : parameter))
-      return connectionOf(db).run(query.sql, parameters) as Row[]
+      return db.run(query.sql, parameters) as Row[]
     }
   }
 }

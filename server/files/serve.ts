@@ -3,7 +3,7 @@ import { stat } from 'node:fs/promises'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import type { App } from '#server/core/app.ts'
 import { Refusal } from '#server/core/refusal.ts'
-import { isPrivate, isSigned, signedQuery } from './addresses.ts'
+import { isPrivate, isSigned, sceneOf, signedQuery } from './addresses.ts'
 import { checkSize, findFile, isShownInline, placeOf, storeFile } from './store.ts'
 import { thumbnailPlace } from './thumbnails.ts'
 
@@ -23,7 +23,7 @@ async function receiveFile(app: App, request: KeyRequest, reply: FastifyReply): 
   const key = request.params['*']
   if (!isSigned(app, 'write', key, request.query)) return reply.status(403).send()
   try {
-    checkSize(key.split('/')[0] as never, Number(request.headers['content-length'] ?? 1))
+    checkSize(sceneOf(key), Number(request.headers['content-length'] ?? 1))
     await storeFile(app, key, signedQuery.parse(request.query).owner, request.raw)
     return reply.status(200).send()
   } catch (error) {

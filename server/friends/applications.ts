@@ -145,21 +145,16 @@ export async function clearApplications(tx: Tx, accountId: string): Promise<void
   await tx.deleteFrom('friendApplications').where('accountId', '=', accountId).execute()
 }
 
+const expire = (tx: Tx) =>
+  tx.updateTable('friendApplications').set({ status: ApplicationStatus.expired }).where('status', '=', ApplicationStatus.pending)
+
 export async function expireApplications(tx: Tx): Promise<void> {
-  await tx
-    .updateTable('friendApplications')
-    .set({ status: ApplicationStatus.expired })
-    .where('status', '=', ApplicationStatus.pending)
+  await expire(tx)
     .where('at', '<=', tx.now - imLimits.requestsExpireAfter)
     .execute()
 }
 
 /** Nobody becomes friends with an account that is gone. */
 export async function withdrawApplications(tx: Tx, applicantId: string): Promise<void> {
-  await tx
-    .updateTable('friendApplications')
-    .set({ status: ApplicationStatus.expired })
-    .where('status', '=', ApplicationStatus.pending)
-    .where('applicantId', '=', applicantId)
-    .execute()
+  await expire(tx).where('applicantId', '=', applicantId).execute()
 }

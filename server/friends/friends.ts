@@ -44,14 +44,8 @@ export async function nameFor(db: Reader, accountId: string, other: string): Pro
 }
 
 async function showFriends(db: Reader, rows: readonly Row[], now: number): Promise<Friend[]> {
-  const users = new Map(
-    (
-      await findUsers(
-        db,
-        rows.map(row => row.friendId),
-      )
-    ).map(user => [user.id, user]),
-  )
+  const ids = rows.map(row => row.friendId)
+  const users = new Map((await findUsers(db, ids)).map(user => [user.id, user]))
   return rows.flatMap(row => {
     const user = users.get(row.friendId)
     if (!user) return []

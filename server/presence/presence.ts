@@ -17,7 +17,7 @@ export class Presence {
       if (!app.devices.isOnline(accountId)) this.watchers.forget(accountId)
       if (!this.changed.has(accountId)) this.changed.set(accountId, false)
     })
-    app.jobs.every(500, 'tell who is online', () => this.tellChanges())
+    app.jobs.every(1000, 'tell who is online', () => this.tellChanges())
   }
 
   /** Its choice about being seen has changed: its own devices are told as well. */

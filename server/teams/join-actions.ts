@@ -102,20 +102,15 @@ export async function clearJoinActions(tx: Tx, accountId: string): Promise<void>
     .execute()
 }
 
+const expire = (tx: Tx) =>
+  tx.updateTable('teamJoinActions').set({ status: JoinActionStatus.expired, updatedAt: tx.now }).where('status', '=', JoinActionStatus.open)
+
 export async function expireJoinActions(tx: Tx): Promise<void> {
-  await tx
-    .updateTable('teamJoinActions')
-    .set({ status: JoinActionStatus.expired, updatedAt: tx.now })
-    .where('status', '=', JoinActionStatus.open)
+  await expire(tx)
     .where('at', '<=', tx.now - imLimits.requestsExpireAfter)
     .execute()
 }
 
 export async function withdrawJoinActions(tx: Tx, joinerId: string): Promise<void> {
-  await tx
-    .updateTable('teamJoinActions')
-    .set({ status: JoinActionStatus.expired, updatedAt: tx.now })
-    .where('status', '=', JoinActionStatus.open)
-    .where('joinerId', '=', joinerId)
-    .execute()
+  await expire(tx).where('joinerId', '=', joinerId).execute()
 }
