@@ -87,11 +87,11 @@ async function answer(work: () => Promise<unknown>): Promise<BackendReply> {
 }
 
 /** Schemas say in Chinese what is wrong where a person can do something about it. */
-export function read<Schema extends ZodType>(schema: Schema, value: unknown): z.infer<Schema> {
+export function read<Schema extends ZodType>(schema: Schema, value: unknown, code?: number): z.infer<Schema> {
   const result = schema.safeParse(value ?? {})
   if (result.success) return result.data
-  const message = result.error.issues[0]?.message ?? ''
-  return refuse(/\p{Script=Han}/u.test(message) ? message : '参数错误')
+  const { message = '', path = [] } = result.error.issues[0] ?? {}
+  return refuse(/\p{Script=Han}/u.test(message) ? message : `参数错误: ${path.join('.')}`, code)
 }
 
 async function sessionOf(app: App, request: FastifyRequest, open: boolean): Promise<Session | undefined> {

@@ -8,7 +8,7 @@ export const Id = z.string().min(1).max(64)
 export const Page = z.object({ offset: z.int().min(0), limit: z.int().min(1).max(imLimits.page) })
 export const conversation = z.object({ conversationId: z.string().max(200) })
 
-export const Ref = z.object({
+const Ref = z.object({
   senderId: Id,
   receiverId: Id,
   messageClientId: Id,

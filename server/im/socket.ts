@@ -9,6 +9,7 @@ import type { App } from '#server/core/app.ts'
 import type { Device } from '#server/core/devices.ts'
 import type { Module } from '#server/core/module.ts'
 import { Refusal, refuse } from '#server/core/refusal.ts'
+import { read } from '#server/core/routes.ts'
 import { endSession, findImSession, needsRenewal, renewSession, type Session } from '#server/core/sessions.ts'
 import { eventsAfter, findNewestSeq } from './event-log.ts'
 import { type OperationCall, type Operations, ReadyData } from './operations.ts'
@@ -133,7 +134,7 @@ class Connection {
   }
 
   private async run(op: string, args: unknown): Promise<unknown> {
-    if (op === 'login') return this.login(check(Login, args))
+    if (op === 'login') return this.login(read(Login, args, ImCode.badArgument))
     if (op === 'logout') return this.logout()
     if (op === 'ping') return
     const { device, app } = this
@@ -142,7 +143,7 @@ class Connection {
     if (!operation) return refuse(`unknown operation ${op}`, ImCode.notFound)
     const account = device.session.accountId
     app.limits.takeRequest(account)
-    const checked = operation.schema ? check(operation.schema, args) : undefined
+    const checked = operation.schema ? read(operation.schema, args, ImCode.badArgument) : undefined
     return operation.handler({ app, db: app.db, account, device, args: checked } as OperationCall<ImOperation>)
   }
 
@@ -196,10 +197,4 @@ function parseJson(text: string): unknown {
   } catch {
     return undefined
   }
-}
-
-function check<Schema extends ZodType>(schema: Schema, args: unknown): z.infer<Schema> {
-  const result = schema.safeParse(args)
-  if (!result.success) return refuse(`参数错误: ${result.error.issues[0]?.path.join('.')}`, ImCode.badArgument)
-  return result.data
 }

@@ -29,10 +29,12 @@ const isCleanName = (name: string) => !findBannedNameWord(name)
 
 const TeamUpdate = z
   .object({
-    name: shorterThan(30, '群名称最多30个字').refine(name => name !== '' && isCleanName(name)),
+    name: shorterThan(30, '群名称最多30个字')
+      .refine(name => name !== '', '请填写群名称')
+      .refine(isCleanName, '群名称包含敏感词，请修改'),
     avatar: ownFile.or(z.literal('')),
-    intro: shorterThan(100, '群介绍最多100个字').refine(isClean),
-    announcement: z.string().max(imLimits.textLength).refine(isClean),
+    intro: shorterThan(100, '群介绍最多100个字').refine(isClean, '群介绍包含敏感词，请修改'),
+    announcement: z.string().max(imLimits.textLength, '群公告太长了').refine(isClean, '群公告包含敏感词，请修改'),
     serverExtension: z.string().max(imLimits.serverExtensionBytes),
     joinMode: z.literal([0, 1, 2]),
     agreeMode: flag,
@@ -98,7 +100,7 @@ export function teamOperations(on: Operations): void {
       changeManagers(tx, account, args.teamId, args.accountIds, args.memberRole === MemberRole.manager),
     ),
   )
-  const nick = shorterThan(30, '群昵称最多30个字').refine(isCleanName)
+  const nick = shorterThan(30, '群昵称最多30个字').refine(isCleanName, '群昵称包含敏感词，请修改')
   on(
     'updateTeamMemberNick',
     Team.extend({ accountId: Id, nick }),

@@ -105,7 +105,8 @@ test('members may invite and edit where the team lets them, and only that', asyn
     await setTeam(teamId, change)
     await bens.ask('inviteMember', { teamId, accountIds: [carl.id], postscript: '' })
     await bens.ask('updateTeamInfo', { teamId, intro: '周末踢球' })
-    expect(await bens.request('updateTeamInfo', { teamId, intro: '低价代开发票' })).toMatchObject({ code: ImCode.badArgument })
+    const refusal = { code: ImCode.badArgument, errorDetails: '群介绍包含敏感词，请修改' }
+    expect(await bens.request('updateTeamInfo', { teamId, intro: '低价代开发票' })).toMatchObject(refusal)
     expect(await bens.request('updateTeamInfo', { teamId, intro: '', joinMode: 0 })).toMatchObject({ code: ImCode.noTeamRight })
   }
 })
