@@ -58,7 +58,9 @@ function fitPage(view: VisualViewport): void {
   const { style } = document.documentElement
   if (isCovered) style.setProperty('--view-height', `${view.height}px`)
   else style.removeProperty('--view-height')
-  if (isCovered) window.scrollTo(0, 0)
+  if (!isCovered) return
+  window.scrollTo(0, 0)
+  document.activeElement?.scrollIntoView({ block: 'nearest' })
 }
 
 const view = globalThis.visualViewport
