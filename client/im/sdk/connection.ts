@@ -68,7 +68,7 @@ export class Connection {
     for (const id of [...this.requests.keys()]) this.fail(id)
   }
 
-  /** The phone woke up or has a network again: no pause is worth waiting for now. */
+  /** The phone woke up, or its network came or went: no pause is worth waiting for now. */
   wake(): void {
     if (this.watch === undefined) return
     if (!this.socket) this.connect()

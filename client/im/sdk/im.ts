@@ -9,6 +9,7 @@ export const im: Im = new ImClient({
   upload: async (file, options) => (await import('#net/uploads.ts')).uploadFile(file, options),
   onWake(wake) {
     window.addEventListener('online', wake)
+    window.addEventListener('offline', wake)
     window.addEventListener('pageshow', wake)
     document.addEventListener('visibilitychange', wake)
   },
