@@ -47,8 +47,9 @@ export class SignInModel {
     this.code.error = undefined
   }
 
-  /** A new account signs in with the number that was just typed. */
+  /** A new account signs in with the number and the password that were just typed, and needs no second code. */
   fillIn(phone: string): void {
+    this.choose('password')
     this.change({ account: phone, phone })
   }
 
