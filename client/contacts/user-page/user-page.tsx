@@ -111,8 +111,8 @@ const Details = observer(function Details({ user, isFriend }: { user: User; isFr
         </RowGroup>
       )}
       <RowGroup>
-        <Row title={t.birthday} end={birthday} />
-        <Row title={t.sign} end={<span className={css.sign}>{sign}</span>} />
+        <Row title={t.birthday} end={birthday || t.notFilledIn} />
+        <Row title={t.sign} end={<span className={css.sign}>{sign || t.notFilledIn}</span>} />
       </RowGroup>
     </>
   )

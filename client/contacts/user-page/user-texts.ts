@@ -9,6 +9,7 @@ export const t = texts({
   save: ['保存', 'Save'],
   clear: ['清除', 'Clear'],
   birthday: ['生日', 'Birthday'],
+  notFilledIn: ['未填写', 'Not filled in'],
   sign: ['签名', 'About'],
   sendMessage: ['发消息', 'Message'],
   addFriend: ['添加好友', 'Add friend'],
