@@ -11,7 +11,7 @@ const t = texts({
 
 export const CommunityTab = observer(function CommunityTab() {
   return (
-    <Page title={t.title} back={false} fixed>
+    <Page title={t.title} back={false} tinted fixed>
       <div className={css.soon}>
         <div className={css.cards} aria-hidden="true">
           <i />
