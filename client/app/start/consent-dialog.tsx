@@ -52,8 +52,10 @@ const ConsentDialog = observer(function ConsentDialog() {
           {t.welcome}
           <AgreementLink kind="user">{t.user}</AgreementLink>
           {t.and}
-          <AgreementLink kind="privacy">{t.privacy}</AgreementLink>
-          {t.stop}
+          <span>
+            <AgreementLink kind="privacy">{t.privacy}</AgreementLink>
+            {t.stop}
+          </span>
         </p>
         <ul>
           {Object.values(reasons).map(reason => (
