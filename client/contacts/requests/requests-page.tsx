@@ -25,7 +25,7 @@ export default observer(function RequestsPage() {
   }, [signal])
   const shown = tab === 'friends' ? friends : teams
   const clear = async () => {
-    if (await confirm({ title: t.clearQuestion, ok: t.clear, danger: true })) await shown.clear()
+    if (await confirm({ text: t.clearQuestion, ok: t.clear, danger: true })) await shown.clear()
   }
   return (
     <Page
