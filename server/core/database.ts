@@ -3,6 +3,7 @@ import {
   type CompiledQuery,
   type DatabaseConnection,
   type Driver,
+  type Generated,
   Kysely,
   type QueryResult,
   SqliteAdapter,
@@ -21,6 +22,9 @@ import type { DomainEvents } from './events.ts'
  */
 // biome-ignore lint/suspicious/noEmptyInterface: modules add their tables to it
 export interface Tables {}
+
+/** For `Tables`: rows in which the database fills these columns when they are left out. */
+export type Defaulted<Row, Columns extends keyof Row> = Omit<Row, Columns> & { [Column in Columns]: Generated<Row[Column]> }
 
 /** Ends the definition of a table whose rows lie in the order of their primary key: what is read together is stored together. */
 export const clustered = sql`without rowid`

@@ -1,14 +1,13 @@
 import { createHash, randomBytes } from 'node:crypto'
-import type { Generated } from 'kysely'
 import type { KickReason } from '#common/accounts.ts'
-import type { Reader, Tx } from './database.ts'
+import type { Defaulted, Reader, Tx } from './database.ts'
 import type { Module } from './module.ts'
 
 /** Web and phone are kinds: an account has one device of each signed in. */
 type DeviceKind = 'web' | 'phone' | 'desktop'
 
 interface SessionRow {
-  id: Generated<number>
+  id: number
   tokenHash: string
   imTokenHash: string
   accountId: string
@@ -18,7 +17,7 @@ interface SessionRow {
 }
 declare module './database.ts' {
   interface Tables {
-    sessions: SessionRow
+    sessions: Defaulted<SessionRow, 'id'>
   }
 }
 

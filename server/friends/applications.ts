@@ -1,4 +1,3 @@
-import type { Insertable } from 'kysely'
 import { imLimits } from '#common/im/limits.ts'
 import { ApplicationStatus, type FriendApplication } from '#common/im/records.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
@@ -28,10 +27,7 @@ async function enterApplication(tx: Tx, request: Request, { added = false, hidde
   const status = added ? ApplicationStatus.added : ApplicationStatus.pending
   for (const accountId of hidden ? [applicantId] : [applicantId, recipientId]) {
     const row = { ...request, accountId, operatorId: applicantId, status, read: accountId === applicantId ? 1 : 0, at: tx.now } as const
-    await tx
-      .insertInto('friendApplications')
-      .values(row satisfies Insertable<FriendApplicationRow>)
-      .execute()
+    await tx.insertInto('friendApplications').values(row).execute()
     await tx.deliver(accountId, 'onFriendAddApplication', { application: show(row) })
   }
 }

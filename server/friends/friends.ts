@@ -1,7 +1,7 @@
-import type { Selectable } from 'kysely'
 import type { Friend } from '#common/im/records.ts'
-import type { Reader, Tables, Tx } from '#server/core/database.ts'
+import type { Reader, Tx } from '#server/core/database.ts'
 import { findUsers, showUser } from '#server/users/users.ts'
+import type { FriendRow } from './tables.ts'
 
 declare module '#server/core/events.ts' {
   interface DomainEvents {
@@ -9,8 +9,6 @@ declare module '#server/core/events.ts' {
     friendshipMade: { applicant: string; recipient: string; postscript: string }
   }
 }
-
-type Row = Selectable<Tables['friends']>
 
 export async function areFriends(db: Reader, accountId: string, other: string): Promise<boolean> {
   return (await friendIdsAmong(db, accountId, [other])).length > 0
@@ -43,7 +41,7 @@ export async function nameFor(db: Reader, accountId: string, other: string): Pro
   return row?.alias || row?.name || other
 }
 
-async function showFriends(db: Reader, rows: readonly Row[], now: number): Promise<Friend[]> {
+async function showFriends(db: Reader, rows: readonly FriendRow[], now: number): Promise<Friend[]> {
   const ids = rows.map(row => row.friendId)
   const users = new Map((await findUsers(db, ids)).map(user => [user.id, user]))
   return rows.flatMap(row => {

@@ -1,8 +1,8 @@
-import type { Generated } from 'kysely'
+import type { Defaulted } from '#server/core/database.ts'
 import type { Module } from '#server/core/module.ts'
 
 /** A friendship is two rows, one for each side with what is that side's own. */
-interface FriendRow {
+export interface FriendRow {
   accountId: string
   friendId: string
   alias: string
@@ -13,7 +13,7 @@ interface FriendRow {
 
 /** A request is two rows, so that each side reads and clears its own list. */
 export interface FriendApplicationRow {
-  id: Generated<number>
+  id: number
   /** Whose list the row is in: the applicant or the recipient. */
   accountId: string
   applicantId: string
@@ -28,7 +28,7 @@ export interface FriendApplicationRow {
 declare module '#server/core/database.ts' {
   interface Tables {
     friends: FriendRow
-    friendApplications: FriendApplicationRow
+    friendApplications: Defaulted<FriendApplicationRow, 'id'>
   }
 }
 

@@ -101,7 +101,7 @@ export async function newestTime(db: Reader, chat: string): Promise<number> {
 export async function keepRow(tx: Tx, accountId: string, { key, type, target }: Chat): Promise<void> {
   await tx
     .insertInto('conversations')
-    .values({ chat: key, accountId, type, target, listed: 0, createdAt: tx.now, updatedAt: tx.now } as ConversationRow)
+    .values({ chat: key, accountId, type, target, listed: 0, createdAt: tx.now, updatedAt: tx.now })
     .onConflict(conflict => conflict.doNothing())
     .execute()
 }
@@ -109,7 +109,7 @@ export async function keepRow(tx: Tx, accountId: string, { key, type, target }: 
 /** Puts one chat into the lists of these accounts, for the first time or after they had deleted it there. */
 export async function listConversations(tx: Tx, entries: readonly { accountId: string; chat: Chat; unread: number }[]): Promise<void> {
   const rows = entries.map(({ accountId, chat: { key: chat, type, target }, unread }) => {
-    return { chat, accountId, type, target, listed: 1, unread, createdAt: tx.now, updatedAt: tx.now } as ConversationRow
+    return { chat, accountId, type, target, listed: 1, unread, createdAt: tx.now, updatedAt: tx.now } as const
   })
   await tx
     .insertInto('conversations')

@@ -228,12 +228,7 @@ test('who joins a team sees it from then on, who leaves sees nothing more', asyn
   expect(await bensPage()).toMatchObject({ code: ImCode.notMember })
   await server.advance(1000)
   const row = { teamId: 'talk', accountId: ben.id, joinedAt: server.clock.now(), updatedAt: 0 }
-  await server.app.db.write(tx =>
-    tx
-      .insertInto('teamMembers')
-      .values(row as never)
-      .execute(),
-  )
+  await server.app.db.write(tx => tx.insertInto('teamMembers').values(row).execute())
   await say('welcome')
   expect(await bensPage()).toMatchObject({ data: [{ text: 'welcome' }] })
   await server.app.db.write(tx => tx.deleteFrom('teamMembers').where('accountId', '=', ben.id).execute())

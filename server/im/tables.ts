@@ -1,6 +1,6 @@
 import type { ImEvent } from '#common/im/operations.ts'
 import { type MessageRef, type MessageType, P2P, type SentMessage, TEAM } from '#common/im/records.ts'
-import { clustered } from '#server/core/database.ts'
+import { clustered, type Defaulted } from '#server/core/database.ts'
 import type { Module } from '#server/core/module.ts'
 
 export interface MessageRow {
@@ -83,7 +83,7 @@ declare module '#server/core/database.ts' {
   interface Tables {
     events: EventRow
     messages: MessageRow
-    conversations: ConversationRow
+    conversations: Defaulted<ConversationRow, 'stickTop' | 'mute' | 'unread' | 'clearedUpTo' | 'readTime' | 'receiptTime'>
     hiddenMessages: HiddenMessageRow
     pins: PinRow
     teamReceipts: TeamReceiptRow

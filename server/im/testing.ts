@@ -19,14 +19,11 @@ export async function makeTeam(server: TestServer, teamId: string, owner: TestAc
     const times = { createdAt: tx.now, updatedAt: tx.now }
     await tx
       .insertInto('teams')
-      .values({ id: teamId, name: '球友', ownerId: owner.id, memberLimit: imLimits.newTeamMembers, ...times } as never)
+      .values({ id: teamId, name: '球友', ownerId: owner.id, memberLimit: imLimits.newTeamMembers, ...times })
       .execute()
     for (const { id } of [owner, ...members]) {
       const role = id === owner.id ? MemberRole.owner : MemberRole.normal
-      await tx
-        .insertInto('teamMembers')
-        .values({ teamId, accountId: id, role, joinedAt: tx.now, updatedAt: tx.now } as never)
-        .execute()
+      await tx.insertInto('teamMembers').values({ teamId, accountId: id, role, joinedAt: tx.now, updatedAt: tx.now }).execute()
     }
   })
 }

@@ -1,12 +1,10 @@
 import { randomInt } from 'node:crypto'
-import type { Insertable } from 'kysely'
 import { imLimits } from '#common/im/limits.ts'
 import { MemberRole, TeamNoticeType } from '#common/im/records.ts'
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { addMembers, insertMembers, reachableBy } from './members.ts'
 import { teamRecord } from './records.ts'
-import type { TeamRow } from './tables.ts'
 
 export async function createTeam(tx: Tx, account: string, name: string, accountIds: readonly string[]): Promise<string> {
   const invited = await reachableBy(
@@ -16,11 +14,7 @@ export async function createTeam(tx: Tx, account: string, name: string, accountI
   )
   if (invited.length === 0) refuse('创建群组失败')
   const row = { id: await freeTeamId(tx), name, ownerId: account, memberLimit: imLimits.newTeamMembers, createdAt: tx.now, updatedAt: tx.now }
-  const team = await tx
-    .insertInto('teams')
-    .values(row as Insertable<TeamRow>)
-    .returningAll()
-    .executeTakeFirstOrThrow()
+  const team = await tx.insertInto('teams').values(row).returningAll().executeTakeFirstOrThrow()
   await insertMembers(tx, team.id, [account], { role: MemberRole.owner })
   await tx.deliver(account, 'onTeamCreated', { team: await teamRecord(tx, team.id) })
   await addMembers(tx, team, invited, { by: account, type: TeamNoticeType.invite, targetIds: invited, inviterId: account })

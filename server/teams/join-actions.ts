@@ -1,13 +1,11 @@
-import type { Selectable } from 'kysely'
 import { imLimits } from '#common/im/limits.ts'
 import { JoinActionStatus, JoinActionType, MemberRole, type TeamJoinAction } from '#common/im/records.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import type { TeamJoinActionRow } from './tables.ts'
 
-export type JoinAction = Selectable<TeamJoinActionRow>
 type Status = TeamJoinActionRow['status']
 
-function show(row: JoinAction): TeamJoinAction {
+function show(row: TeamJoinActionRow): TeamJoinAction {
   return {
     actionType: row.type,
     actionStatus: row.status,
@@ -26,7 +24,7 @@ function show(row: JoinAction): TeamJoinAction {
 /** Tells whoever it is for. */
 export async function enterJoinAction(
   tx: Tx,
-  action: Pick<JoinAction, 'teamId' | 'type' | 'status' | 'joinerId' | 'fromId' | 'toId' | 'postscript'>,
+  action: Pick<TeamJoinActionRow, 'teamId' | 'type' | 'status' | 'joinerId' | 'fromId' | 'toId' | 'postscript'>,
 ) {
   const row = await tx
     .insertInto('teamJoinActions')
@@ -47,7 +45,7 @@ export async function settleJoinActions(
   teamId: string,
   joinerIds: readonly string[],
   status: Status,
-  type?: JoinAction['type'],
+  type?: TeamJoinActionRow['type'],
 ): Promise<void> {
   await tx
     .updateTable('teamJoinActions')
@@ -55,15 +53,15 @@ export async function settleJoinActions(
     .where('teamId', '=', teamId)
     .where('status', '=', JoinActionStatus.open)
     .where('joinerId', 'in', joinerIds)
-    .$if(type !== undefined, query => query.where('type', '=', type as JoinAction['type']))
+    .$if(type !== undefined, query => query.where('type', '=', type as TeamJoinActionRow['type']))
     .execute()
 }
 
-export async function findJoinAction(db: Reader, serverId: string, type: JoinAction['type']): Promise<JoinAction | undefined> {
+export async function findJoinAction(db: Reader, serverId: string, type: TeamJoinActionRow['type']): Promise<TeamJoinActionRow | undefined> {
   return db.selectFrom('teamJoinActions').selectAll().where('id', '=', Number(serverId)).where('type', '=', type).executeTakeFirst()
 }
 
-export const isOpen = (action: JoinAction, now: number): boolean =>
+export const isOpen = (action: TeamJoinActionRow, now: number): boolean =>
   action.status === JoinActionStatus.open && action.at > now - imLimits.requestsExpireAfter
 
 /** What was sent to the account, and what people ask of the teams that it manages; newest first. */
@@ -79,7 +77,7 @@ export async function joinActionsOf(
     .selectAll()
     .where(eb => eb.or([eb('toId', '=', account), eb.and([eb('teamId', 'in', managed), eb('type', '=', JoinActionType.application)])]))
     .where('id', '>', upTo)
-    .$if(types.length > 0, query => query.where('type', 'in', types as JoinAction['type'][]))
+    .$if(types.length > 0, query => query.where('type', 'in', types as TeamJoinActionRow['type'][]))
     .$if(status !== undefined, query => query.where('status', '=', status as Status))
     .orderBy('id', 'desc')
     .offset(offset)

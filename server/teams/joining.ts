@@ -2,11 +2,12 @@ import { ImCode } from '#common/im/codes.ts'
 import { JoinActionStatus, JoinActionType, type Team, TeamNoticeType } from '#common/im/records.ts'
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
-import { enterJoinAction, findJoinAction, isOpen, type JoinAction, settleJoinActions } from './join-actions.ts'
+import { enterJoinAction, findJoinAction, isOpen, settleJoinActions } from './join-actions.ts'
 import { addMembers, reachableBy, requireRoom } from './members.ts'
 import { findMember, memberIds } from './membership.ts'
 import { teamRecord } from './records.ts'
 import { requireRight, requireTeam } from './rights.ts'
+import type { TeamJoinActionRow } from './tables.ts'
 
 const { invite, invitationAccepted, applicationPassed } = TeamNoticeType
 const { application, applicationRejected, invitation, invitationRejected } = JoinActionType
@@ -75,7 +76,7 @@ async function requireApplication(tx: Tx, account: string, serverId: string) {
   return requireOpen(tx, action)
 }
 
-async function requireOpen(tx: Tx, action: JoinAction) {
+async function requireOpen(tx: Tx, action: TeamJoinActionRow) {
   const team = await requireTeam(tx, action.teamId)
   if (await findMember(tx, team.id, action.joinerId)) refuse('已在群组', ImCode.alreadyMember)
   return isOpen(action, tx.now) ? { team, joinerId: action.joinerId, fromId: action.fromId } : handled()

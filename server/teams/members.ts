@@ -1,4 +1,3 @@
-import type { Insertable } from 'kysely'
 import { ImCode } from '#common/im/codes.ts'
 import { JoinActionStatus, type TeamNoticeAttachment } from '#common/im/records.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
@@ -36,11 +35,7 @@ export async function insertMembers(
   // Later than all that was said: newcomers see what is said from now on.
   const joinedAt = Math.max(tx.now, (await newestTime(tx, teamChat(teamId).key)) + 1)
   const rows = accountIds.map(accountId => ({ teamId, accountId, joinedAt, updatedAt: tx.now, ...common }))
-  return tx
-    .insertInto('teamMembers')
-    .values(rows as Insertable<TeamMemberRow>[])
-    .returningAll()
-    .execute()
+  return tx.insertInto('teamMembers').values(rows).returningAll().execute()
 }
 
 export function requireRoom(team: TeamRow, members: number, more: number): void {

@@ -1,4 +1,4 @@
-import type { Generated } from 'kysely'
+import type { Defaulted } from '#server/core/database.ts'
 import type { Module } from '#server/core/module.ts'
 
 /** The mode columns have the values of `Team` in common/im/records.ts. */
@@ -40,7 +40,7 @@ export interface TeamMemberRow {
 
 /** Somebody asks to join or asks others to, or says no to that. */
 export interface TeamJoinActionRow {
-  id: Generated<number>
+  id: number
   teamId: string
   /** See `JoinActionType` and `JoinActionStatus`. */
   type: 0 | 1 | 2 | 3
@@ -62,9 +62,21 @@ interface ClearedJoinActionsRow {
 }
 declare module '#server/core/database.ts' {
   interface Tables {
-    teams: TeamRow
-    teamMembers: TeamMemberRow
-    teamJoinActions: TeamJoinActionRow
+    teams: Defaulted<
+      TeamRow,
+      | 'avatar'
+      | 'intro'
+      | 'announcement'
+      | 'joinMode'
+      | 'agreeMode'
+      | 'inviteMode'
+      | 'updateInfoMode'
+      | 'updateExtensionMode'
+      | 'chatBannedMode'
+      | 'extension'
+    >
+    teamMembers: Defaulted<TeamMemberRow, 'role' | 'nick' | 'chatBanned' | 'inviterId'>
+    teamJoinActions: Defaulted<TeamJoinActionRow, 'id'>
     clearedTeamJoinActions: ClearedJoinActionsRow
   }
 }

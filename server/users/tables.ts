@@ -1,6 +1,6 @@
-import type { Insertable, Kysely } from 'kysely'
+import type { Kysely } from 'kysely'
 import { serviceAccounts } from '#common/accounts.ts'
-import type { Tables } from '#server/core/database.ts'
+import type { Defaulted, Tables } from '#server/core/database.ts'
 import type { Module } from '#server/core/module.ts'
 
 export const AccountStatus = { normal: 0, frozen: 1, banned: 2, cancelled: 3 } as const
@@ -30,7 +30,7 @@ export interface UserRow {
 }
 declare module '#server/core/database.ts' {
   interface Tables {
-    users: UserRow
+    users: Defaulted<UserRow, 'avatar' | 'sign' | 'gender' | 'email' | 'birthday' | 'extension' | 'status'>
   }
 }
 
@@ -64,7 +64,7 @@ export const userTables: NonNullable<Module['migrations']> = {
       .values([
         { ...own, id: serviceAccounts.system, name: '系统消息' },
         { ...own, id: serviceAccounts.support, name: 'Tovrel客服' },
-      ] as Insertable<UserRow>[])
+      ])
       .execute()
   },
 }

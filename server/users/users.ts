@@ -1,5 +1,4 @@
 import { randomInt } from 'node:crypto'
-import type { Insertable } from 'kysely'
 import type { User, UserExtension } from '#common/im/records.ts'
 import { readJsonRecord } from '#common/lenient.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
@@ -33,12 +32,12 @@ async function freeAccountId(tx: Tx): Promise<string> {
   }
 }
 
-export type NewUser = Pick<UserRow, 'phone' | 'passwordHash' | 'name'> & Partial<Insertable<UserRow>>
+export type NewUser = Pick<UserRow, 'phone' | 'passwordHash' | 'name'> & Partial<UserRow>
 
 export async function createUser(tx: Tx, user: NewUser): Promise<UserRow> {
   return tx
     .insertInto('users')
-    .values({ id: user.id ?? (await freeAccountId(tx)), createdAt: tx.now, updatedAt: tx.now, ...user } as Insertable<UserRow>)
+    .values({ id: user.id ?? (await freeAccountId(tx)), createdAt: tx.now, updatedAt: tx.now, ...user })
     .returningAll()
     .executeTakeFirstOrThrow()
 }
