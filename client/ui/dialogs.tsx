@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import css from './dialogs.module.css'
 import { texts } from './language.ts'
 import { openOverlay, usePage } from './navigation.tsx'
+import { Spinner } from './spinner.tsx'
 
 const t = texts({
   ok: ['确定', 'OK'],
@@ -46,11 +47,13 @@ interface DialogFrameProps {
   ok?: string
   cancel?: string
   danger?: boolean
+  /** Shows that what was agreed to runs, and takes no further tap. */
+  busy?: boolean
   onOk: () => void
   onCancel: () => void
 }
 
-export const DialogFrame = observer(function DialogFrame({ title, children, ok, cancel, danger, onOk, onCancel }: DialogFrameProps) {
+export const DialogFrame = observer(function DialogFrame({ title, children, ok, cancel, danger, busy, onOk, onCancel }: DialogFrameProps) {
   return (
     <form
       className={css.dialog}
@@ -67,8 +70,8 @@ export const DialogFrame = observer(function DialogFrame({ title, children, ok, 
             {cancel ?? t.cancel}
           </button>
         )}
-        <button type="submit" data-look={danger ? 'danger' : 'ok'}>
-          {ok ?? t.ok}
+        <button type="submit" data-look={danger ? 'danger' : 'ok'} disabled={busy}>
+          {busy ? <Spinner small /> : (ok ?? t.ok)}
         </button>
       </div>
     </form>

@@ -4,7 +4,7 @@ import { useState } from 'react'
 import { appVersion } from '#common/app-version.ts'
 import { openLink } from '#platform/links.ts'
 import { loadNewBuild } from '#platform/new-build.ts'
-import { Button } from '#ui/button.tsx'
+import { DialogFrame } from '#ui/dialogs.tsx'
 import { texts } from '#ui/language.ts'
 import { openOverlay, usePage } from '#ui/navigation.tsx'
 import { showAppToast } from '#ui/toast.tsx'
@@ -35,7 +35,7 @@ const UpdateDialog = observer(function UpdateDialog({ forced, link, notes, versi
     void loadNewBuild()
   }
   return (
-    <div className={css.dialog}>
+    <DialogFrame ok={t.now} cancel={forced ? '' : t.later} busy={busy} onOk={update} onCancel={() => page.close()}>
       <div className={css.picture}>
         <Rocket />
       </div>
@@ -46,16 +46,6 @@ const UpdateDialog = observer(function UpdateDialog({ forced, link, notes, versi
         <strong>V{version}</strong>
       </div>
       {notes && <div className={css.notes}>{notes}</div>}
-      <div className={css.buttons}>
-        {!forced && (
-          <Button look="soft" wide onTap={() => page.close()}>
-            {t.later}
-          </Button>
-        )}
-        <Button wide busy={busy} onTap={update}>
-          {t.now}
-        </Button>
-      </div>
-    </div>
+    </DialogFrame>
   )
 })
