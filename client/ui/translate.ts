@@ -32,8 +32,8 @@ const english: Record<string, string> = {
   请填写昵称: 'Enter a name',
   昵称最多10个字: 'At most 10 characters',
   '昵称包含敏感词，请修改': 'This name is not allowed',
-  用户不存在: 'Nobody has this account',
-  该用户不存在或已注销: 'Nobody has this account',
+  用户不存在: 'This account does not exist',
+  该用户不存在或已注销: 'This account does not exist',
   对方不允许添加好友: 'They take no friend requests',
 }
 

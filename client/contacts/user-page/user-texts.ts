@@ -3,8 +3,8 @@ import { texts } from '#ui/language.ts'
 export const t = texts({
   nickname: [(name: string) => `昵称：${name}`, name => `Nickname: ${name}`],
   noTags: ['家伙很懒，没有留下啥标签', 'No tags yet'],
-  remark: ['备注', 'Remark'],
-  setRemark: ['设置备注', 'Set a remark'],
+  remark: ['备注', 'Alias'],
+  setRemark: ['设置备注', 'Set an alias'],
   remarkPlaceholder: ['请输入备注名', 'Type a name'],
   save: ['保存', 'Save'],
   clear: ['清除', 'Clear'],
