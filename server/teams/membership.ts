@@ -9,6 +9,10 @@ const findMemberRow = statement<{ teamId: string; accountId: string }>()((db, va
   db.selectFrom('teamMembers').selectAll().where('teamId', '=', value('teamId')).where('accountId', '=', value('accountId')),
 )
 
+const findMemberIds = statement<{ teamId: string }>()((db, value) =>
+  db.selectFrom('teamMembers').select('accountId').where('teamId', '=', value('teamId')),
+)
+
 const findWriter = statement<{ teamId: string; accountId: string }>()((db, value) =>
   db
     .selectFrom('teams')
@@ -18,8 +22,7 @@ const findWriter = statement<{ teamId: string; accountId: string }>()((db, value
 )
 
 export async function memberIds(db: Reader, teamId: string): Promise<string[]> {
-  const rows = await db.selectFrom('teamMembers').select('accountId').where('teamId', '=', teamId).execute()
-  return rows.map(row => row.accountId)
+  return (await findMemberIds(db, { teamId })).map(row => row.accountId)
 }
 
 /** Everybody who is in a team with the account. */
