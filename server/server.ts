@@ -55,6 +55,31 @@ export async function createServer(settings: Settings, clock: Clock = systemCloc
   }
   const { isNew } = await migrate(db, modules)
 
+  const http = await createHttp(settings, log)
+  const routes = createRoutes(app, http)
+  for (const module of modules) {
+    module.start?.(app)
+    module.routes?.(routes)
+    module.http?.(http, app)
+  }
+  serveSocket(app, http, modules)
+  await http.ready()
+
+  return {
+    app,
+    http,
+    isNew,
+    async close() {
+      await app.jobs.stop()
+      const impatience = setTimeout(() => endConnections(http), waitsForOthers)
+      await http.close()
+      clearTimeout(impatience)
+      await db.close()
+    },
+  }
+}
+
+async function createHttp(settings: Settings, log: Logger): Promise<FastifyInstance> {
   const http = fastify({
     bodyLimit: 1024 * 1024,
     connectionTimeout: silentAtMost,
@@ -78,27 +103,7 @@ export async function createServer(settings: Settings, clock: Clock = systemCloc
   await http.register(websocket, { options: { maxPayload: imLimits.frameBytes, perMessageDeflate: false } })
   await http.register(multipart, { limits: { files: 1, fields: 10, fieldSize: 10_000 } })
   if (settings.clientDir) await serveClient(http, settings.clientDir)
-  const routes = createRoutes(app, http)
-  for (const module of modules) {
-    module.start?.(app)
-    module.routes?.(routes)
-    module.http?.(http, app)
-  }
-  serveSocket(app, http, modules)
-  await http.ready()
-
-  return {
-    app,
-    http,
-    isNew,
-    async close() {
-      await app.jobs.stop()
-      const impatience = setTimeout(() => endConnections(http), waitsForOthers)
-      await http.close()
-      clearTimeout(impatience)
-      await db.close()
-    },
-  }
+  return http
 }
 
 /** Phones that sleep never say goodbye. */

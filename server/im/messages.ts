@@ -8,7 +8,7 @@ import { memberIds } from '#server/teams/membership.ts'
 import { chatOf, chatOfMessage } from './chats.ts'
 import { listConversations, markRead } from './conversations.ts'
 import { nextSeq, sendMessageEvents } from './event-log.ts'
-import type { MessageRow } from './tables.ts'
+import { isInTeam, type MessageRow } from './tables.ts'
 import { takesPart } from './visibility.ts'
 
 declare module '#server/core/events.ts' {
@@ -85,7 +85,7 @@ export async function storeFrom(tx: Tx, draft: NewMessage, sentBy?: Device, push
 
 export async function readersOf(db: Reader, message: Pick<MessageRow, 'chat' | 'senderId' | 'receiverId' | 'errorCode'>): Promise<string[]> {
   if (message.errorCode !== null) return [message.senderId]
-  if (message.chat.startsWith(`${TEAM}|`)) return memberIds(db, message.receiverId)
+  if (isInTeam(message)) return memberIds(db, message.receiverId)
   return [...new Set([message.senderId, message.receiverId])]
 }
 

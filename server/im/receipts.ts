@@ -8,7 +8,7 @@ import { memberIds } from '#server/teams/membership.ts'
 import { openChat, p2pChat } from './chats.ts'
 import { findSeenRows, requireSeenRow } from './history.ts'
 import type { OperationCall } from './operations.ts'
-import { type MessageRow, showMessage } from './tables.ts'
+import { isInTeam, type MessageRow, showMessage } from './tables.ts'
 
 /** Larger teams show no read marks. */
 const membersWithReceipts = 99
@@ -68,7 +68,7 @@ export async function getTeamReceiptDetail({ db, account, args }: OperationCall<
   return receiptOf(db.read, row, await memberIds(db.read, row.receiverId))
 }
 
-const asksForReceipts = (row: MessageRow) => row.chat.startsWith(`${TEAM}|`) && showMessage(row).messageConfig?.readReceiptEnabled === true
+const asksForReceipts = (row: MessageRow) => isInTeam(row) && showMessage(row).messageConfig?.readReceiptEnabled === true
 
 /** Of those who are in the team now. */
 async function receiptOf(db: Reader, row: MessageRow, members: readonly string[]): Promise<TeamReceipt> {

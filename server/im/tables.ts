@@ -91,11 +91,13 @@ declare module '#server/core/database.ts' {
   }
 }
 
+export const isInTeam = ({ chat }: Pick<MessageRow, 'chat'>): boolean => chat.startsWith(`${TEAM}|`)
+
 export function refOf(row: MessageRow): MessageRef {
   return {
     messageClientId: row.clientId,
     messageServerId: String(row.id),
-    conversationType: row.chat.startsWith(`${TEAM}|`) ? TEAM : P2P,
+    conversationType: isInTeam(row) ? TEAM : P2P,
     senderId: row.senderId,
     receiverId: row.receiverId,
     createTime: row.createTime,
