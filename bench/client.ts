@@ -1,24 +1,16 @@
 import { type BrowserContext, chromium, type Page } from '@playwright/test'
-import { pino } from 'pino'
 import { MessageType, P2P } from '#common/im/records.ts'
 import { openSession } from '#server/core/sessions.ts'
 import { makeFriends } from '#server/friends/friends.ts'
 import { storeMessage } from '#server/im/messages.ts'
-import { createServer, type Server } from '#server/server.ts'
+import type { Server } from '#server/server.ts'
 import { createUser } from '#server/users/users.ts'
 import { Tovrel } from '../e2e/tovrel.ts'
+import { offline } from './offline.ts'
 
 const friends = 60
 const longChat = 10_000
 const friendName = '聊得最多的人'
-
-/** Works on the data folder while the app is down. */
-async function offline<T>(tovrel: Tovrel, work: (server: Server) => Promise<T>): Promise<T> {
-  const server = await createServer({ port: 0, dataDir: tovrel.dataDir }, undefined, pino({ level: 'silent' }))
-  const result = await work(server)
-  await server.close()
-  return result
-}
 
 const text = (number: number) => `第${number}条：${'下班以后一起去江边走走吧，'.repeat(1 + (number % 5))}`
 

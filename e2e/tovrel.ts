@@ -4,27 +4,31 @@ import { connect, createServer, type Server, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { test as base } from '@playwright/test'
+import packageJson from '../package.json' with { type: 'json' }
 import { Person } from './person.ts'
+
+const options = packageJson.scripts.start.split(' ').filter(word => word.startsWith('--'))
 
 /** The whole app as people run it, on a data folder of its own, behind a cable that can be cut. */
 export class Tovrel {
   readonly dataDir = mkdtempSync(join(tmpdir(), 'tovrel-journey-'))
   private process: ChildProcess | undefined
   private output = ''
-  private serverPort = 0
+  /** Of the server itself, past the cable. */
+  port = 0
   private readonly cables = new Set<Socket>()
   private isCut = false
   private readonly outlet: Server = createServer(socket => this.plugIn(socket))
 
   async start(): Promise<void> {
     this.output = ''
-    this.process = spawn('node', ['dist/server/main.js'], { env: { ...process.env, PORT: '0', DATA_DIR: this.dataDir } })
+    this.process = spawn('node', [...options, 'dist/server/main.js'], { env: { ...process.env, PORT: '0', DATA_DIR: this.dataDir } })
     this.process.stdout?.on('data', data => {
       this.output += data
     })
     this.process.stderr?.pipe(process.stderr)
     const [, port] = await this.until(() => /http:\/\/localhost:(\d+)/.exec(this.output))
-    this.serverPort = Number(port)
+    this.port = Number(port)
     if (!this.outlet.listening) await new Promise<void>(resolve => this.outlet.listen(0, '127.0.0.1', resolve))
   }
 
@@ -33,6 +37,10 @@ export class Tovrel {
     const ended = new Promise(resolve => this.process?.once('exit', resolve))
     this.process?.kill('SIGKILL')
     await ended
+  }
+
+  get pid(): number | undefined {
+    return this.process?.pid
   }
 
   get url(): string {
@@ -66,7 +74,7 @@ export class Tovrel {
 
   private plugIn(socket: Socket): void {
     if (this.isCut) return void socket.destroy()
-    const server = connect(this.serverPort, '127.0.0.1')
+    const server = connect(this.port, '127.0.0.1')
     this.join(socket, server)
     this.join(server, socket)
   }
