@@ -11,6 +11,8 @@ const english: Record<string, string> = {
   数据操作失败: 'That did not work',
   请先登录: 'Please sign in first',
   '操作太频繁，请稍后再试': 'Too many tries. Please wait a while.',
+  '今天上传的文件太多，请明天再试': 'Too many files for one day. Please try again tomorrow.',
+  '今天获取验证码的次数太多，请明天再试': 'Too many codes for one day. Please try again tomorrow.',
 
   账号或密码不正确: 'Wrong account or password',
   '尝试次数太多，请稍后再试': 'Too many tries. Please wait ten minutes.',
