@@ -164,7 +164,7 @@ test('without a session only the pictures of an appeal come in, and nobody outsi
   expect(await post('avatar', photo)).toMatchObject({ code: 1001 })
   expect(await post('avatar', photo, 'stale')).toMatchObject({ code: 1002 })
   expect(await post('elsewhere', photo, ann.token)).toMatchObject({ code: 1000 })
-  const { code, data } = await post('appeal', photo)
+  const { code, data } = await post('appeal', photo, 'stale')
   expect(code).toBe(0)
   expect((await open(data.url)).status).toBe(403)
 })

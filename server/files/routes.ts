@@ -46,8 +46,10 @@ type AnyCall = Pick<OpenCall<Record<never, never>>, 'app' | 'session' | 'address
 /** Without a session only the pictures of an appeal come in, and few of them. */
 function uploader({ app, session, address, request }: AnyCall, scene: UploadScene): string {
   if (session) return session.accountId
-  if (request.headers.authorization) refuse('登录状态已过期，请重新登录', ReplyCode.sessionEnded)
-  if (scene !== 'appeal') refuse('请先登录', ReplyCode.signInFirst)
+  if (scene !== 'appeal') {
+    if (request.headers.authorization) refuse('登录状态已过期，请重新登录', ReplyCode.sessionEnded)
+    refuse('请先登录', ReplyCode.signInFirst)
+  }
   app.limits.take(`upload from ${address}`, 20, 3600_000)
   return ''
 }
