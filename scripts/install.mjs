@@ -1,12 +1,11 @@
 import { execSync, spawnSync } from 'node:child_process'
-import { existsSync, readFileSync, statSync } from 'node:fs'
+import { existsSync, statSync } from 'node:fs'
 
 /** Installs the packages when they are missing or older than the lock file. */
 export function installPackages() {
   const done = 'node_modules/.package-lock.json'
   if (existsSync(done) && statSync(done).mtimeMs >= statSync('package-lock.json').mtimeMs) return
-  const { name } = JSON.parse(readFileSync('package.json', 'utf8'))
-  console.log(`${name}: installing packages …`)
+  console.log('Installing packages …')
   run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'])
 }
 

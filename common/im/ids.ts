@@ -1,3 +1,4 @@
+import { randomHex } from '../random-hex.ts'
 import type { ConversationId, ConversationType, MessageRef } from './records.ts'
 
 /** Stands in the place of an account when everybody in a team is named. */
@@ -33,7 +34,5 @@ export function sameMessage(a: Identified, b: Identified): boolean {
 
 /** Begins with the time: the server finds repeated messages by this id, and its index grows at one end only. */
 export function newMessageId(): string {
-  // `crypto.randomUUID` exists on secure pages only.
-  const random = Array.from(crypto.getRandomValues(new Uint8Array(12)), byte => byte.toString(16).padStart(2, '0'))
-  return Date.now().toString(16).padStart(12, '0') + random.join('')
+  return Date.now().toString(16).padStart(12, '0') + randomHex(12)
 }

@@ -1,3 +1,4 @@
+import { ALL_MEMBERS } from '#common/im/ids.ts'
 import { type Fields, readJsonRecord, readRecord } from '#common/lenient.ts'
 import type { UserRow } from '#server/users/tables.ts'
 import { isVip } from '#server/users/users.ts'
@@ -32,8 +33,8 @@ export function markedExtension(
 const plainMarks = JSON.stringify({ senderVip: 0, vip: 0, senderHasPretty: 0 })
 const vipMarks = JSON.stringify({ senderVip: 1, vip: 1, senderHasPretty: 0 })
 
-export const mentionsAll = (extension: string | undefined): boolean => 'ait_all' in readRecord(readJsonRecord(extension).yxAitMsg)
+export const mentionsAll = (extension: string | undefined): boolean => ALL_MEMBERS in readRecord(readJsonRecord(extension).yxAitMsg)
 
-function withoutAll({ ait_all, ...mentions }: Fields): Fields {
+function withoutAll({ [ALL_MEMBERS]: all, ...mentions }: Fields): Fields {
   return mentions
 }

@@ -30,7 +30,7 @@ export function serveSocket(app: App, http: FastifyInstance, modules: readonly M
 
   http.get('/im', { websocket: true }, (socket, request) => {
     const connection = new Connection(app, socket, request.raw.socket, operations)
-    socket.on('message', data => void connection.receive(String(data)))
+    socket.on('message', data => connection.receive(String(data)))
     socket.on('close', () => connection.end())
     socket.on('error', () => socket.terminate())
   })

@@ -1,4 +1,5 @@
 import { setImmediate } from 'node:timers/promises'
+import { ALL_MEMBERS } from '#common/im/ids.ts'
 import { kindOf, kindTexts, newMessageText } from '#common/im/message-texts.ts'
 import { isQuietTime } from '#common/im/quiet-time.ts'
 import { type Conversation, MessageType, P2P, type SentMessage, TEAM } from '#common/im/records.ts'
@@ -52,7 +53,7 @@ export class Pusher {
     const conversation = await findConversation(app.db.read, accountId, chatOf(reader.type, accountId, reader.target))
     const message = conversation?.lastMessage
     if (!message || message.senderId === accountId || message.revokeAccountId) return
-    if (conversation.mute && !named.has(accountId) && !named.has('ait_all')) return
+    if (conversation.mute && !named.has(accountId) && !named.has(ALL_MEMBERS)) return
     const dnd = await dndConfigOf(app.db.read, accountId)
     const now = app.clock.now()
     if (isQuietTime(dnd, Math.floor(now / 60_000 + reader.utcOffset) % 1440)) return

@@ -1,6 +1,7 @@
 import type { DeviceInfo } from '#common/accounts.ts'
 import { appVersion } from '#common/app-version.ts'
 import { readRecord, readText } from '#common/lenient.ts'
+import { randomHex } from '#common/random-hex.ts'
 import { log } from '#platform/log.ts'
 import { stored } from '#platform/storage.ts'
 
@@ -15,8 +16,7 @@ const installIdKey = 'app_device_uuid'
 function readOrCreateInstallId(): string {
   const kept = stored.text(installIdKey)
   if (kept) return kept
-  const digits = Array.from(crypto.getRandomValues(new Uint8Array(16)), byte => byte.toString(16).padStart(2, '0')).join('')
-  const id = digits.replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-')
+  const id = randomHex(16).replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-')
   stored.setText(installIdKey, id)
   return id
 }

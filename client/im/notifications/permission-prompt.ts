@@ -3,7 +3,6 @@ import { stored } from '#platform/storage.ts'
 import { confirm, tell } from '#ui/dialogs.tsx'
 import { texts } from '#ui/language.ts'
 import { toastGone } from '#ui/toast.tsx'
-
 import { push } from './push.ts'
 
 const t = texts({
