@@ -6,7 +6,7 @@ import WebSocket from 'ws'
 import { newMessageId } from '#common/im/ids.ts'
 import { MessageType, P2P } from '#common/im/records.ts'
 import { openSession } from '#server/core/sessions.ts'
-import { createUser } from '#server/users/users.ts'
+import { createUser } from '#server/people/users.ts'
 import { Tovrel } from '../e2e/tovrel.ts'
 import { offline } from './offline.ts'
 

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { hashSecret } from './auth/secrets.ts'
 import type { App } from './core/app.ts'
 import { makeFriends } from './friends/friends.ts'
-import { createUser } from './users/users.ts'
+import { createUser } from './people/users.ts'
 
 interface SampleAccount {
   name: string

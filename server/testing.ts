@@ -8,8 +8,8 @@ import type { ImArgs, ImData, ImEvent, ImEventFrame, ImEvents, ImOperation, ImRe
 import type { BackendReply } from '#common/reply.ts'
 import type { Clock } from './core/clock.ts'
 import { openSession } from './core/sessions.ts'
+import { createUser, type NewUser } from './people/users.ts'
 import { createServer, type Server } from './server.ts'
-import { createUser, type NewUser } from './users/users.ts'
 
 /** Stands still until it is turned. */
 class TestClock implements Clock {

@@ -1,8 +1,8 @@
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { endSessions } from '#server/core/sessions.ts'
+import { AccountStatus } from '#server/people/users.ts'
 import { tellProfile } from '#server/users/profile.ts'
-import { AccountStatus } from '#server/users/tables.ts'
 
 declare module '#server/core/events.ts' {
   interface DomainEvents {

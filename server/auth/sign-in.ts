@@ -3,8 +3,7 @@ import type { App } from '#server/core/app.ts'
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { endSessions, openSession } from '#server/core/sessions.ts'
-import { AccountStatus, type UserRow } from '#server/users/tables.ts'
-import { findUser, isVip } from '#server/users/users.ts'
+import { AccountStatus, findUser, isVip, type UserRow } from '#server/people/users.ts'
 import { matchesSecret } from './secrets.ts'
 
 const refusals: Partial<Record<AccountStatus, string>> = {

@@ -2,9 +2,9 @@ import { randomInt } from 'node:crypto'
 import type { SmsCodePurpose } from '#common/accounts.ts'
 import type { App } from '#server/core/app.ts'
 import type { Tx } from '#server/core/database.ts'
-import type { Module } from '#server/core/module.ts'
 import { refuse } from '#server/core/refusal.ts'
-import { findUserByPhone } from '#server/users/users.ts'
+import { createTable, type Migrations } from '#server/core/tables.ts'
+import { findUserByPhone } from '#server/people/users.ts'
 import { hashSecret, matchesSecret } from './secrets.ts'
 
 interface SmsCodeRow {
@@ -21,19 +21,14 @@ declare module '#server/core/database.ts' {
   }
 }
 
-export const smsCodeTables: NonNullable<Module['migrations']> = {
-  'sms codes': async db => {
-    await db.schema
-      .createTable('smsCodes')
-      .addColumn('phone', 'text', column => column.notNull())
-      .addColumn('purpose', 'text', column => column.notNull())
-      .addColumn('codeHash', 'text', column => column.notNull())
-      .addColumn('tries', 'integer', column => column.notNull())
-      .addColumn('sentAt', 'bigint', column => column.notNull())
-      .addColumn('expiresAt', 'bigint', column => column.notNull())
-      .addPrimaryKeyConstraint('smsCodesKey', ['phone', 'purpose'])
-      .execute()
-  },
+export const smsCodeTables: Migrations = {
+  'sms codes': db =>
+    createTable(
+      db,
+      'smsCodes',
+      { phone: 'text', purpose: 'text', codeHash: 'text', tries: 'number', sentAt: 'number', expiresAt: 'number' },
+      { key: ['phone', 'purpose'] },
+    ),
 }
 
 const minute = 60_000

@@ -9,7 +9,6 @@ import {
   SqliteAdapter,
   SqliteIntrospector,
   SqliteQueryCompiler,
-  sql,
 } from 'kysely'
 import type { ImEvent, ImEvents } from '#common/im/operations.ts'
 import type { App } from './app.ts'
@@ -25,9 +24,6 @@ export interface Tables {}
 
 /** For `Tables`: rows in which the database fills these columns when they are left out. */
 export type Defaulted<Row, Columns extends keyof Row> = Omit<Row, Columns> & { [Column in Columns]: Generated<Row[Column]> }
-
-/** Ends the definition of a table whose rows lie in the order of their primary key: what is read together is stored together. */
-export const clustered = sql`without rowid`
 
 /** For reading: also a write in progress is one, and then shows its own changes. */
 export interface Reader extends Kysely<Tables> {

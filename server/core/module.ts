@@ -1,13 +1,12 @@
 import type { FastifyInstance } from 'fastify'
-import type { Kysely } from 'kysely'
-import type { Operations } from '#server/im/operations.ts'
 import type { App } from './app.ts'
+import type { Operations } from './operations.ts'
 import type { Routes } from './routes.ts'
+import type { Migrations } from './tables.ts'
 
 /** One capability of the server. All are listed in `modules.ts`. */
 export interface Module {
-  /** By name, in the order in which they were written; a name that has run on some database never changes. */
-  migrations?: Record<string, (db: Kysely<unknown>) => Promise<void>>
+  migrations?: Migrations
   /** Listeners of other modules' events, and jobs. */
   start?(app: App): void
   routes?(route: Routes): void

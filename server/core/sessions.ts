@@ -2,6 +2,7 @@ import { createHash, randomBytes } from 'node:crypto'
 import type { KickReason } from '#common/accounts.ts'
 import type { Defaulted, Reader, Tx } from './database.ts'
 import type { Module } from './module.ts'
+import { autoId, createTable } from './tables.ts'
 
 /** Web and phone are kinds: an account has one device of each signed in. */
 type DeviceKind = 'web' | 'phone' | 'desktop'
@@ -30,20 +31,16 @@ export interface Session {
 
 export const sessions: Module = {
   migrations: {
-    sessions: async db => {
-      await db.schema
-        .createTable('sessions')
-        .addColumn('id', 'integer', column => column.primaryKey().autoIncrement())
-        .addColumn('tokenHash', 'text', column => column.notNull().unique())
-        .addColumn('imTokenHash', 'text', column => column.notNull().unique())
-        .addColumn('accountId', 'text', column => column.notNull())
-        .addColumn('deviceId', 'text', column => column.notNull())
-        .addColumn('deviceKind', 'text', column => column.notNull())
-        .addColumn('expiresAt', 'bigint', column => column.notNull())
-        .execute()
-      await db.schema.createIndex('sessionsByAccount').on('sessions').column('accountId').execute()
-      await db.schema.createIndex('sessionsByEnd').on('sessions').column('expiresAt').execute()
-    },
+    sessions: db =>
+      createTable(
+        db,
+        'sessions',
+        { id: autoId, tokenHash: 'text', imTokenHash: 'text', accountId: 'text', deviceId: 'text', deviceKind: 'text', expiresAt: 'number' },
+        {
+          unique: { sessionsByToken: ['tokenHash'], sessionsByImToken: ['imTokenHash'] },
+          indexes: { sessionsByAccount: ['accountId'], sessionsByEnd: ['expiresAt'] },
+        },
+      ),
   },
   start(app) {
     app.jobs.every(3600_000, 'forget expired sessions', () => app.db.write(forgetExpired))

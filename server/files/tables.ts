@@ -1,4 +1,4 @@
-import type { Module } from '#server/core/module.ts'
+import { createTable, type Migrations } from '#server/core/tables.ts'
 
 /** One row for each file that arrived whole; without a row a file is not served. */
 export interface FileRow {
@@ -17,16 +17,12 @@ declare module '#server/core/database.ts' {
   }
 }
 
-export const fileTables: NonNullable<Module['migrations']> = {
-  files: async db => {
-    await db.schema
-      .createTable('files')
-      .addColumn('key', 'text', column => column.primaryKey())
-      .addColumn('type', 'text', column => column.notNull())
-      .addColumn('size', 'bigint', column => column.notNull())
-      .addColumn('ownerId', 'text', column => column.notNull())
-      .addColumn('createdAt', 'bigint', column => column.notNull())
-      .execute()
-    await db.schema.createIndex('filesByOwner').on('files').column('ownerId').execute()
-  },
+export const fileTables: Migrations = {
+  files: db =>
+    createTable(
+      db,
+      'files',
+      { key: 'text', type: 'text', size: 'number', ownerId: 'text', createdAt: 'number' },
+      { key: ['key'], indexes: { filesByOwner: ['ownerId'] } },
+    ),
 }

@@ -1,13 +1,59 @@
 import { imLimits } from '#common/im/limits.ts'
 import { ApplicationStatus, type FriendApplication } from '#common/im/records.ts'
-import type { Reader, Tx } from '#server/core/database.ts'
+import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
+import { autoId, createTable, type Migrations } from '#server/core/tables.ts'
+import { isBlocked } from '#server/people/blocks.ts'
+import { areFriends } from '#server/people/friendships.ts'
+import { AccountStatus, findUser } from '#server/people/users.ts'
 import { privacyOf } from '#server/users/privacy.ts'
-import { AccountStatus } from '#server/users/tables.ts'
-import { findUser } from '#server/users/users.ts'
-import { isBlocked } from './blocks.ts'
-import { areFriends, makeFriends } from './friends.ts'
-import type { FriendApplicationRow } from './tables.ts'
+import { makeFriends } from './friends.ts'
+
+/** A request is two rows, so that each side reads and clears its own list. */
+export interface FriendApplicationRow {
+  id: number
+  /** Whose list the row is in: the applicant or the recipient. */
+  accountId: string
+  applicantId: string
+  recipientId: string
+  operatorId: string
+  postscript: string
+  /** See `ApplicationStatus`. */
+  status: 0 | 1 | 2 | 3 | 4
+  read: 0 | 1
+  at: number
+}
+declare module '#server/core/database.ts' {
+  interface Tables {
+    friendApplications: Defaulted<FriendApplicationRow, 'id'>
+  }
+}
+
+export const applicationTables: Migrations = {
+  'friend applications': db =>
+    createTable(
+      db,
+      'friendApplications',
+      {
+        id: autoId,
+        accountId: 'text',
+        applicantId: 'text',
+        recipientId: 'text',
+        operatorId: 'text',
+        postscript: 'text',
+        status: 'number',
+        read: 'number',
+        at: 'number',
+      },
+      {
+        indexes: {
+          friendApplicationsByAccount: ['accountId', 'id'],
+          friendApplicationsByPair: ['applicantId', 'recipientId'],
+          friendApplicationsByAge: ['status', 'at'],
+        },
+      },
+    ),
+}
 
 type Request = Pick<FriendApplicationRow, 'applicantId' | 'recipientId' | 'postscript'>
 

@@ -1,7 +1,7 @@
 import type { Friend } from '#common/im/records.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
-import { findUsers, showUser } from '#server/users/users.ts'
-import type { FriendRow } from './tables.ts'
+import { areFriends, type FriendRow } from '#server/people/friendships.ts'
+import { findUsers, showUser } from '#server/people/users.ts'
 
 declare module '#server/core/events.ts' {
   interface DomainEvents {
@@ -10,35 +10,9 @@ declare module '#server/core/events.ts' {
   }
 }
 
-export async function areFriends(db: Reader, accountId: string, other: string): Promise<boolean> {
-  return (await friendIdsAmong(db, accountId, [other])).length > 0
-}
-
-export async function friendIdsAmong(db: Reader, accountId: string, others: readonly string[]): Promise<string[]> {
-  if (others.length === 0) return []
-  const rows = await db.selectFrom('friends').select('friendId').where('accountId', '=', accountId).where('friendId', 'in', others).execute()
-  return rows.map(row => row.friendId)
-}
-
-export async function friendIdsOf(db: Reader, accountId: string): Promise<string[]> {
-  const rows = await db.selectFrom('friends').select('friendId').where('accountId', '=', accountId).execute()
-  return rows.map(row => row.friendId)
-}
-
 export async function friendsOf(db: Reader, accountId: string, now: number): Promise<Friend[]> {
   const rows = await db.selectFrom('friends').selectAll().where('accountId', '=', accountId).orderBy('friendId').execute()
   return showFriends(db, rows, now)
-}
-
-/** What the account calls somebody: by its alias, else by their own name. */
-export async function nameFor(db: Reader, accountId: string, other: string): Promise<string> {
-  const row = await db
-    .selectFrom('users')
-    .leftJoin('friends', join => join.onRef('friends.friendId', '=', 'users.id').on('friends.accountId', '=', accountId))
-    .select(['users.name', 'friends.alias'])
-    .where('users.id', '=', other)
-    .executeTakeFirst()
-  return row?.alias || row?.name || other
 }
 
 async function showFriends(db: Reader, rows: readonly FriendRow[], now: number): Promise<Friend[]> {

@@ -1,6 +1,6 @@
 import type { Reader } from '#server/core/database.ts'
+import { AccountStatus } from '#server/people/users.ts'
 import { privacyOf } from '#server/users/privacy.ts'
-import { AccountStatus } from '#server/users/tables.ts'
 
 /**
  * The one account that the keyword names, if it lets itself be found that way.

@@ -1,13 +1,11 @@
 import type { Module } from '#server/core/module.ts'
-import { expireApplications, withdrawApplications } from './applications.ts'
-import { blockTables } from './blocks.ts'
+import { applicationTables, expireApplications, withdrawApplications } from './applications.ts'
 import { writeFirstWords } from './first-words.ts'
 import { friendOperations } from './operations.ts'
 import { friendRoutes } from './routes.ts'
-import { friendTables } from './tables.ts'
 
 export const friends: Module = {
-  migrations: { ...blockTables, ...friendTables },
+  migrations: applicationTables,
   routes: friendRoutes,
   operations: friendOperations,
   start(app) {

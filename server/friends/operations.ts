@@ -1,12 +1,13 @@
 import { z } from 'zod'
 import { ImCode } from '#common/im/codes.ts'
 import { imLimits } from '#common/im/limits.ts'
+import type { Operations } from '#server/core/operations.ts'
 import { refuse } from '#server/core/refusal.ts'
-import type { Operations } from '#server/im/operations.ts'
-import { Id, Page } from '#server/im/schemas.ts'
+import { Id, Page } from '#server/core/schemas.ts'
+import { block, blockedBy, unblock } from '#server/people/blocks.ts'
+import { friendIdsAmong } from '#server/people/friendships.ts'
 import { accept, applicationsOf, clearApplications, countUnread, markRead, reject } from './applications.ts'
-import { block, blockedBy, unblock } from './blocks.ts'
-import { changeFriend, endFriendship, friendIdsAmong, friendsOf } from './friends.ts'
+import { changeFriend, endFriendship, friendsOf } from './friends.ts'
 
 const Account = z.object({ accountId: Id })
 const handled = () => refuse('该验证消息已在其他端处理', ImCode.requestHandled)

@@ -1,15 +1,13 @@
 import { ImCode } from '#common/im/codes.ts'
 import { imLimits } from '#common/im/limits.ts'
-import { type MessageRef, P2P, type PinnedMessage } from '#common/im/records.ts'
-import type { Tx } from '#server/core/database.ts'
+import type { OperationCall } from '#server/core/operations.ts'
 import { refuse } from '#server/core/refusal.ts'
-import { isBlocked } from '#server/friends/blocks.ts'
-import { chatOfMessage, openChat } from './chats.ts'
+import { chatOfMessage } from './chats.ts'
 import { tellConversation, tellConversations } from './conversations.ts'
 import { findSeenRows, requireSeenRow } from './history.ts'
+import { refOf, showMessage } from './message-rows.ts'
 import { countsAsUnread, readersOf } from './messages.ts'
-import type { OperationCall } from './operations.ts'
-import { type MessageRow, refOf, showMessage } from './tables.ts'
+import { removePin } from './pins.ts'
 
 /** What is left is a stone with sender and time, so that every device can say that something was revoked here. */
 export function revokeMessage({ db, account, args }: OperationCall<'revokeMessage'>): Promise<void> {
@@ -47,64 +45,4 @@ export function deleteMessages({ db, account, args }: OperationCall<'deleteMessa
     const chats = new Map(rows.map(row => [row.chat, chatOfMessage(account, refOf(row))]))
     for (const chat of chats.values()) await tellConversation(tx, account, chat)
   })
-}
-
-export async function getPinnedMessageList({ db, account, args }: OperationCall<'getPinnedMessageList'>): Promise<PinnedMessage[]> {
-  const chat = await openChat(db.read, account, args.conversationId)
-  const pinned = await db.read
-    .selectFrom('pins')
-    .innerJoin('messages', 'messages.id', 'pins.messageId')
-    .selectAll('messages')
-    .select(['pins.operatorId', 'pins.at'])
-    .where('pins.chat', '=', chat.key)
-    .orderBy('pins.at', 'desc')
-    .execute()
-  const seen = new Set((await findSeenRows(db.read, account, pinned.map(refOf))).map(({ id }) => id))
-  return pinned.filter(({ id }) => seen.has(id)).map(row => showPin(row, row))
-}
-
-export async function pinMessage({ app, db, account, args }: OperationCall<'pinMessage'>): Promise<void> {
-  app.limits.takeChange(account)
-  return db.write(async tx => {
-    const row = await requirePinnable(tx, account, args.message)
-    const { count } = await tx
-      .selectFrom('pins')
-      .select(({ fn }) => fn.countAll<number>().as('count'))
-      .where('chat', '=', row.chat)
-      .executeTakeFirstOrThrow()
-    if (count >= imLimits.pinsInConversation) refuse('已超出pin数量上限', ImCode.pinsFull)
-    const pin = { operatorId: account, at: tx.now }
-    const added = await tx
-      .insertInto('pins')
-      .values({ ...pin, messageId: row.id, chat: row.chat })
-      .onConflict(conflict => conflict.doNothing())
-      .returning('messageId')
-      .execute()
-    if (added.length > 0) await tellPin(tx, row, 1, showPin(row, pin))
-  })
-}
-
-export async function unpinMessage({ app, db, account, args }: OperationCall<'unpinMessage'>): Promise<void> {
-  app.limits.takeChange(account)
-  return db.write(async tx => removePin(tx, await requirePinnable(tx, account, args.message), account))
-}
-
-/** A pin shows at everybody in the chat, among them perhaps a peer who has blocked the account. */
-async function requirePinnable(tx: Tx, account: string, ref: MessageRef): Promise<MessageRow> {
-  const row = await requireSeenRow(tx, account, ref)
-  const { type, target } = chatOfMessage(account, refOf(row))
-  return type === P2P && (await isBlocked(tx, target, account)) ? refuse('对方已将您拉黑', ImCode.blockedByPeer) : row
-}
-
-async function removePin(tx: Tx, row: MessageRow, account: string): Promise<void> {
-  const removed = await tx.deleteFrom('pins').where('messageId', '=', row.id).returning('messageId').execute()
-  if (removed.length > 0) await tellPin(tx, row, 0, showPin(row, { operatorId: account, at: tx.now }))
-}
-
-async function tellPin(tx: Tx, row: MessageRow, state: 0 | 1, pin: PinnedMessage): Promise<void> {
-  await tx.deliver(await readersOf(tx, row), 'onMessagePin', { state, pin })
-}
-
-function showPin(row: MessageRow, { operatorId, at }: { operatorId: string; at: number }): PinnedMessage {
-  return { messageRefer: refOf(row), operatorId, createTime: at, updateTime: at }
 }

@@ -3,8 +3,8 @@ import { readConversationId, targetFor } from '#common/im/ids.ts'
 import { type ConversationId, type MessageRef, P2P, TEAM } from '#common/im/records.ts'
 import type { Reader } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
-import { findMember } from '#server/teams/membership.ts'
-import { findUser } from '#server/users/users.ts'
+import { findMember } from '#server/people/membership.ts'
+import { findUser } from '#server/people/users.ts'
 
 /** What people write to: one for all who take part, each of whom sees it through a conversation of its own. */
 export interface Chat {

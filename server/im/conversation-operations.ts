@@ -2,10 +2,10 @@ import { ImCode } from '#common/im/codes.ts'
 import { conversationIdOf } from '#common/im/ids.ts'
 import { type Conversation, P2P, TEAM } from '#common/im/records.ts'
 import type { Tx } from '#server/core/database.ts'
+import type { OperationCall } from '#server/core/operations.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { type Chat, chatById, openChat } from './chats.ts'
 import { changeConversation, conversationPage, findConversation, keepRow, markRead, newestTime, tellConversation } from './conversations.ts'
-import type { OperationCall } from './operations.ts'
 
 export async function getConversationList({ db, account, args: { offset, limit } }: OperationCall<'getConversationList'>) {
   const found = await conversationPage(db.read, account, offset, limit + 1)

@@ -3,9 +3,63 @@ import { conversationIdOf, readConversationId } from '#common/im/ids.ts'
 import { type Conversation, P2P, TEAM } from '#common/im/records.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import { statement } from '#server/core/statement.ts'
+import { createTable, type Migrations } from '#server/core/tables.ts'
 import type { Chat } from './chats.ts'
-import { type ConversationRow, showMessage } from './tables.ts'
+import { showMessage } from './message-rows.ts'
 import { isSeen, takesPart } from './visibility.ts'
+
+/** A chat as one account sees it. The row stays when the account deletes the conversation. */
+export interface ConversationRow {
+  chat: string
+  accountId: string
+  type: 1 | 2
+  /** The peer or the team. */
+  target: string
+  /** Whether the conversation stands in the account's list. */
+  listed: 0 | 1
+  stickTop: 0 | 1
+  /** 2, for teams: only managers are heard. */
+  mute: 0 | 1 | 2
+  unread: number
+  /** Messages up to this time are hidden from the account. */
+  clearedUpTo: number
+  /** How far the account has read. */
+  readTime: number
+  /** How far it told the peer that it has read. */
+  receiptTime: number
+  createdAt: number
+  updatedAt: number
+}
+
+declare module '#server/core/database.ts' {
+  interface Tables {
+    conversations: Defaulted<ConversationRow, 'stickTop' | 'mute' | 'unread' | 'clearedUpTo' | 'readTime' | 'receiptTime'>
+  }
+}
+
+export const conversationTables: Migrations = {
+  conversations: db =>
+    createTable(
+      db,
+      'conversations',
+      {
+        chat: 'text',
+        accountId: 'text',
+        type: 'number',
+        target: 'text',
+        listed: 'number',
+        stickTop: { default: 0 },
+        mute: { default: 0 },
+        unread: { default: 0 },
+        clearedUpTo: { default: 0 },
+        readTime: { default: 0 },
+        receiptTime: { default: 0 },
+        createdAt: 'number',
+        updatedAt: 'number',
+      },
+      { key: ['chat', 'accountId'], clustered: true, indexes: { conversationsByAccount: ['accountId'] } },
+    ),
+}
 
 /** Rows of accounts that still take part, with the newest message that each account sees. */
 function conversations(db: Reader) {

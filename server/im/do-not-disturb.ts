@@ -1,7 +1,23 @@
 import type { DndConfig } from '#common/im/records.ts'
 import { readJsonRecord } from '#common/lenient.ts'
 import type { Reader } from '#server/core/database.ts'
-import type { OperationCall } from './operations.ts'
+import type { OperationCall } from '#server/core/operations.ts'
+import { createTable, type Migrations } from '#server/core/tables.ts'
+
+interface DndRow {
+  accountId: string
+  /** JSON of a `DndConfig`. */
+  config: string
+}
+declare module '#server/core/database.ts' {
+  interface Tables {
+    dndConfigs: DndRow
+  }
+}
+
+export const dndTables: Migrations = {
+  'do not disturb': db => createTable(db, 'dndConfigs', { accountId: 'text', config: 'text' }, { key: ['accountId'] }),
+}
 
 const defaults: DndConfig = { showDetail: true, dndOn: false, fromH: 0, fromM: 0, toH: 23, toM: 59 }
 

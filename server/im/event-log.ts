@@ -4,8 +4,35 @@ import type { ImEvent } from '#common/im/operations.ts'
 import type { Database, Reader, Tx } from '#server/core/database.ts'
 import type { Device, Devices } from '#server/core/devices.ts'
 import { statement } from '#server/core/statement.ts'
-import { showMessage } from './tables.ts'
+import { createTable, type Migrations, ownId } from '#server/core/tables.ts'
+import { showMessage } from './message-rows.ts'
 import { isSeenAfter, takesPart } from './visibility.ts'
+
+/** What an account was told, see `event-log.ts`. */
+interface EventRow {
+  seq: number
+  accountId: string
+  event: ImEvent
+  /** JSON. */
+  data: string
+  at: number
+}
+
+declare module '#server/core/database.ts' {
+  interface Tables {
+    events: EventRow
+  }
+}
+
+export const eventTables: Migrations = {
+  'events in one sequence': db =>
+    createTable(
+      db,
+      'events',
+      { seq: ownId, accountId: 'text', event: 'text', data: 'text', at: 'number' },
+      { indexes: { eventsByAccount: ['accountId', 'seq'] } },
+    ),
+}
 
 /**
  * Everything that happens has its number in one sequence. A message has it as its id; all else that an

@@ -4,11 +4,11 @@ import { ImCode } from '#common/im/codes.ts'
 import type { ImArgs, MessagePageQuery } from '#common/im/operations.ts'
 import type { MessageRef, MessageType, SentMessage } from '#common/im/records.ts'
 import type { Reader } from '#server/core/database.ts'
+import type { OperationCall } from '#server/core/operations.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { statement } from '#server/core/statement.ts'
 import { type Chat, chatOfMessage, openChat } from './chats.ts'
-import type { OperationCall } from './operations.ts'
-import { type MessageRow, showMessage } from './tables.ts'
+import { type MessageRow, showMessage } from './message-rows.ts'
 import { isSeen, isSeenAfter, takesPart } from './visibility.ts'
 
 const pageSize = 100

@@ -4,11 +4,11 @@ import { MessageType, type OutgoingMessage, type P2P, type SentMessage, TEAM } f
 import type { Reader, Tx } from '#server/core/database.ts'
 import type { Device } from '#server/core/devices.ts'
 import { statement } from '#server/core/statement.ts'
-import { memberIds } from '#server/teams/membership.ts'
+import { memberIds } from '#server/people/membership.ts'
 import { chatOf, chatOfMessage } from './chats.ts'
 import { listConversations, markRead } from './conversations.ts'
 import { nextSeq, sendMessageEvents } from './event-log.ts'
-import { isInTeam, type MessageRow } from './tables.ts'
+import { isInTeam, type MessageRow } from './message-rows.ts'
 import { takesPart } from './visibility.ts'
 
 declare module '#server/core/events.ts' {

@@ -2,26 +2,38 @@ import { z } from 'zod'
 import { imLimits } from '#common/im/limits.ts'
 import { P2P } from '#common/im/records.ts'
 import type { Module } from '#server/core/module.ts'
-import { isBlocked } from '#server/friends/blocks.ts'
-import { deleteMessages, getPinnedMessageList, pinMessage, revokeMessage, unpinMessage } from './changes.ts'
+import { Id, Page } from '#server/core/schemas.ts'
+import { isBlocked } from '#server/people/blocks.ts'
+import { deleteMessages, revokeMessage } from './changes.ts'
 import { openChat } from './chats.ts'
 import { clearTeamHistory } from './clearing.ts'
 import * as conversations from './conversation-operations.ts'
-import { totalUnread } from './conversations.ts'
-import { dndConfigOf, setDndConfig } from './do-not-disturb.ts'
-import { forgetOldEvents } from './event-log.ts'
+import { conversationTables, totalUnread } from './conversations.ts'
+import { dndConfigOf, dndTables, setDndConfig } from './do-not-disturb.ts'
+import { eventTables, forgetOldEvents } from './event-log.ts'
 import { findSeen, getMessagePage, searchMessages } from './history.ts'
+import { messageTables } from './message-rows.ts'
+import { getPinnedMessageList, pinMessage, pinTables, unpinMessage } from './pins.ts'
 import * as receipts from './receipts.ts'
-import { conversation, Id, message, Outgoing, Page, refs } from './schemas.ts'
+import { receiptTables } from './receipts.ts'
+import { conversation, message, Outgoing, refs } from './schemas.ts'
 import { sendMessage } from './sending.ts'
-import { imTables } from './tables.ts'
+import { hiddenMessageTables } from './visibility.ts'
 
 const position = z.int().min(0)
 const hour = z.int().min(0).max(23)
 const minute = z.int().min(0).max(59)
 
 export const im: Module = {
-  migrations: imTables,
+  migrations: {
+    ...eventTables,
+    ...messageTables,
+    ...conversationTables,
+    ...hiddenMessageTables,
+    ...pinTables,
+    ...receiptTables,
+    ...dndTables,
+  },
   start(app) {
     app.jobs.every(3600_000, 'forget old events', () => forgetOldEvents(app.db))
   },

@@ -7,9 +7,9 @@ import { pino } from 'pino'
 import { expect, test } from 'vitest'
 import WebSocket from 'ws'
 import { openSession } from '#server/core/sessions.ts'
+import { createUser } from '#server/people/users.ts'
 import { createServer } from '#server/server.ts'
 import { TestDevice } from '#server/testing.ts'
-import { createUser } from '#server/users/users.ts'
 import { textTo } from './testing.ts'
 
 test('what was acknowledged is still there after the process was killed', { timeout: 30_000 }, async () => {

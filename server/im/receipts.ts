@@ -2,13 +2,30 @@ import { ImCode } from '#common/im/codes.ts'
 import { conversationIdOf } from '#common/im/ids.ts'
 import { P2P, type P2PReceipt, TEAM, type TeamReceipt } from '#common/im/records.ts'
 import type { Reader } from '#server/core/database.ts'
+import type { OperationCall } from '#server/core/operations.ts'
 import { refuse } from '#server/core/refusal.ts'
-import { isOnStealthList } from '#server/presence/hiding.ts'
-import { memberIds } from '#server/teams/membership.ts'
+import { createTable, type Migrations } from '#server/core/tables.ts'
+import { isOnStealthList } from '#server/people/hiding.ts'
+import { memberIds } from '#server/people/membership.ts'
 import { openChat, p2pChat } from './chats.ts'
 import { findSeenRows, requireSeenRow } from './history.ts'
-import type { OperationCall } from './operations.ts'
-import { isInTeam, type MessageRow, showMessage } from './tables.ts'
+import { isInTeam, type MessageRow, showMessage } from './message-rows.ts'
+
+/** The account has read the message. */
+interface TeamReceiptRow {
+  messageId: number
+  accountId: string
+}
+declare module '#server/core/database.ts' {
+  interface Tables {
+    teamReceipts: TeamReceiptRow
+  }
+}
+
+export const receiptTables: Migrations = {
+  'team receipts': db =>
+    createTable(db, 'teamReceipts', { messageId: 'number', accountId: 'text' }, { key: ['messageId', 'accountId'], clustered: true }),
+}
 
 /** Larger teams show no read marks. */
 const membersWithReceipts = 99

@@ -2,10 +2,8 @@ import { z } from 'zod'
 import { readOwnFile } from '#common/files.ts'
 import { imLimits } from '#common/im/limits.ts'
 import { MessageType, type OutgoingMessage, P2P, TEAM } from '#common/im/records.ts'
+import { Id } from '#server/core/schemas.ts'
 
-export const Id = z.string().min(1).max(64)
-/** Of a list that is asked for in pages. */
-export const Page = z.object({ offset: z.int().min(0), limit: z.int().min(1).max(imLimits.page) })
 export const conversation = z.object({ conversationId: z.string().max(200) })
 
 const Ref = z.object({

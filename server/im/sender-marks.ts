@@ -1,7 +1,7 @@
 import { ALL_MEMBERS } from '#common/im/ids.ts'
 import { type Fields, readJsonRecord, readRecord } from '#common/lenient.ts'
-import type { UserRow } from '#server/users/tables.ts'
-import { isVip } from '#server/users/users.ts'
+import type { UserRow } from '#server/people/users.ts'
+import { isVip } from '#server/people/users.ts'
 
 /** Written by the service alone. */
 const officialKeys = ['yxVote', 'yxSolitaire', 'team/createTip']

@@ -8,11 +8,11 @@ import type { ImOperation, ImReply } from '#common/im/operations.ts'
 import type { App } from '#server/core/app.ts'
 import type { Device } from '#server/core/devices.ts'
 import type { Module } from '#server/core/module.ts'
+import { type OperationCall, type Operations, ReadyData } from '#server/core/operations.ts'
 import { Refusal, refuse } from '#server/core/refusal.ts'
 import { read } from '#server/core/routes.ts'
 import { endSession, findImSession, needsRenewal, renewSession, type Session } from '#server/core/sessions.ts'
 import { eventsAfter, findNewestSeq } from './event-log.ts'
-import { type OperationCall, type Operations, ReadyData } from './operations.ts'
 import { writeTogether } from './turns.ts'
 
 interface Operation {

@@ -1,4 +1,21 @@
 import { type RawBuilder, type SqlBool, sql } from 'kysely'
+import { createTable, type Migrations } from '#server/core/tables.ts'
+
+/** The account has deleted the message for itself. */
+interface HiddenMessageRow {
+  accountId: string
+  messageId: number
+}
+declare module '#server/core/database.ts' {
+  interface Tables {
+    hiddenMessages: HiddenMessageRow
+  }
+}
+
+export const hiddenMessageTables: Migrations = {
+  'hidden messages': db =>
+    createTable(db, 'hiddenMessages', { accountId: 'text', messageId: 'number' }, { key: ['messageId', 'accountId'], clustered: true }),
+}
 
 /** Of a row in `conversations`: its account still takes part in the chat. */
 export const takesPart = sql<SqlBool>`(conversations."type" = 1 or exists (

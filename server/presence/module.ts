@@ -2,9 +2,9 @@ import { z } from 'zod'
 import type { Reader, Tx } from '#server/core/database.ts'
 import type { Module } from '#server/core/module.ts'
 import { refuse } from '#server/core/refusal.ts'
-import { Id } from '#server/im/schemas.ts'
-import { findUser, hasVip } from '#server/users/users.ts'
-import { type Hiding, hidesFrom, hidingTables, readHiding, setInvisible, setStealth } from './hiding.ts'
+import { Id } from '#server/core/schemas.ts'
+import { type Hiding, hidesFrom, readHiding, setInvisible, setStealth } from '#server/people/hiding.ts'
+import { findUser, hasVip } from '#server/people/users.ts'
 import { presenceOf } from './presence.ts'
 
 /** More than any list shows; keeps a single account from filling the memory. */
@@ -13,7 +13,6 @@ const mostWatched = 5000
 const AccountIds = z.array(Id).min(1).max(100)
 
 export const presence: Module = {
-  migrations: hidingTables,
   start: app => void presenceOf(app),
 
   operations(on) {

@@ -1,6 +1,6 @@
 import { OFFLINE, ONLINE, PRESENCE_ANNOUNCEMENT, type PresenceAnnouncement, type UserStatus } from '#common/im/records.ts'
 import type { App } from '#server/core/app.ts'
-import { type Hiding, hidesFrom, readHiding } from './hiding.ts'
+import { type Hiding, hidesFrom, readHiding } from '#server/people/hiding.ts'
 import { Watchers } from './watchers.ts'
 
 /**

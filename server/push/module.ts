@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { ImCode } from '#common/im/codes.ts'
 import type { Module } from '#server/core/module.ts'
 import { refuse } from '#server/core/refusal.ts'
+import { createTable } from '#server/core/tables.ts'
 import { Pusher } from './pusher.ts'
 import { isPushService, PushSender, type Subscription } from './web-push.ts'
 
@@ -28,17 +29,13 @@ const Registration = z.object({
 
 export const push: Module = {
   migrations: {
-    'push subscriptions': async db => {
-      await db.schema
-        .createTable('pushSubscriptions')
-        .addColumn('sessionId', 'integer', column => column.primaryKey().references('sessions.id').onDelete('cascade'))
-        .addColumn('endpoint', 'text', column => column.notNull().unique())
-        .addColumn('p256dh', 'text', column => column.notNull())
-        .addColumn('auth', 'text', column => column.notNull())
-        .addColumn('language', 'text', column => column.notNull())
-        .addColumn('utcOffset', 'integer', column => column.notNull())
-        .execute()
-    },
+    'push subscriptions': db =>
+      createTable(
+        db,
+        'pushSubscriptions',
+        { sessionId: { goesWith: 'sessions.id' }, endpoint: 'text', p256dh: 'text', auth: 'text', language: 'text', utcOffset: 'number' },
+        { key: ['sessionId'], unique: { pushSubscriptionsByEndpoint: ['endpoint'] } },
+      ),
   },
 
   start: app => void new Pusher(app),

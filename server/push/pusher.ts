@@ -6,11 +6,11 @@ import { type Conversation, MessageType, P2P, type SentMessage, TEAM } from '#co
 import { readJsonRecord, readRecord } from '#common/lenient.ts'
 import type { App } from '#server/core/app.ts'
 import { statement } from '#server/core/statement.ts'
-import { nameFor } from '#server/friends/friends.ts'
 import { chatOf, chatOfMessage } from '#server/im/chats.ts'
 import { findConversation, totalUnread } from '#server/im/conversations.ts'
 import { dndConfigOf } from '#server/im/do-not-disturb.ts'
 import { countsAsUnread } from '#server/im/messages.ts'
+import { nameFor } from '#server/people/friendships.ts'
 import { PushSender } from './web-push.ts'
 
 /** What one person is told at a time, whatever the message holds. */

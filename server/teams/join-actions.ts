@@ -1,7 +1,65 @@
 import { imLimits } from '#common/im/limits.ts'
 import { JoinActionStatus, JoinActionType, MemberRole, type TeamJoinAction } from '#common/im/records.ts'
-import type { Reader, Tx } from '#server/core/database.ts'
-import type { TeamJoinActionRow } from './tables.ts'
+import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
+import { autoId, createTable, type Migrations } from '#server/core/tables.ts'
+
+/** Somebody asks to join or asks others to, or says no to that. */
+export interface TeamJoinActionRow {
+  id: number
+  teamId: string
+  /** See `JoinActionType` and `JoinActionStatus`. */
+  type: 0 | 1 | 2 | 3
+  status: 0 | 1 | 2 | 3
+  /** Who would be the new member. */
+  joinerId: string
+  fromId: string
+  /** "" for an application: it is for everybody who manages the team at the time. */
+  toId: string
+  postscript: string
+  at: number
+  updatedAt: number
+}
+
+/** Up to here the account has emptied its list of join actions. */
+interface ClearedJoinActionsRow {
+  accountId: string
+  upTo: number
+}
+declare module '#server/core/database.ts' {
+  interface Tables {
+    teamJoinActions: Defaulted<TeamJoinActionRow, 'id'>
+    clearedTeamJoinActions: ClearedJoinActionsRow
+  }
+}
+
+export const joinActionTables: Migrations = {
+  'team join actions': async db => {
+    await createTable(
+      db,
+      'teamJoinActions',
+      {
+        id: autoId,
+        teamId: 'text',
+        type: 'number',
+        status: 'number',
+        joinerId: 'text',
+        fromId: 'text',
+        toId: 'text',
+        postscript: 'text',
+        at: 'number',
+        updatedAt: 'number',
+      },
+      {
+        indexes: {
+          teamJoinActionsByTeam: ['teamId', 'status'],
+          teamJoinActionsByReceiver: ['toId'],
+          teamJoinActionsByAge: ['status', 'at'],
+        },
+      },
+    )
+    await createTable(db, 'clearedTeamJoinActions', { accountId: 'text', upTo: 'number' }, { key: ['accountId'] })
+  },
+}
 
 type Status = TeamJoinActionRow['status']
 

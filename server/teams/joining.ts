@@ -2,12 +2,12 @@ import { ImCode } from '#common/im/codes.ts'
 import { JoinActionStatus, JoinActionType, type Team, TeamNoticeType } from '#common/im/records.ts'
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
+import { findMember, memberIds } from '#server/people/membership.ts'
+import type { TeamJoinActionRow } from './join-actions.ts'
 import { enterJoinAction, findJoinAction, isOpen, settleJoinActions } from './join-actions.ts'
 import { addMembers, reachableBy, requireRoom } from './members.ts'
-import { findMember, memberIds } from './membership.ts'
 import { teamRecord } from './records.ts'
 import { requireRight, requireTeam } from './rights.ts'
-import type { TeamJoinActionRow } from './tables.ts'
 
 const { invite, invitationAccepted, applicationPassed } = TeamNoticeType
 const { application, applicationRejected, invitation, invitationRejected } = JoinActionType

@@ -2,7 +2,7 @@ import { sql } from 'kysely'
 import type { ImArgs, ImData } from '#common/im/operations.ts'
 import { MemberRole, type TeamMember } from '#common/im/records.ts'
 import type { Reader } from '#server/core/database.ts'
-import { findMember } from './membership.ts'
+import { findMember } from '#server/people/membership.ts'
 import { showMember } from './records.ts'
 import { requireMember, requireTeam } from './rights.ts'
 

@@ -4,12 +4,12 @@ import type { Reader, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { teamChat } from '#server/im/chats.ts'
 import { forgetConversations, listConversations, newestTime } from '#server/im/conversations.ts'
-import { AccountStatus } from '#server/users/tables.ts'
+import type { TeamMemberRow, TeamRow } from '#server/people/membership.ts'
+import { findMember, memberIds } from '#server/people/membership.ts'
+import { AccountStatus } from '#server/people/users.ts'
 import { settleJoinActions } from './join-actions.ts'
-import { findMember, memberIds } from './membership.ts'
 import { showMember, teamRecord, writeNotice } from './records.ts'
 import { requireMember, requireRight } from './rights.ts'
-import type { TeamMemberRow, TeamRow } from './tables.ts'
 
 /** Without cancelled accounts, and without those who blocked whoever asks: they hear nothing of it. */
 export async function reachableBy(db: Reader, asker: string, accountIds: readonly string[]): Promise<string[]> {

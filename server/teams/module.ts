@@ -1,12 +1,11 @@
 import type { Module } from '#server/core/module.ts'
-import { expireJoinActions } from './join-actions.ts'
+import { expireJoinActions, joinActionTables } from './join-actions.ts'
 import { leaveAllTeams } from './leaving.ts'
 import { teamOperations } from './operations.ts'
 import { teamRoutes } from './routes.ts'
-import { teamTables } from './tables.ts'
 
 export const teams: Module = {
-  migrations: teamTables,
+  migrations: joinActionTables,
   routes: teamRoutes,
   operations: teamOperations,
   start(app) {

@@ -4,7 +4,7 @@ import { readJsonRecord } from '#common/lenient.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { storeMessage } from '#server/im/messages.ts'
-import type { TeamMemberRow, TeamRow } from './tables.ts'
+import type { TeamMemberRow, TeamRow } from '#server/people/membership.ts'
 
 /** Every team there was, also dismissed ones. */
 function teams(db: Reader) {

@@ -3,8 +3,8 @@ import { MemberRole } from '#common/im/records.ts'
 import { isDiscussionGroup } from '#common/im/teams.ts'
 import type { Reader } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
-import { findMember } from './membership.ts'
-import type { TeamMemberRow, TeamRow } from './tables.ts'
+import type { TeamMemberRow, TeamRow } from '#server/people/membership.ts'
+import { findMember } from '#server/people/membership.ts'
 
 type Role = TeamMemberRow['role']
 /** `manage` is about joining, rights and the extension; `own` about roles, muting everybody and the end of the team. */

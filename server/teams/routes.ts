@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { imLimits } from '#common/im/limits.ts'
 import { findBannedNameWord } from '#server/common-info/banned-words.ts'
 import type { Routes } from '#server/core/routes.ts'
-import { Id } from '#server/im/schemas.ts'
+import { Id } from '#server/core/schemas.ts'
 import { createTeam } from './create-team.ts'
 import { changeManagers } from './managers.ts'
 

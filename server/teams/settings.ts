@@ -7,11 +7,11 @@ import { mergeExtension } from '#server/core/extension.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { teamChat } from '#server/im/chats.ts'
 import { tellConversations } from '#server/im/conversations.ts'
-import { hasVip } from '#server/users/users.ts'
-import { memberIds } from './membership.ts'
+import type { TeamRow } from '#server/people/membership.ts'
+import { memberIds } from '#server/people/membership.ts'
+import { hasVip } from '#server/people/users.ts'
 import { serviceKeys, teamRecord, writeNotice } from './records.ts'
 import { requireRight } from './rights.ts'
-import type { TeamRow } from './tables.ts'
 
 /** Changes the record; its members hear what is new, if anything is. */
 export async function changeTeam(tx: Tx, teamId: string, by: string, change: Partial<TeamRow>): Promise<void> {

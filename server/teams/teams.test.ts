@@ -3,8 +3,8 @@ import { ImCode } from '#common/im/codes.ts'
 import type { ImOperation } from '#common/im/operations.ts'
 import { MemberRole, TEAM, type TeamNoticeAttachment, TeamNoticeType } from '#common/im/records.ts'
 import { chatIn, textTo } from '#server/im/testing.ts'
+import type { TeamRow } from '#server/people/membership.ts'
 import { startTestServer, type TestAccount, type TestDevice, type TestServer } from '#server/testing.ts'
-import type { TeamRow } from './tables.ts'
 
 let server: TestServer
 beforeAll(async () => {

@@ -1,9 +1,9 @@
 import { z } from 'zod'
 import { ImCode } from '#common/im/codes.ts'
+import type { Operations } from '#server/core/operations.ts'
 import { refuse } from '#server/core/refusal.ts'
-import type { Operations } from '#server/im/operations.ts'
+import { findUsers, showUser } from '#server/people/users.ts'
 import { changeProfile, mergeOwnExtension, profileFields } from './profile.ts'
-import { findUsers, showUser } from './users.ts'
 
 const UserList = z.object({ accountIds: z.array(z.string()).max(150) })
 const ProfileUpdate = z.object({ ...profileFields, mobile: z.string() }).partial()

@@ -2,9 +2,9 @@ import { z } from 'zod'
 import { defaultPrivacy, type PrivacyChoices } from '#common/accounts.ts'
 import { parseLooseBool } from '#common/lenient.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
-import type { Module } from '#server/core/module.ts'
+import { createTable, type Migrations } from '#server/core/tables.ts'
+import { hasVip } from '#server/people/users.ts'
 import { changeExtension } from './profile.ts'
-import { hasVip } from './users.ts'
 
 interface PrivacyRow extends PrivacyChoices {
   accountId: string
@@ -17,12 +17,26 @@ declare module '#server/core/database.ts' {
 
 const names = Object.keys(defaultPrivacy) as (keyof PrivacyChoices)[]
 
-export const privacyTables: NonNullable<Module['migrations']> = {
-  privacy: async db => {
-    let table = db.schema.createTable('privacy').addColumn('accountId', 'text', column => column.primaryKey())
-    for (const name of names) table = table.addColumn(name, 'integer', column => column.notNull())
-    await table.execute()
-  },
+export const privacyTables: Migrations = {
+  privacy: db =>
+    createTable(
+      db,
+      'privacy',
+      {
+        accountId: 'text',
+        accountSearchEnabled: 'number',
+        phoneSearchEnabled: 'number',
+        qrAddFriendEnabled: 'number',
+        circleAddFriendEnabled: 'number',
+        filterAd: 'number',
+        forbidSaveAlbum: 'number',
+        forbidAddFriend: 'number',
+        rejectFriendBroadcast: 'number',
+        forbidAvCall: 'number',
+        addFriendMode: 'number',
+      },
+      { key: ['accountId'] },
+    ),
 }
 
 const Flag = z.unknown().transform(value => (parseLooseBool(value) ? 1 : 0))

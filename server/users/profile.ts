@@ -8,10 +8,10 @@ import type { Tx } from '#server/core/database.ts'
 import { mergeExtension } from '#server/core/extension.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { ownFile } from '#server/files/addresses.ts'
-import { friendIdsOf } from '#server/friends/friends.ts'
-import { teamMatesOf } from '#server/teams/membership.ts'
-import type { UserRow } from './tables.ts'
-import { findUser, showUser } from './users.ts'
+import { friendIdsOf } from '#server/people/friendships.ts'
+import { teamMatesOf } from '#server/people/membership.ts'
+import type { UserRow } from '#server/people/users.ts'
+import { findUser, showUser } from '#server/people/users.ts'
 
 export const shorterThan = (most: number, message: string) =>
   z

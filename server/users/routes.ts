@@ -5,10 +5,10 @@ import type { UserExtension } from '#common/im/records.ts'
 import { readJsonRecord, readList, readText } from '#common/lenient.ts'
 import { refuse } from '#server/core/refusal.ts'
 import type { Routes } from '#server/core/routes.ts'
+import type { UserRow } from '#server/people/users.ts'
+import { findUser, hasVip, isVip, showUser } from '#server/people/users.ts'
 import { changePrivacy, Privacy, privacyOf } from './privacy.ts'
 import { changeExtension, changeProfile, profileFields, Tags } from './profile.ts'
-import type { UserRow } from './tables.ts'
-import { findUser, hasVip, isVip, showUser } from './users.ts'
 
 const ProfileChange = z
   .object({

@@ -1,5 +1,5 @@
 import type { Reader, Tx } from '#server/core/database.ts'
-import type { Module } from '#server/core/module.ts'
+import { createTable, type Migrations } from '#server/core/tables.ts'
 
 const EVERYBODY = '*'
 
@@ -14,15 +14,8 @@ declare module '#server/core/database.ts' {
   }
 }
 
-export const hidingTables: NonNullable<Module['migrations']> = {
-  hiding: async db => {
-    await db.schema
-      .createTable('hiding')
-      .addColumn('accountId', 'text', column => column.notNull())
-      .addColumn('hiddenFrom', 'text', column => column.notNull())
-      .addPrimaryKeyConstraint('hidingKey', ['accountId', 'hiddenFrom'])
-      .execute()
-  },
+export const hidingTables: Migrations = {
+  hiding: db => createTable(db, 'hiding', { accountId: 'text', hiddenFrom: 'text' }, { key: ['accountId', 'hiddenFrom'] }),
 }
 
 /** What an account has chosen about being seen. */

@@ -1,8 +1,8 @@
 import type { ZodType } from 'zod'
 import type { ImArgs, ImData, ImOperation } from '#common/im/operations.ts'
-import type { App } from '#server/core/app.ts'
-import type { Database } from '#server/core/database.ts'
-import type { Device } from '#server/core/devices.ts'
+import type { App } from './app.ts'
+import type { Database } from './database.ts'
+import type { Device } from './devices.ts'
 
 export interface OperationCall<Op extends ImOperation> {
   app: App

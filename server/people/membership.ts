@@ -1,9 +1,110 @@
 import { ImCode } from '#common/im/codes.ts'
 import { MemberRole } from '#common/im/records.ts'
 import { readJsonRecord } from '#common/lenient.ts'
-import type { Reader } from '#server/core/database.ts'
+import type { Defaulted, Reader } from '#server/core/database.ts'
 import { statement } from '#server/core/statement.ts'
-import type { TeamMemberRow } from './tables.ts'
+import { createTable, type Migrations } from '#server/core/tables.ts'
+
+/** The mode columns have the values of `Team` in common/im/records.ts. */
+export interface TeamRow {
+  id: string
+  name: string
+  avatar: string
+  intro: string
+  announcement: string
+  ownerId: string
+  memberLimit: number
+  joinMode: 0 | 1 | 2
+  agreeMode: 0 | 1
+  inviteMode: 0 | 1
+  updateInfoMode: 0 | 1
+  updateExtensionMode: 0 | 1
+  chatBannedMode: 0 | 1 | 2
+  /** JSON. */
+  extension: string
+  createdAt: number
+  updatedAt: number
+  dismissedAt: number | null
+  /** A banned team accepts nothing. */
+  bannedAt: number | null
+}
+
+/** Who is in a team now; who left has no row. */
+export interface TeamMemberRow {
+  teamId: string
+  accountId: string
+  /** See `MemberRole`. */
+  role: 0 | 1 | 2
+  nick: string
+  chatBanned: 0 | 1
+  inviterId: string
+  joinedAt: number
+  updatedAt: number
+}
+
+declare module '#server/core/database.ts' {
+  interface Tables {
+    teams: Defaulted<
+      TeamRow,
+      | 'avatar'
+      | 'intro'
+      | 'announcement'
+      | 'joinMode'
+      | 'agreeMode'
+      | 'inviteMode'
+      | 'updateInfoMode'
+      | 'updateExtensionMode'
+      | 'chatBannedMode'
+      | 'extension'
+    >
+    teamMembers: Defaulted<TeamMemberRow, 'role' | 'nick' | 'chatBanned' | 'inviterId'>
+  }
+}
+
+export const teamTables: Migrations = {
+  teams: async db => {
+    await createTable(
+      db,
+      'teams',
+      {
+        id: 'text',
+        name: 'text',
+        avatar: { default: '' },
+        intro: { default: '' },
+        announcement: { default: '' },
+        ownerId: 'text',
+        memberLimit: 'number',
+        joinMode: { default: 0 },
+        agreeMode: { default: 1 },
+        inviteMode: { default: 0 },
+        updateInfoMode: { default: 0 },
+        updateExtensionMode: { default: 0 },
+        chatBannedMode: { default: 0 },
+        extension: { default: '{}' },
+        createdAt: 'number',
+        updatedAt: 'number',
+        dismissedAt: 'number?',
+        bannedAt: 'number?',
+      },
+      { key: ['id'] },
+    )
+    await createTable(
+      db,
+      'teamMembers',
+      {
+        teamId: 'text',
+        accountId: 'text',
+        role: { default: 0 },
+        nick: { default: '' },
+        chatBanned: { default: 0 },
+        inviterId: { default: '' },
+        joinedAt: 'number',
+        updatedAt: 'number',
+      },
+      { key: ['teamId', 'accountId'], indexes: { teamMembersByAccount: ['accountId'] } },
+    )
+  },
+}
 
 const findMemberRow = statement<{ teamId: string; accountId: string }>()((db, value) =>
   db.selectFrom('teamMembers').selectAll().where('teamId', '=', value('teamId')).where('accountId', '=', value('accountId')),

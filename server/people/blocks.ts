@@ -1,7 +1,7 @@
 import type { Reader, Tx } from '#server/core/database.ts'
-import type { Module } from '#server/core/module.ts'
 import { statement } from '#server/core/statement.ts'
-import { findUser, showUser } from '#server/users/users.ts'
+import { createTable, type Migrations } from '#server/core/tables.ts'
+import { findUser, showUser } from './users.ts'
 
 interface BlockRow {
   accountId: string
@@ -14,16 +14,8 @@ declare module '#server/core/database.ts' {
   }
 }
 
-export const blockTables: NonNullable<Module['migrations']> = {
-  blocks: async db => {
-    await db.schema
-      .createTable('blocks')
-      .addColumn('accountId', 'text', column => column.notNull())
-      .addColumn('blockedId', 'text', column => column.notNull())
-      .addColumn('at', 'bigint', column => column.notNull())
-      .addPrimaryKeyConstraint('blocksKey', ['accountId', 'blockedId'])
-      .execute()
-  },
+export const blockTables: Migrations = {
+  blocks: db => createTable(db, 'blocks', { accountId: 'text', blockedId: 'text', at: 'number' }, { key: ['accountId', 'blockedId'] }),
 }
 
 const findBlock = statement<{ by: string; account: string }>()((db, value) =>

@@ -1,8 +1,78 @@
 import { randomInt } from 'node:crypto'
+import type { Kysely } from 'kysely'
+import { serviceAccounts } from '#common/accounts.ts'
 import type { User, UserExtension } from '#common/im/records.ts'
 import { readJsonRecord } from '#common/lenient.ts'
-import type { Reader, Tx } from '#server/core/database.ts'
-import type { UserRow } from './tables.ts'
+import type { Defaulted, Reader, Tables, Tx } from '#server/core/database.ts'
+import { createTable, type Migrations } from '#server/core/tables.ts'
+
+export const AccountStatus = { normal: 0, frozen: 1, banned: 2, cancelled: 3 } as const
+export type AccountStatus = (typeof AccountStatus)[keyof typeof AccountStatus]
+
+export interface UserRow {
+  id: string
+  /** Free again after a cancellation. */
+  phone: string | null
+  passwordHash: string
+  name: string
+  /** Address of an own upload, or "". */
+  avatar: string
+  sign: string
+  gender: 0 | 1 | 2
+  email: string
+  /** yyyy-MM-dd, or "". */
+  birthday: string
+  /** JSON: what the account itself keeps in its profile; the service adds its own marks when it shows it. */
+  extension: string
+  status: AccountStatus
+  vipUntil: number | null
+  /** Set while a cancellation waits. */
+  cancelAskedAt: number | null
+  createdAt: number
+  updatedAt: number
+}
+declare module '#server/core/database.ts' {
+  interface Tables {
+    users: Defaulted<UserRow, 'avatar' | 'sign' | 'gender' | 'email' | 'birthday' | 'extension' | 'status'>
+  }
+}
+
+export const userTables: Migrations = {
+  users: db =>
+    createTable(
+      db,
+      'users',
+      {
+        id: 'text',
+        phone: 'text?',
+        passwordHash: 'text',
+        name: 'text',
+        avatar: { default: '' },
+        sign: { default: '' },
+        gender: { default: 0 },
+        email: { default: '' },
+        birthday: { default: '' },
+        extension: { default: '{}' },
+        status: { default: 0 },
+        vipUntil: 'number?',
+        cancelAskedAt: 'number?',
+        createdAt: 'number',
+        updatedAt: 'number',
+      },
+      { key: ['id'], unique: { usersByPhone: ['phone'] }, indexes: { usersByCancellation: ['cancelAskedAt'] } },
+    ),
+  'service accounts': async db => {
+    const at = Date.now()
+    const own = { passwordHash: '', createdAt: at, updatedAt: at }
+    await (db as Kysely<Tables>)
+      .insertInto('users')
+      .values([
+        { ...own, id: serviceAccounts.system, name: '系统消息' },
+        { ...own, id: serviceAccounts.support, name: 'Tovrel客服' },
+      ])
+      .execute()
+  },
+}
 
 export function findUser(db: Reader, id: string): Promise<UserRow | undefined> {
   return db.selectFrom('users').selectAll().where('id', '=', id).executeTakeFirst()

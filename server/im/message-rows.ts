@@ -1,0 +1,76 @@
+import { type MessageRef, type MessageType, P2P, type SentMessage, TEAM } from '#common/im/records.ts'
+import { createTable, type Migrations, ownId } from '#server/core/tables.ts'
+
+export interface MessageRow {
+  /** The message's number in the sequence of events, and its id for the app. */
+  id: number
+  /** One key for all who take part, see `chats.ts`. */
+  chat: string
+  /** Later than that of every earlier message of the chat. */
+  createTime: number
+  senderId: string
+  receiverId: string
+  clientId: string
+  type: MessageType
+  text: string
+  /** JSON: the parts of `SentMessage` that nothing searches for. */
+  rest: string
+  /** 0: the conversation goes on showing the message before it. */
+  asLast: 0 | 1
+  /** Why only its sender sees it. */
+  errorCode: number | null
+  revokedBy: string | null
+}
+
+declare module '#server/core/database.ts' {
+  interface Tables {
+    messages: MessageRow
+  }
+}
+
+export const messageTables: Migrations = {
+  messages: db =>
+    createTable(
+      db,
+      'messages',
+      {
+        id: ownId,
+        chat: 'text',
+        createTime: 'number',
+        senderId: 'text',
+        receiverId: 'text',
+        clientId: 'text',
+        type: 'number',
+        text: 'text',
+        rest: 'text',
+        asLast: 'number',
+        errorCode: 'number?',
+        revokedBy: 'text?',
+      },
+      { unique: { messagesInOrder: ['chat', 'createTime'], messagesOnce: ['clientId', 'senderId'] } },
+    ),
+}
+
+export const isInTeam = ({ chat }: Pick<MessageRow, 'chat'>): boolean => chat.startsWith(`${TEAM}|`)
+
+export function refOf(row: MessageRow): MessageRef {
+  return {
+    messageClientId: row.clientId,
+    messageServerId: String(row.id),
+    conversationType: isInTeam(row) ? TEAM : P2P,
+    senderId: row.senderId,
+    receiverId: row.receiverId,
+    createTime: row.createTime,
+  }
+}
+
+export function showMessage(row: MessageRow): SentMessage {
+  return {
+    ...refOf(row),
+    messageType: row.type,
+    text: row.text,
+    ...JSON.parse(row.rest),
+    ...(row.errorCode === null ? {} : { errorCode: row.errorCode }),
+    ...(row.revokedBy === null ? {} : { revokeAccountId: row.revokedBy }),
+  }
+}

@@ -1,0 +1,9 @@
+import type { Module } from '#server/core/module.ts'
+import { blockTables } from './blocks.ts'
+import { friendTables } from './friendships.ts'
+import { hidingTables } from './hiding.ts'
+import { teamTables } from './membership.ts'
+import { userTables } from './users.ts'
+
+/** Who is who, and who may reach whom: what every other module asks. */
+export const people: Module = { migrations: { ...userTables, ...blockTables, ...friendTables, ...teamTables, ...hidingTables } }
