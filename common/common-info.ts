@@ -1,5 +1,7 @@
 /** What the server tells everybody, signed in or not. */
 
+import type { SensitiveCategory, SensitiveRule } from './sensitive-words.ts'
+
 export const agreementKinds = ['user', 'privacy', 'VIP', 'RECHARGE', 'LIANGHAO', 'AUTOTASKCARD'] as const
 export type AgreementKind = (typeof agreementKinds)[number]
 
@@ -27,4 +29,46 @@ export interface AppUpdate {
   storeUrl: string
   apkMd5: string
   apkSize: number
+}
+
+/** What the app is told at its start. */
+export interface AppConfig {
+  oss: { platform: string; enabled: boolean; directUploadEnabled: boolean; serverUploadPaths: Record<string, string> }
+  app: { name: string; version: string; buildNumber: string; updateUrl: string; updateMessage: string; forceUpdate: boolean }
+  features: Record<string, boolean>
+  contact: ContactInfo
+  legal: Record<string, string>
+  /** Texts with one of these words are checked more closely. */
+  safetyPassSensitiveWords: string[]
+  sensitiveWordCategoryTips: SensitiveCategory[]
+}
+
+export interface ContactInfo {
+  email: string
+  contactInfo: string
+}
+
+/** For our own eyes: what went wrong on somebody's phone. */
+export interface ClientLog {
+  appVersion?: string
+  osType?: string
+  osVersion?: string
+  deviceModel?: string
+  networkType?: string
+  logLevel?: string
+  scene?: string
+  content: string
+  clientTime?: string
+}
+
+declare module '#common/backend.ts' {
+  interface BackendCalls {
+    'GET /api/common/config'(): AppConfig
+    'GET /api/common/app/check-update'(build: { versionCode: number; versionName?: string; platform?: string; channel?: string }): AppUpdate
+    'GET /api/common/agreement/:kind'(): Agreement
+    'GET /api/common/contact-config'(): ContactInfo
+    'GET /api/common/sensitive-words'(): SensitiveRule[]
+    'GET /api/common/nickname-keywords'(): string[]
+    'POST /api/client-log/report'(log: ClientLog): void
+  }
 }

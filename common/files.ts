@@ -47,3 +47,24 @@ export function readOwnFile(address: unknown): string | undefined {
 export function squareVersion(address: string, side: number): string {
   return readOwnFile(address) === address ? `${address}?thumbnail=${side}y${side}&imageView&tostatic=0` : address
 }
+
+/** A place in the storage that takes one file. */
+export interface UploadCredential {
+  objectKey: string
+  /** Where the file can be read afterwards. */
+  url: string
+  uploadUrl: string
+  method: 'PUT'
+  contentType: string
+  /** ISO time. */
+  expiration: string
+  headers: Record<string, string>
+}
+
+declare module '#common/backend.ts' {
+  interface BackendCalls {
+    'GET /api/upload/oss/credential'(file: { scene: UploadScene; ext?: string }): UploadCredential
+    /** Takes a form with the file. */
+    'POST /api/upload/oss/:scene'(): { url: string; objectKey: string }
+  }
+}

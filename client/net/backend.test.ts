@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { language } from '#ui/language.ts'
-import { backendGet, backendPost, path, setSessionToken, setSignOutCallback } from './backend.ts'
+import { ask, setSessionToken, setSignOutCallback } from './backend.ts'
 import { maskSecrets } from './mask-secrets.ts'
 
 const signOut = vi.fn()
@@ -21,7 +21,7 @@ const answer = (body: unknown, status = 200) =>
   send.mockResolvedValueOnce(new Response(typeof body === 'string' ? body : JSON.stringify(body), { status }))
 const authorization = async () => {
   answer({ code: 0 })
-  await backendGet('/api/x')
+  await ask('GET /api/user/account')
   return new Headers(send.mock.lastCall?.[1]?.headers).get('authorization')
 }
 
@@ -38,7 +38,7 @@ test.each([
   [502, '', { code: -1, message: '服务器出错了' }],
 ])('%i %j', async (status, body, result) => {
   answer(body, status)
-  expect(await backendGet('/api/x')).toEqual(result)
+  expect(await ask('GET /api/user/account')).toEqual(result)
 })
 
 test.each([
@@ -48,7 +48,7 @@ test.each([
   [new Error('?'), '未知的问题'],
 ])('no answer: %s', async (error, message) => {
   send.mockRejectedValueOnce(error)
-  expect(await backendGet('/api/x')).toEqual({ code: -1, message })
+  expect(await ask('GET /api/user/account')).toEqual({ code: -1, message })
 })
 
 test('an answer that stalls halfway ends with the time limit, and with the page', async () => {
@@ -56,9 +56,9 @@ test('an answer that stalls halfway ends with the time limit, and with the page'
     const body = new ReadableStream({ start: stream => init?.signal?.addEventListener('abort', () => stream.error(init.signal?.reason)) })
     return new Response(body)
   })
-  expect((await backendGet('/api/x', { timeLimit: 10 })).message).toBe('网络连接等待超时')
+  expect((await ask('GET /api/user/account', {}, { timeLimit: 10 })).message).toBe('网络连接等待超时')
   const page = new AbortController()
-  const result = backendGet('/api/x', { signal: page.signal })
+  const result = ask('GET /api/user/account', {}, { signal: page.signal })
   page.abort()
   expect((await result).message).toBe('请求被取消')
 })
@@ -66,18 +66,18 @@ test('an answer that stalls halfway ends with the time limit, and with the page'
 test('an ended session signs out once; HTTP 401 only drops the token, and the next refusal signs out', async () => {
   for (let count = 0; count < 2; count++) {
     answer({ code: 1002, message: '已过期' })
-    expect(await backendGet('/api/x')).toMatchObject({ code: 1002, message: '已过期' })
+    expect(await ask('GET /api/user/account')).toMatchObject({ code: 1002, message: '已过期' })
   }
   expect(signOut).toHaveBeenCalledOnce()
 
   setSessionToken('second')
   setSignOutCallback(signOut)
   answer({}, 401)
-  expect((await backendGet('/api/x')).message).toBe('登录状态已过期，请重新登录')
+  expect((await ask('GET /api/user/account')).message).toBe('登录状态已过期，请重新登录')
   expect(await authorization()).toBeNull()
   expect(signOut).toHaveBeenCalledOnce()
   answer({ code: 1001, message: '请先登录' })
-  await backendGet('/api/x')
+  await ask('GET /api/user/account')
   expect(signOut).toHaveBeenCalledTimes(2)
 })
 
@@ -89,7 +89,7 @@ test.each([
     setSessionToken('second')
     return new Response(JSON.stringify(body), { status })
   })
-  await backendPost('/api/x')
+  await ask('POST /api/user/cancel/withdraw')
   expect(await authorization()).toBe('Bearer second')
   expect(signOut).not.toHaveBeenCalled()
 })
@@ -97,14 +97,18 @@ test.each([
 test('who chose English reads what has a twin in English', async () => {
   language.chosen = 'en'
   answer({ code: 1000, message: '账号或密码不正确' })
-  expect((await backendGet('/api/x')).message).toBe('Wrong account or password')
+  expect((await ask('GET /api/user/account')).message).toBe('Wrong account or password')
   answer({ code: 1000, message: '说不清楚' })
-  expect((await backendGet('/api/x')).message).toBe('说不清楚')
+  expect((await ask('GET /api/user/account')).message).toBe('说不清楚')
   language.chosen = undefined
 })
 
-test('ids cannot leave their place in a path, and secrets do not reach the log', () => {
-  expect(path`/api/users/${'../admin?x=1'}/tags`).toBe('/api/users/..%2Fadmin%3Fx%3D1/tags')
+test('ids cannot leave their place in a path, what is not given is not sent, and secrets do not reach the log', async () => {
+  answer({ code: 0 })
+  await ask('GET /api/users/:accountId', { accountId: '../admin?x=1' })
+  answer({ code: 0 })
+  await ask('GET /api/user/tags', { account: '1&2', userId: undefined })
+  expect(send.mock.calls.map(([address]) => address)).toEqual(['/api/users/..%2Fadmin%3Fx%3D1', '/api/user/tags?account=1%262'])
   expect(maskSecrets({ data: [{ imToken: 'a', name: 'b', idCard: 'c' }], verifyCode: '1' })).toEqual({
     data: [{ imToken: '***', name: 'b', idCard: '***' }],
     verifyCode: '***',

@@ -1,3 +1,4 @@
+import type { BackendCall, CallAnswer, CallIds, CallInput } from '#common/backend.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { log } from '#platform/log.ts'
 import { stored } from '#platform/storage.ts'
@@ -12,16 +13,17 @@ export interface BackendResult<Data = unknown> {
   data?: Data
 }
 
-interface RequestOptions<Data> {
-  query?: Record<string, string | number | undefined>
-  body?: unknown
-  /** Makes the record out of whatever arrived as `data`. */
-  parse?: (data: unknown) => Data
+interface Options {
   /** Usually the page's: a closed page wants no answer. */
   signal?: AbortSignal
   /** 15 seconds unless said otherwise. */
   timeLimit?: number
+  /** For calls that take a file. */
+  form?: FormData
 }
+
+/** What stands in the path and what the call takes, in one. */
+type Asked<Call extends BackendCall> = CallIds<Call> & (CallInput<Call> extends undefined ? unknown : CallInput<Call>)
 
 let sessionToken: string | undefined
 let onSessionEnd: (() => void) | undefined
@@ -43,15 +45,20 @@ export function setSignOutCallback(callback: (() => void) | undefined): void {
   onSessionEnd = callback
 }
 
-/** Joins ids into a path, escaped: `` path`/api/users/${id}` ``. */
-export function path(texts: TemplateStringsArray, ...ids: (string | number)[]): string {
-  return texts.reduce((whole, text, index) => whole + encodeURIComponent(ids[index - 1] ?? '') + text)
+/** Asks the backend one of `BackendCalls`: `ask('GET /api/users/:accountId', { accountId })`. */
+export function ask<Call extends BackendCall>(
+  call: Call,
+  ...[asked, options]: Record<never, never> extends Asked<Call> ? [asked?: Asked<Call>, options?: Options] : [asked: Asked<Call>, options?: Options]
+): Promise<BackendResult<CallAnswer<Call>>> {
+  const [method = '', path = ''] = call.split(' ')
+  const input: Record<string, unknown> = { ...asked }
+  const address = path.replace(/:(\w+)/g, (_, name: string) => {
+    const id = encodeURIComponent(String(input[name]))
+    delete input[name]
+    return id
+  })
+  return request(method, address, input, options)
 }
-
-export const backendGet = <Data = unknown>(address: string, options?: RequestOptions<Data>) => request('GET', address, options)
-export const backendPost = <Data = unknown>(address: string, options?: RequestOptions<Data>) => request('POST', address, options)
-export const backendPut = <Data = unknown>(address: string, options?: RequestOptions<Data>) => request('PUT', address, options)
-export const backendDelete = <Data = unknown>(address: string, options?: RequestOptions<Data>) => request('DELETE', address, options)
 
 /** The data of a good answer; anything else is thrown with the message to show. For lists and pages that catch. */
 export async function dataOf<Data>(result: Promise<BackendResult<Data>>): Promise<Data> {
@@ -60,45 +67,45 @@ export async function dataOf<Data>(result: Promise<BackendResult<Data>>): Promis
   return data as Data
 }
 
-async function request<Data>(method: string, address: string, options: RequestOptions<Data> = {}): Promise<BackendResult<Data>> {
-  const { query = {}, body, parse } = options
+async function request<Data>(method: string, path: string, input: Record<string, unknown>, options: Options = {}): Promise<BackendResult<Data>> {
   const token = sessionToken
-  const search = new URLSearchParams(Object.entries(query).flatMap(([key, value]) => (value === undefined ? [] : [[key, String(value)]])))
-  const url = search.size > 0 ? `${address}?${search}` : address
-  const isForm = body instanceof FormData
+  const given = Object.entries(input).filter(([, value]) => value !== undefined)
+  const search = method === 'GET' ? String(new URLSearchParams(given.map(([name, value]) => [name, String(value)]))) : ''
+  const address = search ? `${path}?${search}` : path
+  const body = options.form ?? (method === 'GET' || given.length === 0 ? undefined : JSON.stringify(input))
   const started = Date.now()
   const { signal, stopClock } = limitTime(options)
   let response: Response
   let text: string
   try {
-    response = await fetch(url, {
+    response = await fetch(address, {
       method,
       headers: {
         accept: 'application/json',
-        ...(body === undefined || isForm ? {} : { 'content-type': 'application/json' }),
+        ...(typeof body === 'string' ? { 'content-type': 'application/json' } : {}),
         ...(token ? { authorization: `Bearer ${token}` } : {}),
       },
-      body: body === undefined || isForm ? body : JSON.stringify(body),
+      body,
       signal,
     })
     text = await response.text()
   } catch (error) {
-    log(`[HttpClient] ${method} ${address} ${error}`)
+    log(`[HttpClient] ${method} ${path} ${error}`)
     return failure(transportMessage(error))
   } finally {
     stopClock()
   }
   const reply = readJson(text)
-  log(`[HttpClient] ${method} ${address} ${response.status} ${Date.now() - started}ms`, maskSecrets({ body: isForm ? 'form' : body, reply }))
+  log(`[HttpClient] ${method} ${path} ${response.status} ${Date.now() - started}ms`, maskSecrets({ input, reply }))
   if (!response.ok) {
     if (response.status === 401 && token === sessionToken) setSessionToken(undefined)
     return failure(statusMessage(response.status))
   }
-  return readReply(reply, token, parse)
+  return readReply(reply, token)
 }
 
 /** One signal for the page and the clock; phones a few years old cannot join signals themselves. */
-function limitTime({ signal, timeLimit = 15_000 }: Pick<RequestOptions<unknown>, 'signal' | 'timeLimit'>) {
+function limitTime({ signal, timeLimit = 15_000 }: Options) {
   const abort = new AbortController()
   const follow = () => abort.abort()
   const timer = setTimeout(() => abort.abort(new DOMException('', 'TimeoutError')), timeLimit)
@@ -121,7 +128,7 @@ function readJson(text: string): unknown {
   }
 }
 
-function readReply<Data>(reply: unknown, token: string | undefined, parse?: (data: unknown) => Data): BackendResult<Data> {
+function readReply<Data>(reply: unknown, token: string | undefined): BackendResult<Data> {
   if (typeof reply !== 'object' || reply === null || Array.isArray(reply)) return failure('响应格式不对')
   const { code = -1, message, data } = reply as BackendResult
   // A late answer to an earlier session says nothing about this one. One that has lost its token never gets it back.
@@ -135,7 +142,7 @@ function readReply<Data>(reply: unknown, token: string | undefined, parse?: (dat
   return {
     code,
     message: message && translate(message),
-    data: data === undefined || data === null ? undefined : parse ? parse(data) : (data as Data),
+    data: (data ?? undefined) as Data | undefined,
   }
 }
 

@@ -1,8 +1,7 @@
 import { extensionOf, sizeProblem, type UploadScene } from '#common/files.ts'
-import { readRecord, readText } from '#common/lenient.ts'
 import { log } from '#platform/log.ts'
 import { compressImageForUpload } from '#platform/pictures.ts'
-import { backendGet, backendPost, dataOf, path } from './backend.ts'
+import { ask, dataOf } from './backend.ts'
 import { putFile } from './put-file.ts'
 
 interface UploadOptions {
@@ -37,9 +36,7 @@ export async function uploadFile(file: Blob, options: UploadOptions): Promise<{ 
 }
 
 async function uploadDirectly(content: Blob, extension: string, { scene, onProgress, signal }: UploadOptions): Promise<{ url: string }> {
-  const { url, uploadUrl, contentType, headers } = await dataOf(
-    backendGet('/api/upload/oss/credential', { query: { scene, ext: extension }, parse: readCredential, signal }),
-  )
+  const { url, uploadUrl, contentType, headers } = await dataOf(ask('GET /api/upload/oss/credential', { scene, ext: extension }, { signal }))
   if (!uploadUrl) throw new Error('上传凭证里没有 uploadUrl')
   if (!url) throw new Error('上传凭证里没有 url')
   await putFile(uploadUrl, content, { headers: { ...headers, 'content-type': contentType }, stallLimit: timeLimit, onProgress, signal })
@@ -47,22 +44,11 @@ async function uploadDirectly(content: Blob, extension: string, { scene, onProgr
 }
 
 async function uploadViaBackend(content: Blob, name: string, { scene, signal }: UploadOptions): Promise<{ url: string }> {
-  const body = new FormData()
-  body.append('file', content, name)
-  const address = path`/api/upload/oss/${scene}`
-  const { url } = await dataOf(backendPost(address, { body, parse: data => ({ url: readText(readRecord(data).url) }), signal, timeLimit }))
+  const form = new FormData()
+  form.append('file', content, name)
+  const { url } = await dataOf(ask('POST /api/upload/oss/:scene', { scene }, { form, signal, timeLimit }))
   if (!url) throw new Error('上传不成功')
   return { url }
-}
-
-function readCredential(data: unknown) {
-  const { url, uploadUrl, contentType, headers } = readRecord(data)
-  return {
-    url: readText(url),
-    uploadUrl: readText(uploadUrl),
-    contentType: readText(contentType) || 'application/octet-stream',
-    headers: Object.fromEntries(Object.entries(readRecord(headers)).map(([name, value]) => [name, readText(value)])),
-  }
 }
 
 /** What the person reads when the media of a post could not be uploaded. */

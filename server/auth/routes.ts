@@ -39,30 +39,29 @@ const PasswordReset = z.object({ phone: Phone, verifyCode: VerifyCode, newPasswo
 const PasswordChange = z.object({ oldPassword: Password, newPassword: NewPassword })
 
 export function authRoutes(route: Routes): void {
-  route.open.post('/api/auth/sms/send', { body: SendCode }, async ({ app, body, address }) => {
-    await sendSmsCode(app, body.phone, body.type, address)
+  route.open('POST /api/auth/sms/send', SendCode, ({ app, input, address }) => sendSmsCode(app, input.phone, input.type, address))
+
+  route.open('POST /api/auth/login/password', PasswordSignIn, async ({ app, input }) => {
+    const { db } = app
+    const user = (await findUserByPhone(db.read, input.account)) ?? (await findUser(db.read, input.account)) ?? refuse(wrongSignIn)
+    await checkPassword(app, user, input.password, wrongSignIn)
+    return db.write(tx => signIn(tx, user.id, input.deviceId))
   })
 
-  route.open.post('/api/auth/login/password', { body: PasswordSignIn }, async ({ app, body, db }) => {
-    const user = (await findUserByPhone(db.read, body.account)) ?? (await findUser(db.read, body.account)) ?? refuse(wrongSignIn)
-    await checkPassword(app, user, body.password, wrongSignIn)
-    return db.write(tx => signIn(tx, user.id, body.deviceId))
-  })
-
-  route.open.post('/api/auth/login/sms', { body: CodeSignIn }, async ({ app, body, db }) => {
-    const code = await checkSmsCode(app, body.phone, 'login', body.verifyCode)
-    return db.write(async tx => {
+  route.open('POST /api/auth/login/sms', CodeSignIn, async ({ app, input }) => {
+    const code = await checkSmsCode(app, input.phone, 'login', input.verifyCode)
+    return app.db.write(async tx => {
       await code.useUp(tx)
-      const user = await findUserByPhone(tx, body.phone)
-      return signIn(tx, user?.id ?? refuse('该手机号还没有注册'), body.deviceId)
+      const user = await findUserByPhone(tx, input.phone)
+      return signIn(tx, user?.id ?? refuse('该手机号还没有注册'), input.deviceId)
     })
   })
 
-  route.open.post('/api/auth/register', { body: Registration }, async ({ app, body, db }) => {
-    const { phone, nickname } = body
-    const code = await checkSmsCode(app, phone, 'register', body.verifyCode)
-    const passwordHash = await hashSecret(body.password)
-    return db.write(async tx => {
+  route.open('POST /api/auth/register', Registration, async ({ app, input }) => {
+    const { phone, nickname } = input
+    const code = await checkSmsCode(app, phone, 'register', input.verifyCode)
+    const passwordHash = await hashSecret(input.password)
+    return app.db.write(async tx => {
       await code.useUp(tx)
       if (await findUserByPhone(tx, phone)) refuse('该手机号已注册，请直接登录')
       const user = await createUser(tx, { phone, passwordHash, name: nickname })
@@ -71,12 +70,12 @@ export function authRoutes(route: Routes): void {
     })
   })
 
-  route.open.post('/api/auth/password/reset', { body: PasswordReset }, async ({ app, body, db, session }) => {
-    const code = await checkSmsCode(app, body.phone, 'resetPassword', body.verifyCode)
-    const passwordHash = await hashSecret(body.newPassword)
-    await db.write(async tx => {
+  route.open('POST /api/auth/password/reset', PasswordReset, async ({ app, input, session }) => {
+    const code = await checkSmsCode(app, input.phone, 'resetPassword', input.verifyCode)
+    const passwordHash = await hashSecret(input.newPassword)
+    await app.db.write(async tx => {
       await code.useUp(tx)
-      const user = (await findUserByPhone(tx, body.phone)) ?? refuse('该手机号还没有注册')
+      const user = (await findUserByPhone(tx, input.phone)) ?? refuse('该手机号还没有注册')
       await tx.updateTable('users').set({ passwordHash }).where('id', '=', user.id).execute()
       await endSessions(tx, user.id, other => other.id !== session?.id, 'sessionEnded')
       // Whoever forgot the password has often tried too many before.
@@ -84,18 +83,17 @@ export function authRoutes(route: Routes): void {
     })
   })
 
-  route.post('/api/auth/password/change', { body: PasswordChange }, async ({ app, body, db, account, session }) => {
-    const user = (await findUser(db.read, account)) ?? refuse('账号已注销')
-    await checkPassword(app, user, body.oldPassword, '原密码不正确')
-    const passwordHash = await hashSecret(body.newPassword)
-    await db.write(async tx => {
+  route.free('POST /api/auth/password/change', PasswordChange, async ({ app, input, account, session }) => {
+    const user = (await findUser(app.db.read, account)) ?? refuse('账号已注销')
+    await checkPassword(app, user, input.oldPassword, '原密码不正确')
+    const passwordHash = await hashSecret(input.newPassword)
+    await app.db.write(async tx => {
       await tx.updateTable('users').set({ passwordHash }).where('id', '=', account).execute()
       await endSessions(tx, account, other => other.id !== session.id, 'sessionEnded')
     })
   })
 
-  route.post('/api/user/cancel', { body: z.object({ reason: z.string().trim().max(500).default('') }) }, ({ db, account }) =>
-    db.write(tx => askCancellation(tx, account)),
-  )
-  route.post('/api/user/cancel/withdraw', {}, ({ db, account }) => db.write(tx => withdrawCancellation(tx, account)))
+  const Cancellation = z.object({ reason: z.string().trim().max(500).default('') })
+  route.on('POST /api/user/cancel', Cancellation, (tx, { account }) => askCancellation(tx, account))
+  route.on('POST /api/user/cancel/withdraw', undefined, (tx, { account }) => withdrawCancellation(tx, account))
 }

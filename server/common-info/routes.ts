@@ -2,14 +2,15 @@ import { z } from 'zod'
 import { appVersion } from '#common/app-version.ts'
 import { agreementKinds } from '#common/common-info.ts'
 import { type UploadScene, uploadScenes } from '#common/files.ts'
+import { refuse } from '#server/core/refusal.ts'
 import type { Routes } from '#server/core/routes.ts'
 import { words } from './banned-words.ts'
 import { info, readAgreement, updateFor } from './content.ts'
 
 const scenes = Object.keys(uploadScenes) as UploadScene[]
 
-export function commonInfoRoutes({ open }: Routes): void {
-  open.get('/api/common/config', {}, async () => {
+export function commonInfoRoutes(route: Routes): void {
+  route.open('GET /api/common/config', undefined, async () => {
     const { forceUpdate, changelog } = updateFor(appVersion.code)
     return {
       oss: {
@@ -33,20 +34,23 @@ export function commonInfoRoutes({ open }: Routes): void {
       sensitiveWordCategoryTips: words.categories,
     }
   })
-  open.get('/api/common/app/check-update', { query: z.object({ versionCode: z.coerce.number() }) }, async ({ query }) => updateFor(query.versionCode))
-  for (const kind of agreementKinds) open.get(`/api/common/agreement/${kind}`, {}, async () => readAgreement(kind))
-  open.get('/api/common/contact-config', {}, async () => info.contact)
-  open.get('/api/common/sensitive-words', {}, async () => words.lexicon)
-  open.get('/api/common/nickname-keywords', {}, async () => words.nicknames)
+  const Build = z.object({ versionCode: z.coerce.number() })
+  route.open('GET /api/common/app/check-update', Build, async ({ input }) => updateFor(input.versionCode))
+  route.open('GET /api/common/agreement/:kind', undefined, async ({ ids }) =>
+    readAgreement(agreementKinds.find(kind => kind === ids.kind) ?? refuse('请求的内容不存在')),
+  )
+  route.open('GET /api/common/contact-config', undefined, async () => info.contact)
+  route.open('GET /api/common/sensitive-words', undefined, async () => words.lexicon)
+  route.open('GET /api/common/nickname-keywords', undefined, async () => words.nicknames)
 
-  open.post('/api/client-log/report', { body: ClientLog }, async ({ app, body, address }) => {
+  route.open('POST /api/client-log/report', ClientLogEntry, async ({ app, input, address }) => {
     app.limits.take(`client log from ${address}`, 10, 3600_000)
-    app.log.warn({ clientLog: body }, 'reported by the app')
+    app.log.warn({ clientLog: input }, 'reported by the app')
   })
 }
 
 const short = z.string().max(200).default('')
-const ClientLog = z.object({
+const ClientLogEntry = z.object({
   appVersion: short,
   osType: short,
   osVersion: short,

@@ -1,78 +1,88 @@
 import type { FastifyInstance, FastifyRequest, HTTPMethods } from 'fastify'
 import type { ZodType, z } from 'zod'
+import type { BackendCall, CallAnswer, CallIds, CallInput } from '#common/backend.ts'
 import { type BackendReply, ReplyCode } from '#common/reply.ts'
 import type { App } from './app.ts'
-import type { Database } from './database.ts'
+import type { Reader, Tx } from './database.ts'
 import { Refusal, refuse } from './refusal.ts'
 import { findSession, needsRenewal, renewSession, type Session } from './sessions.ts'
 
-interface Inputs {
-  body?: ZodType
-  query?: ZodType
-}
-type Read<Schema> = Schema extends ZodType ? z.infer<Schema> : undefined
+type Schema = ZodType | undefined
+type Read<Of extends Schema> = Of extends ZodType ? z.output<Of> : undefined
+/** It takes what the app sends; calls without input have none. */
+type SchemaOf<Call extends BackendCall, Of extends Schema> = CallInput<Call> extends (Of extends ZodType ? z.input<Of> : undefined) ? Of : never
 
-export interface Call<Input extends Inputs> {
+export interface OpenCall<Call extends BackendCall, Of extends Schema> {
   app: App
-  db: Database
-  /** The signed-in account. */
-  account: string
-  session: Session
-  params: Record<string, string>
-  body: Read<Input['body']>
-  query: Read<Input['query']>
-  /** Address of the caller, for limits. */
+  /** There when a good token came along. */
+  session?: Session
+  /** What stood in the path. */
+  ids: CallIds<Call>
+  input: Read<Of>
+  /** Of the caller, for limits. */
   address: string
   /** For what is no JSON, such as a form with a file. */
   request: FastifyRequest
 }
-/** A call that needs no sign-in: a session is there when a good token came along. */
-export type OpenCall<Input extends Inputs> = Omit<Call<Input>, 'account' | 'session'> & { session?: Session }
+interface SignedInCall<Call extends BackendCall, Of extends Schema> extends OpenCall<Call, Of> {
+  session: Session
+  /** The signed-in account. */
+  account: string
+}
 
-type Method = <const Input extends Inputs>(path: string, input: Input, handler: (call: Call<Input>) => Promise<unknown>) => void
-type OpenMethod = <const Input extends Inputs>(path: string, input: Input, handler: (call: OpenCall<Input>) => Promise<unknown>) => void
+/** `approach`: it makes the phones of people ring who may not know the account. */
+type Share = 'change' | 'approach'
 
-/** Declares endpoints: input is checked, what the handler returns becomes `data`, a refusal its message. */
+/** Answers the calls of `BackendCalls`: input is checked, what the work returns becomes `data`, a refusal its message. */
 export interface Routes {
-  get: Method
-  post: Method
-  put: Method
-  delete: Method
-  /** Callable without a session. */
-  open: { get: OpenMethod; post: OpenMethod }
+  /** The usual way. A GET is given a reader; everything else a write, and takes its share of the account's limits. */
+  on<Call extends BackendCall, Of extends Schema>(
+    call: Call,
+    schema: Of & SchemaOf<Call, Of>,
+    work: (db: Call extends `GET ${string}` ? Reader : Tx, call: SignedInCall<Call, Of>) => Promise<CallAnswer<Call>>,
+    share?: Share,
+  ): void
+  /** For work that also waits for something else than the database: it reads, writes and limits by itself. */
+  free<Call extends BackendCall, Of extends Schema>(
+    call: Call,
+    schema: Of & SchemaOf<Call, Of>,
+    work: (call: SignedInCall<Call, Of>) => Promise<CallAnswer<Call>>,
+  ): void
+  /** The same, callable without a session. */
+  open<Call extends BackendCall, Of extends Schema>(
+    call: Call,
+    schema: Of & SchemaOf<Call, Of>,
+    work: (call: OpenCall<Call, Of>) => Promise<CallAnswer<Call>>,
+  ): void
 }
 
 export function createRoutes(app: App, http: FastifyInstance): Routes {
-  const declare =
-    (method: HTTPMethods, open: boolean) =>
-    (path: string, input: Inputs, handler: (call: never) => Promise<unknown>): void => {
-      http.route({
-        method,
-        url: path,
-        handler: request =>
-          answer(async () => {
-            const session = await sessionOf(app, request, open)
-            if (session) app.limits.takeRequest(session.accountId)
-            return handler({
-              app,
-              db: app.db,
-              session,
-              account: session?.accountId,
-              params: request.params,
-              body: input.body && read(input.body, request.body),
-              query: input.query && read(input.query, request.query),
-              address: request.ip,
-              request,
-            } as never)
-          }),
-      })
-    }
+  const declare = (call: BackendCall, schema: Schema, work: (call: never) => Promise<unknown>, isOpen: boolean) => {
+    const [method = '', url = ''] = (call as string).split(' ')
+    http.route({
+      method: method as HTTPMethods,
+      url,
+      handler: request =>
+        answer(async () => {
+          const session = await sessionOf(app, request, isOpen)
+          if (session) app.limits.takeRequest(session.accountId)
+          const input = schema && read(schema, method === 'GET' ? request.query : request.body)
+          return work({ app, session, account: session?.accountId, ids: request.params, input, address: request.ip, request } as never)
+        }),
+    })
+  }
   return {
-    get: declare('GET', false),
-    post: declare('POST', false),
-    put: declare('PUT', false),
-    delete: declare('DELETE', false),
-    open: { get: declare('GET', true), post: declare('POST', true) },
+    on(call, schema, work, share = 'change') {
+      const run = async (given: SignedInCall<never, never>) => {
+        if ((call as string).startsWith('GET ')) return work(app.db.read as never, given as never)
+        if (share === 'approach') app.limits.takeApproach(given.account)
+        else app.limits.takeChange(given.account)
+        return app.db.write(tx => work(tx as never, given as never))
+      }
+      declare(call, schema, run, false)
+    },
+    free: (call, schema, work) => declare(call, schema, work, false),
+    open: (call, schema, work) => declare(call, schema, work, true),
   }
 }
 
@@ -94,12 +104,12 @@ export function read<Schema extends ZodType>(schema: Schema, value: unknown, cod
   return refuse(/\p{Script=Han}/u.test(message) ? message : `参数错误: ${path.join('.')}`, code)
 }
 
-async function sessionOf(app: App, request: FastifyRequest, open: boolean): Promise<Session | undefined> {
+async function sessionOf(app: App, request: FastifyRequest, isOpen: boolean): Promise<Session | undefined> {
   const token = /^Bearer (.+)$/.exec(request.headers.authorization ?? '')?.[1]
-  if (!token) return open ? undefined : refuse('请先登录', ReplyCode.signInFirst)
+  if (!token) return isOpen ? undefined : refuse('请先登录', ReplyCode.signInFirst)
   const now = app.clock.now()
   const session = await findSession(app.db.read, token, now)
-  if (!session) return open ? undefined : refuse('登录状态已过期，请重新登录', ReplyCode.sessionEnded)
+  if (!session) return isOpen ? undefined : refuse('登录状态已过期，请重新登录', ReplyCode.sessionEnded)
   if (needsRenewal(session, now)) await app.db.write(tx => renewSession(tx, session.id))
   return session
 }

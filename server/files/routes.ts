@@ -12,10 +12,10 @@ const writeWithin = 10 * 60_000
 const formFrame = 4096
 
 export function uploadRoutes(route: Routes): void {
-  route.open.get('/api/upload/oss/credential', { query: z.object({ scene, ext: z.string().default('') }) }, async call => {
-    const { app, query } = call
-    const owner = uploader(call, query.scene)
-    const key = newKey(query.scene, extensionOf(`.${query.ext}`), app.clock.now())
+  route.open('GET /api/upload/oss/credential', z.object({ scene, ext: z.string().default('') }), async call => {
+    const { app, input } = call
+    const owner = uploader(call, input.scene)
+    const key = newKey(input.scene, extensionOf(`.${input.ext}`), app.clock.now())
     return {
       objectKey: key,
       url: addressFor(call, key),
@@ -27,9 +27,9 @@ export function uploadRoutes(route: Routes): void {
     }
   })
 
-  route.open.post('/api/upload/oss/:scene', {}, async call => {
-    const { app, request, params } = call
-    const checked = scene.safeParse(params.scene).data ?? refuse('上传类型不对')
+  route.open('POST /api/upload/oss/:scene', undefined, async call => {
+    const { app, request, ids } = call
+    const checked = scene.safeParse(ids.scene).data ?? refuse('上传类型不对')
     const owner = uploader(call, checked)
     const { mostBytes } = uploadScenes[checked]
     checkSize(checked, Math.max(1, Number(request.headers['content-length'] ?? 0) - formFrame))
@@ -41,10 +41,10 @@ export function uploadRoutes(route: Routes): void {
   })
 }
 
-type AnyCall = Pick<OpenCall<Record<never, never>>, 'app' | 'session' | 'address' | 'request'>
+type Uploading = Pick<OpenCall<'POST /api/upload/oss/:scene', undefined>, 'app' | 'session' | 'address' | 'request'>
 
 /** Without a session only the pictures of an appeal come in, and few of them. */
-function uploader({ app, session, address, request }: AnyCall, scene: UploadScene): string {
+function uploader({ app, session, address, request }: Uploading, scene: UploadScene): string {
   if (session) return session.accountId
   if (scene !== 'appeal') {
     if (request.headers.authorization) refuse('登录状态已过期，请重新登录', ReplyCode.sessionEnded)
@@ -55,6 +55,6 @@ function uploader({ app, session, address, request }: AnyCall, scene: UploadScen
 }
 
 /** Whoever has no session gets the bare address: it names the picture, and opens it for staff only. */
-function addressFor({ app, session }: AnyCall, key: string): string {
+function addressFor({ app, session }: Uploading, key: string): string {
   return session ? readableAddress(app, `/files/${key}`) : `/files/${key}`
 }

@@ -39,8 +39,8 @@ export const im: Module = {
   },
 
   routes(route) {
-    const body = z.object({ targetId: Id, conversationType: z.literal(2) })
-    route.post('/api/message/clear-conversation', { body }, ({ account, body, db }) => db.write(tx => clearTeamHistory(tx, account, body.targetId)))
+    const Team = z.object({ targetId: Id, conversationType: z.literal(2) })
+    route.on('POST /api/message/clear-conversation', Team, (tx, { account, input }) => clearTeamHistory(tx, account, input.targetId))
   },
 
   operations(on) {

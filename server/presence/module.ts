@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import type { OwnPresence } from '#common/presence.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import type { Module } from '#server/core/module.ts'
 import { refuse } from '#server/core/refusal.ts'
@@ -43,20 +44,18 @@ export const presence: Module = {
   },
 
   routes(route) {
-    route.get('/api/user/status', {}, async ({ db, account }) => showHiding(account, (await readHiding(db.read, [account]))(account)))
+    route.on('GET /api/user/status', undefined, async (db, { account }) => showHiding(account, (await readHiding(db, [account]))(account)))
 
-    route.put('/api/user/status', { body: z.object({ presenceStatus: z.literal([0, 1]) }) }, async ({ app, db, account, body }) => {
-      const invisible = body.presenceStatus === 1
-      await db.write(async tx => {
-        if (invisible) await requireVip(tx, account)
-        await setInvisible(tx, account, invisible)
-      })
-      presenceOf(app).announce(account)
+    route.on('PUT /api/user/status', z.object({ presenceStatus: z.literal([0, 1]) }), async (tx, { app, account, input }) => {
+      const invisible = input.presenceStatus === 1
+      if (invisible) await requireVip(tx, account)
+      await setInvisible(tx, account, invisible)
+      tx.afterCommit(() => presenceOf(app).announce(account))
     })
 
-    route.post('/api/user/accounts/presence-status', { body: z.object({ accounts: AccountIds }) }, async ({ db, account, body: { accounts } }) => {
-      const known = await existing(db.read, accounts)
-      const hidingOf = await readHiding(db.read, accounts)
+    route.free('POST /api/user/accounts/presence-status', z.object({ accounts: AccountIds }), async ({ app, account, input: { accounts } }) => {
+      const known = await existing(app.db.read, accounts)
+      const hidingOf = await readHiding(app.db.read, accounts)
       return accounts.map(id => {
         const invisible = hidesFrom(hidingOf(id), account)
         return { account: id, invisible, presenceStatus: invisible ? 1 : 0, exists: known.has(id) }
@@ -64,17 +63,14 @@ export const presence: Module = {
     })
 
     const Stealth = z.object({ targetAccount: Id, enabled: z.boolean() })
-    route.put('/api/user/stealth-accounts', { body: Stealth }, async ({ app, db, account, body: { targetAccount, enabled } }) => {
-      const hiding = await db.write(async tx => {
-        if (enabled) {
-          await requireVip(tx, account)
-          if (targetAccount === account || !(await findUser(tx, targetAccount))) refuse('用户不存在')
-        }
-        await setStealth(tx, account, targetAccount, enabled)
-        return (await readHiding(tx, [account]))(account)
-      })
-      presenceOf(app).announce(account)
-      return showHiding(account, hiding)
+    route.on('PUT /api/user/stealth-accounts', Stealth, async (tx, { app, account, input: { targetAccount, enabled } }) => {
+      if (enabled) {
+        await requireVip(tx, account)
+        if (targetAccount === account || !(await findUser(tx, targetAccount))) refuse('用户不存在')
+      }
+      await setStealth(tx, account, targetAccount, enabled)
+      tx.afterCommit(() => presenceOf(app).announce(account))
+      return showHiding(account, (await readHiding(tx, [account]))(account))
     })
   },
 }
@@ -88,7 +84,7 @@ async function requireVip(tx: Tx, account: string): Promise<void> {
   if (!(await hasVip(tx, account, tx.now))) refuse('在线/隐身状态是VIP专属功能，开通VIP即可使用')
 }
 
-const showHiding = (account: string, { invisible, stealthAccounts }: Hiding) => ({
+const showHiding = (account: string, { invisible, stealthAccounts }: Hiding): OwnPresence => ({
   userId: account,
   invisible,
   presenceStatus: invisible ? 1 : 0,

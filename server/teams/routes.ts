@@ -19,14 +19,15 @@ export function teamRoutes(route: Routes): void {
       .transform(shortened),
     memberAccountIds: z.array(Id).min(1, '请选择群成员').max(imLimits.newTeamMembers, `群成员最多${imLimits.newTeamMembers}人`),
   })
-  route.post('/api/team/create', { body: NewTeam }, async ({ app, db, account, body }) => {
-    app.limits.takeApproach(account)
-    return { teamId: await db.write(tx => createTeam(tx, account, body.name, body.memberAccountIds)) }
-  })
+  route.on(
+    'POST /api/team/create',
+    NewTeam,
+    async (tx, { account, input }) => ({ teamId: await createTeam(tx, account, input.name, input.memberAccountIds) }),
+    'approach',
+  )
 
   const Managers = z.object({ teamId: Id, memberAccountIds: z.array(Id).min(1).max(100), action: z.enum(['add', 'remove']) })
-  route.post('/api/team/manager/update', { body: Managers }, async ({ app, db, account, body }) => {
-    app.limits.takeChange(account)
-    await db.write(tx => changeManagers(tx, account, body.teamId, body.memberAccountIds, body.action === 'add'))
-  })
+  route.on('POST /api/team/manager/update', Managers, (tx, { account, input: { teamId, memberAccountIds, action } }) =>
+    changeManagers(tx, account, teamId, memberAccountIds, action === 'add'),
+  )
 }

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { type AccountInfo, type PrivacySettings, tagLimits, type UserProfile, type UserTags } from '#common/accounts.ts'
+import { type AccountInfo, tagLimits, type UserProfile, type UserTags } from '#common/accounts.ts'
 import { chinaTime } from '#common/china-time.ts'
 import type { UserExtension } from '#common/im/records.ts'
 import { readJsonRecord, readList, readText } from '#common/lenient.ts'
@@ -10,7 +10,7 @@ import { findUser, hasVip, isVip, showUser } from '#server/people/users.ts'
 import { changePrivacy, Privacy, privacyOf } from './privacy.ts'
 import { changeExtension, changeProfile, profileFields, Tags } from './profile.ts'
 
-const ProfileChange = z
+const Change = z
   .object({
     avatar: profileFields.avatar,
     nickname: profileFields.name,
@@ -20,51 +20,41 @@ const ProfileChange = z
     birthday: profileFields.birthday,
   })
   .partial()
-const TagsQuery = z.object({ account: z.string().optional(), userId: z.string().optional() })
+const Whose = z.object({ account: z.string().optional(), userId: z.string().optional() })
 
 export function userRoutes(route: Routes): void {
-  route.get('/api/user/account', {}, async ({ db, account, app }) => {
-    const user = (await findUser(db.read, account)) ?? refuse('用户不存在')
+  route.on('GET /api/user/account', undefined, async (db, { account, app }) => {
+    const user = (await findUser(db, account)) ?? refuse('用户不存在')
     return showAccount(user, app.clock.now())
   })
 
-  route.get('/api/users/:accountId', {}, async ({ db, params, account, app }) => {
-    const user = (await findUser(db.read, params.accountId ?? '')) ?? refuse('用户不存在')
+  route.on('GET /api/users/:accountId', undefined, async (db, { ids, account, app }) => {
+    const user = (await findUser(db, ids.accountId)) ?? refuse('用户不存在')
     return showProfile(user, account, app.clock.now())
   })
 
-  route.put('/api/user/profile', { body: ProfileChange }, async ({ app, db, account, body }) => {
-    app.limits.takeChange(account)
-    const { nickname, signature, ...same } = body
-    await db.write(tx =>
-      changeProfile(tx, account, {
-        ...same,
-        ...(nickname === undefined ? {} : { name: nickname }),
-        ...(signature === undefined ? {} : { sign: signature }),
-      }),
-    )
-  })
+  route.on('PUT /api/user/profile', Change, (tx, { account, input: { nickname, signature, ...same } }) =>
+    changeProfile(tx, account, {
+      ...same,
+      ...(nickname === undefined ? {} : { name: nickname }),
+      ...(signature === undefined ? {} : { sign: signature }),
+    }),
+  )
 
-  route.get('/api/user/privacy-settings', {}, async ({ db, account, app }) => {
-    const vip = await hasVip(db.read, account, app.clock.now())
-    return { ...(await privacyOf(db.read, account)), vipActive: vip, vipPrivilegesEditable: vip } satisfies PrivacySettings
+  route.on('GET /api/user/privacy-settings', undefined, async (db, { account, app }) => {
+    const vip = await hasVip(db, account, app.clock.now())
+    return { ...(await privacyOf(db, account)), vipActive: vip, vipPrivilegesEditable: vip }
   })
+  route.on('PUT /api/user/privacy-settings', Privacy, (tx, { account, input }) => changePrivacy(tx, account, input))
 
-  route.put('/api/user/privacy-settings', { body: Privacy }, async ({ app, db, account, body }) => {
-    app.limits.takeChange(account)
-    await db.write(tx => changePrivacy(tx, account, body))
-  })
-
-  route.get('/api/user/tags', { query: TagsQuery }, async ({ db, account, query }) => {
-    const asked = query.account ?? query.userId ?? account
-    const user = await findUser(db.read, asked)
+  route.on('GET /api/user/tags', Whose, async (db, { account, input }) => {
+    const asked = input.account ?? input.userId ?? account
+    const user = await findUser(db, asked)
     return showTags(asked, user ? tagsOf(user) : [])
   })
-
-  route.put('/api/user/tags', { body: z.object({ tags: Tags }) }, async ({ app, db, account, body }) => {
-    app.limits.takeChange(account)
-    const tags = [...new Set(body.tags)]
-    await db.write(tx => changeExtension(tx, account, { tags }))
+  route.on('PUT /api/user/tags', z.object({ tags: Tags }), async (tx, { account, input }) => {
+    const tags = [...new Set(input.tags)]
+    await changeExtension(tx, account, { tags })
     return showTags(account, tags)
   })
 }

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ImCode } from '#common/im/codes.ts'
 import { Session } from '#im/session.ts'
-import { backendGet, setSessionToken } from '#net/backend.ts'
+import { ask, setSessionToken } from '#net/backend.ts'
 import { stored } from '#platform/storage.ts'
 import { readSavedCredentials } from './credentials.ts'
 import { SessionKeeper } from './keeper.ts'
@@ -68,7 +68,7 @@ test('an ended session is noticed by whichever request hears of it first', async
   setSessionToken('old')
   keeper.completeSignIn(anna)
   vi.stubGlobal('fetch', async () => Response.json({ code: 1002, message: '登录状态已过期，请重新登录' }))
-  await Promise.all([backendGet('/api/user/account'), backendGet('/api/user/tags')])
+  await Promise.all([ask('GET /api/user/account'), ask('GET /api/user/tags')])
   expect(told.slice(2)).toEqual(['sign-in page after sessionEnded', 'reset'])
 })
 

@@ -1,40 +1,23 @@
-import { readRecord, readText } from '#common/lenient.ts'
+import type { SignInAnswer } from '#common/accounts.ts'
+import type { CallInput } from '#common/backend.ts'
 import { ReplyCode } from '#common/reply.ts'
-import { type BackendResult, backendPost, setSessionToken } from '#net/backend.ts'
+import { ask, type BackendResult, setSessionToken } from '#net/backend.ts'
 import { collectDeviceReport } from './device-report.ts'
 
-/** What the app needs of a sign-in. */
-export interface LoginResult {
-  accountId: string
-  token: string
-  imToken: string
-  hasPendingCancellation: boolean
-}
-
-function readLoginResult(data: unknown): LoginResult {
-  const { account, userId, token, imToken, hasPendingCancellation } = readRecord(data)
-  return {
-    accountId: readText(account) || readText(userId),
-    token: readText(token),
-    imToken: readText(imToken),
-    hasPendingCancellation: hasPendingCancellation === true,
-  }
-}
-
 /** Every later request carries the new session. */
-async function login(path: string, credentials: object): Promise<BackendResult<LoginResult>> {
-  const body = { ...credentials, ...(await collectDeviceReport()) }
-  const result = await backendPost(path, { body, parse: readLoginResult })
+async function enter(answer: Promise<BackendResult<SignInAnswer>>): Promise<BackendResult<SignInAnswer>> {
+  const result = await answer
   if (result.code === ReplyCode.ok && result.data?.token) setSessionToken(result.data.token)
   return result
 }
 
 export const authApi = {
-  loginByPassword: (account: string, password: string) => login('/api/auth/login/password', { account, password }),
-  loginBySms: (phone: string, verifyCode: string) => login('/api/auth/login/sms', { phone, verifyCode }),
-  registerAccount: (request: { phone: string; verifyCode: string; password: string; nickname: string }) =>
-    backendPost('/api/auth/register', { body: request }),
+  loginByPassword: async (account: string, password: string) =>
+    enter(ask('POST /api/auth/login/password', { account, password, ...(await collectDeviceReport()) })),
+  loginBySms: async (phone: string, verifyCode: string) =>
+    enter(ask('POST /api/auth/login/sms', { phone, verifyCode, ...(await collectDeviceReport()) })),
+  registerAccount: (request: CallInput<'POST /api/auth/register'>) => ask('POST /api/auth/register', request),
   requestPasswordReset: (newPassword: string, phone: string, verifyCode: string) =>
-    backendPost('/api/auth/password/reset', { body: { phone, verifyCode, newPassword } }),
-  withdrawAccountCancellation: () => backendPost('/api/user/cancel/withdraw'),
+    ask('POST /api/auth/password/reset', { phone, verifyCode, newPassword }),
+  withdrawAccountCancellation: () => ask('POST /api/user/cancel/withdraw'),
 }

@@ -1,14 +1,9 @@
-import type { DeviceInfo } from '#common/accounts.ts'
+import type { DeviceReport } from '#common/accounts.ts'
 import { appVersion } from '#common/app-version.ts'
 import { readRecord, readText } from '#common/lenient.ts'
 import { randomHex } from '#common/random-hex.ts'
 import { log } from '#platform/log.ts'
 import { stored } from '#platform/storage.ts'
-
-interface DeviceReport {
-  deviceId: string
-  deviceInfo: DeviceInfo
-}
 
 const installIdKey = 'app_device_uuid'
 

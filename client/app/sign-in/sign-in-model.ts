@@ -1,13 +1,14 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { keeper } from '#client/app/session/keeper.ts'
 import { phoneProblem, SmsCode } from '#client/mine/sms-code/sms-code.ts'
+import type { SignInAnswer } from '#common/accounts.ts'
 import { phoneLength } from '#common/accounts.ts'
 import { ImCode, succeeded } from '#common/im/codes.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { setSessionToken } from '#net/backend.ts'
 import { confirm } from '#ui/dialogs.tsx'
 import { showAppToast } from '#ui/toast.tsx'
-import { authApi, type LoginResult } from './auth-api.ts'
+import { authApi } from './auth-api.ts'
 import { t } from './sign-in-texts.ts'
 
 export class SignInModel {
@@ -94,15 +95,15 @@ export class SignInModel {
     return this.mode === 'code' ? authApi.loginBySms(this.phone, this.code.text) : authApi.loginByPassword(this.account.trim(), this.password.trim())
   }
 
-  private async enter(result: LoginResult): Promise<boolean> {
-    if (result.hasPendingCancellation && !(await keepAccount())) return false
-    const { code, errorDetails } = await keeper.imLogin(result)
+  private async enter({ account: accountId, imToken, hasPendingCancellation }: SignInAnswer): Promise<boolean> {
+    if (hasPendingCancellation && !(await keepAccount())) return false
+    const { code, errorDetails } = await keeper.imLogin({ accountId, imToken })
     if (!succeeded(code)) {
       showAppToast(t.imFailed(code === ImCode.localFailure ? t.noAnswer : errorDetails || String(code)))
       return false
     }
     showAppToast(t.welcome)
-    keeper.completeSignIn(result)
+    keeper.completeSignIn({ accountId, imToken })
     return true
   }
 }

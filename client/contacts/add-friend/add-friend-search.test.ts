@@ -7,7 +7,10 @@ afterEach(() => void vi.useRealTimers())
 test('one search for what was typed last; a late answer to something else is dropped', async () => {
   const answers: (() => void)[] = []
   const lookUp = vi.fn(
-    (keyword: string) => new Promise<{ code: number; data: string }>(resolve => answers.push(() => resolve({ code: 0, data: keyword }))),
+    (keyword: string) =>
+      new Promise<{ code: number; data: { imAccountId: string } }>(resolve =>
+        answers.push(() => resolve({ code: 0, data: { imAccountId: keyword } })),
+      ),
   )
   const search = new AddFriendSearch(lookUp)
   search.type('a')

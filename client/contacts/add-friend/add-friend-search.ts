@@ -50,7 +50,7 @@ export class AddFriendSearch {
     const { code, message, data } = await this.lookUp(this.keyword, running.signal)
     if (running.signal.aborted) return
     runInAction(() => {
-      if (code === ReplyCode.ok && data) this.result = { at: 'found', accountId: data }
+      if (code === ReplyCode.ok && data?.imAccountId) this.result = { at: 'found', accountId: data.imAccountId }
       else this.result = { at: code < 0 ? 'failed' : 'nobody', message }
     })
   }

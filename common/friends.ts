@@ -1,0 +1,22 @@
+declare module '#common/backend.ts' {
+  interface BackendCalls {
+    /** The one account that the keyword names; "" when there is none. */
+    'GET /api/friend/user-lookup'(search: { keyword: string; searchType?: 'phone' | 'account' }): {
+      imAccountId: string
+      nickname?: string
+      avatarUrl?: string
+    }
+    'POST /api/friend/add'(request: { targetAccount: string; source: 'card' | 'circle'; message?: string }): {
+      targetAccount: string
+      addFriendMode: 0 | 1
+      /** They are friends now, or were before. */
+      established: boolean
+    }
+    'POST /api/friend/accept'(input: { friendAccountId: string; alias?: string }): void
+    'POST /api/friend/delete'(input: { friendAccountId: string; deleteAlias?: boolean }): void
+    'POST /api/friend/block'(input: { friendAccountId: string }): void
+    'POST /api/friend/unblock'(input: { friendAccountId: string }): void
+  }
+}
+
+export {}
