@@ -8,9 +8,34 @@ export function readRecord(value: unknown): Fields {
   return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Fields) : {}
 }
 
+/** Nobody writes anything deeper, and whatever works through it by recursion would fail. */
+const mostLevels = 32
+
+/** Looks at the text alone: parsing what is nested without end takes long already. */
+export function isNestedTooDeep(json: string): boolean {
+  let levels = 0
+  for (let at = 0; at < json.length; at++) {
+    const sign = json[at]
+    if (sign === '"') at = endOfString(json, at)
+    else if (sign === '{' || sign === '[') levels++
+    else if (sign === '}' || sign === ']') levels--
+    if (levels > mostLevels) return true
+  }
+  return false
+}
+
+function endOfString(json: string, start: number): number {
+  for (let end = json.indexOf('"', start + 1); end > 0; end = json.indexOf('"', end + 1)) {
+    let before = end
+    while (json[before - 1] === '\\') before--
+    if ((end - before) % 2 === 0) return end
+  }
+  return json.length
+}
+
 /** JSON text of an object, such as an extension; anything else gives an empty record. */
 export function readJsonRecord(text: unknown): Fields {
-  if (typeof text !== 'string' || !text) return {}
+  if (typeof text !== 'string' || !text || isNestedTooDeep(text)) return {}
   try {
     return readRecord(JSON.parse(text))
   } catch {

@@ -1,9 +1,8 @@
 import { z } from 'zod'
 import { ImCode } from '#common/im/codes.ts'
-import { imLimits } from '#common/im/limits.ts'
 import type { Operations } from '#server/core/operations.ts'
 import { refuse } from '#server/core/refusal.ts'
-import { Id, Page } from '#server/core/schemas.ts'
+import { Extension, Id, Page } from '#server/core/schemas.ts'
 import { block, blockedBy, unblock } from '#server/people/blocks.ts'
 import { friendIdsAmong } from '#server/people/friendships.ts'
 import { accept, applicationsOf, clearApplications, countUnread, markRead, reject } from './applications.ts'
@@ -28,7 +27,7 @@ export function friendOperations(on: Operations): void {
 
   on(
     'setFriendInfo',
-    Account.extend({ alias: Alias.optional(), serverExtension: z.string().max(imLimits.serverExtensionBytes).optional() }),
+    Account.extend({ alias: Alias.optional(), serverExtension: Extension.optional() }),
     async ({ db, account, args: { accountId, alias, serverExtension: extension } }) => {
       const change = { ...(alias === undefined ? {} : { alias }), ...(extension === undefined ? {} : { extension }) }
       if (!(await db.write(tx => changeFriend(tx, account, accountId, change)))) refuse('对方不是你的好友', ImCode.friendNotFound)

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { readOwnFile } from '#common/files.ts'
 import { imLimits } from '#common/im/limits.ts'
 import { MessageType, type OutgoingMessage, P2P, TEAM } from '#common/im/records.ts'
-import { Id } from '#server/core/schemas.ts'
+import { Extension, Id } from '#server/core/schemas.ts'
 
 export const conversation = z.object({ conversationId: z.string().max(200) })
 
@@ -29,7 +29,6 @@ const FileAttachment = z.object({
   height: size.optional(),
   duration: size.optional(),
 })
-const serverExtension = z.string().max(imLimits.serverExtensionBytes)
 const MERGED_HISTORY = 101
 const CustomAttachment = z
   .union([
@@ -45,7 +44,7 @@ const common = {
   conversationType: z.literal([P2P, TEAM]),
   receiverId: Id,
   text: z.string().max(imLimits.textLength),
-  serverExtension: serverExtension.optional(),
+  serverExtension: Extension.optional(),
   threadReply: Ref.optional(),
   messageConfig: z
     .object({ readReceiptEnabled: z.boolean(), unreadEnabled: z.boolean(), lastMessageUpdateEnabled: z.boolean() })

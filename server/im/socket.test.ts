@@ -1,7 +1,9 @@
 import type { Socket } from 'node:net'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import WebSocket from 'ws'
+import { ImCode } from '#common/im/codes.ts'
 import { imLimits } from '#common/im/limits.ts'
+import { MessageType } from '#common/im/records.ts'
 import { endSession, findImSession } from '#server/core/sessions.ts'
 import { startTestServer, type TestDevice, type TestServer } from '#server/testing.ts'
 import { chatWith, textTo } from './testing.ts'
@@ -62,6 +64,23 @@ test('a slow device gets every answer, however much it asks for at once', async 
   await others.ask('getTotalUnreadCount')
   lineOf(device).resume()
   for (const page of await Promise.all(pages)) expect(page).toHaveLength(10)
+})
+
+test('what is nested without end is refused, wherever it comes in', async () => {
+  const [anna, ben] = [await server.account(), await server.account()]
+  const device = await anna.connect()
+  const lists = (levels: number) => JSON.parse('['.repeat(levels) + ']'.repeat(levels))
+  const custom = (data: unknown) => textTo(ben, { messageType: MessageType.custom, attachment: { type: 1, data } })
+  const extension = JSON.stringify({ quoted: ']}', data: lists(40) })
+  const asked = [
+    device.request('sendMessage', custom(lists(4000))),
+    device.request('sendMessage', textTo(ben, { serverExtension: extension })),
+    device.request('updateSelfUserProfile', { serverExtension: extension }),
+    device.request('updateTeamInfo', { teamId: 'any', serverExtension: extension }),
+  ]
+  for (const reply of await Promise.all(asked)) expect(reply.code).toBe(ImCode.badArgument)
+  expect(await anna.put('/api/user/tags', { tags: lists(40) })).toMatchObject({ statusCode: 400 })
+  expect(await device.request('sendMessage', custom(lists(20)))).toMatchObject({ code: ImCode.ok })
 })
 
 test('whoever is signed out does nothing more, even on a socket that does not close', async () => {

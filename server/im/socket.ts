@@ -5,6 +5,7 @@ import { type ZodType, z } from 'zod'
 import { ImCode } from '#common/im/codes.ts'
 import { imLimits } from '#common/im/limits.ts'
 import type { ImOperation, ImReply } from '#common/im/operations.ts'
+import { isNestedTooDeep } from '#common/lenient.ts'
 import type { App } from '#server/core/app.ts'
 import type { Device } from '#server/core/devices.ts'
 import type { Module } from '#server/core/module.ts'
@@ -92,12 +93,19 @@ class Connection {
 
   private async handle(text: string): Promise<void> {
     const request = Request.safeParse(parseJson(text))
-    if (!request.success) return this.socket.close(1003, 'not a request')
+    if (!request.success) return this.refuseUnread(text)
     const { id, op, args } = request.data
     this.running++
     const reply = await this.answer(id, op, args)
     this.running--
     this.send(reply)
+  }
+
+  /** An app that asks in vain would ask again after each reconnect; it writes the id first. */
+  private refuseUnread(text: string): void {
+    const id = /^\{"id":(\d+),/.exec(text)?.[1]
+    if (id) this.send(JSON.stringify({ id: Number(id), code: ImCode.badArgument, errorDetails: '参数错误' } satisfies ImReply))
+    else this.socket.close(1003, 'not a request')
   }
 
   private send(frame: string): void {
@@ -201,6 +209,7 @@ class Connection {
 const synchronised = JSON.stringify({ event: 'onDataSync', data: { type: 'main', state: 'completed' } })
 
 function parseJson(text: string): unknown {
+  if (isNestedTooDeep(text)) return undefined
   try {
     return JSON.parse(text)
   } catch {

@@ -7,7 +7,7 @@ import { findBannedNameWord, findBannedWord } from '#server/common-info/banned-w
 import type { Tx } from '#server/core/database.ts'
 import type { OperationCall, Operations } from '#server/core/operations.ts'
 import { refuse } from '#server/core/refusal.ts'
-import { Id, Page } from '#server/core/schemas.ts'
+import { Extension, Id, Page } from '#server/core/schemas.ts'
 import { ownFile } from '#server/files/addresses.ts'
 import { shorterThan } from '#server/users/profile.ts'
 import { clearJoinActions, joinActionsOf } from './join-actions.ts'
@@ -35,7 +35,7 @@ const TeamUpdate = z
     avatar: ownFile.or(z.literal('')),
     intro: shorterThan(100, '群介绍最多100个字').refine(isClean, '群介绍包含敏感词，请修改'),
     announcement: z.string().max(imLimits.textLength, '群公告太长了').refine(isClean, '群公告包含敏感词，请修改'),
-    serverExtension: z.string().max(imLimits.serverExtensionBytes),
+    serverExtension: Extension,
     joinMode: z.literal([0, 1, 2]),
     agreeMode: flag,
     inviteMode: flag,

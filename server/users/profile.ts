@@ -1,12 +1,12 @@
 import { z } from 'zod'
 import { tagLimits } from '#common/accounts.ts'
-import { imLimits } from '#common/im/limits.ts'
 import type { UserExtension } from '#common/im/records.ts'
 import { readJsonRecord } from '#common/lenient.ts'
 import { findBannedNameWord, findBannedWord } from '#server/common-info/banned-words.ts'
 import type { Tx } from '#server/core/database.ts'
 import { mergeExtension } from '#server/core/extension.ts'
 import { refuse } from '#server/core/refusal.ts'
+import { Extension } from '#server/core/schemas.ts'
 import { ownFile } from '#server/files/addresses.ts'
 import { friendIdsOf } from '#server/people/friendships.ts'
 import { teamMatesOf } from '#server/people/membership.ts'
@@ -29,7 +29,7 @@ export const profileFields = {
   gender: z.literal([0, 1, 2]),
   email: shorterThan(30, '邮箱最多30个字符'),
   birthday: z.union([z.literal(''), z.iso.date('生日格式不正确')]),
-  serverExtension: z.string().max(imLimits.serverExtensionBytes),
+  serverExtension: Extension,
 }
 const Tag = shorterThan(tagLimits.length, `标签最多${tagLimits.length}个字`)
   .refine(tag => tag !== '', '标签不能空着')
