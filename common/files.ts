@@ -18,6 +18,9 @@ export const uploadScenes = {
   message: { takes: 'everything', mostBytes: 200 * megabyte, isPrivate: false },
 } as const satisfies Record<string, SceneRule>
 
+/** A few kilobytes can hold a picture that fills the memory of every phone it is shown on. The longest screenshots have some 40 million points. */
+export const mostPoints = 50_000_000
+
 export type UploadScene = keyof typeof uploadScenes
 
 /** What is wrong with a file of this size, or nothing. */

@@ -105,6 +105,18 @@ test('a form without an end is not listened to', async () => {
   expect([status, sent < 500]).toEqual([413, true])
 })
 
+test.each([
+  ['in its file', '--x\r\ncontent-disposition: form-data; name="file"; filename="a.jpg"\r\n\r\nabc'],
+  ['before its file', '--x\r\ncontent-dis'],
+])('a form that breaks off %s is refused and leaves nothing', async (_, body) => {
+  const headers = { 'content-type': 'multipart/form-data; boundary=x', authorization: `Bearer ${ann.token}` }
+  const stored = () => readdirSync(join(server.dataDir, 'files'), { recursive: true }).length
+  const before = stored()
+  const response = await open('/api/upload/oss/message', { method: 'POST', headers, body })
+  expect(await response.json()).toEqual({ code: 1000, message: '文件没有传完整，请重新上传' })
+  expect(stored()).toBe(before)
+})
+
 test('what could run in a browser is only ever downloaded', async () => {
   const { url } = await put('message', '<html><script>alert(1)</script></html>')
   const { headers } = await open(url)
@@ -128,18 +140,50 @@ test.each([
   ['100x100', 120, 80],
   ['180y180', 240, 240],
   ['9999x9999', 900, 600],
+  ['72y180', 96, 240],
 ])('thumbnail %s', async (asked, width, height) => {
   const { url } = await put('message', photo)
   const response = await open(`${url}?thumbnail=${asked}&imageView&tostatic=0`)
   expect(await sharp(Buffer.from(await response.arrayBuffer())).metadata()).toMatchObject({ format: 'webp', width, height })
 })
 
-test('a picture that would fill the memory comes as it is', async () => {
-  const bomb = await sharp({ create: { width: 5000, height: 5000, channels: 3, background: '#fff' } })
-    .png({ progressive: true })
-    .toBuffer()
-  const { url } = await put('message', new Uint8Array(bomb))
-  expect((await open(`${url}?thumbnail=100x100`)).headers.get('content-type')).toBe('image/png')
+test('of a long picture the small version shows the beginning', async () => {
+  const top = { input: { create: { width: 300, height: 750, channels: 3, background: '#f00' } }, gravity: 'north' } as const
+  const long = sharp({ create: { width: 300, height: 3000, channels: 3, background: '#fff' } }).composite([top])
+  const { url } = await put('message', new Uint8Array(await long.png().toBuffer()))
+  const small = sharp(Buffer.from(await (await open(`${url}?thumbnail=96y240`)).arrayBuffer()))
+  expect((await small.stats()).dominant).toEqual({ r: 248, g: 8, b: 8 })
+})
+
+const pictureOf = async (width: number, height: number) =>
+  new Uint8Array(
+    await sharp({ create: { width, height, channels: 3, background: '#fff' } })
+      .png()
+      .toBuffer(),
+  )
+
+test('a picture of a few kilobytes that would fill the memory is refused, also where everything is taken', async () => {
+  const bomb = await pictureOf(9000, 6000)
+  expect(await post('message', bomb, ann.token)).toEqual({ code: 1000, message: '仅支持5000万像素以内的图片' })
+})
+
+test.each([
+  ['larger than the memory', () => pictureOf(9000, 6000)],
+  ['damaged', async () => photo.subarray(0, 100)],
+])('a stored picture that is %s has no small version, and nobody tries twice', async (_, content) => {
+  const { url } = await put('message', photo)
+  const place = join(server.dataDir, url)
+  writeFileSync(place, await content())
+  const small = () => open(`${url}?thumbnail=120x120`).then(({ status }) => status)
+  expect(await small()).toBe(404)
+  writeFileSync(place, photo)
+  expect(await small()).toBe(404)
+})
+
+test('what was never checked as a picture is not drawn as one', async () => {
+  const { url } = await put('message', Buffer.concat([Buffer.from('BM'), Buffer.alloc(100)]))
+  const status = async (destination: string) => (await open(url, { headers: { 'sec-fetch-dest': destination } })).status
+  expect([await status('image'), await status('document')]).toEqual([404, 200])
 })
 
 test('identity photos open for a day, and only with their signature', async () => {

@@ -4,7 +4,7 @@ import { ReplyCode } from '#common/reply.ts'
 import { refuse } from '#server/core/refusal.ts'
 import type { OpenCall, Routes } from '#server/core/routes.ts'
 import { newKey, readableAddress, sign } from './addresses.ts'
-import { checkSize, storeFile } from './store.ts'
+import { brokenOff, checkSize, storeFile } from './store.ts'
 
 const scene = z.enum(Object.keys(uploadScenes) as [UploadScene, ...UploadScene[]], '上传类型不对')
 const writeWithin = 10 * 60_000
@@ -34,11 +34,17 @@ export function uploadRoutes(route: Routes): void {
     const { mostBytes } = uploadScenes[checked]
     checkSize(checked, Math.max(1, Number(request.headers['content-length'] ?? 0) - formFrame))
     if (!request.isMultipart()) refuse('没有收到文件')
-    const part = (await request.file({ limits: { fileSize: mostBytes + 1 } })) ?? refuse('没有收到文件')
+    const part = (await request.file({ limits: { fileSize: mostBytes + 1 } }).catch(refuseBrokenForm)) ?? refuse('没有收到文件')
     const key = newKey(checked, extensionOf(part.filename), app.clock.now())
     await storeFile(app, key, owner, part.file)
     return { url: addressFor(call, key), objectKey: key }
   })
+}
+
+/** Only what goes beyond a limit has a status of its own. */
+function refuseBrokenForm(error: Error): never {
+  if ('statusCode' in error) throw error
+  return refuse(brokenOff)
 }
 
 type Uploading = Pick<OpenCall<'POST /api/upload/oss/:scene', undefined>, 'app' | 'session' | 'address' | 'request'>

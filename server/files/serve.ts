@@ -1,11 +1,11 @@
 import { createReadStream } from 'node:fs'
-import { stat } from 'node:fs/promises'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import type { App } from '#server/core/app.ts'
 import { Refusal } from '#server/core/refusal.ts'
 import { isPrivate, isSigned, sceneOf, signedQuery } from './addresses.ts'
+import { isPicture } from './pictures.ts'
 import { checkSize, findFile, isShownInline, placeOf, storeFile } from './store.ts'
-import { thumbnailPlace } from './thumbnails.ts'
+import { findThumbnail } from './thumbnails.ts'
 
 type KeyRequest = FastifyRequest<{ Params: { '*': string }; Querystring: Record<string, string> }>
 
@@ -37,12 +37,14 @@ async function sendFile(app: App, request: KeyRequest, reply: FastifyReply): Pro
   const file = await findFile(app.db.read, request.params['*'])
   // Pictures of videos would need a decoder: the app draws the first frame itself.
   if (!file || 'vframe' in query) return reply.status(404).send()
+  // Browsers draw whatever they can read, also what nobody has checked as a picture.
+  if (request.headers['sec-fetch-dest'] === 'image' && !isPicture(file.type)) return reply.status(404).send()
   const closed = isPrivate(file.key)
   if (closed && !isSigned(app, 'read', file.key, query)) return reply.status(403).send()
 
-  const small = query.thumbnail ? await thumbnailPlace(app, file, query.thumbnail) : undefined
-  const type = small ? 'image/webp' : file.type
-  const size = small ? (await stat(small)).size : file.size
+  const asked = query.thumbnail ? await findThumbnail(app, file, query.thumbnail) : { ...file, place: placeOf(app, file.key) }
+  if (!asked) return reply.status(404).send()
+  const { place, type, size } = asked
   reply.headers({
     'content-type': type,
     'content-disposition': isShownInline(type) ? 'inline' : 'attachment',
@@ -50,13 +52,13 @@ async function sendFile(app: App, request: KeyRequest, reply: FastifyReply): Pro
     'cache-control': closed ? 'private, max-age=86400' : 'public, max-age=31536000, immutable',
     'access-control-allow-origin': '*',
     'accept-ranges': 'bytes',
-    etag: `"${file.key}${small ? size : ''}"`,
+    etag: `"${file.key}-${size}"`,
   })
   const range = readRange(request.headers.range, size)
   if (range === 'outside') return reply.status(416).header('content-range', `bytes */${size}`).send()
   if (range) reply.status(206).header('content-range', `bytes ${range.start}-${range.end}/${size}`)
   reply.header('content-length', range ? range.end - range.start + 1 : size)
-  return reply.send(createReadStream(small ?? placeOf(app, file.key), range))
+  return reply.send(createReadStream(place, range))
 }
 
 /** One range of bytes, as players ask for; anything else gets the whole file. */

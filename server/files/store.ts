@@ -5,17 +5,16 @@ import { pipeline } from 'node:stream/promises'
 import { sizeProblem, type UploadScene, uploadScenes } from '#common/files.ts'
 import type { App } from '#server/core/app.ts'
 import type { Reader } from '#server/core/database.ts'
-import { refuse } from '#server/core/refusal.ts'
+import { Refusal, refuse } from '#server/core/refusal.ts'
 import { sceneOf } from './addresses.ts'
+import { isPicture, openPicture } from './pictures.ts'
 import type { FileRow } from './tables.ts'
 
-const pictures = ['image/jpeg', 'image/png', 'image/gif', 'image/webp', 'image/avif', 'image/heic', 'image/bmp']
-const inline = /^(video|audio)\//
-
+const isPlayed = (type: string): boolean => /^(video|audio)\//.test(type)
 /** Shown by the browser where it stands; everything else is only ever downloaded. */
-export const isShownInline = (type: string): boolean => pictures.includes(type) || inline.test(type)
-export const isPicture = (type: string): boolean => pictures.includes(type)
+export const isShownInline = (type: string): boolean => isPicture(type) || isPlayed(type)
 
+export const brokenOff = '文件没有传完整，请重新上传'
 const mostBytesADay = 10 * 1024 ** 3
 
 export function findFile(db: Reader, key: string): Promise<FileRow | undefined> {
@@ -32,17 +31,18 @@ export async function storeFile(app: App, key: string, ownerId: string, content:
   const file = await open(place, 'wx').catch(error => (error.code === 'EEXIST' ? refuse('上传地址已经用过') : Promise.reject(error)))
   try {
     let size = 0
-    await pipeline(
-      content,
-      async function* count(chunks: AsyncIterable<Buffer>) {
-        for await (const chunk of chunks) {
+    const arriving = async function* () {
+      try {
+        for await (const chunk of content) {
           size += chunk.length
           checkSize(scene, size)
           yield chunk
         }
-      },
-      file.createWriteStream({ flush: true }),
-    )
+      } catch (error) {
+        throw error instanceof Refusal ? error : new Refusal(brokenOff)
+      }
+    }
+    await pipeline(arriving, file.createWriteStream({ flush: true }))
     checkSize(scene, size)
     // Without an end, one account could fill the disk, and then nobody could write to anybody.
     app.limits.take(`bytes from ${ownerId}`, mostBytesADay, 24 * 3600_000, { amount: size, refusal: '今天上传的文件太多，请明天再试' })
@@ -64,8 +64,20 @@ async function checkedType(place: string, scene: UploadScene): Promise<string> {
   const { fileTypeFromFile } = await import('file-type')
   const type = (await fileTypeFromFile(place))?.mime ?? ''
   const { takes } = uploadScenes[scene]
-  if (takes === 'everything') return type && isShownInline(type) ? type : 'application/octet-stream'
-  if (isPicture(type)) return type
+  if (isPicture(type) && (await canBeRead(place))) return type
+  if (takes === 'everything') return isPlayed(type) ? type : 'application/octet-stream'
+  if (type.startsWith('image/')) refuse('仅支持完好的JPG、PNG、GIF和WebP图片')
   if (takes === 'pictures') return refuse('仅支持图片')
   return type.startsWith('video/') ? type : refuse('仅支持照片和视频')
+}
+
+/** One that would fill the memory is refused wherever it goes. */
+async function canBeRead(place: string): Promise<boolean> {
+  try {
+    await openPicture(place)
+    return true
+  } catch (error) {
+    if (error instanceof Refusal) throw error
+    return false
+  }
 }

@@ -1,0 +1,28 @@
+import type { Metadata, Sharp } from 'sharp'
+import { mostPoints } from '#common/files.ts'
+import { refuse } from '#server/core/refusal.ts'
+
+const types = ['image/jpeg', 'image/png', 'image/apng', 'image/gif', 'image/webp', 'image/avif']
+/** Of a kind that small versions can be made of. */
+export const isPicture = (type: string): boolean => types.includes(type)
+
+/** Of those that cannot be read line by line, since the server unpacks them as a whole. */
+const mostPointsAtOnce = 16_000_000
+
+function mostPointsOf({ format, isProgressive }: Metadata): number {
+  const isUnpacked = isProgressive || format === 'gif' || format === 'webp' || format === 'heif'
+  return isUnpacked ? mostPointsAtOnce : mostPoints
+}
+
+/** Reads the beginning of a picture. Refuses what would fill the memory; throws another error when it is damaged. */
+export async function openPicture(place: string): Promise<{ picture: Sharp; width: number; height: number }> {
+  // Costs much memory, so it comes with the first picture.
+  const { default: sharp } = await import('sharp')
+  // What is missing further on stays grey.
+  const picture = sharp(place, { failOn: 'none', limitInputPixels: false })
+  const metadata = await picture.metadata()
+  const { width, height } = metadata
+  const most = mostPointsOf(metadata)
+  if (width * height > most) refuse(`仅支持${most / 10_000}万像素以内的图片`)
+  return { picture, width, height }
+}
