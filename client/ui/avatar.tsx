@@ -3,8 +3,9 @@ import { squareVersion } from '#common/files.ts'
 import css from './avatar.module.css'
 import { brokenPictures } from './broken-pictures.ts'
 
-/** The last two characters of a name, as people are called. */
-const shortText = (name: string): string => [...name.trim()].slice(-2).join('') || '?'
+/** The last two characters of a name, as people are called; punctuation says nothing about anybody, unless there is nothing else. */
+export const lettersOf = (name: string): string =>
+  (name.match(/[\p{L}\p{N}\p{Extended_Pictographic}]\p{M}*/gu) ?? [...name.trim()]).slice(-2).join('')
 
 /** White letters can be read on all of them. */
 const colours = ['#2f7be8', '#8250e6', '#d63384', '#dc4a33', '#c9660a', '#16855a', '#0b809c', '#4f5bd5']
@@ -31,7 +32,7 @@ export const Avatar = observer(function Avatar({ name, src, seed, size, online }
   const picture = src && !brokenPictures.has(src) ? squareVersion(src, Math.round(size * Math.min(devicePixelRatio, 3))) : undefined
   return (
     <span className={css.avatar} style={{ width: size, height: size, fontSize: size * 0.34, ['--colour' as string]: colourOf(seed) }}>
-      {picture ? <img src={picture} alt="" loading="lazy" decoding="async" onError={() => brokenPictures.add(src ?? '')} /> : shortText(name)}
+      {picture ? <img src={picture} alt="" loading="lazy" decoding="async" onError={() => brokenPictures.add(src ?? '')} /> : lettersOf(name)}
       {online !== undefined && <i className={css.presence} data-online={online || undefined} />}
     </span>
   )

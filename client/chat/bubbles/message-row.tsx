@@ -6,10 +6,10 @@ import { userPage } from '#client/contacts/user-page/pages.ts'
 import { teamNoticeText } from '#client/teams/notifications/notice-text.ts'
 import { TEAM } from '#common/im/records.ts'
 import { people } from '#im/people/people.ts'
+import { PersonAvatar } from '#im/people/person-avatar.tsx'
 import { VipNameText } from '#im/people/vip-name-text.tsx'
 import type { Message } from '#im/sdk/types.ts'
 import { session } from '#im/session.ts'
-import { Avatar } from '#ui/avatar.tsx'
 import { useLongPress } from '#ui/long-press.ts'
 import { openPage } from '#ui/navigation.tsx'
 import { Bubble } from './bubble.tsx'
@@ -67,7 +67,7 @@ const Said = observer(function Said({ message, chat, content, follows, followed,
       <div className={css.avatar}>
         {!follows && (
           <button type="button" aria-label={people.nameOf(senderId)} {...holdAvatar} onClick={() => void openPage(userPage, { accountId: senderId })}>
-            <Avatar name={people.nameOf(senderId)} src={people.avatarOf(senderId)} seed={senderId} size={40} />
+            <PersonAvatar accountId={senderId} size={40} />
           </button>
         )}
       </div>

@@ -7,8 +7,8 @@ import { conversationList } from '#im/conversations/conversation-list.ts'
 import { drafts } from '#im/conversations/drafts.ts'
 import { imTexts } from '#im/failure-text.ts'
 import { people } from '#im/people/people.ts'
+import { PersonAvatar } from '#im/people/person-avatar.tsx'
 import { VipNameText } from '#im/people/vip-name-text.tsx'
-import { presence } from '#im/presence/presence.ts'
 import { im } from '#im/sdk/im.ts'
 import { type Message, SendingState } from '#im/sdk/types.ts'
 import { Avatar } from '#ui/avatar.tsx'
@@ -28,7 +28,6 @@ export const ConversationRow = observer(function ConversationRow({ id }: { id: C
   const { target } = readConversationId(id)
   const isPerson = row.type === P2P
   const name = (isPerson && (people.aliasOf(target) || people.nicknameOf(target))) || row.name || target
-  const avatar = (isPerson && people.avatarOf(target)) || row.avatar
 
   return (
     <SwipeRow
@@ -39,7 +38,7 @@ export const ConversationRow = observer(function ConversationRow({ id }: { id: C
     >
       <button type="button" className={css.row} data-stuck={row.stickTop || undefined} onClick={() => openPage(chatPage, { conversationId: id })}>
         <span className={css.avatar}>
-          <Avatar name={name} src={avatar} seed={target} size={52} online={isPerson ? presence.isOnline(target) : undefined} />
+          {isPerson ? <PersonAvatar accountId={target} size={52} withPresence /> : <Avatar name={name} src={row.avatar} seed={target} size={52} />}
           {!row.mute && (
             <span className={css.badge}>
               <Badge count={row.unreadCount} />

@@ -1,15 +1,13 @@
 import { AtSign, X } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import type { ReactNode } from 'react'
 import { VList } from 'virtua'
 import type { Addressed } from '#client/chat/page/chat-actions.ts'
 import { ALL_MEMBERS } from '#common/im/ids.ts'
 import { MemberRole, type Team, type TeamMember } from '#common/im/records.ts'
 import { readJsonRecord } from '#common/lenient.ts'
 import { useChatSession } from '#im/chat-cache/use-chat-session.ts'
-import { people } from '#im/people/people.ts'
+import { PersonRow } from '#im/people/person-row.tsx'
 import { im } from '#im/sdk/im.ts'
-import { Avatar } from '#ui/avatar.tsx'
 import { IconButton } from '#ui/button.tsx'
 import { texts } from '#ui/language.ts'
 import { openOverlay, usePage } from '#ui/navigation.tsx'
@@ -30,7 +28,6 @@ const MentionChooser = observer(function MentionChooser({ conversationId }: { co
   const page = usePage<Addressed>()
   const session = useChatSession(conversationId)
   const members = session.sortedMembers.filter(({ accountId }) => accountId !== im.account)
-  const shown = ({ accountId }: TeamMember) => session.nameOf(accountId)
   return (
     <div className={css.chooser}>
       <header>
@@ -41,29 +38,25 @@ const MentionChooser = observer(function MentionChooser({ conversationId }: { co
       </header>
       <VList className={css.list} onScrollEnd={() => void session.fetchMembers()}>
         {mayMentionAll(session.team, session.me) && (
-          <Choice icon={<AtSign />} name={t.all} onTap={() => page.close({ account: ALL_MEMBERS, name: t.all })} />
+          <button type="button" className={css.all} onClick={() => page.close({ account: ALL_MEMBERS, name: t.all })}>
+            <span>
+              <AtSign />
+            </span>
+            <b>{t.all}</b>
+          </button>
         )}
-        {members.map(member => (
-          <Choice
-            key={member.accountId}
-            icon={<Avatar name={shown(member)} src={people.avatarOf(member.accountId)} seed={member.accountId} size={42} />}
-            name={shown(member)}
-            onTap={() => page.close({ account: member.accountId, name: session.publicNameOf(member.accountId) })}
+        {members.map(({ accountId }) => (
+          <PersonRow
+            key={accountId}
+            accountId={accountId}
+            name={session.nameOf(accountId)}
+            onTap={() => page.close({ account: accountId, name: session.publicNameOf(accountId) })}
           />
         ))}
       </VList>
     </div>
   )
 })
-
-function Choice({ icon, name, onTap }: { icon: ReactNode; name: string; onTap: () => void }) {
-  return (
-    <button type="button" className={css.choice} onClick={onTap}>
-      <span>{icon}</span>
-      <b>{name}</b>
-    </button>
-  )
-}
 
 function mayMentionAll(team: Team | undefined, me: TeamMember | undefined): boolean {
   if (me && me.memberRole !== MemberRole.normal) return true

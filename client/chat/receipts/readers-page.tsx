@@ -3,15 +3,14 @@ import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
 import { userPage } from '#client/contacts/user-page/pages.ts'
 import { useChatSession } from '#im/chat-cache/use-chat-session.ts'
-import { people } from '#im/people/people.ts'
+import { PersonRow } from '#im/people/person-row.tsx'
 import { im } from '#im/sdk/im.ts'
 import type { Message } from '#im/sdk/types.ts'
-import { Avatar } from '#ui/avatar.tsx'
 import { texts } from '#ui/language.ts'
 import { openPage, usePageModel } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
 import { Empty, LoadedView } from '#ui/page-states.tsx'
-import { Row, RowGroup } from '#ui/rows.tsx'
+import { RowGroup } from '#ui/rows.tsx'
 import { Tabs } from '#ui/tabs.tsx'
 import { Readers } from './readers.ts'
 
@@ -45,11 +44,10 @@ export default observer(function ReadersPage({ message }: { message: Message }) 
           ) : (
             <RowGroup>
               {shown.map(accountId => (
-                <Row
+                <PersonRow
                   key={accountId}
-                  start={<Avatar name={people.nameOf(accountId)} src={people.avatarOf(accountId)} seed={accountId} size={36} />}
-                  title={session.nameOf(accountId)}
-                  arrow={false}
+                  accountId={accountId}
+                  name={session.nameOf(accountId)}
                   onTap={() => void openPage(userPage, { accountId })}
                 />
               ))}

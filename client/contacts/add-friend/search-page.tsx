@@ -2,7 +2,7 @@ import { Search, SearchX, UserRoundSearch } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { userPage } from '#client/contacts/user-page/pages.ts'
 import { people } from '#im/people/people.ts'
-import { Avatar } from '#ui/avatar.tsx'
+import { PersonRow } from '#im/people/person-row.tsx'
 import { openPage, usePageModel } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
 import { Empty, Failed, PageLoading } from '#ui/page-states.tsx'
@@ -49,15 +49,12 @@ const Result = observer(function Result({ search }: { search: AddFriendSearch })
 })
 
 const FoundPerson = observer(function FoundPerson({ accountId }: { accountId: string }) {
-  const name = people.nameOf(accountId)
   return (
     <RowGroup>
-      <Row
-        start={<Avatar name={name} src={people.avatarOf(accountId)} seed={accountId} size={44} />}
-        title={name}
+      <PersonRow
+        accountId={accountId}
         detail={t.account(people.numberOf(accountId))}
         end={<span className={css.look}>{t.look}</span>}
-        arrow={false}
         onTap={() => void openPage(userPage, { accountId })}
       />
     </RowGroup>

@@ -4,6 +4,7 @@ import { openTeamChat } from '#client/chat/page/pages.ts'
 import { userPage } from '#client/contacts/user-page/pages.ts'
 import type { Team } from '#common/im/records.ts'
 import { people } from '#im/people/people.ts'
+import { PersonRow } from '#im/people/person-row.tsx'
 import { Avatar } from '#ui/avatar.tsx'
 import { openPage, usePageModel } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
@@ -35,16 +36,8 @@ export default observer(function FindPage() {
 })
 
 const FriendRow = observer(function FriendRow({ accountId }: { accountId: string }) {
-  const nickname = people.nicknameOf(accountId)
-  return (
-    <Row
-      start={<Avatar name={nickname || accountId} src={people.avatarOf(accountId)} seed={accountId} size={42} />}
-      title={people.nameOf(accountId)}
-      detail={people.aliasOf(accountId) && nickname ? nickname : t.account(people.numberOf(accountId))}
-      arrow={false}
-      onTap={() => void openPage(userPage, { accountId })}
-    />
-  )
+  const detail = people.aliasOf(accountId) ? undefined : t.account(people.numberOf(accountId))
+  return <PersonRow accountId={accountId} detail={detail} onTap={() => void openPage(userPage, { accountId })} />
 })
 
 function Teams({ title, teams }: { title: string; teams: readonly Team[] }) {

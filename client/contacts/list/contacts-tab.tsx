@@ -9,14 +9,15 @@ import { newRequests } from '#client/contacts/requests/new-requests.ts'
 import { requestsPage } from '#client/contacts/requests/pages.ts'
 import { userPage } from '#client/contacts/user-page/pages.ts'
 import { people } from '#im/people/people.ts'
+import { PersonRow } from '#im/people/person-row.tsx'
 import { presence } from '#im/presence/presence.ts'
 import { Badge } from '#ui/badge.tsx'
 import { Button, IconButton } from '#ui/button.tsx'
 import { openPage } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
 import { Empty, Failed, PageLoading } from '#ui/page-states.tsx'
+import { AccountState } from './account-state.tsx'
 import { contactList } from './contact-list.ts'
-import { ContactRow } from './contact-row.tsx'
 import css from './contacts-tab.module.css'
 import { t } from './contacts-texts.ts'
 import { IndexBar } from './index-bar.tsx'
@@ -80,7 +81,15 @@ const Contacts = observer(function Contacts() {
       </h2>,
     )
     for (const { accountId } of contacts) {
-      rows.push(<ContactRow key={accountId} accountId={accountId} onTap={() => void openPage(userPage, { accountId })} />)
+      rows.push(
+        <PersonRow
+          key={accountId}
+          accountId={accountId}
+          beside={<AccountState accountId={accountId} />}
+          withPresence
+          onTap={() => void openPage(userPage, { accountId })}
+        />,
+      )
     }
   }
   if (groups.length === 0) rows.push(<NoFriends key="none" />)

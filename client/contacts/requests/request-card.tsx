@@ -1,9 +1,8 @@
 import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
 import { userPage } from '#client/contacts/user-page/pages.ts'
-import { people } from '#im/people/people.ts'
+import { PersonAvatar } from '#im/people/person-avatar.tsx'
 import { VipNameText } from '#im/people/vip-name-text.tsx'
-import { Avatar } from '#ui/avatar.tsx'
 import { Badge } from '#ui/badge.tsx'
 import { Button } from '#ui/button.tsx'
 import { openPage } from '#ui/navigation.tsx'
@@ -28,7 +27,7 @@ export const RequestCard = observer(function RequestCard({ accountId, time, unre
     <article className={css.card}>
       <button type="button" className={css.person} onClick={() => void openPage(userPage, { accountId })}>
         <span className={css.avatar}>
-          <Avatar name={people.nicknameOf(accountId) || accountId} src={people.avatarOf(accountId)} seed={accountId} size={44} />
+          <PersonAvatar accountId={accountId} size={44} />
           {unread > 1 && <Badge count={unread} />}
         </span>
         <span className={css.texts}>

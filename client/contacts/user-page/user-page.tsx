@@ -8,10 +8,10 @@ import { failureText } from '#im/failure-text.ts'
 import { AccountNumber } from '#im/people/account-number.tsx'
 import { LevelChip, PersonMarks } from '#im/people/marks.tsx'
 import { people } from '#im/people/people.ts'
+import { PersonAvatar } from '#im/people/person-avatar.tsx'
 import { VipNameText } from '#im/people/vip-name-text.tsx'
 import { presence } from '#im/presence/presence.ts'
 import { session } from '#im/session.ts'
-import { Avatar } from '#ui/avatar.tsx'
 import { Button, IconButton } from '#ui/button.tsx'
 import { choose } from '#ui/dialogs.tsx'
 import { definePage, openPage, usePage } from '#ui/navigation.tsx'
@@ -64,11 +64,11 @@ export default observer(function UserPage({ accountId }: { accountId: string }) 
   )
 })
 
-const Header = observer(function Header({ user: { accountId, avatar, name } }: { user: User }) {
+const Header = observer(function Header({ user: { accountId, name } }: { user: User }) {
   const badges = people.badgesOf(accountId)
   return (
     <header className={css.header}>
-      <Avatar name={name || accountId} src={avatar} seed={accountId} size={88} online={presence.isOnline(accountId)} />
+      <PersonAvatar accountId={accountId} size={88} withPresence />
       <h1>
         <VipNameText accountId={accountId} />
         <PersonMarks badges={badges} />

@@ -5,8 +5,8 @@ import { settingsPage } from '#client/mine/settings/pages.ts'
 import { SignOutButton } from '#client/mine/settings/sign-out-button.tsx'
 import { AccountNumber } from '#im/people/account-number.tsx'
 import { people } from '#im/people/people.ts'
+import { PersonAvatar } from '#im/people/person-avatar.tsx'
 import { session } from '#im/session.ts'
-import { Avatar } from '#ui/avatar.tsx'
 import { texts } from '#ui/language.ts'
 import { openPage } from '#ui/navigation.tsx'
 import { Row, RowGroup } from '#ui/rows.tsx'
@@ -31,12 +31,11 @@ export const MineTab = observer(function MineTab() {
 
 const OwnCard = observer(function OwnCard() {
   const { accountId } = session
-  const name = people.nameOf(accountId)
   return (
     <header className={css.card}>
       <button type="button" className={css.who} onClick={() => void openPage(userPage, { accountId })}>
-        <Avatar name={name} src={people.avatarOf(accountId)} seed={accountId} size={68} />
-        <b>{name}</b>
+        <PersonAvatar accountId={accountId} size={68} />
+        <b>{people.nameOf(accountId)}</b>
       </button>
       <AccountNumber accountId={accountId} />
       {people.user(accountId)?.sign && <q>{people.user(accountId)?.sign}</q>}

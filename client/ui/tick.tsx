@@ -1,0 +1,11 @@
+import { Check } from 'lucide-react'
+import css from './tick.module.css'
+
+/** The round mark of a row that can be picked. */
+export function Tick({ on }: { on: boolean }) {
+  return (
+    <i className={css.tick} data-on={on || undefined}>
+      {on && <Check />}
+    </i>
+  )
+}
