@@ -39,6 +39,7 @@ test('two people find each other, become friends and chat', async ({ person }) =
   const chooser = anna.page.waitForEvent('filechooser')
   await anna.screen.getByRole('button', { name: '相册' }).click()
   await (await chooser).setFiles(picture)
+  await expect(anna.screen.getByRole('button', { name: '相册' })).toBeHidden()
   const received = ben.screen.getByRole('button', { name: '图片' }).locator('img')
   await expect(received).toBeVisible()
   expect(await received.evaluate((image: HTMLImageElement) => image.decode().then(() => image.naturalWidth))).toBeGreaterThan(0)

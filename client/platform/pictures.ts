@@ -5,7 +5,7 @@ const shortSide = 1440
 /** A smaller JPEG of a large picture, upright and without the camera's notes; the file itself when that gains nothing. */
 export async function compressImageForUpload(file: Blob): Promise<Blob> {
   if (!compressible.includes(file.type) || file.size <= smallEnough) return file
-  const smaller = await drawSmaller(file)
+  const smaller = await toJpeg(file)
   return smaller && smaller.size > 0 && smaller.size < file.size ? smaller : file
 }
 
@@ -15,7 +15,8 @@ export function fittedSize(width: number, height: number): { width: number; heig
   return { width: Math.round(width * scale), height: Math.round(height * scale) }
 }
 
-async function drawSmaller(file: Blob): Promise<Blob | undefined> {
+/** As every phone can show it; nothing when this one cannot read it. */
+export async function toJpeg(file: Blob): Promise<Blob | undefined> {
   const picture = await createImageBitmap(file).catch(() => undefined)
   if (!picture) return undefined
   const canvas = document.createElement('canvas')

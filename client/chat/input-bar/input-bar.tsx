@@ -103,7 +103,7 @@ const OpenBar = observer(function OpenBar({ chat, input }: { chat: ChatActions; 
       </div>
       <PanelPlace panel={panel}>
         {panel === 'emoji' && <EmojiPanel onPick={character => input.insert(character)} onDelete={() => input.deleteBack()} />}
-        {panel === 'more' && <MorePanel chat={chat} />}
+        {panel === 'more' && <MorePanel chat={chat} onDone={() => input.open('none')} />}
       </PanelPlace>
     </div>
   )

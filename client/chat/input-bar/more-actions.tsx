@@ -12,14 +12,15 @@ const t = texts({
   file: ['文件', 'File'],
   photo: ['拍照', 'Take photo'],
   video: ['摄像', 'Take video'],
-  tooMany: ['一次最多选 9 个', 'At most 9 at a time'],
+  tooMany: ['一次最多发 9 个，只发送了前 9 个', 'Only the first 9 were sent: that is the most at a time'],
 })
 
 interface MoreAction {
   id: string
   label: () => string
   icon: ReactNode
-  run: (chat: ChatActions) => unknown
+  /** False when the person thought better of it: the panel stays open. */
+  run: (chat: ChatActions) => Promise<boolean>
 }
 
 const mostAtATime = 9
@@ -28,21 +29,26 @@ const mostAtATime = 9
 const actions: readonly MoreAction[] = [
   { id: 'album', label: () => t.album, icon: <Image />, run: sendFromAlbum },
   { id: 'camera', label: () => t.camera, icon: <Camera />, run: takePicture },
-  { id: 'file', label: () => t.file, icon: <Folder />, run: async chat => chat.sendFiles(await pickFiles()) },
+  { id: 'file', label: () => t.file, icon: <Folder />, run: async chat => send(chat, await pickFiles()) },
 ]
 
-async function sendFromAlbum(chat: ChatActions): Promise<void> {
+async function sendFromAlbum(chat: ChatActions): Promise<boolean> {
   const files = await pickFiles({ accept: 'image/*,video/*', several: true })
   if (files.length > mostAtATime) showAppToast(t.tooMany)
-  await chat.sendFiles(files.slice(0, mostAtATime))
+  return send(chat, files.slice(0, mostAtATime))
 }
 
-async function takePicture(chat: ChatActions): Promise<void> {
+async function takePicture(chat: ChatActions): Promise<boolean> {
   const accept = await choose<'image/*' | 'video/*'>([
     { value: 'image/*', label: t.photo },
     { value: 'video/*', label: t.video },
   ])
-  if (accept) await chat.sendFiles(await pickFiles({ accept, camera: true }))
+  return accept !== undefined && send(chat, await pickFiles({ accept, camera: true }))
+}
+
+function send(chat: ChatActions, files: readonly File[]): boolean {
+  void chat.sendFiles(files)
+  return files.length > 0
 }
 
 const onePage = 8

@@ -4,13 +4,13 @@ import { SwipePages } from '#ui/swipe-pages.tsx'
 import { morePages } from './more-actions.tsx'
 import css from './more-panel.module.css'
 
-export const MorePanel = observer(function MorePanel({ chat }: { chat: ChatActions }) {
+export const MorePanel = observer(function MorePanel({ chat, onDone }: { chat: ChatActions; onDone: () => void }) {
   return (
     <SwipePages>
       {morePages.map((actions, page) => (
         <div key={page} className={css.actions}>
           {actions.map(({ id, label, icon, run }) => (
-            <button type="button" key={id} onClick={() => void run(chat)}>
+            <button type="button" key={id} onClick={() => void run(chat).then(isDone => isDone && onDone())}>
               <span>{icon}</span>
               {label()}
             </button>

@@ -1,14 +1,17 @@
-import { uploadScenes } from '#common/files.ts'
+import { mostPoints, uploadScenes } from '#common/files.ts'
 import type { Im, Message } from '#im/sdk/types.ts'
-import { compressImageForUpload } from '#platform/pictures.ts'
+import { compressImageForUpload, toJpeg } from '#platform/pictures.ts'
 import { texts } from '#ui/language.ts'
 
 const t = texts({
   tooLarge: ['当前文件大小超出200M发送限制，请重新选择', 'Oops! File size limit 200M.'],
+  tooManyPoints: ['图片太大，请裁剪后再发送', 'This picture is too large. Please crop it first.'],
   empty: ['文件是空的', 'This file is empty'],
 })
 
-/** A message with a picked file: pictures are made smaller, and what the browser cannot show goes as a file. A text says why not. */
+const shownEverywhere = ['image/jpeg', 'image/png', 'image/gif', 'image/webp', 'image/avif']
+
+/** A message with a picked file: pictures become what every phone can show, and what this one cannot read goes as a file. A text says why not. */
 export async function messageOfFile(
   file: File,
   im: Pick<Im, 'createImageMessage' | 'createVideoMessage' | 'createFileMessage'>,
@@ -16,9 +19,10 @@ export async function messageOfFile(
   if (file.size === 0) return t.empty
   if (file.size > uploadScenes.message.mostBytes) return t.tooLarge
   if (file.type.startsWith('image/')) {
-    const smaller = await compressImageForUpload(file)
-    const size = await pictureSize(smaller)
-    if (size) return im.createImageMessage(smaller, nameFor(file, smaller), size.width, size.height)
+    const picture = shownEverywhere.includes(file.type) ? await compressImageForUpload(file) : await toJpeg(file)
+    const size = picture && (await pictureSize(picture))
+    if (size && size.width * size.height > mostPoints) return t.tooManyPoints
+    if (size) return im.createImageMessage(picture, nameFor(file, picture), size.width, size.height)
   }
   if (file.type.startsWith('video/')) {
     const facts = await videoFacts(file)
