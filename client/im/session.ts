@@ -10,36 +10,36 @@ export type SessionEnd = 'signedOut' | KickReason
 export class Session {
   /** "" while nobody is signed in. */
   accountId = ''
-  private readonly starts = new Set<(accountId: string) => void>()
-  private readonly resets = new Set<() => void>()
+  readonly #starts = new Set<(accountId: string) => void>()
+  readonly #resets = new Set<() => void>()
   /** Set by the shell: ends the session in the way that fits, and shows the sign-in page. */
   end: (how: SessionEnd) => Promise<void> = async () => {}
   /** Set by the shell: closes all pages and shows the first tab. */
   showFirstTab: () => void = () => {}
 
   constructor() {
-    makeAutoObservable<Session, 'starts' | 'resets'>(this, { starts: false, resets: false, end: false, showFirstTab: false })
+    makeAutoObservable(this, { end: false, showFirstTab: false })
   }
 
   /** Runs after each sign-in, in the order of registration; at once for who comes late. */
   onStart(start: (accountId: string) => void): void {
-    this.starts.add(start)
+    this.#starts.add(start)
     if (this.accountId) start(this.accountId)
   }
 
   /** Runs when the account's session ends: forget everything that belongs to it. */
   onReset(reset: () => void): void {
-    this.resets.add(reset)
+    this.#resets.add(reset)
   }
 
   began(accountId: string): void {
     this.accountId = accountId
-    for (const start of this.starts) start(accountId)
+    for (const start of this.#starts) start(accountId)
   }
 
   ended(): void {
     this.accountId = ''
-    for (const reset of this.resets) reset()
+    for (const reset of this.#resets) reset()
   }
 }
 export const session = new Session()

@@ -15,16 +15,13 @@ type Result =
 export class AddFriendSearch {
   text = ''
   result: Result = { at: 'typing' }
-  private timer: ReturnType<typeof setTimeout> | undefined
-  private running: AbortController | undefined
+  readonly #lookUp
+  #timer: ReturnType<typeof setTimeout> | undefined
+  #running: AbortController | undefined
 
-  constructor(private readonly lookUp = getUserLookup) {
-    makeAutoObservable<AddFriendSearch, 'lookUp' | 'timer' | 'running'>(this, {
-      result: observableRef,
-      lookUp: false,
-      timer: false,
-      running: false,
-    })
+  constructor(lookUp = getUserLookup) {
+    this.#lookUp = lookUp
+    makeAutoObservable(this, { result: observableRef })
   }
 
   get keyword(): string {
@@ -37,7 +34,7 @@ export class AddFriendSearch {
     if (this.keyword === before) return
     this.dispose()
     this.result = { at: 'typing' }
-    if (this.keyword) this.timer = setTimeout(() => void this.search(), pause)
+    if (this.keyword) this.#timer = setTimeout(() => void this.search(), pause)
   }
 
   /** At once, without waiting for the pause. */
@@ -45,9 +42,9 @@ export class AddFriendSearch {
     this.dispose()
     if (!this.keyword) return
     const running = new AbortController()
-    this.running = running
+    this.#running = running
     this.result = { at: 'searching' }
-    const { code, message, data } = await this.lookUp(this.keyword, running.signal)
+    const { code, message, data } = await this.#lookUp(this.keyword, running.signal)
     if (running.signal.aborted) return
     runInAction(() => {
       if (code === ReplyCode.ok && data?.imAccountId) this.result = { at: 'found', accountId: data.imAccountId }
@@ -56,7 +53,7 @@ export class AddFriendSearch {
   }
 
   dispose(): void {
-    clearTimeout(this.timer)
-    this.running?.abort()
+    clearTimeout(this.#timer)
+    this.#running?.abort()
   }
 }

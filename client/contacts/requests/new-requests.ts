@@ -16,10 +16,10 @@ export const isNewAction = ({ timestamp }: TeamJoinAction): boolean => timestamp
 class NewRequests {
   friends = 0
   teams = 0
-  private listening = false
+  #listening = false
 
   constructor() {
-    makeAutoObservable<NewRequests, 'listening'>(this, { listening: false })
+    makeAutoObservable(this)
   }
 
   get count(): number {
@@ -27,8 +27,8 @@ class NewRequests {
   }
 
   start(): void {
-    if (!this.listening) {
-      this.listening = true
+    if (!this.#listening) {
+      this.#listening = true
       im.on('onFriendAddApplication', () => void this.countFriends())
       im.on('onFriendAddRejected', () => void this.countFriends())
       im.on('onFriendAdded', () => void this.countFriends())

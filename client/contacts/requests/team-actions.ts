@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef, observableShallow, runInAction } from 'mobx'
+import { makeAutoObservable, runInAction } from 'mobx'
 import { ImCode, succeeded } from '#common/im/codes.ts'
 import { imLimits } from '#common/im/limits.ts'
 import { JoinActionStatus, JoinActionType, type TeamJoinAction } from '#common/im/records.ts'
@@ -27,18 +27,13 @@ export class TeamActions {
   /** By the action's id. */
   readonly answering = new Answering()
   private readonly teamNames = new Map<string, string>()
-  private readonly subscriptions: (() => void)[]
+  readonly #service
+  readonly #subscriptions: (() => void)[]
 
-  constructor(private readonly service: Pick<typeof im, 'call' | 'on'> = im) {
-    makeAutoObservable<TeamActions, 'service' | 'teamNames' | 'subscriptions'>(this, {
-      actions: observableRef,
-      answering: false,
-      teamNames: observableShallow,
-      service: false,
-      subscriptions: false,
-      teamName: false,
-    })
-    this.subscriptions = [
+  constructor(service: Pick<typeof im, 'call' | 'on'> = im) {
+    this.#service = service
+    makeAutoObservable(this)
+    this.#subscriptions = [
       service.on('onDataSync', () => void this.actions.refresh()),
       service.on('onReceiveTeamJoinActionInfo', ({ action }) => {
         this.actions.replace([action, ...this.actions.items])
@@ -63,8 +58,8 @@ export class TeamActions {
     const isInvitation = action.actionType === JoinActionType.invitation
     await this.answering.run(serverId, async () => {
       const { code } = agrees
-        ? await this.service.call(isInvitation ? 'acceptInvitation' : 'acceptJoinApplication', { serverId })
-        : await this.service.call(isInvitation ? 'rejectInvitation' : 'rejectJoinApplication', { serverId, postscript: '' })
+        ? await this.#service.call(isInvitation ? 'acceptInvitation' : 'acceptJoinApplication', { serverId })
+        : await this.#service.call(isInvitation ? 'rejectInvitation' : 'rejectJoinApplication', { serverId, postscript: '' })
       if (succeeded(code)) return this.settle(action, agrees ? JoinActionStatus.agreed : JoinActionStatus.rejected)
       const problem = problems[code]
       showAppToast(problem ? t[problem.text] : notAnsweredText(code))
@@ -73,13 +68,13 @@ export class TeamActions {
   }
 
   async clear(): Promise<void> {
-    const { code } = await this.service.call('clearAllTeamJoinActionInfo')
+    const { code } = await this.#service.call('clearAllTeamJoinActionInfo')
     if (succeeded(code)) await this.actions.refresh()
     else showAppToast(t.notDone)
   }
 
   dispose(): void {
-    for (const end of this.subscriptions) end()
+    for (const end of this.#subscriptions) end()
   }
 
   /** One answer holds for everything that the same person had asked about the team. */
@@ -93,7 +88,7 @@ export class TeamActions {
   }
 
   private async load(offset: number) {
-    const result = await this.service.call('getTeamJoinActionInfoList', { types: [], offset, limit: imLimits.page })
+    const result = await this.#service.call('getTeamJoinActionInfoList', { types: [], offset, limit: imLimits.page })
     const { code, data } = result
     if (!succeeded(code) || !data) throw new Error(failureText(result))
     void this.learnNames(data.infos)
@@ -103,7 +98,7 @@ export class TeamActions {
   private async learnNames(actions: readonly TeamJoinAction[]): Promise<void> {
     const teamIds = [...new Set(actions.map(({ teamId }) => teamId))].filter(id => !this.teamNames.has(id))
     if (teamIds.length === 0) return
-    const { data = [] } = await this.service.call('getTeamInfoByIds', { teamIds })
+    const { data = [] } = await this.#service.call('getTeamInfoByIds', { teamIds })
     runInAction(() => {
       for (const { teamId, name } of data) this.teamNames.set(teamId, name)
     })

@@ -7,31 +7,31 @@ import { ChatSession } from './chat-session.ts'
  * pages of the same chat, such as its settings, share it.
  */
 export class ChatCache {
-  private readonly sessions = new Map<ConversationId, { session: ChatSession; holds: number }>()
+  readonly #sessions = new Map<ConversationId, { session: ChatSession; holds: number }>()
   /** The chat that is before the person's eyes, "" when there is none. */
   watched: ConversationId = ''
 
   hold(conversationId: ConversationId, im: Pick<Im, 'account' | 'call' | 'on'>): ChatSession {
-    const open = this.sessions.get(conversationId)
+    const open = this.#sessions.get(conversationId)
     if (open) {
       open.holds++
       return open.session
     }
     const session = new ChatSession(im, conversationId)
-    this.sessions.set(conversationId, { session, holds: 1 })
+    this.#sessions.set(conversationId, { session, holds: 1 })
     void session.load()
     return session
   }
 
   /** The chat that was opened last, of those that are still open. */
   get newest(): ConversationId | undefined {
-    return [...this.sessions.keys()].at(-1)
+    return [...this.#sessions.keys()].at(-1)
   }
 
   release(session: ChatSession): void {
-    const open = this.sessions.get(session.conversationId)
+    const open = this.#sessions.get(session.conversationId)
     if (open?.session !== session || --open.holds > 0) return
-    this.sessions.delete(session.conversationId)
+    this.#sessions.delete(session.conversationId)
     session.dispose()
   }
 

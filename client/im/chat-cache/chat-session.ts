@@ -21,32 +21,22 @@ export class ChatSession {
   team: Team | undefined
   readonly members = new Map<string, TeamMember>()
   hasMoreMembers = true
-  private nextToken = ''
-  private fetching = false
-  private readonly asked = new Set<string>()
-  private readonly wanted: string[] = []
-  private readonly ends: (() => void)[] = []
+  readonly #im
+  #nextToken = ''
+  #fetching = false
+  readonly #asked = new Set<string>()
+  readonly #wanted: string[] = []
+  readonly #ends: (() => void)[] = []
 
   constructor(
-    private readonly im: Pick<Im, 'account' | 'call' | 'on'>,
+    im: Pick<Im, 'account' | 'call' | 'on'>,
     readonly conversationId: ConversationId,
   ) {
     const { type, target } = readConversationId(conversationId)
     this.type = type
     this.target = target
-    makeAutoObservable<ChatSession, 'im' | 'nextToken' | 'fetching' | 'asked' | 'wanted' | 'want' | 'ends'>(this, {
-      team: observableRef,
-      members: observableShallow,
-      im: false,
-      nextToken: false,
-      fetching: false,
-      asked: false,
-      wanted: false,
-      want: false,
-      nameOf: false,
-      publicNameOf: false,
-      ends: false,
-    })
+    this.#im = im
+    makeAutoObservable(this, { team: observableRef, members: observableShallow })
     if (type === TEAM) this.followTeam()
   }
 
@@ -56,7 +46,7 @@ export class ChatSession {
 
   /** My own membership, as far as it is known. */
   get me(): TeamMember | undefined {
-    return this.members.get(this.im.account)
+    return this.members.get(this.#im.account)
   }
 
   /** Alias, else the name in the team, else the nickname. Asks for members that are not loaded yet. */
@@ -73,22 +63,22 @@ export class ChatSession {
   /** The team, the first members and my own membership. */
   async load(): Promise<void> {
     if (this.type !== TEAM) return
-    this.nextToken = ''
+    this.#nextToken = ''
     this.hasMoreMembers = true
-    const { code, data } = await this.im.call('getTeamInfo', { teamId: this.target })
+    const { code, data } = await this.#im.call('getTeamInfo', { teamId: this.target })
     if (succeeded(code) && data) runInAction(() => (this.team = data))
     await this.fetchMembers(firstPage)
-    if (!this.me) this.want(this.im.account)
+    if (!this.me) this.want(this.#im.account)
   }
 
   /** The next page of members; a call while one runs does nothing. */
   async fetchMembers(limit = 1000): Promise<void> {
-    if (this.fetching || !this.hasMoreMembers || this.type !== TEAM) return
-    this.fetching = true
-    const { code, data } = await this.im.call('getTeamMemberList', { teamId: this.target, roleQueryType: 0, nextToken: this.nextToken, limit })
-    this.fetching = false
+    if (this.#fetching || !this.hasMoreMembers || this.type !== TEAM) return
+    this.#fetching = true
+    const { code, data } = await this.#im.call('getTeamMemberList', { teamId: this.target, roleQueryType: 0, nextToken: this.#nextToken, limit })
+    this.#fetching = false
     if (!succeeded(code) || !data) return
-    this.nextToken = data.nextToken
+    this.#nextToken = data.nextToken
     runInAction(() => {
       this.hasMoreMembers = !data.finished
       this.keep(data.memberList)
@@ -96,24 +86,25 @@ export class ChatSession {
   }
 
   dispose(): void {
-    for (const end of this.ends.splice(0)) end()
+    for (const end of this.#ends.splice(0)) end()
   }
 
   /** Those wanted at the same moment are asked for together, each once. */
   private want(accountId: string): void {
-    if (this.asked.has(accountId)) return
-    this.asked.add(accountId)
-    if (this.wanted.length === 0) queueMicrotask(() => void this.fetchWanted())
-    this.wanted.push(accountId)
+    if (this.#asked.has(accountId)) return
+    this.#asked.add(accountId)
+    if (this.#wanted.length === 0) queueMicrotask(() => void this.fetchWanted())
+    this.#wanted.push(accountId)
   }
 
   private async fetchWanted(): Promise<void> {
-    const { code, data } = await this.im.call('getTeamMemberListByIds', { teamId: this.target, accountIds: this.wanted.splice(0) })
+    const { code, data } = await this.#im.call('getTeamMemberListByIds', { teamId: this.target, accountIds: this.#wanted.splice(0) })
     if (succeeded(code) && data) runInAction(() => this.keep(data))
   }
 
   private followTeam(): void {
-    const { im, target } = this
+    const { target } = this
+    const im = this.#im
     const renew = ({ team }: { team: Team }) => {
       if (team.teamId === target) runInAction(() => (this.team = team))
     }
@@ -122,7 +113,7 @@ export class ChatSession {
       runInAction(() => {
         for (const { teamId, accountId } of members) if (teamId === target) this.members.delete(accountId)
       })
-    this.ends.push(
+    this.#ends.push(
       im.on('onTeamInfoUpdated', renew),
       im.on('onTeamDismissed', renew),
       im.on('onTeamLeft', renew),

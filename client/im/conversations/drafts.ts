@@ -10,7 +10,7 @@ class Drafts {
   private readonly changed = new Map<ConversationId, string>()
 
   constructor() {
-    makeAutoObservable(this, { of: false, mentionsOf: false })
+    makeAutoObservable(this)
   }
 
   /** "" when there is none. Observable. */

@@ -12,14 +12,14 @@ const keyOf = (accountId: string) => `mentions_${accountId}`
 class Mentions {
   /** By conversation: client ids with their times. */
   private readonly records = new Map<ConversationId, Record<string, number>>()
-  private accountId = ''
+  #accountId = ''
 
   constructor() {
-    makeAutoObservable<Mentions, 'records' | 'accountId'>(this, { records: observableShallow, accountId: false, hasAfter: false, names: false })
+    makeAutoObservable<Mentions, 'records'>(this, { records: observableShallow })
   }
 
   start(accountId: string): void {
-    this.accountId = accountId
+    this.#accountId = accountId
     this.records.clear()
     for (const [conversationId, messages] of Object.entries(readRecord(stored.json(keyOf(accountId))))) {
       this.records.set(conversationId, Object.fromEntries(Object.entries(readRecord(messages)).map(([id, time]) => [id, readInt(time)])))
@@ -27,7 +27,7 @@ class Mentions {
   }
 
   reset(): void {
-    this.accountId = ''
+    this.#accountId = ''
     this.records.clear()
   }
 
@@ -60,12 +60,12 @@ class Mentions {
   names({ isSelf, conversationType, serverExtension }: Message): boolean {
     if (isSelf || conversationType !== TEAM) return false
     const named = readRecord(readJsonRecord(serverExtension).yxAitMsg)
-    return ALL_MEMBERS in named || this.accountId in named
+    return ALL_MEMBERS in named || this.#accountId in named
   }
 
   private store(): void {
-    if (this.records.size > 0) stored.setJson(keyOf(this.accountId), Object.fromEntries(this.records))
-    else stored.remove(keyOf(this.accountId))
+    if (this.records.size > 0) stored.setJson(keyOf(this.#accountId), Object.fromEntries(this.records))
+    else stored.remove(keyOf(this.#accountId))
   }
 }
 export const mentions = new Mentions()

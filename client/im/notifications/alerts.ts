@@ -24,16 +24,16 @@ const pause = 1500
 export class Alerts {
   /** Set by the chats, which know what a message says. */
   summaryOf: (message: Message) => string = message => message.text
-  private dnd: DndConfig | undefined
-  private lastSound = 0
-  private isStarted = false
-  private readonly shown = new Set<string>()
+  #dnd: DndConfig | undefined
+  #lastSound = 0
+  #isStarted = false
+  readonly #shown = new Set<string>()
 
   constructor(private readonly service: Pick<Im, 'call' | 'on' | 'status'> = im) {}
 
   start(): void {
-    if (this.isStarted) return
-    this.isStarted = true
+    if (this.#isStarted) return
+    this.#isStarted = true
     this.service.on('onDataSync', () => void this.loadDnd())
     this.service.on('onReceiveMessages', ({ messages }) => this.received(messages))
     this.service.on('onConversationChanged', ({ conversations }) => this.closeRead(conversations))
@@ -43,20 +43,20 @@ export class Alerts {
   /** For the settings, after a change. */
   async loadDnd(): Promise<void> {
     const { code, data } = await this.service.call('getDndConfig')
-    if (succeeded(code)) this.dnd = data
+    if (succeeded(code)) this.#dnd = data
   }
 
   private received(messages: readonly Message[]): void {
     const message = messages.findLast(one => isNews(one) && (!conversationList.rows.get(one.conversationId)?.mute || mentions.names(one)))
     if (!message || message.conversationId === chatCache.watched) return
-    if (this.dnd && isQuietTime(this.dnd, minuteOfDay(new Date()))) return
+    if (this.#dnd && isQuietTime(this.#dnd, minuteOfDay(new Date()))) return
     const isHidden = document.visibilityState === 'hidden'
     if (isHidden && push.isOn) return
     // What was missed stands in the list already when the person opens the app.
     if (!isHidden && this.service.status !== 'logined') return
 
-    const isLoud = Date.now() - this.lastSound > pause
-    if (isLoud) this.lastSound = Date.now()
+    const isLoud = Date.now() - this.#lastSound > pause
+    if (isLoud) this.#lastSound = Date.now()
     const ring = isLoud && isOn('ring_toggle')
     const vibrate = isLoud && isOn('vibrate_toggle')
     if (isHidden && notificationPermission() === 'granted') this.show(message, ring, vibrate)
@@ -71,10 +71,10 @@ export class Alerts {
     const { target } = readConversationId(conversationId)
     const isPerson = conversationType === P2P
     const says = this.summaryOf(message)
-    this.shown.add(conversationId)
+    this.#shown.add(conversationId)
     void showNotification({
       title: isPerson ? people.nameOf(target) : conversationList.rows.get(conversationId)?.name || 'Tovrel',
-      body: this.dnd?.showDetail === false ? t.newMessage : isPerson ? says : `${people.nameOf(senderId)}: ${says}`,
+      body: this.#dnd?.showDetail === false ? t.newMessage : isPerson ? says : `${people.nameOf(senderId)}: ${says}`,
       icon: '/icon-192.png',
       tag: conversationId,
       silent: !ring,
@@ -86,7 +86,7 @@ export class Alerts {
   /** Read here or on another device: nothing is left to tell. */
   private closeRead(conversations: readonly Conversation[]): void {
     for (const { conversationId, unreadCount } of conversations) {
-      if (unreadCount === 0 && this.shown.delete(conversationId)) void closeNotifications(conversationId)
+      if (unreadCount === 0 && this.#shown.delete(conversationId)) void closeNotifications(conversationId)
     }
   }
 }

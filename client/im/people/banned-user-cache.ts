@@ -19,26 +19,17 @@ type Ask = (accountId: string) => Promise<number | undefined>
 /** Which accounts are frozen, banned or cancelled, as of the last half hour. */
 export class BannedUserCache {
   private readonly statuses = new Map<string, { status: number; at: number }>()
-  private readonly running = new Map<string, Promise<void>>()
+  readonly #ask
+  readonly #now
+  readonly #running = new Map<string, Promise<void>>()
   /** Questions wait for each other in a few lanes: a long list that is scrolled quickly leaves the network to others. */
-  private readonly lanes = Array.from({ length: atOnce }, () => Promise.resolve())
-  private asked = 0
+  readonly #lanes = Array.from({ length: atOnce }, () => Promise.resolve())
+  #asked = 0
 
-  constructor(
-    private readonly ask: Ask = askStatus,
-    private readonly now: () => number = Date.now,
-  ) {
-    makeAutoObservable<BannedUserCache, 'ask' | 'now' | 'running' | 'lanes' | 'asked' | 'fetch'>(this, {
-      ask: false,
-      now: false,
-      running: false,
-      lanes: false,
-      asked: false,
-      fetch: false,
-      isBlocked: false,
-      blockedText: false,
-      queryStatus: false,
-    })
+  constructor(ask: Ask = askStatus, now: () => number = Date.now) {
+    this.#ask = ask
+    this.#now = now
+    makeAutoObservable(this)
   }
 
   isBlocked(accountId: string): boolean {
@@ -54,12 +45,12 @@ export class BannedUserCache {
   /** Settled when the answer is there, also for who asks while another question runs. */
   queryStatus(accountId: string): Promise<void> {
     if (!accountId || this.fresh(accountId) !== undefined) return Promise.resolve()
-    const running = this.running.get(accountId)
+    const running = this.#running.get(accountId)
     if (running) return running
-    const lane = this.asked++ % atOnce
-    const answered = (this.lanes[lane] ?? Promise.resolve()).then(() => this.fetch(accountId)).finally(() => this.running.delete(accountId))
-    this.running.set(accountId, answered)
-    this.lanes[lane] = answered
+    const lane = this.#asked++ % atOnce
+    const answered = (this.#lanes[lane] ?? Promise.resolve()).then(() => this.fetch(accountId)).finally(() => this.#running.delete(accountId))
+    this.#running.set(accountId, answered)
+    this.#lanes[lane] = answered
     return answered
   }
 
@@ -69,12 +60,12 @@ export class BannedUserCache {
 
   private fresh(accountId: string): number | undefined {
     const known = this.statuses.get(accountId)
-    return known && known.at > this.now() - lifetime ? known.status : undefined
+    return known && known.at > this.#now() - lifetime ? known.status : undefined
   }
 
   private async fetch(accountId: string): Promise<void> {
-    const status = await this.ask(accountId)
-    if (status !== undefined) runInAction(() => this.statuses.set(accountId, { status, at: this.now() }))
+    const status = await this.#ask(accountId)
+    if (status !== undefined) runInAction(() => this.statuses.set(accountId, { status, at: this.#now() }))
   }
 }
 

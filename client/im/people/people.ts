@@ -20,34 +20,17 @@ export class People {
   readonly blocked = new Set<string>()
   /** Where the list of friends stands; what is there stays when a later load fails. */
   state: 'loading' | 'ready' | 'failed' = 'loading'
-  private readonly wanted = new Set<string>()
-  private readonly asked = new Set<string>()
-  private listening = false
-  private run = 0
+  readonly #service
+  readonly #wanted = new Set<string>()
+  readonly #asked = new Set<string>()
+  #listening = false
+  #run = 0
   /** Whom events were about while the lists were being loaded: newer than what is loaded. */
-  private readonly toldMeanwhile = new Set<string>()
+  readonly #toldMeanwhile = new Set<string>()
 
-  constructor(private readonly service: Pick<typeof im, 'call' | 'on'> = im) {
-    makeAutoObservable<People, 'service' | 'wanted' | 'asked' | 'listening' | 'run' | 'toldMeanwhile'>(this, {
-      users: observableShallow,
-      friends: observableShallow,
-      blocked: observableShallow,
-      service: false,
-      wanted: false,
-      asked: false,
-      listening: false,
-      run: false,
-      toldMeanwhile: false,
-      user: false,
-      nameOf: false,
-      nicknameOf: false,
-      aliasOf: false,
-      avatarOf: false,
-      badgesOf: false,
-      numberOf: false,
-      isFriend: false,
-      isBlocked: false,
-    })
+  constructor(service: Pick<typeof im, 'call' | 'on'> = im) {
+    this.#service = service
+    makeAutoObservable(this, { users: observableShallow, friends: observableShallow, blocked: observableShallow })
   }
 
   user(accountId: string): User | undefined {
@@ -92,15 +75,15 @@ export class People {
 
   /** Fills the lists, and keeps them in step from then on. */
   start(): void {
-    if (!this.listening) this.listen()
+    if (!this.#listening) this.listen()
     void this.load()
   }
 
   async load(): Promise<void> {
-    const run = ++this.run
-    this.toldMeanwhile.clear()
-    const [friends, blocked] = await Promise.all([this.service.call('getFriendList'), this.service.call('getBlockList')])
-    if (run !== this.run) return
+    const run = ++this.#run
+    this.#toldMeanwhile.clear()
+    const [friends, blocked] = await Promise.all([this.#service.call('getFriendList'), this.#service.call('getBlockList')])
+    if (run !== this.#run) return
     runInAction(() => {
       if (succeeded(blocked.code)) this.replaceBlocked(blocked.data ?? [])
       if (succeeded(friends.code)) {
@@ -112,19 +95,19 @@ export class People {
 
   /** Asks for the newest record; the code tells whether there is such an account. */
   async refresh(accountId: string): Promise<ImResult<User[]>> {
-    const result = await this.service.call('getUserList', { accountIds: [accountId] })
+    const result = await this.#service.call('getUserList', { accountIds: [accountId] })
     if (succeeded(result.code)) this.keep(result.data ?? [])
     return result
   }
 
   /** False when the service refuses, or cannot be reached. */
   async setAlias(accountId: string, alias: string): Promise<boolean> {
-    return succeeded((await this.service.call('setFriendInfo', { accountId, alias })).code)
+    return succeeded((await this.#service.call('setFriendInfo', { accountId, alias })).code)
   }
 
   /** Who is blocked can no longer write to me or call me. */
   async setBlocked(accountId: string, blocked: boolean): Promise<boolean> {
-    return succeeded((await this.service.call(blocked ? 'addUserToBlockList' : 'removeUserFromBlockList', { accountId })).code)
+    return succeeded((await this.#service.call(blocked ? 'addUserToBlockList' : 'removeUserFromBlockList', { accountId })).code)
   }
 
   keep(users: readonly User[]): void {
@@ -132,19 +115,19 @@ export class People {
   }
 
   reset(): void {
-    this.run++
+    this.#run++
     this.users.clear()
     this.friends.clear()
     this.blocked.clear()
-    this.asked.clear()
+    this.#asked.clear()
     this.state = 'loading'
   }
 
   private listen(): void {
-    this.listening = true
-    const { service } = this
+    this.#listening = true
+    const service = this.#service
     const change = (accountId: string, action: () => void) => {
-      this.toldMeanwhile.add(accountId)
+      this.#toldMeanwhile.add(accountId)
       runInAction(action)
     }
     service.on('onDataSync', () => void this.load())
@@ -169,14 +152,14 @@ export class People {
   }
 
   private replaceFriends(friends: readonly Friend[]): void {
-    const isNewer = (accountId: string) => this.toldMeanwhile.has(accountId)
+    const isNewer = (accountId: string) => this.#toldMeanwhile.has(accountId)
     const loaded = new Set(friends.map(friend => friend.accountId))
     for (const accountId of [...this.friends.keys()]) if (!loaded.has(accountId) && !isNewer(accountId)) this.friends.delete(accountId)
     for (const friend of friends) if (!isNewer(friend.accountId)) this.keepFriend(friend)
   }
 
   private replaceBlocked(accountIds: readonly string[]): void {
-    const isNewer = (accountId: string) => this.toldMeanwhile.has(accountId)
+    const isNewer = (accountId: string) => this.#toldMeanwhile.has(accountId)
     for (const accountId of [...this.blocked]) if (!isNewer(accountId)) this.blocked.delete(accountId)
     for (const accountId of accountIds) if (!isNewer(accountId)) this.blocked.add(accountId)
   }
@@ -187,20 +170,20 @@ export class People {
   }
 
   private want(accountId: string): void {
-    if (this.asked.has(accountId)) return
-    this.asked.add(accountId)
-    if (this.wanted.size === 0) queueMicrotask(() => void this.fetch())
-    this.wanted.add(accountId)
+    if (this.#asked.has(accountId)) return
+    this.#asked.add(accountId)
+    if (this.#wanted.size === 0) queueMicrotask(() => void this.fetch())
+    this.#wanted.add(accountId)
   }
 
   private async fetch(): Promise<void> {
-    const accountIds = [...this.wanted]
-    this.wanted.clear()
+    const accountIds = [...this.#wanted]
+    this.#wanted.clear()
     for (let start = 0; start < accountIds.length; start += batch) {
       const part = accountIds.slice(start, start + batch)
-      const { code, data } = await this.service.call('getUserList', { accountIds: part })
+      const { code, data } = await this.#service.call('getUserList', { accountIds: part })
       if (succeeded(code)) runInAction(() => this.keep(data ?? []))
-      else for (const accountId of part) this.asked.delete(accountId)
+      else for (const accountId of part) this.#asked.delete(accountId)
     }
   }
 }

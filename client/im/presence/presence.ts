@@ -24,18 +24,14 @@ export class Presence {
   selfInvisible = false
   /** To them alone I look offline; they get no read receipts either. */
   readonly stealthAccounts = new Set<string>()
-  private readonly watched = new Set<string>()
-  private readonly subscriptions: (() => void)[] = []
-  private isSetting = false
+  readonly #service
+  readonly #watched = new Set<string>()
+  readonly #subscriptions: (() => void)[] = []
+  #isSetting = false
 
-  constructor(private readonly service: Pick<Im, 'call' | 'on' | 'status' | 'account'> = im) {
-    makeAutoObservable<Presence, 'service' | 'watched' | 'subscriptions' | 'isSetting'>(this, {
-      service: false,
-      watched: false,
-      subscriptions: false,
-      isSetting: false,
-      isOnline: false,
-    })
+  constructor(service: Pick<Im, 'call' | 'on' | 'status' | 'account'> = im) {
+    this.#service = service
+    makeAutoObservable(this)
   }
 
   /** Observable. */
@@ -45,11 +41,11 @@ export class Presence {
 
   start(): void {
     this.reset()
-    this.subscriptions.push(
-      this.service.on('onUserStatusChanged', ({ statuses }) => this.keep(statuses)),
+    this.#subscriptions.push(
+      this.#service.on('onUserStatusChanged', ({ statuses }) => this.keep(statuses)),
       // The service forgets who watches whom when a device goes.
-      this.service.on('onDataSync', () => {
-        void this.subscribe([...this.watched])
+      this.#service.on('onDataSync', () => {
+        void this.subscribe([...this.#watched])
         void this.loadCurrentStatus()
       }),
     )
@@ -57,26 +53,26 @@ export class Presence {
 
   /** From now on `isOnline` knows about them. */
   async watch(accountIds: readonly string[]): Promise<void> {
-    const added = accountIds.filter(id => !this.watched.has(id))
-    for (const id of added) this.watched.add(id)
+    const added = accountIds.filter(id => !this.#watched.has(id))
+    for (const id of added) this.#watched.add(id)
     // Without a connection they wait for it with all others.
-    if (this.service.status === 'logined') await this.subscribe(added)
+    if (this.#service.status === 'logined') await this.subscribe(added)
   }
 
   async loadCurrentStatus(): Promise<void> {
-    const { account } = this.service
+    const { account } = this.#service
     const { code, data } = await ask('GET /api/user/status')
-    if (code === 0 && data && account === this.service.account) this.keepOwn(data)
+    if (code === 0 && data && account === this.#service.account) this.keepOwn(data)
   }
 
   /** False when the backend refuses, or another change is under way: everything is as it was. */
   async setStatus(invisible: boolean): Promise<boolean> {
-    if (this.isSetting) return false
-    this.isSetting = true
+    if (this.#isSetting) return false
+    this.#isSetting = true
     const before = this.selfInvisible
     this.selfInvisible = invisible
     const { code, message } = await ask('PUT /api/user/status', { presenceStatus: invisible ? 1 : 0 })
-    this.isSetting = false
+    this.#isSetting = false
     if (code === 0) return true
     log(`[OnlineStatusService] backend sync failed: code=${code}, msg=${message}`)
     runInAction(() => {
@@ -98,9 +94,9 @@ export class Presence {
   }
 
   reset(): void {
-    for (const end of this.subscriptions.splice(0)) end()
+    for (const end of this.#subscriptions.splice(0)) end()
     this.online.clear()
-    this.watched.clear()
+    this.#watched.clear()
     this.stealthAccounts.clear()
     this.selfInvisible = false
   }
@@ -108,9 +104,9 @@ export class Presence {
   private async subscribe(accountIds: readonly string[]): Promise<void> {
     for (let start = 0; start < accountIds.length; start += batch) {
       const part = accountIds.slice(start, start + batch)
-      const { code } = await this.service.call('subscribeUserStatus', { accountIds: part, duration: subscriptionSeconds, immediateSync: true })
+      const { code } = await this.#service.call('subscribeUserStatus', { accountIds: part, duration: subscriptionSeconds, immediateSync: true })
       // Whoever shows them next asks again.
-      if (!succeeded(code) && this.service.status === 'logined') for (const id of part) this.watched.delete(id)
+      if (!succeeded(code) && this.#service.status === 'logined') for (const id of part) this.#watched.delete(id)
     }
   }
 
@@ -118,14 +114,14 @@ export class Presence {
     for (const { accountId, statusType, extension } of statuses) {
       if (statusType === PRESENCE_ANNOUNCEMENT) {
         // Those of others say nothing new: their login status follows, as I may see it.
-        if (accountId === this.service.account) this.keepOwn(readOwnStatus(readJsonRecord(extension)))
+        if (accountId === this.#service.account) this.keepOwn(readOwnStatus(readJsonRecord(extension)))
       } else if (statusType === ONLINE) this.online.add(accountId)
       else this.online.delete(accountId)
     }
   }
 
   private keepOwn({ invisible, stealthAccounts }: ReturnType<typeof readOwnStatus>): void {
-    if (!this.isSetting) this.selfInvisible = invisible
+    if (!this.#isSetting) this.selfInvisible = invisible
     this.stealthAccounts.clear()
     for (const accountId of stealthAccounts) this.stealthAccounts.add(accountId)
   }

@@ -37,17 +37,17 @@ export class AccountLink implements ConnectionOwner {
   isKnown = false
   /** How the first login ended. */
   readonly answered: Promise<Pick<ImReply, 'code' | 'errorDetails'>>
-  private answer: (reply: Pick<ImReply, 'code' | 'errorDetails'>) => void = () => {}
-  private inbox: (ImEventFrame | Reload)[] = []
-  private working = false
-  private seen: number | undefined
+  #answer: (reply: Pick<ImReply, 'code' | 'errorDetails'>) => void = () => {}
+  #inbox: (ImEventFrame | Reload)[] = []
+  #working = false
+  #seen: number | undefined
   /** Other tabs show what this one does. */
-  private readonly tabs: BroadcastChannel | undefined
+  readonly #tabs: BroadcastChannel | undefined
   /** How far the service's clock is ahead of this device's. */
-  private ahead = 0
-  private lastTime = 0
+  #ahead = 0
+  #lastTime = 0
   /** Own messages that were stored by a reply without an event's number. */
-  private readonly acknowledged = new Set<string>()
+  readonly #acknowledged = new Set<string>()
 
   constructor(
     readonly account: string,
@@ -57,19 +57,19 @@ export class AccountLink implements ConnectionOwner {
   ) {
     this.WebSocket = options.WebSocket
     this.answered = new Promise(resolve => {
-      this.answer = resolve
+      this.#answer = resolve
     })
     this.outbox = new Outbox(this, options.upload)
     if (typeof BroadcastChannel === 'undefined') return
-    this.tabs = new BroadcastChannel(`tovrel ${account}`)
-    this.tabs.onmessage = ({ data }: MessageEvent<Told[]>) => this.hear(data)
+    this.#tabs = new BroadcastChannel(`tovrel ${account}`)
+    this.#tabs.onmessage = ({ data }: MessageEvent<Told[]>) => this.hear(data)
   }
 
   async restore(): Promise<void> {
     const [seen, ahead] = await this.database.read(tx => Promise.all([tx.get('marks', seenKey), tx.get('marks', aheadKey)]))
-    this.seen = seen?.value
-    this.ahead = ahead?.value ?? 0
-    this.isKnown = this.seen !== undefined
+    this.#seen = seen?.value
+    this.#ahead = ahead?.value ?? 0
+    this.isKnown = this.#seen !== undefined
   }
 
   open(): void {
@@ -81,19 +81,19 @@ export class AccountLink implements ConnectionOwner {
     this.connection.close()
     this.outbox.close()
     this.database.close()
-    this.tabs?.close()
+    this.#tabs?.close()
   }
 
   /** The service's time, later with each call, so that what is written at once keeps its order. */
   now(): number {
-    this.lastTime = Math.max(this.lastTime + 1, Date.now() + this.ahead)
-    return this.lastTime
+    this.#lastTime = Math.max(this.#lastTime + 1, Date.now() + this.#ahead)
+    return this.#lastTime
   }
 
   /** For what this device does itself: the service's events reach every tab anyway. */
   tell(told: readonly Told[]): void {
     this.options.tell(told)
-    this.tabs?.postMessage(told)
+    this.#tabs?.postMessage(told)
   }
 
   private hear(told: readonly Told[]): void {
@@ -106,22 +106,22 @@ export class AccountLink implements ConnectionOwner {
   }
 
   credentials(): ImArgs<'login'> {
-    return { accountId: this.account, imToken: this.imToken, lastSeq: this.seen }
+    return { accountId: this.account, imToken: this.imToken, lastSeq: this.#seen }
   }
 
   signedIn({ seq, fullReload, serverTime }: LoginAnswer): void {
     this.isKnown = true
-    this.ahead = serverTime - Date.now()
-    void this.database.write(async tx => tx.put('marks', { key: aheadKey, value: this.ahead }))
+    this.#ahead = serverTime - Date.now()
+    void this.database.write(async tx => tx.put('marks', { key: aheadKey, value: this.#ahead }))
     if (fullReload) {
-      this.seen = seq
+      this.#seen = seq
       this.take({ reloadAt: seq })
     }
-    this.answer({ code: ImCode.ok })
+    this.#answer({ code: ImCode.ok })
   }
 
   refused(reply: ImReply): void {
-    this.answer(reply)
+    this.#answer(reply)
     this.options.refused(reply)
   }
 
@@ -131,36 +131,36 @@ export class AccountLink implements ConnectionOwner {
 
   received(frame: ImEventFrame): void {
     if (frame.seq !== undefined) {
-      if (this.seen !== undefined && frame.seq <= this.seen) return
-      this.seen = frame.seq
+      if (this.#seen !== undefined && frame.seq <= this.#seen) return
+      this.#seen = frame.seq
     }
     if (frame.event === 'onKickedOffline') this.connection.close()
     this.take(this.withoutAcknowledged(frame))
   }
 
   sent(message: SentMessage, seq?: number): void {
-    if (seq === undefined) this.acknowledged.add(keyOf(message))
+    if (seq === undefined) this.#acknowledged.add(keyOf(message))
     this.received({ seq, event: 'onReceiveMessages', data: { messages: [message] } satisfies Partial<ImEvents['onReceiveMessages']> })
   }
 
   /** The event may follow the reply. Its number counts; its message is known. */
   private withoutAcknowledged(frame: ImEventFrame): ImEventFrame {
-    if (frame.event !== 'onReceiveMessages' || frame.seq === undefined || this.acknowledged.size === 0) return frame
+    if (frame.event !== 'onReceiveMessages' || frame.seq === undefined || this.#acknowledged.size === 0) return frame
     const data = frame.data as ImEvents['onReceiveMessages']
-    return { ...frame, data: { ...data, messages: data.messages.filter(message => !this.acknowledged.delete(keyOf(message))) } }
+    return { ...frame, data: { ...data, messages: data.messages.filter(message => !this.#acknowledged.delete(keyOf(message))) } }
   }
 
   private take(item: ImEventFrame | Reload): void {
-    this.inbox.push(item)
-    if (!this.working) void this.work()
+    this.#inbox.push(item)
+    if (!this.#working) void this.work()
   }
 
   private async work(): Promise<void> {
-    this.working = true
-    while (this.inbox.length > 0) {
-      await this.takeInAll(this.inbox.splice(0, batch))
+    this.#working = true
+    while (this.#inbox.length > 0) {
+      await this.takeInAll(this.#inbox.splice(0, batch))
     }
-    this.working = false
+    this.#working = false
   }
 
   private async takeInAll(items: readonly (ImEventFrame | Reload)[]): Promise<void> {
@@ -168,7 +168,7 @@ export class AccountLink implements ConnectionOwner {
       const told = merged(await this.database.write(tx => this.store(tx, items)))
       this.hear(told)
       const sent = told.filter(({ event }) => event === 'onMessageStatus')
-      if (sent.length > 0) this.tabs?.postMessage(sent)
+      if (sent.length > 0) this.#tabs?.postMessage(sent)
     } catch (error) {
       // One event that cannot be taken in does not take its neighbours along.
       if (items.length > 1) for (const item of items) await this.takeInAll([item])

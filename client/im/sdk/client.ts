@@ -35,17 +35,17 @@ const logoutWithin = 2500
 export class ImClient implements Im {
   account = ''
   status: LoginStatus = 'none'
-  private link: AccountLink | undefined
+  #link: AccountLink | undefined
   /** Logins wait for each other, so that no connection is left over. */
-  private opening: Promise<unknown> = Promise.resolve()
-  private readonly listeners = new Map<keyof ClientEvents, Set<(data: never) => void>>()
+  #opening: Promise<unknown> = Promise.resolve()
+  readonly #listeners = new Map<keyof ClientEvents, Set<(data: never) => void>>()
 
   constructor(private readonly options: ImOptions) {
     makeObservable(this, { account: observable, status: observable })
   }
 
   /** The phone woke up, or has a network again. */
-  readonly wake = () => this.link?.connection.wake()
+  readonly wake = () => this.#link?.connection.wake()
 
   async init(): Promise<ImResult> {
     this.options.onWake?.(this.wake)
@@ -53,18 +53,18 @@ export class ImClient implements Im {
   }
 
   async login(accountId: string, imToken: string): Promise<ImResult> {
-    const opened = this.opening.then(() => this.open(accountId, imToken))
-    this.opening = opened.catch(() => {})
+    const opened = this.#opening.then(() => this.open(accountId, imToken))
+    this.#opening = opened.catch(() => {})
     const link = await opened
     if (link.isKnown) return ok
     const { code, errorDetails } = await Promise.race([link.answered, pause(imLimits.replyWithin).then(() => noAnswer)])
-    if (!succeeded(code) && this.link === link) this.end()
+    if (!succeeded(code) && this.#link === link) this.end()
     return { code, errorDetails }
   }
 
   async logout(): Promise<ImResult> {
-    await this.opening
-    const { link } = this
+    await this.#opening
+    const link = this.#link
     if (!link) return ok
     // Signed out here at once; the service hears of it if it can.
     this.leave()
@@ -74,18 +74,18 @@ export class ImClient implements Im {
   }
 
   async call<Op extends ImOperation>(op: Op, ...args: ImArgs<Op> extends undefined ? [] : [ImArgs<Op>]): Promise<ImResult<ImData<Op>>> {
-    return this.link ? ask(this.link, this.status === 'logined', op, args[0] as ImArgs<Op>) : signedOut
+    return this.#link ? ask(this.#link, this.status === 'logined', op, args[0] as ImArgs<Op>) : signedOut
   }
 
   on<Event extends keyof ClientEvents>(event: Event, listener: (data: ClientEvents[Event]) => void): () => void {
-    const listeners = this.listeners.get(event) ?? new Set()
-    this.listeners.set(event, listeners)
+    const listeners = this.#listeners.get(event) ?? new Set()
+    this.#listeners.set(event, listeners)
     listeners.add(listener)
     return () => listeners.delete(listener)
   }
 
   async getStoredConversations(): Promise<Conversation[]> {
-    const conversations = (await this.link?.database.read(tx => tx.all('conversations'))) ?? []
+    const conversations = (await this.#link?.database.read(tx => tx.all('conversations'))) ?? []
     return conversations.sort((a, b) => Number(b.stickTop) - Number(a.stickTop) || b.sortOrder - a.sortOrder)
   }
 
@@ -115,7 +115,7 @@ export class ImClient implements Im {
   }
 
   async sendMessage(message: Message, conversationId: ConversationId, params?: SendParams): Promise<ImResult<Message>> {
-    return this.link?.outbox.send(message, conversationId, params) ?? signedOut
+    return this.#link?.outbox.send(message, conversationId, params) ?? signedOut
   }
 
   replyMessage(message: Message, replied: Message, params?: SendParams): Promise<ImResult<Message>> {
@@ -123,7 +123,7 @@ export class ImClient implements Im {
   }
 
   async revokeMessage(message: Message, localExtension?: string): Promise<ImResult> {
-    const { link } = this
+    const link = this.#link
     const result = await this.call('revokeMessage', { message: refOf(message) })
     if (!link || !succeeded(result.code)) return result
     const placeholder = await link.database.write(tx => leavePlaceholder(tx, link.account, refOf(message), link.account, localExtension))
@@ -132,7 +132,7 @@ export class ImClient implements Im {
   }
 
   async deleteMessages(messages: Message[]): Promise<ImResult> {
-    const { link } = this
+    const link = this.#link
     if (!link) return signedOut
     const stored = messages.filter(message => message.messageServerId)
     for (let start = 0; start < stored.length; start += 99) {
@@ -171,7 +171,7 @@ export class ImClient implements Im {
   }
 
   async getMessagePage(query: MessagePageQuery): Promise<ImResult<Message[]>> {
-    const { link } = this
+    const link = this.#link
     if (!link) return signedOut
     const stored = await link.database.read(tx => storedPage(tx, query))
     if (stored.isWhole) return { code: ImCode.ok, data: stored.messages }
@@ -192,7 +192,7 @@ export class ImClient implements Im {
   }
 
   async getMessagesByRefs(refs: MessageRef[]): Promise<ImResult<Message[]>> {
-    const { link } = this
+    const link = this.#link
     if (!link) return signedOut
     const found = new Map<string, Message>()
     const rows = await link.database.read(tx => Promise.all(refs.map(ref => tx.get('messages', keyOf(ref)))))
@@ -218,11 +218,11 @@ export class ImClient implements Im {
   }
 
   private now(): number {
-    return this.link?.now() ?? Date.now()
+    return this.#link?.now() ?? Date.now()
   }
 
   private async keepLocally(message: Message): Promise<ImResult<Message>> {
-    const { link } = this
+    const link = this.#link
     if (!link) return signedOut
     await link.database.write(async tx => {
       const before = await tx.get('messages', keyOf(message))
@@ -233,20 +233,20 @@ export class ImClient implements Im {
   }
 
   private async open(accountId: string, imToken: string): Promise<AccountLink> {
-    if (this.link?.account === accountId) {
-      this.link.imToken = imToken
-      return this.link
+    if (this.#link?.account === accountId) {
+      this.#link.imToken = imToken
+      return this.#link
     }
     this.end()
     const database = await this.options.openDatabase(accountId)
     const link: AccountLink = new AccountLink(accountId, imToken, database, {
       ...this.options,
-      tell: told => this.link === link && this.tell(told),
-      lost: () => this.link === link && this.setStatus('connecting'),
-      refused: reply => this.link === link && link.isKnown && this.refused(reply),
+      tell: told => this.#link === link && this.tell(told),
+      lost: () => this.#link === link && this.setStatus('connecting'),
+      refused: reply => this.#link === link && link.isKnown && this.refused(reply),
     })
     await link.restore()
-    this.link = link
+    this.#link = link
     runInAction(() => {
       this.account = accountId
     })
@@ -261,13 +261,13 @@ export class ImClient implements Im {
   }
 
   private end(): void {
-    const { link } = this
+    const link = this.#link
     this.leave()
     link?.close()
   }
 
   private leave(): void {
-    this.link = undefined
+    this.#link = undefined
     runInAction(() => {
       this.account = ''
     })
@@ -286,8 +286,8 @@ export class ImClient implements Im {
   private tell(told: readonly Told[]): void {
     runInAction(() => {
       for (const { event, data } of told) {
-        if (event === 'onDataSync' && this.link?.connection.readySince !== undefined) this.setStatus('logined')
-        for (const listener of [...(this.listeners.get(event) ?? [])]) {
+        if (event === 'onDataSync' && this.#link?.connection.readySince !== undefined) this.setStatus('logined')
+        for (const listener of [...(this.#listeners.get(event) ?? [])]) {
           try {
             listener(data as never)
           } catch (error) {

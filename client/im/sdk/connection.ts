@@ -41,45 +41,45 @@ const neverRepeated: ReadonlySet<ImOperation> = new Set(['login', 'ping', 'clear
 export class Connection {
   /** When the present login succeeded; `undefined` while there is none. */
   readySince: number | undefined
-  private socket: WebSocket | undefined
+  #socket: WebSocket | undefined
   /** By id, in the order in which they were asked. */
-  private readonly requests = new Map<number, Request>()
-  private readyWaiters: (() => void)[] = []
-  private nextId = 1
-  private pause = firstPause
-  private heard = 0
-  private triedAt = 0
-  private retry: ReturnType<typeof setTimeout> | undefined
-  private watch: ReturnType<typeof setInterval> | undefined
+  readonly #requests = new Map<number, Request>()
+  #readyWaiters: (() => void)[] = []
+  #nextId = 1
+  #pause = firstPause
+  #heard = 0
+  #triedAt = 0
+  #retry: ReturnType<typeof setTimeout> | undefined
+  #watch: ReturnType<typeof setInterval> | undefined
 
   constructor(private readonly owner: ConnectionOwner) {}
 
   open(): void {
-    if (this.watch !== undefined) return
-    this.watch = setInterval(() => this.lookAfter(), looksEvery)
-    this.pause = firstPause
+    if (this.#watch !== undefined) return
+    this.#watch = setInterval(() => this.lookAfter(), looksEvery)
+    this.#pause = firstPause
     this.connect()
   }
 
   close(): void {
-    clearInterval(this.watch)
-    this.watch = undefined
+    clearInterval(this.#watch)
+    this.#watch = undefined
     this.leaveSocket()
-    for (const id of [...this.requests.keys()]) this.fail(id)
+    for (const id of [...this.#requests.keys()]) this.fail(id)
   }
 
   /** The phone woke up, or its network came or went: no pause is worth waiting for now. */
   wake(): void {
-    if (this.watch === undefined) return
-    if (!this.socket) this.connect()
-    else if (this.readySince !== undefined && Date.now() - this.heard > imLimits.offlineAfter) this.connect()
+    if (this.#watch === undefined) return
+    if (!this.#socket) this.connect()
+    else if (this.readySince !== undefined && Date.now() - this.#heard > imLimits.offlineAfter) this.connect()
     else this.ping()
   }
 
   ready(): Promise<void> {
     if (this.readySince !== undefined) return Promise.resolve()
     this.hurry()
-    return new Promise(resolve => this.readyWaiters.push(resolve))
+    return new Promise(resolve => this.#readyWaiters.push(resolve))
   }
 
   /** Always answers; a reply that does not come in time is a failure of this side. */
@@ -92,16 +92,16 @@ export class Connection {
   }
 
   private ask(op: ImOperation, args: unknown, answer: (reply: ImReply) => unknown, within: number = imLimits.replyWithin): number {
-    const id = this.nextId++
+    const id = this.#nextId++
     const frame = JSON.stringify({ id, op, args } satisfies ImRequest)
     const timer = setTimeout(() => this.fail(id), within)
-    this.requests.set(id, {
+    this.#requests.set(id, {
       op,
       frame,
       sent: false,
       answer: reply => {
         clearTimeout(timer)
-        this.requests.delete(id)
+        this.#requests.delete(id)
         answer(reply)
       },
     })
@@ -109,31 +109,31 @@ export class Connection {
   }
 
   private fail(id: number): void {
-    this.requests.get(id)?.answer({ id, code: ImCode.localFailure, errorDetails: 'channel-error' })
+    this.#requests.get(id)?.answer({ id, code: ImCode.localFailure, errorDetails: 'channel-error' })
   }
 
   private send(id: number): void {
-    const request = this.requests.get(id)
-    if (!request || this.socket?.readyState !== 1) return
+    const request = this.#requests.get(id)
+    if (!request || this.#socket?.readyState !== 1) return
     request.sent = true
     // The service hangs up on more, again and again.
     if (request.frame.length * mostBytesOfCharacter > imLimits.frameBytes) request.answer({ id, code: ImCode.badArgument, errorDetails: '内容太长' })
-    else this.socket.send(request.frame)
+    else this.#socket.send(request.frame)
   }
 
   private hurry(): void {
-    if (this.watch !== undefined && !this.socket && Date.now() - this.triedAt > impatientAfter) this.connect()
+    if (this.#watch !== undefined && !this.#socket && Date.now() - this.#triedAt > impatientAfter) this.connect()
   }
 
   private connect(): void {
     this.leaveSocket()
-    this.triedAt = Date.now()
+    this.#triedAt = Date.now()
     const socket = new this.owner.WebSocket(this.owner.address())
-    this.socket = socket
-    this.retry = setTimeout(() => this.lose(), openedWithin)
+    this.#socket = socket
+    this.#retry = setTimeout(() => this.lose(), openedWithin)
     socket.onopen = () => {
-      clearTimeout(this.retry)
-      this.send(this.ask('login', this.owner.credentials(), reply => this.socket === socket && this.signedIn(reply)))
+      clearTimeout(this.#retry)
+      this.send(this.ask('login', this.owner.credentials(), reply => this.#socket === socket && this.signedIn(reply)))
     }
     socket.onmessage = ({ data }) => this.receive(JSON.parse(String(data)))
     socket.onclose = () => this.lose()
@@ -145,18 +145,18 @@ export class Connection {
       this.owner.refused(reply)
     } else if (succeeded(reply.code)) {
       this.readySince = Date.now()
-      this.pause = firstPause
+      this.#pause = firstPause
       this.owner.signedIn(reply.data as LoginAnswer)
-      for (const id of [...this.requests.keys()]) this.send(id)
-      for (const wake of this.readyWaiters.splice(0)) wake()
+      for (const id of [...this.#requests.keys()]) this.send(id)
+      for (const wake of this.#readyWaiters.splice(0)) wake()
     } else this.lose()
   }
 
   private receive(frame: ImReply | ImEventFrame): void {
-    this.heard = Date.now()
+    this.#heard = Date.now()
     if ('event' in frame) this.owner.received(frame)
     else {
-      const request = this.requests.get(frame.id)
+      const request = this.#requests.get(frame.id)
       const isStored = request?.op === 'sendMessage' && succeeded(frame.code)
       if (isStored || frame.seq !== undefined) this.owner.sent(frame.data as SentMessage, frame.seq)
       request?.answer(frame)
@@ -166,23 +166,23 @@ export class Connection {
   /** The next try follows after a pause that grows, and differs between devices that a restart of the service threw out together. */
   private lose(): void {
     this.leaveSocket()
-    if (this.watch === undefined) return
-    this.retry = setTimeout(() => this.connect(), this.pause * (0.5 + Math.random()))
-    this.pause = Math.min(this.pause * 2, longestPause)
+    if (this.#watch === undefined) return
+    this.#retry = setTimeout(() => this.connect(), this.#pause * (0.5 + Math.random()))
+    this.#pause = Math.min(this.#pause * 2, longestPause)
   }
 
   private leaveSocket(): void {
-    clearTimeout(this.retry)
-    const { socket } = this
+    clearTimeout(this.#retry)
+    const socket = this.#socket
     if (!socket) return
-    this.socket = undefined
+    this.#socket = undefined
     socket.onopen = socket.onmessage = socket.onclose = null
     // Closing a socket that is still opening is an error for some.
     socket.onerror = () => {}
     socket.close()
     const wasReady = this.readySince !== undefined
     this.readySince = undefined
-    for (const [id, request] of [...this.requests]) {
+    for (const [id, request] of [...this.#requests]) {
       if (request.sent && neverRepeated.has(request.op)) this.fail(id)
       else request.sent = false
     }
@@ -190,17 +190,17 @@ export class Connection {
   }
 
   private lookAfter(): void {
-    const silent = Date.now() - this.heard
-    const waits = [...this.requests.values()].some(request => request.sent)
+    const silent = Date.now() - this.#heard
+    const waits = [...this.#requests.values()].some(request => request.sent)
     if (silent > (waits ? looksEvery : imLimits.pingEvery)) this.ping()
   }
 
   private ping(): void {
-    const { socket } = this
-    if (this.readySince === undefined || [...this.requests.values()].some(request => request.op === 'ping')) return
+    const socket = this.#socket
+    if (this.readySince === undefined || [...this.#requests.values()].some(request => request.op === 'ping')) return
     const asked = Date.now()
     const noAnswer = () => {
-      if (this.socket === socket && this.heard < asked) this.connect()
+      if (this.#socket === socket && this.#heard < asked) this.connect()
     }
     this.send(this.ask('ping', undefined, noAnswer, pingAnsweredWithin))
   }

@@ -8,8 +8,8 @@ type Row = Tables[Table]
  * events touch it. Rows that were asked for ahead are read side by side.
  */
 export class Draft implements Writing {
-  private readonly rows = byTable(() => new Map<string, Promise<Row | undefined>>())
-  private readonly changes = byTable(() => new Map<string, Row | undefined>())
+  readonly #rows = byTable(() => new Map<string, Promise<Row | undefined>>())
+  readonly #changes = byTable(() => new Map<string, Row | undefined>())
 
   /** Without a place to write to, the changes are only seen here. */
   constructor(
@@ -18,7 +18,7 @@ export class Draft implements Writing {
   ) {}
 
   get<Name extends Table>(table: Name, key: string): Promise<Tables[Name] | undefined> {
-    const rows = this.rows[table]
+    const rows = this.#rows[table]
     const row = rows.get(key) ?? this.source.get(table, key)
     rows.set(key, row)
     // Perhaps nobody waits for it: then a failure is told by the others.
@@ -53,16 +53,16 @@ export class Draft implements Writing {
     const { target } = this
     if (!target) return
     for (const table of Object.keys(primaryKeys) as Table[]) {
-      for (const [key, row] of this.changes[table]) {
+      for (const [key, row] of this.#changes[table]) {
         if (row) target.put(table, row as never)
         else target.delete(table, key)
       }
-      this.changes[table].clear()
+      this.#changes[table].clear()
     }
   }
 
   private change(table: Table, key: string, row: Row | undefined): void {
-    this.rows[table].set(key, Promise.resolve(row))
-    this.changes[table].set(key, row)
+    this.#rows[table].set(key, Promise.resolve(row))
+    this.#changes[table].set(key, row)
   }
 }

@@ -13,27 +13,27 @@ import {
 
 /** Holds until the app ends: for browsers that let nothing be stored. */
 export class MemoryDatabase implements Database, Writing {
-  private readonly tables = byTable(() => new Map<string, Tables[Table]>())
-  private last: Promise<unknown> = Promise.resolve()
+  readonly #tables = byTable(() => new Map<string, Tables[Table]>())
+  #last: Promise<unknown> = Promise.resolve()
 
   read<Result>(work: (tx: Reading) => Promise<Result>): Promise<Result> {
     return this.write(work)
   }
 
   write<Result>(work: (tx: Writing) => Promise<Result>): Promise<Result> {
-    const result = this.last.then(() => work(this))
-    this.last = result.catch(() => {})
+    const result = this.#last.then(() => work(this))
+    this.#last = result.catch(() => {})
     return result
   }
 
   close(): void {}
 
   async get<Name extends Table>(table: Name, key: string): Promise<Tables[Name] | undefined> {
-    return this.tables[table].get(key) as Tables[Name] | undefined
+    return this.#tables[table].get(key) as Tables[Name] | undefined
   }
 
   async all<Name extends Table>(table: Name): Promise<Tables[Name][]> {
-    return [...this.tables[table].values()] as Tables[Name][]
+    return [...this.#tables[table].values()] as Tables[Name][]
   }
 
   async messages(conversationId: ConversationId, { after = 0, before = Infinity, nearest, limit = Infinity }: MessageRange): Promise<MessageRow[]> {
@@ -50,13 +50,13 @@ export class MemoryDatabase implements Database, Writing {
   }
 
   put<Name extends Table>(table: Name, row: Tables[Name]): void {
-    this.tables[table].set(String(Reflect.get(row, primaryKeys[table])), row)
+    this.#tables[table].set(String(Reflect.get(row, primaryKeys[table])), row)
   }
 
   delete(table: Table, key: string): void {
-    this.tables[table].delete(key)
+    this.#tables[table].delete(key)
   }
   private allMessages(): MessageRow[] {
-    return [...this.tables.messages.values()] as MessageRow[]
+    return [...this.#tables.messages.values()] as MessageRow[]
   }
 }

@@ -26,15 +26,15 @@ async function open(account: string): Promise<Database | undefined> {
  * if that does not help either, the app goes on in memory. What was stored stays for the next start.
  */
 class FailingDatabase implements Database {
-  private current: Promise<Database>
-  private isLasting = true
-  private closed = false
+  #current: Promise<Database>
+  #isLasting = true
+  #closed = false
 
   constructor(
     private readonly account: string,
     opened: Database,
   ) {
-    this.current = Promise.resolve(opened)
+    this.#current = Promise.resolve(opened)
   }
 
   read<Result>(work: (tx: Reading) => Promise<Result>): Promise<Result> {
@@ -46,21 +46,21 @@ class FailingDatabase implements Database {
   }
 
   close(): void {
-    this.closed = true
-    void this.current.then(database => database.close())
+    this.#closed = true
+    void this.#current.then(database => database.close())
   }
 
   private async run<Result>(work: (database: Database) => Promise<Result>): Promise<Result> {
     for (let tries = 0; ; tries++) {
-      const { current } = this
+      const current = this.#current
       try {
         return await work(await current)
       } catch (error) {
         // Whoever asked has been signed out.
-        if (this.closed) return new Promise(() => {})
-        if (!this.isLasting || !(error instanceof DOMException) || error.name === 'DataCloneError') throw error
+        if (this.#closed) return new Promise(() => {})
+        if (!this.#isLasting || !(error instanceof DOMException) || error.name === 'DataCloneError') throw error
         logError('[IM] the store failed', error)
-        if (this.current === current) this.current = this.replace(await current, tries === 0 && error.name === 'InvalidStateError')
+        if (this.#current === current) this.#current = this.replace(await current, tries === 0 && error.name === 'InvalidStateError')
       }
     }
   }
@@ -68,7 +68,7 @@ class FailingDatabase implements Database {
   private async replace(failed: Database, wasClosed: boolean): Promise<Database> {
     const reopened = wasClosed ? await open(this.account) : undefined
     if (reopened) return reopened
-    this.isLasting = false
+    this.#isLasting = false
     return copyToMemory(failed)
   }
 }
