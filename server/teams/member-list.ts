@@ -9,10 +9,16 @@ import { requireMember, requireTeam } from './rights.ts'
 /** The owner, then managers, then everybody else. */
 const rank = sql<number>`(case role when ${sql.lit(MemberRole.owner)} then 0 when ${sql.lit(MemberRole.manager)} then 1 else 2 end)`
 
-/** In the order of rank and joining; the token names the last member of a page, so that nobody is lost when others leave meanwhile. */
+/** A page's token names its last member, so that nobody is lost when others leave meanwhile. */
+const tokenOf = (last: { rank: number; joinedAt: number; accountId: string }) => `${last.rank} ${last.joinedAt} ${last.accountId}`
+function isAfter(token: string) {
+  const [lastRank, joinedAt, accountId = ''] = token.split(' ')
+  return sql<boolean>`(${rank}, "joinedAt", "accountId") > (${Number(lastRank)}, ${Number(joinedAt)}, ${accountId})`
+}
+
+/** In the order of rank and joining. */
 export async function memberPage(db: Reader, account: string, args: ImArgs<'getTeamMemberList'>): Promise<ImData<'getTeamMemberList'>> {
   await requireMember(db, args.teamId, account)
-  const after = args.nextToken.split(' ')
   const rows = await db
     .selectFrom('teamMembers')
     .selectAll()
@@ -20,9 +26,7 @@ export async function memberPage(db: Reader, account: string, args: ImArgs<'getT
     .where('teamId', '=', args.teamId)
     .$if(args.roleQueryType !== 0, query => query.where('role', args.roleQueryType === 1 ? '!=' : '=', MemberRole.normal))
     .$if(args.onlyChatBanned === true, query => query.where('chatBanned', '=', 1))
-    .$if(after.length === 3, query =>
-      query.where(sql<boolean>`(${rank}, "joinedAt", "accountId") > (${Number(after[0])}, ${Number(after[1])}, ${after[2]})`),
-    )
+    .$if(args.nextToken !== '', query => query.where(isAfter(args.nextToken)))
     .orderBy(rank)
     .orderBy('joinedAt')
     .orderBy('accountId')
@@ -32,7 +36,7 @@ export async function memberPage(db: Reader, account: string, args: ImArgs<'getT
   const last = page.at(-1)
   return {
     finished: rows.length <= args.limit,
-    nextToken: last ? `${last.rank} ${last.joinedAt} ${last.accountId}` : '',
+    nextToken: last ? tokenOf(last) : '',
     memberList: page.map(row => showMember(row)),
   }
 }

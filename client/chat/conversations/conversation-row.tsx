@@ -4,7 +4,7 @@ import { chatPage } from '#client/chat/page/pages.ts'
 import { readConversationId } from '#common/im/ids.ts'
 import { type Conversation, type ConversationId, P2P } from '#common/im/records.ts'
 import { conversationList } from '#im/conversations/conversation-list.ts'
-import { drafts } from '#im/conversations/drafts.ts'
+import { unsentTexts } from '#im/conversations/unsent-texts.ts'
 import { imTexts } from '#im/failure-text.ts'
 import { people } from '#im/people/people.ts'
 import { PersonAvatar } from '#im/people/person-avatar.tsx'
@@ -61,7 +61,7 @@ export const ConversationRow = observer(function ConversationRow({ id }: { id: C
 const LastLine = observer(function LastLine({ row }: { row: Conversation }) {
   const { conversationId, lastMessage } = row
   const isMentioned = conversationList.isMentioned(row)
-  const draft = isMentioned ? '' : drafts.of(conversationId).trim()
+  const draft = isMentioned ? '' : unsentTexts.of(conversationId).trim()
   const { sendingState } = (lastMessage ?? {}) as Partial<Message>
   return (
     <span className={css.last}>

@@ -4,7 +4,7 @@ import type { ChatActions, Mentions, Written } from '#client/chat/page/chat-acti
 import { readMentions } from '#client/chat/rich-text/mentions.ts'
 import { imLimits } from '#common/im/limits.ts'
 import { TEAM } from '#common/im/records.ts'
-import { drafts } from '#im/conversations/drafts.ts'
+import { unsentTexts } from '#im/conversations/unsent-texts.ts'
 import { texts } from '#ui/language.ts'
 import { showAppToast } from '#ui/toast.tsx'
 import { type Edited, followEdit, fromMessage, insertMention, outsideMentions, toMessage } from './mention-edits.ts'
@@ -30,7 +30,7 @@ export class InputModel {
 
   constructor(
     private readonly chat: ChatActions,
-    private readonly kept: Pick<typeof drafts, 'of' | 'mentionsOf' | 'keep'> = drafts,
+    private readonly kept: Pick<typeof unsentTexts, 'of' | 'mentionsOf' | 'keep'> = unsentTexts,
   ) {
     this.text = tagsToCharacters(kept.of(chat.conversationId))
     this.mentions = readMentions(kept.mentionsOf(chat.conversationId))

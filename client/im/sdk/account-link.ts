@@ -7,7 +7,7 @@ import { merged, readAhead, type Told, takeIn } from './incoming.ts'
 import { endsUnsent, keyOf } from './messages.ts'
 import { Outbox, type Upload } from './outbox.ts'
 import { type Database, isHistoryMark, type Writing } from './store/database.ts'
-import { Draft } from './store/draft.ts'
+import { PendingWrite } from './store/pending-write.ts'
 
 const seenKey = 'seen events'
 const aheadKey = 'clock ahead'
@@ -179,9 +179,9 @@ export class AccountLink implements ConnectionOwner {
   /** The events' effects and the number of the last one are stored together: a crash loses none, and doubles none. */
   private async store(tx: Writing, items: readonly (ImEventFrame | Reload)[]): Promise<Told[]> {
     const told: Told[] = []
-    const changes = new Draft(tx, tx)
+    const changes = new PendingWrite(tx, tx)
     // What another tab has stored already, perhaps together with later events, is only told here.
-    const known = new Draft(tx)
+    const known = new PendingWrite(tx)
     let seen = (await changes.get('marks', seenKey))?.value
     readAhead(
       changes,

@@ -7,7 +7,7 @@ type Row = Tables[Table]
  * Changes that are collected, to be stored together: each row is read and written once, however many
  * events touch it. Rows that were asked for ahead are read side by side.
  */
-export class Draft implements Writing {
+export class PendingWrite implements Writing {
   readonly #rows = byTable(() => new Map<string, Promise<Row | undefined>>())
   readonly #changes = byTable(() => new Map<string, Row | undefined>())
 

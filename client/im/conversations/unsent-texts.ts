@@ -6,7 +6,7 @@ const keyOf = (conversationId: ConversationId) => `chat_draft_${conversationId}`
 const mentionsKeyOf = (conversationId: ConversationId) => `chat_draft_mentions_${conversationId}`
 
 /** What was written and not sent. The input bar keeps it here; the conversation list shows it. */
-class Drafts {
+class UnsentTexts {
   private readonly changed = new Map<ConversationId, string>()
 
   constructor() {
@@ -31,4 +31,4 @@ class Drafts {
     else stored.remove(mentionsKeyOf(conversationId))
   }
 }
-export const drafts = new Drafts()
+export const unsentTexts = new UnsentTexts()
