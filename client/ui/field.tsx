@@ -9,12 +9,17 @@ const t = texts({
   hide: ['隐藏', 'Hide'],
 })
 
-interface FieldProps extends Pick<ComponentProps<'input'>, 'inputMode' | 'autoComplete' | 'maxLength' | 'placeholder' | 'type' | 'enterKeyHint'> {
+interface CommonProps {
   label: string
   value: string
   onChange: (value: string) => void
   /** What is wrong with the value; shown under the field. */
   error?: string
+}
+
+interface FieldProps
+  extends CommonProps,
+    Pick<ComponentProps<'input'>, 'inputMode' | 'autoComplete' | 'maxLength' | 'placeholder' | 'type' | 'enterKeyHint'> {
   start?: ReactNode
   end?: ReactNode
 }
@@ -25,8 +30,7 @@ export const Field = observer(function Field({ label, value, onChange, error, st
   const [visible, setVisible] = useState(false)
   const isPassword = type === 'password'
   return (
-    <div className={css.field}>
-      <label htmlFor={id}>{label}</label>
+    <Frame id={id} label={label} error={error}>
       <div className={css.line} data-error={Boolean(error) || undefined}>
         {start}
         <input
@@ -44,6 +48,45 @@ export const Field = observer(function Field({ label, value, onChange, error, st
         )}
         {end}
       </div>
+    </Frame>
+  )
+})
+
+interface TextAreaProps extends CommonProps {
+  maxLength: number
+  placeholder?: string
+}
+
+/** Several lines of a form: grows with its text, and says how much of the room is taken. */
+export const TextArea = observer(function TextArea({ label, value, onChange, error, maxLength, placeholder }: TextAreaProps) {
+  const id = useId()
+  return (
+    <Frame id={id} label={label} error={error}>
+      <div className={css.area} data-error={Boolean(error) || undefined}>
+        {/* What stands here in secret makes the room that the text needs. */}
+        <div className={css.text} data-text={value}>
+          <textarea
+            id={id}
+            value={value}
+            maxLength={maxLength}
+            placeholder={placeholder}
+            aria-invalid={Boolean(error)}
+            onChange={event => onChange(event.target.value)}
+          />
+        </div>
+        <span className={css.count} data-full={value.length >= maxLength || undefined}>
+          {value.length}/{maxLength}
+        </span>
+      </div>
+    </Frame>
+  )
+})
+
+function Frame({ id, label, error, children }: { id: string; label: string; error?: string; children: ReactNode }) {
+  return (
+    <div className={css.field}>
+      <label htmlFor={id}>{label}</label>
+      {children}
       {error && (
         <p className={css.error} role="alert">
           {error}
@@ -51,4 +94,4 @@ export const Field = observer(function Field({ label, value, onChange, error, st
       )}
     </div>
   )
-})
+}

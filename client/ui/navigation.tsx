@@ -4,6 +4,7 @@ import { type ComponentType, createContext, lazy, type ReactNode, Suspense, useC
 import { FailureBoundary } from './failure-boundary.tsx'
 import css from './navigation.module.css'
 import { PageLoading } from './page-states.tsx'
+import { SheetHandle } from './sheet-handle.tsx'
 
 /**
  * Pages, sheets and dialogs lie on one stack. Each has an entry in the browser's history,
@@ -121,9 +122,16 @@ class Navigation {
     this.matchHistory()
   }
 
+  private begin(): void {
+    // After a reload, what was open lies no longer on this page.
+    history.replaceState({ depth: 0 }, '')
+    window.addEventListener('popstate', this.follow)
+  }
+
   /** Closes everything without a result and starts again with one page. */
   replaceAll(name: string, content: ReactNode): void {
     const old = this.open
+    if (old.length === 0) this.begin()
     this.set([])
     for (const layer of old.toReversed()) {
       layer.abort.abort()
@@ -269,11 +277,10 @@ function LayerView({ layer, covered, isFirst }: { layer: Layer; covered: boolean
   return (
     <div className={css.overlay} data-kind={layer.kind} data-state={state} role="dialog" aria-modal="true">
       {layer.kind !== 'full' && <button type="button" className={css.shade} aria-label="close" tabIndex={-1} onClick={dismiss} />}
-      <div className={css[layer.kind]}>{content}</div>
+      <div className={css[layer.kind]}>
+        {layer.kind === 'sheet' && layer.dismissible && <SheetHandle onClose={() => layer.handle.back()} />}
+        {content}
+      </div>
     </div>
   )
 }
-
-// After a reload, what was open lies no longer on this page.
-history.replaceState({ depth: 0 }, '')
-window.addEventListener('popstate', navigation.follow)

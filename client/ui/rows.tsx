@@ -1,14 +1,30 @@
 import { ChevronRight } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { observer } from 'mobx-react-lite'
+import { type ReactNode, useState } from 'react'
 import css from './rows.module.css'
 
-/** A white card of rows, with a small heading when it needs one. */
-export function RowGroup({ title, children }: { title?: string; children: ReactNode }) {
+interface GroupProps {
+  /** A small heading; what stands in a `span` there, such as a count, goes to its end. */
+  title?: ReactNode
+  children: ReactNode
+}
+
+/** A white card of rows. Icons are quiet in settings, and `coloured` where each row leads to a feature. */
+export function RowGroup({ title, coloured, children }: GroupProps & { coloured?: boolean }) {
   return (
-    <section className={css.group}>
+    <section className={css.group} data-coloured={coloured || undefined}>
       {title && <h2>{title}</h2>}
       <div className={css.card}>{children}</div>
     </section>
+  )
+}
+
+/** A white card of anything else. */
+export function Card({ title, children }: GroupProps) {
+  return (
+    <RowGroup title={title}>
+      <div className={css.inside}>{children}</div>
+    </RowGroup>
   )
 }
 
@@ -26,20 +42,67 @@ interface RowProps {
 
 export function Row({ start, title, detail, end, onTap, arrow = Boolean(onTap) }: RowProps) {
   const content = (
-    <>
-      {start && <span className={css.start}>{start}</span>}
-      <span className={css.texts}>
-        <span className={css.title}>{title}</span>
-        {detail && <span className={css.detail}>{detail}</span>}
-      </span>
+    <Content start={start} title={title} detail={detail}>
       {end && <span className={css.end}>{end}</span>}
       {arrow && <ChevronRight className={css.arrow} />}
-    </>
+    </Content>
   )
   if (!onTap) return <div className={css.row}>{content}</div>
   return (
     <button type="button" className={css.row} onClick={onTap}>
       {content}
+    </button>
+  )
+}
+
+function Content({ start, title, detail, children }: Pick<RowProps, 'start' | 'title' | 'detail'> & { children: ReactNode }) {
+  return (
+    <>
+      {start && <span className={css.start}>{start}</span>}
+      <span className={css.main}>
+        <span className={css.texts}>
+          <span className={css.title}>{title}</span>
+          {detail && <span className={css.detail}>{detail}</span>}
+        </span>
+        {children}
+      </span>
+    </>
+  )
+}
+
+interface SwitchRowProps extends Pick<RowProps, 'start' | 'title' | 'detail'> {
+  on: boolean
+  disabled?: boolean
+  /** Until this has ended, the switch shows what was asked for; then `on` counts again, so a refusal takes it back. */
+  onChange: (on: boolean) => unknown
+}
+
+/** One yes or no, changed at once by a tap anywhere on the row. */
+export const SwitchRow = observer(function SwitchRow({ on, disabled, onChange, ...content }: SwitchRowProps) {
+  const [asked, setAsked] = useState<boolean>()
+  const change = async () => {
+    if (asked !== undefined) return
+    setAsked(!on)
+    try {
+      await onChange(!on)
+    } finally {
+      setAsked(undefined)
+    }
+  }
+  return (
+    <button type="button" role="switch" aria-checked={asked ?? on} className={css.row} disabled={disabled} onClick={() => void change()}>
+      <Content {...content}>
+        <i className={css.switch} />
+      </Content>
+    </button>
+  )
+})
+
+/** Does something by itself, such as signing out. */
+export function ActionRow({ danger, onTap, children }: { danger?: boolean; onTap: () => void; children: ReactNode }) {
+  return (
+    <button type="button" className={css.row} data-danger={danger || undefined} onClick={onTap}>
+      <span className={`${css.main} ${css.action}`}>{children}</span>
     </button>
   )
 }

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { session } from '#im/session.ts'
 import { confirm } from '#ui/dialogs.tsx'
-import css from './settings.module.css'
+import { ActionRow, RowGroup } from '#ui/rows.tsx'
 import { t } from './settings-texts.ts'
 
 export const SignOutButton = observer(function SignOutButton() {
@@ -9,8 +9,10 @@ export const SignOutButton = observer(function SignOutButton() {
     if (await confirm({ title: t.signOut, text: t.signOutText, ok: t.leave, danger: true })) await session.end('signedOut')
   }
   return (
-    <button type="button" className={css.signOut} onClick={() => void signOut()}>
-      {t.signOut}
-    </button>
+    <RowGroup>
+      <ActionRow danger onTap={() => void signOut()}>
+        {t.signOut}
+      </ActionRow>
+    </RowGroup>
   )
 })

@@ -21,7 +21,7 @@ export const MineTab = observer(function MineTab() {
   return (
     <div className={css.tab}>
       <OwnCard />
-      <RowGroup>
+      <RowGroup coloured>
         <Row start={<Settings />} title={t.settings} detail={t.settingsAbout} onTap={() => void openPage(settingsPage)} />
       </RowGroup>
       <SignOutButton />
