@@ -11,9 +11,6 @@ const t = texts({
   failed: ['加载失败', 'Could not load'],
 })
 
-/** Where something stands that is loaded: one value, so that flags cannot disagree. */
-export type Loaded<Value> = { at: 'loading' } | { at: 'ready'; value: Value } | { at: 'failed'; message: string }
-
 /** Appears late, so that what loads quickly does not flicker. */
 export function PageLoading() {
   return (
@@ -42,18 +39,3 @@ export const Failed = observer(function Failed({ message, onRetry }: { message?:
     </Empty>
   )
 })
-
-/** Draws one of the three: loading, failed with a way to try again, or the value. */
-export function LoadedView<Value>({
-  state,
-  onRetry,
-  children,
-}: {
-  state: Loaded<Value>
-  onRetry: () => void
-  children: (value: Value) => ReactNode
-}) {
-  if (state.at === 'loading') return <PageLoading />
-  if (state.at === 'failed') return <Failed message={state.message} onRetry={onRetry} />
-  return children(state.value)
-}

@@ -7,9 +7,10 @@ import { PersonRow } from '#im/people/person-row.tsx'
 import { im } from '#im/sdk/im.ts'
 import type { Message } from '#im/sdk/types.ts'
 import { texts } from '#ui/language.ts'
+import { LoadedView } from '#ui/loaded.tsx'
 import { openPage, usePageModel } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
-import { Empty, LoadedView } from '#ui/page-states.tsx'
+import { Empty } from '#ui/page-states.tsx'
 import { RowGroup } from '#ui/rows.tsx'
 import { Tabs } from '#ui/tabs.tsx'
 import { Readers } from './readers.ts'
@@ -37,7 +38,7 @@ export default observer(function ReadersPage({ message }: { message: Message }) 
         current={tab}
         onPick={setTab}
       />
-      <LoadedView state={readers.state} onRetry={() => void readers.load()}>
+      <LoadedView of={readers.receipt}>
         {() =>
           shown.length === 0 ? (
             <Empty icon={<CheckCheck />} text={tab === 'read' ? t.nobody : t.everybody} />

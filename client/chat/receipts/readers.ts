@@ -1,42 +1,38 @@
-import { makeAutoObservable, observableRef } from 'mobx'
+import { makeAutoObservable } from 'mobx'
 import { succeeded } from '#common/im/codes.ts'
 import type { TeamReceipt } from '#common/im/records.ts'
 import { failureText } from '#im/failure-text.ts'
 import { refOf } from '#im/sdk/messages.ts'
 import type { Im, Message } from '#im/sdk/types.ts'
-import type { Loaded } from '#ui/page-states.tsx'
+import { Loaded } from '#ui/loaded.tsx'
 
 /** Who in a team has read one message of mine, kept current while somebody looks. */
 export class Readers {
-  state: Loaded<TeamReceipt> = { at: 'loading' }
-  readonly dispose: () => void
+  readonly receipt: Loaded<TeamReceipt>
+  readonly #stopListening: () => void
 
-  constructor(
-    private readonly message: Message,
-    private readonly im: Pick<Im, 'call' | 'on'>,
-  ) {
-    makeAutoObservable<Readers, 'message' | 'im'>(this, { state: observableRef, message: false, im: false, dispose: false })
-    this.dispose = im.on('onTeamReceipts', ({ receipts }) => {
-      if (receipts.some(({ messageClientId }) => messageClientId === message.messageClientId)) void this.load()
+  constructor(message: Message, im: Pick<Im, 'call' | 'on'>) {
+    this.receipt = new Loaded(async () => {
+      const answer = await im.call('getTeamReceiptDetail', { message: refOf(message) })
+      if (!succeeded(answer.code) || !answer.data) throw new Error(failureText(answer))
+      return answer.data
     })
-    void this.load()
+    this.#stopListening = im.on('onTeamReceipts', ({ receipts }) => {
+      if (receipts.some(({ messageClientId }) => messageClientId === message.messageClientId)) void this.receipt.refresh()
+    })
+    makeAutoObservable(this)
   }
 
   get read(): readonly string[] {
-    return this.state.at === 'ready' ? (this.state.value.readAccounts ?? []) : []
+    return this.receipt.value?.readAccounts ?? []
   }
 
   get unread(): readonly string[] {
-    return this.state.at === 'ready' ? (this.state.value.unreadAccounts ?? []) : []
+    return this.receipt.value?.unreadAccounts ?? []
   }
 
-  async load(): Promise<void> {
-    const answer = await this.im.call('getTeamReceiptDetail', { message: refOf(this.message) })
-    if (succeeded(answer.code) && answer.data) this.show({ at: 'ready', value: answer.data })
-    else if (this.state.at !== 'ready') this.show({ at: 'failed', message: failureText(answer) })
-  }
-
-  private show(state: Loaded<TeamReceipt>): void {
-    this.state = state
+  dispose(): void {
+    this.receipt.dispose()
+    this.#stopListening()
   }
 }

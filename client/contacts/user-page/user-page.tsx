@@ -14,9 +14,9 @@ import { presence } from '#im/presence/presence.ts'
 import { session } from '#im/session.ts'
 import { Button, IconButton } from '#ui/button.tsx'
 import { choose } from '#ui/dialogs.tsx'
+import { LoadedView, useLoaded } from '#ui/loaded.tsx'
 import { definePage, openPage, usePage } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
-import { Failed, PageLoading } from '#ui/page-states.tsx'
 import { Row, RowGroup } from '#ui/rows.tsx'
 import { deleteFriendFlow, sendCardFriendRequest, toggleBlocked } from './user-actions.ts'
 import css from './user-page.module.css'
@@ -26,17 +26,8 @@ const remarkPage = definePage<{ accountId: string }>('remark', () => import(`./r
 
 export default observer(function UserPage({ accountId }: { accountId: string }) {
   const user = people.users.get(accountId)
-  const [failure, setFailure] = useState<string>()
-  const load = async () => {
-    setFailure(undefined)
-    const result = await people.refresh(accountId)
-    setFailure(succeeded(result.code) ? t.unknown : failureText(result))
-  }
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, for the account that the page shows
-  useEffect(() => {
-    void load()
-    void presence.watch([accountId])
-  }, [])
+  const asked = useLoaded(() => askFor(accountId))
+  useEffect(() => void presence.watch([accountId]), [accountId])
   const isFriend = people.isFriend(accountId)
   return (
     <Page
@@ -55,14 +46,17 @@ export default observer(function UserPage({ accountId }: { accountId: string }) 
           {(isFriend || accountId === session.accountId) && <Details user={user} isFriend={isFriend} />}
           {accountId !== session.accountId && <MainAction accountId={accountId} isFriend={isFriend} />}
         </div>
-      ) : failure ? (
-        <Failed message={failure} onRetry={() => void load()} />
       ) : (
-        <PageLoading />
+        <LoadedView of={asked}>{() => null}</LoadedView>
       )}
     </Page>
   )
 })
+
+async function askFor(accountId: string): Promise<void> {
+  const result = await people.refresh(accountId)
+  if (!people.users.has(accountId)) throw new Error(succeeded(result.code) ? t.unknown : failureText(result))
+}
 
 const Header = observer(function Header({ user: { accountId, name } }: { user: User }) {
   const badges = people.badgesOf(accountId)

@@ -1,0 +1,40 @@
+import { expect, test, vi } from 'vitest'
+import { Loaded } from './loaded.tsx'
+
+const shown = vi.hoisted(() => ({ toasts: [] as string[] }))
+vi.mock('./toast.tsx', () => ({ showAppToast: (text: string) => shown.toasts.push(text) }))
+
+/** Answers come when the test gives them. */
+function loadedByHand() {
+  const asked: { answer: (value: string) => void; fail: (error: Error) => void }[] = []
+  const loaded = new Loaded<string>(() => new Promise((answer, fail) => asked.push({ answer, fail })))
+  const latest = () => asked.at(-1) ?? expect.fail('nothing was asked')
+  return { loaded, asked, latest }
+}
+const settled = () => new Promise(resolve => setTimeout(resolve))
+
+test('what failed can be tried again; what is there stays when a refresh fails', async () => {
+  const { loaded, latest } = loadedByHand()
+  latest().fail(new Error('网络连不上'))
+  await settled()
+  expect(loaded.state).toEqual({ at: 'failed', message: '网络连不上' })
+
+  const again = loaded.refresh()
+  expect(loaded.state).toEqual({ at: 'loading' })
+  latest().answer('good')
+  await again
+  const refreshed = loaded.refresh()
+  latest().fail(new Error('网络连不上'))
+  await refreshed
+  expect([loaded.value, shown.toasts]).toEqual(['good', ['网络连不上']])
+})
+
+test('a late answer changes nothing, and nobody reads the text of a bug', async () => {
+  const { loaded, asked, latest } = loadedByHand()
+  const refreshed = loaded.refresh()
+  latest().fail(new TypeError('x is undefined'))
+  await refreshed
+  asked[0]?.answer('old')
+  await settled()
+  expect(loaded.state).toEqual({ at: 'failed', message: '' })
+})

@@ -1,0 +1,71 @@
+import { makeAutoObservable, observableRef } from 'mobx'
+import { observer } from 'mobx-react-lite'
+import type { ReactNode } from 'react'
+import { logError } from '#platform/log.ts'
+import { usePageModel } from './navigation.tsx'
+import { Failed, PageLoading } from './page-states.tsx'
+import { showAppToast } from './toast.tsx'
+
+/** What is asked for throws plain errors that people can read; anything else is a mistake of ours, and for the log. */
+export function readableMessage(error: unknown): string {
+  if (error instanceof Error && error.name === 'Error') return error.message
+  logError('[Load] ', error)
+  return ''
+}
+
+/** One value, so that flags cannot disagree. */
+type State<Value> = { at: 'loading' } | { at: 'ready'; value: Value } | { at: 'failed'; message: string }
+
+/** One answer, asked for at once. What is there stays while it is asked for again, and when that fails. */
+export class Loaded<Value> {
+  state: State<Value> = { at: 'loading' }
+  readonly #load: (signal: AbortSignal) => Promise<Value>
+  #running = new AbortController()
+
+  constructor(load: (signal: AbortSignal) => Promise<Value>) {
+    this.#load = load
+    makeAutoObservable(this, { state: observableRef })
+    void this.refresh()
+  }
+
+  get value(): Value | undefined {
+    return this.state.at === 'ready' ? this.state.value : undefined
+  }
+
+  async refresh(): Promise<void> {
+    this.dispose()
+    this.#running = new AbortController()
+    const { signal } = this.#running
+    if (this.state.at === 'failed') this.show({ at: 'loading' })
+    try {
+      const value = await this.#load(signal)
+      if (!signal.aborted) this.show({ at: 'ready', value })
+    } catch (error) {
+      if (signal.aborted) return
+      const message = readableMessage(error)
+      if (this.state.at === 'ready') showAppToast(message)
+      else this.show({ at: 'failed', message })
+    }
+  }
+
+  dispose(): void {
+    this.#running.abort()
+  }
+
+  private show(state: State<Value>): void {
+    this.state = state
+  }
+}
+
+/** The answer that a page shows; nobody waits for it any more when the page closes. */
+export function useLoaded<Value>(load: (signal: AbortSignal) => Promise<Value>): Loaded<Value> {
+  return usePageModel(() => new Loaded(load))
+}
+
+/** Draws the answer; until it is there, that it is on its way, or why it is not, with another try. */
+export const LoadedView = observer(function LoadedView<Value>({ of, children }: { of: Loaded<Value>; children: (value: Value) => ReactNode }) {
+  const { state } = of
+  if (state.at === 'loading') return <PageLoading />
+  if (state.at === 'failed') return <Failed message={state.message} onRetry={() => void of.refresh()} />
+  return children(state.value)
+})
