@@ -14,7 +14,8 @@ export async function clearTeamHistory(tx: Tx, account: string, teamId: string):
   if (!(await hasVip(tx, account, tx.now))) refuse('开通VIP后才能清空群聊天记录')
   const chat = teamChat(teamId).key
   const clearTimestamp = await newestTime(tx, chat)
-  await tx.updateTable('conversations').set({ clearedUpTo: clearTimestamp, unread: 0, updatedAt: clearTimestamp }).where('chat', '=', chat).execute()
+  const cleared = { clearedUpTo: clearTimestamp, unread: 0, readTime: clearTimestamp, updatedAt: clearTimestamp }
+  await tx.updateTable('conversations').set(cleared).where('chat', '=', chat).execute()
   const notice = { type: 'clearHistory', clearTimestamp, conversationType: TEAM, targetId: teamId }
   const notification: CustomNotification = {
     senderId: serviceAccounts.system,

@@ -25,8 +25,9 @@ export function getConversation({ db, account, args }: OperationCall<'getConvers
 export function deleteConversation({ db, account, args }: OperationCall<'deleteConversation'>): Promise<void> {
   return db.write(async tx => {
     const chat = chatById(account, args.conversationId)
-    const cleared = args.clearMessage ? { clearedUpTo: await newestTime(tx, chat.key) } : {}
-    await changeConversation(tx, account, chat, { listed: 0, unread: 0, stickTop: 0, ...cleared })
+    const readTime = await newestTime(tx, chat.key)
+    const cleared = args.clearMessage ? { clearedUpTo: readTime } : {}
+    await changeConversation(tx, account, chat, { listed: 0, unread: 0, readTime, stickTop: 0, ...cleared })
     await tx.deliver(account, 'onConversationDeleted', { conversationIds: [args.conversationId] })
   })
 }
@@ -35,8 +36,8 @@ export function deleteConversation({ db, account, args }: OperationCall<'deleteC
 export function clearHistory({ db, account, args }: OperationCall<'clearHistory'>): Promise<void> {
   return db.write(async tx => {
     const chat = await openChat(tx, account, args.conversationId)
-    const clearedUpTo = await newestTime(tx, chat.key)
-    await changeConversation(tx, account, chat, { clearedUpTo, unread: 0, updatedAt: clearedUpTo })
+    const newest = await newestTime(tx, chat.key)
+    await changeConversation(tx, account, chat, { clearedUpTo: newest, unread: 0, readTime: newest, updatedAt: newest })
   })
 }
 

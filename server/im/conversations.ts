@@ -20,6 +20,7 @@ export interface ConversationRow {
   stickTop: 0 | 1
   /** 2, for teams: only managers are heard. */
   mute: 0 | 1 | 2
+  /** Of what came after `readTime`: both change together. */
   unread: number
   /** Messages up to this time are hidden from the account. */
   clearedUpTo: number
@@ -162,13 +163,14 @@ export async function keepRow(tx: Tx, accountId: string, { key, type, target }: 
 
 /** Puts one chat into the lists of these accounts, for the first time or after they had deleted it there. */
 export async function listConversations(tx: Tx, entries: readonly { accountId: string; chat: Chat; unread: number }[]): Promise<void> {
+  const readTime = await newestTime(tx, entries[0]?.chat.key ?? '')
   const rows = entries.map(({ accountId, chat: { key: chat, type, target }, unread }) => {
-    return { chat, accountId, type, target, listed: 1, unread, createdAt: tx.now, updatedAt: tx.now } as const
+    return { chat, accountId, type, target, listed: 1, unread, readTime, createdAt: tx.now, updatedAt: tx.now } as const
   })
   await tx
     .insertInto('conversations')
     .values(rows)
-    .onConflict(conflict => conflict.columns(['chat', 'accountId']).doUpdateSet(({ ref }) => ({ listed: 1, unread: ref('excluded.unread') })))
+    .onConflict(conflict => conflict.columns(['chat', 'accountId']).doUpdateSet({ listed: 1, unread: sql`excluded.unread`, readTime }))
     .execute()
   const accounts = rows.map(row => row.accountId)
   const listed = await conversations(tx)

@@ -15,6 +15,9 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
+const join = (teamId: string, { id: accountId }: TestAccount) =>
+  server.app.db.write(tx => tx.insertInto('teamMembers').values({ teamId, accountId, joinedAt: tx.now, updatedAt: 0 }).execute())
+
 /** Two people who have spoken before, each with a device that has heard of it. */
 async function twoPeople() {
   const [anna, ben] = [await server.account(), await server.account()]
@@ -154,6 +157,24 @@ test('a revoked message leaves nothing but its place', async () => {
   expect(await annas.request('revokeMessage', { message: old })).toMatchObject({ code: ImCode.revokeTooLate })
 })
 
+test('a message that counts no more takes no newer one along when it is revoked', async () => {
+  const { anna, ben, annas, bens } = await twoPeople()
+  const unread = async (leave: () => Promise<unknown>, to = textTo(ben)) => {
+    const { conversationType, receiverId } = to.message
+    const old = await annas.ask('sendMessage', to)
+    await leave()
+    await annas.ask('sendMessage', textTo(receiverId, { conversationType }))
+    await annas.ask('revokeMessage', { message: old })
+    return bens.ask('getTotalUnreadCount')
+  }
+  expect(await unread(() => bens.ask('clearHistory', chatWith(ben, anna)))).toBe(1)
+  expect(await unread(() => bens.ask('deleteConversation', { ...chatWith(ben, anna), clearMessage: false }))).toBe(1)
+
+  await bens.ask('clearUnreadCountByIds', { conversationIds: [chatWith(ben, anna).conversationId] })
+  await makeTeam(server, 'counted', anna)
+  expect(await unread(() => join('counted', ben), textTo('counted', { conversationType: TEAM }))).toBe(1)
+})
+
 test('what the filter kept to its sender stays there, also when it is revoked', async () => {
   const { ben, annas, bens } = await twoPeople()
   server.app.events.on('messageSending', async (_, { message }) => {
@@ -227,8 +248,7 @@ test('who joins a team sees it from then on, who leaves sees nothing more', asyn
   await say('about Ben')
   expect(await bensPage()).toMatchObject({ code: ImCode.notMember })
   await server.advance(1000)
-  const row = { teamId: 'talk', accountId: ben.id, joinedAt: server.clock.now(), updatedAt: 0 }
-  await server.app.db.write(tx => tx.insertInto('teamMembers').values(row).execute())
+  await join('talk', ben)
   await say('welcome')
   expect(await bensPage()).toMatchObject({ data: [{ text: 'welcome' }] })
   await server.app.db.write(tx => tx.deleteFrom('teamMembers').where('accountId', '=', ben.id).execute())
