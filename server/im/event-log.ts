@@ -6,7 +6,7 @@ import type { Device, Devices } from '#server/core/devices.ts'
 import { statement } from '#server/core/statement.ts'
 import { createTable, type Migrations, ownId } from '#server/core/tables.ts'
 import { showMessage } from './message-rows.ts'
-import { isSeenAfter, takesPart } from './visibility.ts'
+import { isSeenSince, takesPart } from './visibility.ts'
 
 /** What an account was told, see `event-log.ts`. */
 interface EventRow {
@@ -91,8 +91,6 @@ export function sendMessageEvents(
 /** More than this is loaded anew sooner than it is told one by one. */
 const mostMissed = 5000
 const longestMissed = 4_000_000
-/** How far the time of a message may run ahead of the clock, since messages of a chat never have the same. */
-const timeAhead = 5 * 60_000
 
 /** What a device missed, as frames; `undefined` when it has to load everything anew. */
 export async function eventsAfter(db: Tx, accountId: string, lastSeq: number): Promise<string[] | undefined> {
@@ -115,8 +113,7 @@ export async function eventsAfter(db: Tx, accountId: string, lastSeq: number): P
   return missed.sort((a, b) => a.seq - b.seq).map(({ frame }) => frame)
 }
 
-async function messagesAfter(db: Reader, accountId: string, lastSeq: number) {
-  const last = await db.selectFrom('messages').select('createTime').where('id', '<=', lastSeq).orderBy('id', 'desc').limit(1).executeTakeFirst()
+function messagesAfter(db: Reader, accountId: string, lastSeq: number) {
   return db
     .selectFrom('conversations')
     .innerJoin('messages', 'messages.chat', 'conversations.chat')
@@ -125,8 +122,7 @@ async function messagesAfter(db: Reader, accountId: string, lastSeq: number) {
     .where('conversations.accountId', '=', accountId)
     .where('conversations.listed', '=', 1)
     .where(takesPart)
-    .where(isSeenAfter((last?.createTime ?? 0) - timeAhead))
-    .where('messages.id', '>', lastSeq)
+    .where(isSeenSince(lastSeq))
     .limit(mostMissed)
     .execute()
 }

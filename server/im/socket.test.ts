@@ -5,7 +5,7 @@ import { ImCode } from '#common/im/codes.ts'
 import { imLimits } from '#common/im/limits.ts'
 import { MessageType } from '#common/im/records.ts'
 import { endSession, findImSession } from '#server/core/sessions.ts'
-import { startTestServer, type TestDevice, type TestServer } from '#server/testing.ts'
+import { startTestServer, TestAccount, type TestDevice, type TestServer } from '#server/testing.ts'
 import { chatWith, textTo } from './testing.ts'
 
 let server: TestServer
@@ -32,6 +32,21 @@ test('a device that comes back gets what it missed, in order and once, then what
   await deliver('d')
   const seen = [await again.next('onBlockListRemoved'), await again.next('onBlockListRemoved'), await again.next('onBlockListRemoved')]
   expect(seen.map(event => event.accountId)).toEqual(['b', 'c', 'd'])
+})
+
+test('a clock that is set back hides nothing from who was away', async () => {
+  const early = await startTestServer()
+  early.clock.advance(3600_000)
+  const [anna, ben, carl] = [await early.account(), await early.account(), await early.account()]
+  await (await ben.connect()).ask('sendMessage', textTo(anna))
+  const { seq } = await (await anna.connect()).ask('login', { accountId: anna.id, imToken: anna.imToken })
+  await early.close({ keepData: true })
+
+  const right = await startTestServer(early.dataDir)
+  const connect = ({ id, token, imToken }: TestAccount, lastSeq?: number) => new TestAccount(right, id, token, imToken).connect(lastSeq)
+  await (await connect(carl)).ask('sendMessage', textTo(anna, { text: '还在吗' }))
+  expect(await (await connect(anna, seq)).next('onReceiveMessages')).toMatchObject({ messages: [{ text: '还在吗' }] })
+  await right.close()
 })
 
 test('who was away for longer than the log reaches back loads everything anew', async () => {

@@ -25,18 +25,26 @@ export const takesPart = sql<SqlBool>`(conversations."type" = 1 or exists (
  * Of a row in `messages` beside one in `conversations`: the account sees the message. It has not cleared or
  * deleted it, was in the team when it was sent, and the content filter did not keep it from others.
  */
-const isSeenSince = (after: RawBuilder<number>) => sql<SqlBool>`messages.chat = conversations.chat
+const isSeenBeyond = (after: RawBuilder<number>) => sql<SqlBool>`messages.chat = conversations.chat
   and messages."createTime" > ${after}
   and (messages."errorCode" is null or messages."senderId" = conversations."accountId")
   and not exists (select 1 from "hiddenMessages" as hidden where hidden."messageId" = messages.id and hidden."accountId" = conversations."accountId")
   and (conversations."type" = 1 or exists (
     select 1 from "teamMembers" as member where member."teamId" = conversations."target"
       and member."accountId" = conversations."accountId" and member."joinedAt" <= messages."createTime"))`
-export const isSeen = isSeenSince(sql`conversations."clearedUpTo"`)
+export const isSeen = isSeenBeyond(sql`conversations."clearedUpTo"`)
 
 /**
  * The same, and later than a time. Two conditions would do as well, but then the database may look for the messages
  * by the other one: it reads the chat from its beginning.
  */
 export const isSeenAfter = (time: number) =>
-  isSeenSince(sql`case when conversations."clearedUpTo" > ${time} then conversations."clearedUpTo" else ${time} end`)
+  isSeenBeyond(sql`case when conversations."clearedUpTo" > ${time} then conversations."clearedUpTo" else ${time} end`)
+
+/**
+ * The same, and stored after an event. Times do not tell that, since a clock can be set back;
+ * but within a chat they grow with the numbers, so each chat is read back to what was known or cleared.
+ */
+export const isSeenSince = (seq: number) =>
+  isSeenBeyond(sql`coalesce((select known."createTime" from messages as known where known.chat = conversations.chat
+    and (known.id <= ${seq} or known."createTime" <= conversations."clearedUpTo") order by known."createTime" desc limit 1), 0)`)
