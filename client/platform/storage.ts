@@ -47,8 +47,8 @@ export const stored = {
   },
   setJson: (key: string, value: unknown) => write(key, JSON.stringify(value)),
   remove: (key: string) => write(key, undefined),
-  /** Removes every value whose key is none of these. */
-  keepOnly(keys: readonly string[]): void {
-    for (const key of [...memory.keys(), ...storedKeys()]) if (!keys.includes(key)) write(key, undefined)
+  /** Removes every value with such a key, or all. */
+  clear(keys = /^/): void {
+    for (const key of [...memory.keys(), ...storedKeys()]) if (keys.test(key)) write(key, undefined)
   },
 }

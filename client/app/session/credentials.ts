@@ -24,11 +24,11 @@ export function clearSavedCredentials(): void {
 }
 
 const lastAccount = 'last_account_id'
-const ofTheDevice = [lastAccount, 'auth_token', 'notification_permission_prompted', 'privacy_agreed', 'uikit_language', 'app_device_uuid']
+/** Kept for whoever is signed in. Everything else names its account or conversation in the key, and is there when the person comes back. */
+const ofWhoeverIsSignedIn = /^(privacy_settings_v1|chat_bubble_style_id|team_application_read_time|custom_welcome_message|rank_cache_.*)$/
 
-/** Everything else that is stored belongs to an account, and is not for the next one. */
 export function forgetOtherAccounts(accountId: string): void {
   if (stored.text(lastAccount) === accountId) return
-  stored.keepOnly(ofTheDevice)
+  stored.clear(ofWhoeverIsSignedIn)
   stored.setText(lastAccount, accountId)
 }

@@ -20,7 +20,7 @@ function openApp() {
   return { session, keeper, im, told }
 }
 
-beforeEach(() => stored.keepOnly([]))
+beforeEach(() => stored.clear())
 afterEach(() => vi.unstubAllGlobals())
 
 test('the next start goes on where this one ended', async () => {
@@ -72,14 +72,17 @@ test('an ended session is noticed by whichever request hears of it first', async
   expect(told.slice(2)).toEqual(['sign-in page after sessionEnded', 'reset'])
 })
 
-test('what one account left on the device is not for the next one', () => {
+test('the next account finds none of the settings of the one before, whose unsent texts and youth lock stay', () => {
   const { keeper } = openApp()
   keeper.completeSignIn(anna)
-  stored.setText('privacy_settings_v1', 'of anna')
-  stored.setText('uikit_language', 'en')
+  const [settings, others] = [
+    ['privacy_settings_v1', 'rank_cache_daily'],
+    ['chat_draft_anna|1|ben', 'teen_mode_password', 'uikit_language'],
+  ]
+  for (const key of [...settings, ...others]) stored.setText(key, 'of anna')
+  const left = () => [...settings, ...others].filter(key => stored.text(key))
   keeper.completeSignIn(anna)
-  expect(stored.text('privacy_settings_v1')).toBe('of anna')
+  expect(left()).toEqual([...settings, ...others])
   keeper.completeSignIn(ben)
-  expect(stored.text('privacy_settings_v1')).toBeUndefined()
-  expect(stored.text('uikit_language')).toBe('en')
+  expect(left()).toEqual(others)
 })

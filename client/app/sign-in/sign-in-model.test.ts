@@ -12,7 +12,7 @@ const completeSignIn = vi.spyOn(keeper, 'completeSignIn')
 let answer: object
 const asked: string[] = []
 beforeEach(() => {
-  stored.keepOnly([])
+  stored.clear()
   asked.length = 0
   answer = { account: '1', token: 'secret', imToken: 'im', hasPendingCancellation: false }
   imLogin.mockReset().mockResolvedValue({ code: ImCode.ok })

@@ -27,7 +27,7 @@ vi.mock('#client/app/main/app-badge.ts', () => ({ showAppBadge() {} }))
 vi.mock('#ui/navigation.tsx', () => ({ preloadPages: async () => {} }))
 
 beforeEach(() => {
-  stored.keepOnly([])
+  stored.clear()
   Object.assign(steps, { done: [], forced: false })
 })
 
