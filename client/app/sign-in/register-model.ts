@@ -16,8 +16,11 @@ export class RegisterModel {
   busy = false
   readonly code = new SmsCode('register')
 
-  constructor(private readonly page: Pick<PageHandle<string>, 'close'>) {
-    makeAutoObservable<RegisterModel, 'page'>(this, { code: false, page: false })
+  readonly #page: Pick<PageHandle<string>, 'close'>
+
+  constructor(page: Pick<PageHandle<string>, 'close'>) {
+    this.#page = page
+    makeAutoObservable(this, { code: false })
   }
 
   get canRegister(): boolean {
@@ -52,7 +55,7 @@ export class RegisterModel {
     })
     if (code !== ReplyCode.ok) return showAppToast(message ?? t.notRegistered)
     showAppToast(t.registered)
-    this.page.close(phone)
+    this.#page.close(phone)
   }
 
   dispose(): void {

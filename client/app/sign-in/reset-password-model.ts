@@ -16,8 +16,11 @@ export class ResetPasswordModel {
   busy = false
   readonly code = new SmsCode('resetPassword')
 
-  constructor(private readonly page: PageHandle) {
-    makeAutoObservable<ResetPasswordModel, 'page'>(this, { code: false, page: false })
+  readonly #page: PageHandle<string>
+
+  constructor(page: PageHandle<string>) {
+    this.#page = page
+    makeAutoObservable(this, { code: false })
     page.onBack = () => this.stepBack()
   }
 
@@ -40,13 +43,13 @@ export class ResetPasswordModel {
     if (problem) return showAppToast(translate(problem))
     this.busy = true
     const { code, message } = await authApi.requestPasswordReset(password, this.phone, this.code.text)
-    if (this.page.signal.aborted) return
+    if (this.#page.signal.aborted) return
     runInAction(() => {
       this.busy = false
     })
     if (code !== ReplyCode.ok) return showAppToast(message ?? t.notReset)
     showAppToast(t.resetDone)
-    this.page.close()
+    this.#page.close(this.phone)
   }
 
   dispose(): void {

@@ -10,7 +10,7 @@ import { SignInFrame } from './sign-in-frame.tsx'
 import { t } from './sign-in-texts.ts'
 
 export default observer(function ResetPasswordPage() {
-  const page = usePage()
+  const page = usePage<string>()
   const model = usePageModel(() => new ResetPasswordModel(page))
   const isFirst = model.step === 1
   return (

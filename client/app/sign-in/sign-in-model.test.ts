@@ -45,12 +45,33 @@ test('whoever stops at a waiting cancellation, or is refused by the chat service
   expect(imLogin).not.toHaveBeenCalled()
   expect(stored.text('auth_token')).toBeUndefined()
 
-  vi.mocked(confirm).mockResolvedValue(true)
   imLogin.mockResolvedValue({ code: ImCode.serverError })
+  answer = { ...answer, hasPendingCancellation: false }
   await signIn()
-  expect(asked).toContain('/api/user/cancel/withdraw')
   expect(stored.text('auth_token')).toBeUndefined()
   expect(completeSignIn).not.toHaveBeenCalled()
+})
+
+test('whoever keeps the account reads that it stays before the app goes on', async () => {
+  vi.useFakeTimers()
+  answer = { ...answer, hasPendingCancellation: true }
+  vi.mocked(confirm).mockResolvedValue(true)
+  const signedIn = signIn()
+  await vi.advanceTimersByTimeAsync(1500)
+  expect(asked).toContain('/api/user/cancel/withdraw')
+  expect(imLogin).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(1500)
+  await signedIn
+  expect(completeSignIn).toHaveBeenCalled()
+  vi.useRealTimers()
+})
+
+test('after a new password was chosen, only that one is missing', () => {
+  const model = new SignInModel()
+  model.choose('code')
+  model.change({ account: 'xiaoman', password: 'Wrong1' })
+  model.expectPassword('13800000001')
+  expect(model).toMatchObject({ mode: 'password', account: '13800000001', password: '' })
 })
 
 test('empty fields are marked together, and nothing is sent', async () => {

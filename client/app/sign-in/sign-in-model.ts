@@ -7,7 +7,7 @@ import { ImCode, succeeded } from '#common/im/codes.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { setSessionToken } from '#net/backend.ts'
 import { confirm } from '#ui/dialogs.tsx'
-import { showAppToast } from '#ui/toast.tsx'
+import { showAppToast, toastGone } from '#ui/toast.tsx'
 import { authApi } from './auth-api.ts'
 import { t } from './sign-in-texts.ts'
 
@@ -48,10 +48,10 @@ export class SignInModel {
     this.code.error = undefined
   }
 
-  /** A new account signs in with the number and the password that were just typed, and needs no second code. */
-  fillIn(phone: string): void {
+  /** For somebody who has just chosen a password: the one that stands here may be an older try. */
+  expectPassword(phone: string): void {
     this.choose('password')
-    this.change({ account: phone, phone })
+    this.change({ account: phone, phone, password: '' })
   }
 
   async sendCode(): Promise<void> {
@@ -112,6 +112,9 @@ async function keepAccount(): Promise<boolean> {
   const question = { title: t.pendingTitle, text: t.pending, ok: t.withdraw, cancel: t.stillDelete, dismissible: false }
   if (!(await confirm(question))) return false
   const { code, message } = await authApi.withdrawAccountCancellation()
-  showAppToast(code === ReplyCode.ok ? t.withdrawn : (message ?? t.notWithdrawn))
-  return code === ReplyCode.ok
+  const isKept = code === ReplyCode.ok
+  showAppToast(isKept ? t.withdrawn : (message ?? t.notWithdrawn))
+  // The welcome would take its place before anybody has read it.
+  if (isKept) await toastGone()
+  return isKept
 }

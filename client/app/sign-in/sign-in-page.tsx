@@ -1,5 +1,7 @@
 import { Lock, Smartphone, UserRound } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
+import { type Ref, useRef } from 'react'
+import { flushSync } from 'react-dom'
 import { ConsentRow } from '#client/mine/agreements/consent-row.tsx'
 import { SmsCodeField } from '#client/mine/sms-code/sms-code-field.tsx'
 import { Button } from '#ui/button.tsx'
@@ -11,15 +13,27 @@ import { SignInFrame } from './sign-in-frame.tsx'
 import { SignInModel } from './sign-in-model.ts'
 import { t } from './sign-in-texts.ts'
 
-/** Closes with the phone number of the new account. */
+/** Both close with the phone number whose password was just chosen. */
 const registerPage = definePage<Record<never, never>, string>('register', () => import(`./register-page.tsx`))
-const resetPasswordPage = definePage('reset-password', () => import(`./reset-password-page.tsx`))
+const resetPasswordPage = definePage<Record<never, never>, string>('reset-password', () => import(`./reset-password-page.tsx`))
 
 export default observer(function SignInPage() {
   const model = usePageModel(() => new SignInModel())
+  const passwordField = useRef<HTMLInputElement>(null)
+  const goOnWith = (phone: string) => {
+    // The field may appear only now.
+    flushSync(() => model.expectPassword(phone))
+    passwordField.current?.focus()
+  }
   const register = async () => {
     const phone = await openPage(registerPage)
-    if (phone) model.fillIn(phone)
+    if (!phone) return
+    model.change({ agreed: true })
+    goOnWith(phone)
+  }
+  const resetPassword = async () => {
+    const phone = await openPage(resetPasswordPage)
+    if (phone) goOnWith(phone)
   }
   return (
     <SignInFrame
@@ -27,7 +41,7 @@ export default observer(function SignInPage() {
       about={t.slogan}
       onSubmit={() => void model.signIn()}
       foot={
-        <Button look="plain" onTap={() => void openPage(resetPasswordPage)}>
+        <Button look="plain" onTap={() => void resetPassword()}>
           {t.forgotten}
         </Button>
       }
@@ -36,7 +50,7 @@ export default observer(function SignInPage() {
         <Mode model={model} mode="password" icon={<UserRound />} label={t.byPassword} />
         <Mode model={model} mode="code" icon={<Smartphone />} label={t.byCode} />
       </div>
-      {model.mode === 'password' ? <PasswordFields model={model} /> : <CodeFields model={model} />}
+      {model.mode === 'password' ? <PasswordFields model={model} passwordField={passwordField} /> : <CodeFields model={model} />}
       <ConsentRow agreed={model.agreed} onChange={agreed => model.change({ agreed })} />
       <div className={css.action}>
         <Button type="submit" wide busy={model.busy} disabled={!model.canSignIn}>
@@ -69,7 +83,7 @@ const Mode = observer(function Mode({ model, mode, icon, label }: ModeProps) {
   )
 })
 
-const PasswordFields = observer(function PasswordFields({ model }: { model: SignInModel }) {
+const PasswordFields = observer(function PasswordFields({ model, passwordField }: { model: SignInModel; passwordField: Ref<HTMLInputElement> }) {
   return (
     <>
       <Field
@@ -82,6 +96,7 @@ const PasswordFields = observer(function PasswordFields({ model }: { model: Sign
         start={<UserRound />}
       />
       <Field
+        ref={passwordField}
         label={t.password}
         placeholder={t.passwordHint}
         type="password"

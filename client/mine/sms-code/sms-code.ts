@@ -30,14 +30,15 @@ export class SmsCode {
   text = ''
   error: string | undefined
   secondsLeft = 0
-  private sending = false
-  private timer: ReturnType<typeof setInterval> | undefined
+  readonly #purpose: SmsCodePurpose
+  readonly #send: typeof sendSmsCode
+  #sending = false
+  #timer: ReturnType<typeof setInterval> | undefined
 
-  constructor(
-    private readonly purpose: SmsCodePurpose,
-    private readonly send = sendSmsCode,
-  ) {
-    makeAutoObservable<SmsCode, 'purpose' | 'send' | 'timer'>(this, { purpose: false, send: false, timer: false })
+  constructor(purpose: SmsCodePurpose, send = sendSmsCode) {
+    this.#purpose = purpose
+    this.#send = send
+    makeAutoObservable(this)
   }
 
   type(text: string): void {
@@ -46,20 +47,18 @@ export class SmsCode {
   }
 
   async request(phone: string): Promise<void> {
-    if (this.sending || this.secondsLeft > 0) return
+    if (this.#sending || this.secondsLeft > 0) return
     const problem = phoneProblem(phone.trim())
     if (problem) return showAppToast(problem)
-    this.sending = true
-    const { code, message } = await this.send(phone.trim(), this.purpose)
-    runInAction(() => {
-      this.sending = false
-      if (code === ReplyCode.ok) this.startCountdown()
-    })
+    this.#sending = true
+    const { code, message } = await this.#send(phone.trim(), this.#purpose)
+    this.#sending = false
+    if (code === ReplyCode.ok) this.startCountdown()
     showAppToast(code === ReplyCode.ok ? t.sent : (message ?? t.notSent))
   }
 
   dispose(): void {
-    clearInterval(this.timer)
+    clearInterval(this.#timer)
   }
 
   /** By the clock: a phone that slept a while shows what is really left. */
@@ -67,10 +66,10 @@ export class SmsCode {
     const ends = Date.now() + seconds * 1000
     const tick = () => {
       this.secondsLeft = Math.max(0, Math.ceil((ends - Date.now()) / 1000))
-      if (this.secondsLeft === 0) clearInterval(this.timer)
+      if (this.secondsLeft === 0) clearInterval(this.#timer)
     }
-    clearInterval(this.timer)
-    this.timer = setInterval(() => runInAction(tick), 1000)
+    clearInterval(this.#timer)
+    this.#timer = setInterval(() => runInAction(tick), 1000)
     tick()
   }
 }
