@@ -18,13 +18,13 @@ interface SignInFrameProps {
 export function SignInFrame({ title, about, onBack, onSubmit, children, foot }: SignInFrameProps) {
   return (
     <div className={css.ground}>
-      {/* Two people talking, far off in the morning light. */}
-      <div className={css.talk} data-aside={onBack ? true : undefined} aria-hidden="true">
-        <i />
-        <i />
-        <i />
-      </div>
       <div className={css.scroll}>
+        {/* Two people talking, far off in the morning light. */}
+        <div className={css.talk} data-aside={onBack ? true : undefined} aria-hidden="true">
+          <i />
+          <i />
+          <i />
+        </div>
         <header className={css.bar}>
           {onBack && (
             <IconButton label={t.back} onTap={onBack}>
