@@ -14,6 +14,7 @@ import type { ImEvent, ImEvents } from '#common/im/operations.ts'
 import type { App } from './app.ts'
 import type { Devices } from './devices.ts'
 import type { DomainEvents } from './events.ts'
+import { lockFile } from './file-lock.ts'
 
 /**
  * Every table of the database. Each module adds its own beside its migrations:
@@ -71,6 +72,8 @@ export class Database {
   private waiting: Pending[] = []
   private working: Promise<void> | undefined
   private actions: (() => void)[] = []
+  /** Each server tells its own devices only. */
+  private readonly lock: { release(): void }
   private readonly savepoint: Statement
   private readonly release: Statement
 
@@ -78,6 +81,7 @@ export class Database {
     file: string,
     private readonly app: Surroundings,
   ) {
+    this.lock = lockFile(file)
     this.writerConnection = new SqliteDatabase(file)
     this.writerConnection.pragma('journal_mode = WAL')
     this.writerConnection.pragma('synchronous = FULL')
@@ -107,6 +111,7 @@ export class Database {
     await this.working
     this.readerConnection.close()
     this.writerConnection.close()
+    this.lock.release()
   }
 
   private async workOff(): Promise<void> {

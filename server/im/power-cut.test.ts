@@ -12,7 +12,7 @@ import { createServer } from '#server/server.ts'
 import { TestDevice } from '#server/testing.ts'
 import { textTo } from './testing.ts'
 
-test('what was acknowledged is still there after the process was killed', { timeout: 30_000 }, async () => {
+test('a server that runs has its data for itself; what it acknowledged is still there after it was killed', { timeout: 30_000 }, async () => {
   const dataDir = mkdtempSync(join(tmpdir(), 'tovrel-'))
   const open = () => createServer({ port: 0, dataDir }, undefined, pino({ level: 'silent' }))
   const first = await open()
@@ -29,6 +29,7 @@ test('what was acknowledged is still there after the process was killed', { time
     output += text
     if (output.includes('http://localhost:')) break
   }
+  await expect(open()).rejects.toThrow('Another server is running')
   const device = new TestDevice(new WebSocket(`ws://127.0.0.1:${/localhost:(\d+)/.exec(output)?.[1]}/im`))
   await device.opened
   await device.ask('login', { accountId: anna.accountId, imToken: anna.imToken })
