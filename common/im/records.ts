@@ -145,6 +145,7 @@ export interface Conversation {
   avatar: string
   mute: boolean
   stickTop: boolean
+  /** For one line in a list: of a long message, only the beginning is there. */
   lastMessage?: SentMessage
   unreadCount: number
   /** Stuck conversations come first, then the larger number. */

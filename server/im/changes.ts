@@ -10,7 +10,8 @@ import { countsAsUnread, readersOf } from './messages.ts'
 import { removePin } from './pins.ts'
 
 /** What is left is a stone with sender and time, so that every device can say that something was revoked here. */
-export function revokeMessage({ db, account, args }: OperationCall<'revokeMessage'>): Promise<void> {
+export async function revokeMessage({ app, db, account, args }: OperationCall<'revokeMessage'>): Promise<void> {
+  app.limits.takeChange(account)
   return db.write(async tx => {
     const row = await requireSeenRow(tx, account, args.message)
     if (row.senderId !== account) refuse('只能撤回自己的消息', ImCode.forbidden)

@@ -5,7 +5,7 @@ import type { Reader, Tx } from '#server/core/database.ts'
 import { statement } from '#server/core/statement.ts'
 import { createTable, type Migrations } from '#server/core/tables.ts'
 import type { Chat } from './chats.ts'
-import { showMessage } from './message-rows.ts'
+import { previewMessage } from './message-rows.ts'
 import { isSeen, takesPart } from './visibility.ts'
 
 /** A chat as one account sees it. The row stays when the account deletes the conversation. */
@@ -103,7 +103,7 @@ async function show(db: Reader, rows: Rows): Promise<Conversation[]> {
       avatar: row.avatar ?? '',
       mute: row.mute === 1,
       stickTop: row.stickTop === 1,
-      ...(last ? { lastMessage: showMessage(last) } : {}),
+      ...(last ? { lastMessage: previewMessage(last) } : {}),
       unreadCount: row.unread,
       sortOrder: row.sortOrder,
       createTime: row.createdAt,

@@ -221,6 +221,19 @@ test('stuck conversations come first, and settings hold for the account', async 
   expect(await annas.ask('getDndConfig')).toEqual({ showDetail: true, dndOn: true, fromH: 0, fromM: 0, toH: 23, toM: 59 })
 })
 
+test('a conversation shows the beginning of its last message, and is told in few words however long that is', async () => {
+  const { anna, ben, annas, bens } = await twoPeople()
+  const attachment = { type: 102, data: { title: '通知', body: '长'.repeat(10_000), rows: Array(5000).fill(1) } }
+  const serverExtension = JSON.stringify({ note: '长'.repeat(30_000) })
+  const long = { text: '长'.repeat(imLimits.textLength), messageType: MessageType.custom, attachment, serverExtension }
+  await annas.ask('sendMessage', textTo(ben, long))
+  await bens.ask('stickTopConversation', { ...chatWith(ben, anna), stickTop: true })
+  const { conversations } = await bens.next('onConversationChanged')
+  expect(conversations).toMatchObject([{ stickTop: true, lastMessage: { attachment: { type: 102, data: { title: '通知' } } } }])
+  expect(JSON.stringify(conversations).length).toBeLessThan(4000)
+  expect(await bens.ask('getMessagePage', { ...chatWith(ben, anna), direction: 'older', limit: 1 })).toMatchObject([{ text: long.text, attachment }])
+})
+
 test('read marks grow, and reach whoever wrote', async () => {
   const { anna, ben, annas, bens } = await twoPeople()
   const [older, newer] = [await annas.ask('sendMessage', textTo(ben)), await annas.ask('sendMessage', textTo(ben))]

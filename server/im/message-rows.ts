@@ -74,3 +74,34 @@ export function showMessage(row: MessageRow): SentMessage {
     ...(row.revokedBy === null ? {} : { revokeAccountId: row.revokedBy }),
   }
 }
+
+/** Texts and cards can be some hundred times as long, and a conversation is told anew with each change. */
+const longestPreview = 1500
+const longestLine = 200
+
+/** What a conversation shows of its last message: one line. */
+export function previewMessage(row: MessageRow): SentMessage {
+  const message = showMessage(row)
+  if (row.text.length + row.rest.length <= longestPreview) return message
+  const { text, attachment, serverExtension: _, ...others } = message
+  return {
+    ...others,
+    text: text.slice(0, longestLine),
+    ...(attachment ? { attachment: shorten(attachment, { left: longestPreview }) as SentMessage['attachment'] } : {}),
+  }
+}
+
+/** The first of everything, as long as there is room. */
+function shorten(value: unknown, room: { left: number }): unknown {
+  if (typeof value === 'string') {
+    const line = value.slice(0, Math.min(longestLine, Math.max(0, room.left)))
+    room.left -= line.length
+    return line
+  }
+  if (typeof value !== 'object' || value === null) return value
+  const kept = Object.entries(value).flatMap(([key, item]) => {
+    room.left -= key.length + 5
+    return room.left > 0 ? [[key, shorten(item, room)] as const] : []
+  })
+  return Array.isArray(value) ? kept.map(([, item]) => item) : Object.fromEntries(kept)
+}
