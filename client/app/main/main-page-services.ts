@@ -1,4 +1,4 @@
-import { lastMessageSummary } from '#client/chat/conversations/summary.ts'
+import { lineOf } from '#client/chat/kinds/kinds.ts'
 import { openChatWith, openTeamChat } from '#client/chat/page/pages.ts'
 import { readConversationId } from '#common/im/ids.ts'
 import { chatCache } from '#im/chat-cache/chat-cache.ts'
@@ -16,7 +16,7 @@ export function startMainPageServices(): void {
   void promptNotificationPermissionOnce()
   if (isStarted) return
   isStarted = true
-  alerts.summaryOf = lastMessageSummary
+  alerts.summaryOf = lineOf
   alerts.start()
   push.start()
   onNotificationTap(handleNotificationTap)

@@ -1,7 +1,7 @@
 import { Ban, Check, CheckCheck, CircleAlert } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
-import type { ChatActions } from '#client/chat/page/chat-actions.ts'
+import type { ChatActions } from '#client/chat/chat-actions.ts'
 import { readersPage } from '#client/chat/receipts/pages.ts'
 import { ImCode } from '#common/im/codes.ts'
 import { TEAM } from '#common/im/records.ts'
@@ -31,7 +31,14 @@ export const MessageState = observer(function MessageState({ message, chat, read
   }
   if (message.sendingState === SendingState.failed) {
     return (
-      <button type="button" className={css.state} data-look="failed" aria-label={t.resend} title={t.resend} onClick={() => void chat.resend(message)}>
+      <button
+        type="button"
+        className={css.state}
+        data-look="failed"
+        aria-label={t.resend}
+        title={t.resend}
+        onClick={() => void chat.sender.sendAgain(message)}
+      >
         <CircleAlert />
       </button>
     )

@@ -1,12 +1,14 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect } from 'react'
-import { isRevoked } from '#client/chat/messages/revoked.ts'
-import { messageSummary } from '#client/chat/messages/summary.ts'
-import type { ChatActions } from '#client/chat/page/chat-actions.ts'
-import { t } from '#client/chat/page/chat-texts.ts'
+import type { ChatActions } from '#client/chat/chat-actions.ts'
+import { lineOf } from '#client/chat/kinds/kinds.ts'
+import { isRevoked } from '#client/chat/kinds/revoked.ts'
 import type { Message } from '#im/sdk/types.ts'
+import { texts } from '#ui/language.ts'
 import css from './quote.module.css'
 import { quotedMessages, replyReferenceOf } from './quoted-messages.ts'
+
+const t = texts({ gone: ['该消息已被撤回或者删除', 'this message have been revoked or deleted'] })
 
 /** Under a reply: who said what it answers. A tap leads there. */
 export const Quote = observer(function Quote({ message, chat }: { message: Message; chat: ChatActions }) {
@@ -19,9 +21,9 @@ export const Quote = observer(function Quote({ message, chat }: { message: Messa
   if (!reference) return null
   const quoted = quotedMessages.found.get(reference.messageClientId)
   const isGone = quoted === 'gone' || (quoted && isRevoked(quoted))
-  const text = isGone ? t.gone : quoted ? `${chat.nameOf(quoted.senderId)} : ${messageSummary(quoted)}` : '…'
+  const text = isGone ? t.gone : quoted ? `${chat.session.nameOf(quoted.senderId)} : ${lineOf(quoted)}` : '…'
   return (
-    <button type="button" className={css.quote} disabled={Boolean(isGone)} onClick={() => chat.jumpTo(reference)}>
+    <button type="button" className={css.quote} disabled={Boolean(isGone)} onClick={() => void chat.pages.jumpTo(reference)}>
       <span>{text}</span>
     </button>
   )

@@ -15,5 +15,4 @@ export const t = texts({
   sending: ['发送中', 'Sending'],
   notSent: ['发送失败', 'Not sent'],
   muted: ['消息免打扰', 'Muted'],
-  revoked: ['此消息已撤回', 'Message revoked'],
 })

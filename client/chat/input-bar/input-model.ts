@@ -1,13 +1,16 @@
-import { makeAutoObservable, observableRef, reaction, runInAction } from 'mobx'
+import { makeAutoObservable, observableRef, runInAction } from 'mobx'
 import { tagsToCharacters } from '#client/chat/emoji/emoji-table.ts'
-import type { ChatActions, Mentions, Written } from '#client/chat/page/chat-actions.ts'
-import { readMentions } from '#client/chat/rich-text/mentions.ts'
+import type { Sender } from '#client/chat/messages/sending.ts'
+import { type Mentions, readMentions } from '#client/chat/rich-text/mentions.ts'
 import { imLimits } from '#common/im/limits.ts'
 import { TEAM } from '#common/im/records.ts'
+import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { unsentTexts } from '#im/conversations/unsent-texts.ts'
+import type { Message } from '#im/sdk/types.ts'
 import { texts } from '#ui/language.ts'
 import { showAppToast } from '#ui/toast.tsx'
 import { type Edited, followEdit, fromMessage, insertMention, outsideMentions, toMessage } from './mention-edits.ts'
+import type { Typing } from './typing.ts'
 
 const t = texts({
   empty: ['不支持发送空消息', 'Not support empty message'],
@@ -17,6 +20,13 @@ const t = texts({
 export type Panel = 'none' | 'emoji' | 'more'
 export const longestTitle = 20
 
+/** What stands in the input bar. */
+export interface Written {
+  text: string
+  title?: string
+  mentions?: Mentions
+}
+
 /** What is being written in one chat. Nothing typed is lost: it is a draft until it stands in the chat. */
 export class InputModel {
   text: string
@@ -24,35 +34,37 @@ export class InputModel {
   mentions: Mentions = {}
   panel: Panel = 'none'
   cursor: number
+  /** The message that the next one answers. */
+  replyTarget: Message | undefined
+  /** Where it is typed, while something can be written. */
+  field: HTMLTextAreaElement | null = null
   /** The text that the mentions belong to; behind while a Chinese word is being put together. */
-  private settled: string
-  private readonly ends: (() => void)[]
+  #settled: string
 
   constructor(
-    private readonly chat: ChatActions,
+    private readonly session: Pick<ChatSession, 'conversationId' | 'type'>,
+    private readonly sender: Pick<Sender, 'sendText'>,
+    private readonly typing: Pick<Typing, 'set'>,
     private readonly kept: Pick<typeof unsentTexts, 'of' | 'mentionsOf' | 'keep'> = unsentTexts,
   ) {
-    this.text = tagsToCharacters(kept.of(chat.conversationId))
-    this.mentions = readMentions(kept.mentionsOf(chat.conversationId))
-    this.settled = this.text
+    this.text = tagsToCharacters(kept.of(session.conversationId))
+    this.mentions = readMentions(kept.mentionsOf(session.conversationId))
+    this.#settled = this.text
     this.cursor = this.text.length
-    makeAutoObservable<InputModel, 'chat' | 'kept' | 'settled' | 'ends'>(this, {
+    makeAutoObservable<InputModel, 'session' | 'sender' | 'typing' | 'kept'>(this, {
       mentions: observableRef,
-      chat: false,
+      replyTarget: observableRef,
+      field: false,
+      attach: false,
+      session: false,
+      sender: false,
+      typing: false,
       kept: false,
-      settled: false,
-      ends: false,
     })
-    this.ends = [
-      reaction(
-        () => chat.rewritten,
-        written => written && this.putBack(written),
-      ),
-      reaction(
-        () => chat.addressed,
-        person => person && this.mention(person.account, person.name),
-      ),
-    ]
+  }
+
+  readonly attach = (field: HTMLTextAreaElement | null): void => {
+    this.field = field
   }
 
   get isEmpty(): boolean {
@@ -66,8 +78,8 @@ export class InputModel {
       this.cursor = cursor
       return false
     }
-    const isAt = this.chat.type === TEAM && text.length > this.settled.length && text[cursor - 1] === '@'
-    const edited = followEdit(this.settled, this.mentions, text, cursor)
+    const isAt = this.session.type === TEAM && text.length > this.#settled.length && text[cursor - 1] === '@'
+    const edited = followEdit(this.#settled, this.mentions, text, cursor)
     const before = tagsToCharacters(edited.text.slice(0, edited.cursor))
     const whole = tagsToCharacters(edited.text)
     // A tag that was written out becomes its emoji, which is one more edit.
@@ -92,8 +104,22 @@ export class InputModel {
     this.type(text.slice(0, cursor) + characters + text.slice(cursor), cursor + characters.length)
   }
 
+  /** `name` is what stands behind the "@": everybody reads it, so it is no alias of mine. */
   mention(account: string, name: string): void {
     this.take(insertMention(this, account, name))
+    this.field?.focus()
+  }
+
+  answer(message: Message | undefined): void {
+    this.replyTarget = message
+    if (message) this.field?.focus()
+  }
+
+  /** Takes up again what was sent before, as the answer that it was. */
+  writeAgain(written: Written, replied: Message | undefined): void {
+    this.putBack(written)
+    this.answer(replied)
+    this.field?.focus()
   }
 
   /** What the delete key does: an emoji goes as a whole. */
@@ -113,19 +139,20 @@ export class InputModel {
     const title = this.title.trim()
     if (!text && !title) return showAppToast(t.empty)
     if (text.length > imLimits.textLength) return showAppToast(t.tooLong(imLimits.textLength))
+    const { replyTarget } = this
     this.clear()
     let isListed = false
     try {
-      isListed = await this.chat.sendText(text, { title: title || undefined, mentions })
+      isListed = await this.sender.sendText(text, { title: title || undefined, mentions, replied: replyTarget })
     } finally {
       if (!isListed) this.putBack(written)
+      else if (this.replyTarget === replyTarget) this.answer(undefined)
     }
   }
 
   dispose(): void {
-    for (const end of this.ends) end()
     this.keep()
-    this.chat.setTyping(false)
+    this.typing.set(false)
   }
 
   private clear(): void {
@@ -144,7 +171,7 @@ export class InputModel {
 
   private take({ text, cursor, mentions }: Edited): void {
     this.text = text
-    this.settled = text
+    this.#settled = text
     this.cursor = cursor
     this.mentions = mentions
     this.keep()
@@ -152,7 +179,7 @@ export class InputModel {
 
   private keep(): void {
     // Behind a title the names would stand elsewhere.
-    this.kept.keep(this.chat.conversationId, [this.title, this.text].filter(Boolean).join('\n'), this.title ? {} : this.mentions)
-    this.chat.setTyping(!this.isEmpty)
+    this.kept.keep(this.session.conversationId, [this.title, this.text].filter(Boolean).join('\n'), this.title ? {} : this.mentions)
+    this.typing.set(!this.isEmpty)
   }
 }

@@ -1,10 +1,7 @@
 import { AtSign, X } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { VList } from 'virtua'
-import type { Addressed } from '#client/chat/page/chat-actions.ts'
 import { ALL_MEMBERS } from '#common/im/ids.ts'
-import { MemberRole, type Team, type TeamMember } from '#common/im/records.ts'
-import { readJsonRecord } from '#common/lenient.ts'
 import { useChatSession } from '#im/chat-cache/use-chat-session.ts'
 import { PersonRow } from '#im/people/person-row.tsx'
 import { im } from '#im/sdk/im.ts'
@@ -18,6 +15,12 @@ const t = texts({
   all: ['所有人', 'All'],
   close: ['关闭', 'Close'],
 })
+
+interface Addressed {
+  account: string
+  /** What stands behind the "@": everybody reads it, so it is no alias of mine. */
+  name: string
+}
 
 /** Whom an "@" means; nothing when the person thought better of it. */
 export function chooseMention(conversationId: string): Promise<Addressed | undefined> {
@@ -37,7 +40,7 @@ const MentionChooser = observer(function MentionChooser({ conversationId }: { co
         <h2>{t.title}</h2>
       </header>
       <VList className={css.list} onScrollEnd={() => void session.fetchMembers()}>
-        {mayMentionAll(session.team, session.me) && (
+        {session.mayMentionAll && (
           <button type="button" className={css.all} onClick={() => page.close({ account: ALL_MEMBERS, name: t.all })}>
             <span>
               <AtSign />
@@ -57,9 +60,3 @@ const MentionChooser = observer(function MentionChooser({ conversationId }: { co
     </div>
   )
 })
-
-function mayMentionAll(team: Team | undefined, me: TeamMember | undefined): boolean {
-  if (me && me.memberRole !== MemberRole.normal) return true
-  const { aitPrivilege, yxAllowAt } = readJsonRecord(team?.serverExtension)
-  return (aitPrivilege ?? yxAllowAt) !== 'manager'
-}

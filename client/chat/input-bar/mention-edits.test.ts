@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Mentions } from '#client/chat/page/chat-actions.ts'
+import type { Mentions } from '#client/chat/rich-text/mentions.ts'
 import { type Edited, followEdit, fromMessage, insertMention, outsideMentions, toMessage } from './mention-edits.ts'
 
 /** "|" is the cursor. */

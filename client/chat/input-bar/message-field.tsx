@@ -1,10 +1,9 @@
 import { observer } from 'mobx-react-lite'
-import { type KeyboardEvent, type RefObject, useEffect, useLayoutEffect } from 'react'
+import { type KeyboardEvent, useEffect, useLayoutEffect } from 'react'
 import css from './input-bar.module.css'
 import type { InputModel } from './input-model.ts'
 
 interface MessageFieldProps {
-  ref: RefObject<HTMLTextAreaElement | null>
   input: InputModel
   placeholder: string
   onFocus: () => void
@@ -16,21 +15,21 @@ interface MessageFieldProps {
 const enterSends = () => matchMedia('(pointer: fine)').matches
 
 /** Grows with its text. The cursor stands where the model wants it after an edit that changed more than was typed. */
-export const MessageField = observer(function MessageField({ ref, input, placeholder, onFocus, onAt }: MessageFieldProps) {
+export const MessageField = observer(function MessageField({ input, placeholder, onFocus, onAt }: MessageFieldProps) {
   const { text, cursor } = input
   useLayoutEffect(() => {
-    const field = ref.current
+    const { field } = input
     if (!field) return
     field.style.height = 'auto'
     field.style.height = `${field.scrollHeight}px`
     const isMine = document.activeElement === field
     if (text && isMine && field.selectionStart === field.selectionEnd && field.selectionEnd !== cursor) field.setSelectionRange(cursor, cursor)
-  }, [text, cursor, ref])
+  }, [text, cursor, input])
   useEffect(() => {
     if (!input.text) return
-    const timer = setTimeout(() => ref.current?.focus(), 300)
+    const timer = setTimeout(() => input.field?.focus(), 300)
     return () => clearTimeout(timer)
-  }, [input, ref])
+  }, [input])
 
   const typed = (field: HTMLTextAreaElement, composing = false) => {
     if (input.type(field.value, field.selectionEnd, composing)) onAt()
@@ -42,7 +41,7 @@ export const MessageField = observer(function MessageField({ ref, input, placeho
   }
   return (
     <textarea
-      ref={ref}
+      ref={input.attach}
       className={css.field}
       rows={1}
       value={text}

@@ -1,6 +1,7 @@
 import { Camera, Folder, Image } from 'lucide-react'
 import type { ReactNode } from 'react'
-import type { ChatActions } from '#client/chat/page/chat-actions.ts'
+import type { ChatActions } from '#client/chat/chat-actions.ts'
+import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { pickFiles } from '#platform/pick-files.ts'
 import { choose } from '#ui/dialogs.tsx'
 import { texts } from '#ui/language.ts'
@@ -19,6 +20,8 @@ interface MoreAction {
   id: string
   label: () => string
   icon: ReactNode
+  /** Where it is not offered everywhere, such as in teams only. */
+  isFor?: (session: ChatSession) => boolean
   /** False when the person thought better of it: the panel stays open. */
   run: (chat: ChatActions) => Promise<boolean>
 }
@@ -53,4 +56,7 @@ function send(chat: ChatActions, files: readonly File[]): boolean {
 
 const onePage = 8
 
-export const morePages = Array.from({ length: Math.ceil(actions.length / onePage) }, (_, page) => actions.slice(page * onePage, (page + 1) * onePage))
+export function morePages(session: ChatSession): MoreAction[][] {
+  const offered = actions.filter(({ isFor }) => isFor?.(session) ?? true)
+  return Array.from({ length: Math.ceil(offered.length / onePage) }, (_, page) => offered.slice(page * onePage, (page + 1) * onePage))
+}

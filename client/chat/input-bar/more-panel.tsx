@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import type { ChatActions } from '#client/chat/page/chat-actions.ts'
+import type { ChatActions } from '#client/chat/chat-actions.ts'
 import { SwipePages } from '#ui/swipe-pages.tsx'
 import { morePages } from './more-actions.tsx'
 import css from './more-panel.module.css'
@@ -7,7 +7,7 @@ import css from './more-panel.module.css'
 export const MorePanel = observer(function MorePanel({ chat, onDone }: { chat: ChatActions; onDone: () => void }) {
   return (
     <SwipePages>
-      {morePages.map((actions, page) => (
+      {morePages(chat.session).map((actions, page) => (
         <div key={page} className={css.actions}>
           {actions.map(({ id, label, icon, run }) => (
             <button type="button" key={id} onClick={() => void run(chat).then(isDone => isDone && onDone())}>

@@ -3,28 +3,41 @@ import { observer } from 'mobx-react-lite'
 import { useLayoutEffect, useState } from 'react'
 import { belongTogether } from '#client/chat/bubbles/groups.ts'
 import { MessageRow } from '#client/chat/bubbles/message-row.tsx'
-import type { ChatModel } from '#client/chat/page/chat-model.ts'
-import { t } from '#client/chat/page/chat-texts.ts'
+import type { ChatActions } from '#client/chat/chat-actions.ts'
 import type { Message } from '#im/sdk/types.ts'
 import { FailureBoundary } from '#ui/failure-boundary.tsx'
+import { texts } from '#ui/language.ts'
 import { Spinner } from '#ui/spinner.tsx'
 import { formatConversationTime } from '#ui/time.ts'
 import css from './message-list-view.module.css'
 import { ReadingPlace } from './reading-place.ts'
 
+const t = texts({
+  newMessages: [(count: number) => `${count}条新消息`, count => `${count} new message${count === 1 ? '' : 's'}`],
+  toNewest: ['回到最新消息', 'Back to the newest message'],
+  unreadable: ['[不认识的消息类型]', '[Unknown message type]'],
+})
+
 const quietTime = 5 * 60_000
 
 /** The messages of a chat, the newest at the foot. Only those near the reader are drawn. */
-export const MessageListView = observer(function MessageListView({ chat }: { chat: ChatModel }) {
-  const { pages, destination } = chat
+export const MessageListView = observer(function MessageListView({
+  chat,
+  onInView,
+}: {
+  chat: ChatActions
+  onInView: (messages: readonly Message[]) => void
+}) {
+  const { pages } = chat
+  const { destination } = pages
   const { messages } = pages.list
-  const [place] = useState(() => new ReadingPlace(pages, messages => chat.setInView(messages)))
+  const [place] = useState(() => new ReadingPlace(pages, onInView))
   const { first, end } = place.drawn
   const drawn = messages.slice(first, end)
   const spaces = place.spaces()
   useLayoutEffect(() => {
     if (!destination) place.settle()
-    else if (place.goTo(destination)) chat.arrived()
+    else if (place.goTo(destination)) pages.arrived()
   })
   return (
     <div className={css.place}>
@@ -71,7 +84,7 @@ interface RowProps {
   message: Message
   older: Message | undefined
   newer: Message | undefined
-  chat: ChatModel
+  chat: ChatActions
   place: ReadingPlace
 }
 
@@ -86,8 +99,8 @@ const Row = observer(function Row({ message, older, newer, chat, place }: RowPro
           time={showsTime ? formatConversationTime(message.createTime) : undefined}
           follows={!showsTime && belongTogether(older, message)}
           followed={belongTogether(message, newer)}
-          marked={chat.marked === message.messageClientId}
-          read={chat.readShare(message)}
+          marked={chat.pages.marked === message.messageClientId}
+          read={chat.receipts.readShare(message)}
         />
       </FailureBoundary>
     </div>

@@ -1,12 +1,18 @@
 import { makeAutoObservable, observableRef, runInAction } from 'mobx'
 import { succeeded } from '#common/im/codes.ts'
+import { sameMessage } from '#common/im/ids.ts'
 import type { MessagePageQuery } from '#common/im/operations.ts'
-import type { ConversationId } from '#common/im/records.ts'
-import type { Im, Message } from '#im/sdk/types.ts'
+import type { ConversationId, MessageRef } from '#common/im/records.ts'
+import { type Im, type Message, SendingState } from '#im/sdk/types.ts'
 import { log } from '#platform/log.ts'
-import { MessageList } from './message-list.ts'
+import { texts } from '#ui/language.ts'
+import { showAppToast } from '#ui/toast.tsx'
+import { MessageList, stateName } from './message-list.ts'
+
+const t = texts({ gone: ['该消息已被撤回或者删除', 'this message have been revoked or deleted'] })
 
 const pageSize = 100
+const markedFor = 1600
 
 /**
  * What the reader of a chat has before them: a stretch of its history that grows at both ends.
@@ -23,26 +29,68 @@ export class MessagePages {
   loading = false
   /** The first page could not be had: the device does not hold it, and there is no network. */
   failed = false
-  private run = 0
+  /** The message that the list shall show next; there it is marked for a moment. */
+  destination: string | undefined
+  marked: string | undefined
+  readonly #im
+  readonly #conversationId: ConversationId
+  readonly #tag: string
+  #run = 0
 
-  constructor(
-    private readonly im: Pick<Im, 'getMessagePage'>,
-    private readonly conversationId: ConversationId,
-    private readonly tag = '[ChatViewModel]',
-  ) {
+  constructor(im: Pick<Im, 'getMessagePage' | 'getMessagesByRefs' | 'on'>, conversationId: ConversationId, tag = '[ChatViewModel]') {
+    this.#im = im
+    this.#conversationId = conversationId
+    this.#tag = tag
     this.list = new MessageList(tag)
-    makeAutoObservable<MessagePages, 'im' | 'conversationId' | 'tag' | 'run'>(this, {
-      list: false,
-      pending: observableRef,
-      im: false,
-      conversationId: false,
-      tag: false,
-      run: false,
-    })
+    makeAutoObservable(this, { list: false, pending: observableRef })
   }
 
-  /** Starts at the newest message, or with those around a time. */
-  open(anchorTime?: number): Promise<void> {
+  /** Keeps what is shown current; answers what ends it. */
+  follow(): (() => void)[] {
+    const isHere = (message: Message) => message.conversationId === this.#conversationId
+    return [
+      this.#im.on('onReceiveMessages', ({ messages }) => messages.slice(0, 1).some(isHere) && this.received(messages)),
+      this.#im.on('onMessageStatus', ({ message }) => isHere(message) && this.update(message)),
+      this.#im.on('onMessageModified', ({ message }) => isHere(message) && this.updateKnown(message)),
+      this.#im.on('onMessagesDeleted', ({ refs }) => this.remove(message => refs.some(ref => sameMessage(ref, message)))),
+      this.#im.on('onConversationChanged', ({ conversations }) => {
+        const clearedUpTo = conversations.find(({ conversationId }) => conversationId === this.#conversationId)?.clearedUpTo ?? 0
+        this.remove(message => message.createTime <= clearedUpTo && message.sendingState !== SendingState.sending)
+      }),
+      this.#im.on('onDataSync', () => void this.refresh()),
+    ]
+  }
+
+  /** Starts at the newest message, or at that of a time. */
+  async open(anchorTime?: number): Promise<void> {
+    await this.openAround(anchorTime)
+    if (anchorTime === undefined) return
+    const { messages } = this.list
+    // Newest first: the last one that is not older.
+    const anchor = messages.findLast(message => message.createTime >= anchorTime) ?? messages[0]
+    if (anchor) this.goTo(anchor.messageClientId)
+  }
+
+  /** Wherever in the history it stands. */
+  async jumpTo(ref: MessageRef): Promise<void> {
+    if (!this.list.find(ref.messageClientId)) {
+      const { data = [] } = await this.#im.getMessagesByRefs([ref])
+      const [message] = data
+      if (!message) return showAppToast(t.gone)
+      await this.openAround(message.createTime)
+    }
+    this.goTo(ref.messageClientId)
+  }
+
+  /** The list has come to the message. */
+  arrived(): void {
+    const { destination } = this
+    this.marked = destination
+    this.destination = undefined
+    setTimeout(() => this.unmark(destination), markedFor)
+  }
+
+  private openAround(anchorTime: number | undefined): Promise<void> {
     const query = anchorTime === undefined ? { direction: 'older' as const } : { direction: 'around' as const, anchorTime }
     return this.fetch(query, page => {
       this.list.clear()
@@ -133,15 +181,37 @@ export class MessagePages {
     this.followLatest = true
   }
 
+  private goTo(messageClientId: string): void {
+    runInAction(() => (this.destination = messageClientId))
+  }
+
+  private unmark(messageClientId: string | undefined): void {
+    runInAction(() => {
+      if (this.marked === messageClientId) this.marked = undefined
+    })
+  }
+
+  private received(messages: readonly Message[]): void {
+    log(`${this.#tag} [RCV] onReceiveMessages: count=${messages.length}`)
+    for (const message of messages) {
+      const { messageClientId, messageServerId, messageType, isSelf, attachmentUploadState } = message
+      log(
+        `${this.#tag} [RCV_DETAIL] clientId=${messageClientId}, serverId=${messageServerId}, state=${stateName(message)}, ` +
+          `type=${messageType}, self=${isSelf}, attachState=${attachmentUploadState}`,
+      )
+    }
+    this.receive(messages)
+  }
+
   /** Nothing is taken when it failed, or when a later question has made the answer worthless. */
   private async fetch(query: Pick<MessagePageQuery, 'direction' | 'anchorTime'>, take: (page: Message[]) => void): Promise<void> {
-    const run = ++this.run
+    const run = ++this.#run
     this.loading = true
-    log(`${this.tag} _fetchMoreMessage time = ${query.anchorTime} direction = ${query.direction}`)
-    const { code, data, errorDetails } = await this.im.getMessagePage({ ...query, conversationId: this.conversationId, limit: pageSize })
-    if (run !== this.run) return
+    log(`${this.#tag} _fetchMoreMessage time = ${query.anchorTime} direction = ${query.direction}`)
+    const { code, data, errorDetails } = await this.#im.getMessagePage({ ...query, conversationId: this.#conversationId, limit: pageSize })
+    if (run !== this.#run) return
     const isGood = succeeded(code) && data !== undefined
-    log(`${this.tag} _fetchMoreMessage ${isGood ? `success, length = ${data.length}` : `failed, code = ${code}, error = ${errorDetails}`}`)
+    log(`${this.#tag} _fetchMoreMessage ${isGood ? `success, length = ${data.length}` : `failed, code = ${code}, error = ${errorDetails}`}`)
     runInAction(() => {
       this.loading = false
       this.failed = !isGood

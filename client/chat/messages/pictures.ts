@@ -1,9 +1,9 @@
 import { imageThumbnailUrl } from '#client/chat/bubbles/picture-size.ts'
+import { isRevoked } from '#client/chat/kinds/revoked.ts'
 import type { ViewerPicture } from '#client/media/viewer/viewer.tsx'
 import { type ConversationId, type FileAttachment, MessageType, type SentMessage } from '#common/im/records.ts'
 import type { Im, Message } from '#im/sdk/types.ts'
 import { pause } from '#platform/pause.ts'
-import { isRevoked } from './revoked.ts'
 
 type Pictured = SentMessage & Pick<Message, 'localFile'>
 

@@ -1,6 +1,10 @@
+import { TITLED_TEXT } from '#client/chat/kinds/titled-text.ts'
+import type { Receipts } from '#client/chat/receipts/receipts.ts'
+import type { Mentions } from '#client/chat/rich-text/mentions.ts'
 import { ImCode, succeeded } from '#common/im/codes.ts'
-import { type ConversationId, MessageType, type PushConfig } from '#common/im/records.ts'
+import { type ConversationId, MessageType, type PushConfig, TEAM } from '#common/im/records.ts'
 import { readJsonRecord } from '#common/lenient.ts'
+import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { people } from '#im/people/people.ts'
 import { refOf } from '#im/sdk/messages.ts'
 import type { Im, ImResult, Message, SendParams } from '#im/sdk/types.ts'
@@ -29,33 +33,50 @@ function stampSenderFields(message: Message): Message {
 interface SendOptions {
   /** The message that this one answers. */
   replied?: Message
-  readReceiptEnabled: boolean
   pushConfig?: PushConfig
+}
+
+interface TextOptions {
+  title?: string
+  mentions?: Mentions
+  replied?: Message
 }
 
 /** The one way out of a chat. */
 export class Sender {
   constructor(
     private readonly im: Im,
-    private readonly conversationId: ConversationId,
+    private readonly session: ChatSession,
     private readonly pages: MessagePages,
+    private readonly receipts: Receipts,
   ) {}
 
+  sendText(text: string, { title, mentions = {}, replied }: TextOptions = {}): Promise<boolean> {
+    const message = title ? this.im.createCustomMessage(title, { type: TITLED_TEXT, data: { title, body: text } }) : this.im.createTextMessage(text)
+    const named = Object.keys(mentions)
+    if (named.length > 0) message.serverExtension = JSON.stringify({ yxAitMsg: mentions })
+    const force = this.session.type === TEAM && named.length > 0 ? { forcePush: true, forcePushContent: title } : {}
+    return this.send(message, { replied, pushConfig: { pushContent: title ?? '', forcePushAccountIds: named, ...force } })
+  }
+
   /** What was said about its failure goes before another try. */
-  async sendAgain(message: Message, options: SendOptions): Promise<boolean> {
+  async sendAgain(message: Message): Promise<boolean> {
     const explains = ({ messageType, threadReply }: Message) =>
       messageType === MessageType.tip && threadReply?.messageClientId === message.messageClientId
     const tips = this.pages.list.messages.filter(explains)
     if (tips.length > 0) await this.im.deleteMessages(tips)
-    return this.send(message, options)
+    return this.send(message)
   }
 
-  /** True as soon as the message is stored and shown: from then on it is not lost, whether it arrives or fails. */
-  async send(message: Message, { replied, readReceiptEnabled, pushConfig }: SendOptions): Promise<boolean> {
-    const messageConfig = { readReceiptEnabled, unreadEnabled: true, lastMessageUpdateEnabled: true }
+  /**
+   * True as soon as the message is stored and shown: from then on it is not lost, whether it arrives or fails.
+   * False when nothing was sent or listed: its writer gets it back.
+   */
+  async send(message: Message, { replied, pushConfig }: SendOptions = {}): Promise<boolean> {
+    const messageConfig = { readReceiptEnabled: this.receipts.areOn, unreadEnabled: true, lastMessageUpdateEnabled: true }
     const params = { messageConfig, pushConfig }
     const stamped = stampSenderFields({ ...message, messageConfig })
-    const checked = outgoing.preSendHook ? await outgoing.preSendHook(stamped, this.conversationId, params) : stamped
+    const checked = outgoing.preSendHook ? await outgoing.preSendHook(stamped, this.session.conversationId, params) : stamped
     if (!checked) return false
     if (!this.pages.followLatest) await this.pages.showLatest()
     let endWatch = () => {}
@@ -79,7 +100,7 @@ export class Sender {
 
   private async hand(message: Message, replied: Message | undefined, params: SendParams): Promise<ImResult<Message>> {
     try {
-      return await (replied ? this.im.replyMessage(message, replied, params) : this.im.sendMessage(message, this.conversationId, params))
+      return await (replied ? this.im.replyMessage(message, replied, params) : this.im.sendMessage(message, this.session.conversationId, params))
     } catch (error) {
       // The device has no room left to store it.
       logError('[Chat] message could not be stored', error)
@@ -94,6 +115,6 @@ export class Sender {
     tip.errorCode = code
     tip.threadReply = refOf(refused)
     tip.messageConfig = { unreadEnabled: false, lastMessageUpdateEnabled: false }
-    await this.im.insertMessageToLocal(tip, this.conversationId, this.im.account, tip.createTime)
+    await this.im.insertMessageToLocal(tip, this.session.conversationId, this.im.account, tip.createTime)
   }
 }

@@ -1,12 +1,13 @@
 import { observable, runInAction } from 'mobx'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { removeMessages } from '#client/chat/messages/removing.ts'
 import { outgoing } from '#client/chat/messages/sending.ts'
 import { ImCode } from '#common/im/codes.ts'
-import { MemberRole } from '#common/im/records.ts'
 import { type ClientEvents, type Im, type ImResult, type Message, SendingState } from '#im/sdk/types.ts'
 import { language } from '#ui/language.ts'
 import { ChatModel } from './chat-model.ts'
 
+vi.mock('#ui/dialogs.tsx', () => ({}))
 vi.mock('#client/media/viewer/viewer.tsx', () => ({ openPictures: vi.fn() }))
 
 const message = (id: string, fields: Partial<Message> = {}) =>
@@ -101,20 +102,18 @@ test('what happens in the chat is shown; what happens elsewhere is not', async (
 
 test('a sent text is safe as soon as it is stored; what was kept back or could not be stored stays with its writer', async () => {
   await open()
-  chat.answer(message('2', { isSelf: true }))
   outgoing.preSendHook = async () => undefined
-  expect([await chat.sendText('bad'), shown(), chat.replyTarget?.text]).toEqual([false, '2 1', '2'])
+  expect([await chat.sender.sendText('bad'), shown()]).toEqual([false, '2 1'])
 
   outgoing.preSendHook = undefined
-  chat.answer(undefined)
   const { sendMessage } = im
   im.sendMessage = async () => Promise.reject(new DOMException('', 'QuotaExceededError'))
-  expect([await chat.sendText('too much'), shown()]).toEqual([false, '2 1'])
+  expect([await chat.sender.sendText('too much'), shown()]).toEqual([false, '2 1'])
 
   im.sendMessage = sendMessage
-  const sent = chat.sendText('good')
+  const sent = chat.sender.sendText('good')
   expect([await sent, shown()]).toEqual([true, 'good 2 1'])
-  const late = chat.sendText('on its way')
+  const late = chat.sender.sendText('on its way')
   chat.dispose()
   expect(await late).toBe(true)
 })
@@ -126,7 +125,7 @@ test.each([
 ])('after refusal %i the failed message stays, with the reason under it', async (code, tip) => {
   await open()
   im.verdict = { code }
-  expect(await chat.sendText('hello')).toBe(true)
+  expect(await chat.sender.sendText('hello')).toBe(true)
   await vi.waitFor(() => expect(chat.pages.find('9')?.sendingState).toBe(SendingState.failed))
   await new Promise(resolve => setTimeout(resolve))
   expect(im.insertMessageToLocal.mock.calls.map(([inserted]: unknown[]) => inserted)).toEqual(
@@ -138,7 +137,7 @@ test('another try takes away what was said about the failure', async () => {
   await open()
   const failed = message('8', { isSelf: true, sendingState: SendingState.failed })
   im.tell('onMessageStatus', { message: message('9', { messageType: 10, messageServerId: '', threadReply: failed }) })
-  await chat.resend(failed)
+  await chat.sender.sendAgain(failed)
   expect(im.deleteMessages.mock.calls).toEqual([[[expect.objectContaining({ messageClientId: '9' })]]])
 })
 
@@ -167,7 +166,7 @@ test('the peer learns that I have read a message once it is before my eyes, and 
     ],
   })
   im.tell('onP2PReceipts', { receipts: [{ conversationId: 'me|1|ann', time: 3 }] })
-  expect([chat.readShare(own), chat.readShare({ ...own, createTime: 8 })]).toEqual([1, 0])
+  expect([chat.receipts.readShare(own), chat.receipts.readShare({ ...own, createTime: 8 })]).toEqual([1, 0])
 })
 
 test('in a team my message is read when all have read it, also while its chat was closed', async () => {
@@ -179,9 +178,9 @@ test('in a team my message is read when all have read it, also while its chat wa
   chat.setInView([own])
   chat.setInView([own, message('6', { conversationType: 2 })])
   await new Promise(resolve => setTimeout(resolve))
-  expect([asked('getTeamReceiptDetail'), chat.readShare(own)]).toEqual([1, 0.5])
+  expect([asked('getTeamReceiptDetail'), chat.receipts.readShare(own)]).toEqual([1, 0.5])
   im.tell('onTeamReceipts', { receipts: [{ ...counts, readCount: 2, unreadCount: 0 }] })
-  expect([asked('sendTeamMessageReceipts'), chat.readShare(own)]).toEqual([0, 1])
+  expect([asked('sendTeamMessageReceipts'), chat.receipts.readShare(own)]).toEqual([0, 1])
 })
 
 test('picked messages stay picked until they are gone, and are not deleted on this device alone', async () => {
@@ -190,23 +189,7 @@ test('picked messages stay picked until they are gone, and are not deleted on th
   im.tell('onMessagesDeleted', { refs: [message('1')] })
   expect(chat.selection.messages.map(({ text }) => text)).toEqual(['3'])
   runInAction(() => (im.state.status = 'connecting'))
-  expect(await chat.remove(chat.selection.messages)).toBe(false)
+  expect(await removeMessages(chat.selection.messages, im as unknown as Im)).toBe(false)
   im.tell('onMessageModified', { message: message('3', { revokeAccountId: 'ann' }) })
   expect(chat.selection.messages).toEqual([])
-})
-
-test.each([
-  ['nobody is muted', 0, MemberRole.normal, undefined],
-  ['members are muted', 1, MemberRole.normal, '当前群主设置为禁言'],
-  ['managers write on', 1, MemberRole.manager, undefined],
-  ['everybody is muted', 2, MemberRole.owner, '当前群主设置为禁言'],
-])('in a team: %s', async (_, chatBannedMode, memberRole, reason) => {
-  im.answers.getTeamInfo = { code: 0, data: { teamId: 't', name: 'Team', isTeamEffective: true, chatBannedMode } }
-  im.answers.getTeamMemberList = {
-    code: 0,
-    data: { finished: true, nextToken: '', memberList: [{ teamId: 't', accountId: 'me', memberRole, teamNick: 'Boss' }] },
-  }
-  await open('me|2|t')
-  await vi.waitFor(() => expect(chat.nameOf('me')).toBe('Boss'))
-  expect([chat.title, chat.closedBecause]).toEqual(['Team', reason])
 })

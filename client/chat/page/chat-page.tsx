@@ -5,21 +5,29 @@ import { InputBar } from '#client/chat/input-bar/input-bar.tsx'
 import { MessageMenu } from '#client/chat/menu/message-menu.tsx'
 import { MessageListView } from '#client/chat/messages/message-list-view.tsx'
 import { SelectionBar } from '#client/chat/selection/selection-bar.tsx'
-import { t as lossTexts } from '#client/teams/notifications/team-loss.ts'
+import { useTeamLoss } from '#client/teams/notifications/use-team-loss.ts'
 import { P2P } from '#common/im/records.ts'
 import { useIsAway } from '#im/away.ts'
+import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { imTexts } from '#im/failure-text.ts'
 import { bannedUsers } from '#im/people/banned-user-cache.ts'
 import { presence } from '#im/presence/presence.ts'
 import { Button } from '#ui/button.tsx'
-import { tell } from '#ui/dialogs.tsx'
-import { closeToFirstPage, usePage, usePageModel } from '#ui/navigation.tsx'
+import { texts } from '#ui/language.ts'
+import { usePage, usePageModel } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
 import { Failed, PageLoading } from '#ui/page-states.tsx'
 import { ChatModel } from './chat-model.ts'
 import css from './chat-page.module.css'
-import { t } from './chat-texts.ts'
 import type { ChatPageProps } from './pages.ts'
+
+const t = texts({
+  typing: ['正在输入中...', 'Is Typing'],
+  online: ['[在线]', '[Online]'],
+  offline: ['[离线]', '[Offline]'],
+  banned: ['此群违规被封禁', 'This group has been banned'],
+  cancel: ['取消', 'Cancel'],
+})
 
 export default observer(function ChatPage({ conversationId, anchorTime }: ChatPageProps) {
   const page = usePage()
@@ -34,21 +42,19 @@ export default observer(function ChatPage({ conversationId, anchorTime }: ChatPa
   useEffect(() => {
     page.onBack = () => {
       const isOpen = chat.menuOf !== undefined || chat.selection.isOpen
-      if (chat.menuOf) chat.openMenu(undefined)
+      if (chat.menuOf) chat.closeMenu()
       else chat.selection.end()
       return isOpen
     }
   }, [chat, page])
 
-  const { pages, typing, menuOf, loss, selection } = chat
-  useEffect(() => {
-    if (loss) void tell({ title: lossTexts.title, text: lossTexts[loss], ok: lossTexts.ok }).then(closeToFirstPage)
-  }, [loss])
+  useTeamLoss(conversationId)
 
+  const { session, pages, typing, menuOf, selection } = chat
   const isEmpty = pages.list.messages.length === 0
   return (
     <Page
-      title={typing.peerIsTyping ? t.typing : chat.title}
+      title={typing.peerIsTyping ? t.typing : session.title}
       subtitle={<OnlineMark chat={chat} />}
       actions={
         selection.isOpen && (
@@ -63,30 +69,30 @@ export default observer(function ChatPage({ conversationId, anchorTime }: ChatPa
           <div hidden={selection.isOpen}>
             <InputBar chat={chat} />
           </div>
-          {selection.isOpen && <SelectionBar chat={chat} />}
+          {selection.isOpen && <SelectionBar selection={selection} />}
         </>
       }
       fixed
     >
-      <Banner chat={chat} />
+      <Banner session={session} />
       {isEmpty && pages.failed ? (
         <Failed onRetry={() => void pages.open()} />
       ) : isEmpty && pages.loading ? (
         <PageLoading />
       ) : (
-        <MessageListView chat={chat} />
+        <MessageListView chat={chat} onInView={messages => chat.setInView(messages)} />
       )}
-      {menuOf && <MessageMenu chat={chat} message={menuOf} />}
+      {menuOf && <MessageMenu {...menuOf} chat={chat} onClose={() => chat.closeMenu()} />}
     </Page>
   )
 })
 
 const OnlineMark = observer(function OnlineMark({ chat }: { chat: ChatModel }) {
   if (useIsAway()) return imTexts.connecting
-  if (chat.type !== P2P) return null
+  if (chat.session.type !== P2P) return null
   // Keeps its line, so that the title does not hop.
   if (chat.typing.peerIsTyping) return '\u00A0'
-  const isOnline = presence.isOnline(chat.target)
+  const isOnline = presence.isOnline(chat.session.target)
   return (
     <span className={css.presence} data-online={isOnline || undefined}>
       {isOnline ? t.online : t.offline}
@@ -95,12 +101,12 @@ const OnlineMark = observer(function OnlineMark({ chat }: { chat: ChatModel }) {
 })
 
 /** Says when the other side is gone for good. */
-const Banner = observer(function Banner({ chat }: { chat: ChatModel }) {
-  const { type, target, team } = chat
+const Banner = observer(function Banner({ session }: { session: ChatSession }) {
+  const { type, target, silencedBy } = session
   useEffect(() => {
     if (type === P2P) void bannedUsers.queryStatus(target)
   }, [type, target])
-  const text = type === P2P ? bannedUsers.blockedText(target) : team && !team.isTeamEffective ? t.teamBanned : undefined
+  const text = type === P2P ? bannedUsers.blockedText(target) : silencedBy === 'ban' ? t.banned : undefined
   if (!text) return null
   return (
     <p className={css.banner} role="status">

@@ -1,10 +1,14 @@
-import { makeAutoObservable, observableShallow } from 'mobx'
+import { makeAutoObservable, observableShallow, reaction } from 'mobx'
 import { succeeded } from '#common/im/codes.ts'
 import { type ConversationId, P2P, type P2PReceipt, TEAM, type TeamReceipt } from '#common/im/records.ts'
 import { readInt } from '#common/lenient.ts'
+import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { refOf } from '#im/sdk/messages.ts'
 import type { Im, Message } from '#im/sdk/types.ts'
 import { stored } from '#platform/storage.ts'
+
+/** Larger teams do not count who has read a message. */
+const belowMembers = 100
 
 const keyOf = (conversationId: ConversationId) => `peer_read_time_${conversationId}`
 
@@ -12,83 +16,98 @@ const keyOf = (conversationId: ConversationId) => `peer_read_time_${conversation
 export class Receipts {
   /** The peer has read everything up to this time. Kept, so that the marks are right before the service has answered. */
   peerReadTime: number
-  private readonly counts = new Map<string, TeamReceipt>()
-  private lastSentTime = 0
-  private readonly sentFor = new Set<string>()
-  private readonly askedFor = new Set<string>()
+  readonly counts = new Map<string, TeamReceipt>()
+  readonly #im
+  readonly #session
+  #lastSentTime = 0
+  readonly #sentFor = new Set<string>()
+  readonly #askedFor = new Set<string>()
 
-  constructor(
-    private readonly im: Pick<Im, 'call'>,
-    private readonly conversationId: ConversationId,
-  ) {
-    this.peerReadTime = readInt(stored.text(keyOf(conversationId)))
-    makeAutoObservable<Receipts, 'im' | 'conversationId' | 'counts' | 'lastSentTime' | 'sentFor' | 'askedFor'>(this, {
-      counts: observableShallow,
-      im: false,
-      conversationId: false,
-      lastSentTime: false,
-      sentFor: false,
-      askedFor: false,
-    })
+  constructor(im: Pick<Im, 'call' | 'on' | 'status'>, session: ChatSession) {
+    this.#im = im
+    this.#session = session
+    this.peerReadTime = readInt(stored.text(keyOf(session.conversationId)))
+    makeAutoObservable(this, { counts: observableShallow })
   }
 
-  async load(): Promise<void> {
-    const { code, data } = await this.im.call('getP2PMessageReceipt', { conversationId: this.conversationId })
+  /** Whether people are told here who has read a message. */
+  get areOn(): boolean {
+    const { type, team } = this.#session
+    return type === P2P || (team?.memberCount ?? 0) < belowMembers
+  }
+
+  /** Keeps the marks current, and tells the others which messages I have seen; answers what ends it. */
+  follow(seen: () => readonly Message[]): (() => void)[] {
+    const im = this.#im
+    if (this.#session.type === P2P) void this.load()
+    return [
+      im.on('onP2PReceipts', ({ receipts }) => this.peerHasRead(receipts)),
+      im.on('onTeamReceipts', ({ receipts }) => this.teamHasRead(receipts)),
+      reaction(
+        () => (this.areOn && im.status === 'logined' ? seen() : []),
+        messages => void this.haveSeen(messages),
+      ),
+    ]
+  }
+
+  private async load(): Promise<void> {
+    const { code, data } = await this.#im.call('getP2PMessageReceipt', { conversationId: this.#session.conversationId })
     if (succeeded(code) && data) this.peerHasRead([data])
   }
 
   peerHasRead(receipts: readonly P2PReceipt[]): void {
-    const times = receipts.filter(receipt => receipt.conversationId === this.conversationId).map(receipt => receipt.time)
+    const { conversationId } = this.#session
+    const times = receipts.filter(receipt => receipt.conversationId === conversationId).map(receipt => receipt.time)
     const newest = Math.max(...times)
     if (newest <= this.peerReadTime) return
     this.peerReadTime = newest
-    stored.setText(keyOf(this.conversationId), String(newest))
+    stored.setText(keyOf(conversationId), String(newest))
   }
 
   teamHasRead(receipts: readonly TeamReceipt[]): void {
     for (const receipt of receipts) {
-      if (receipt.conversationId === this.conversationId) this.counts.set(receipt.messageClientId, receipt)
+      if (receipt.conversationId === this.#session.conversationId) this.counts.set(receipt.messageClientId, receipt)
     }
   }
 
   /** How many of the others have read it, from 0 to 1; `undefined` where it is not shown. */
   readShare({ isSelf, messageConfig, conversationType, createTime, messageClientId }: Message): number | undefined {
-    if (!isSelf || !messageConfig?.readReceiptEnabled) return undefined
+    if (!this.areOn || !isSelf || !messageConfig?.readReceiptEnabled) return undefined
     if (conversationType === P2P) return createTime <= this.peerReadTime ? 1 : 0
     const { readCount = 0, unreadCount = 0 } = this.counts.get(messageClientId) ?? {}
     return readCount && readCount / (readCount + unreadCount)
   }
 
   /** These messages are before my eyes. */
-  async haveSeen(messages: readonly Message[]): Promise<void> {
+  private async haveSeen(messages: readonly Message[]): Promise<void> {
     for (const message of messages) if (message.isSelf) void this.askWhoRead(message)
     const others = messages.filter(message => !message.isSelf && message.messageServerId)
     const newest = others.reduce((time, message) => Math.max(time, message.createTime), 0)
     const last = others.find(message => message.createTime === newest)
-    if (last?.conversationType === P2P && newest > this.lastSentTime) {
-      const before = this.lastSentTime
-      this.lastSentTime = newest
-      const { code } = await this.im.call('sendP2PMessageReceipt', { message: refOf(last) })
-      if (!succeeded(code) && this.lastSentTime === newest) this.lastSentTime = before
+    if (last?.conversationType === P2P && newest > this.#lastSentTime) {
+      const before = this.#lastSentTime
+      this.#lastSentTime = newest
+      const { code } = await this.#im.call('sendP2PMessageReceipt', { message: refOf(last) })
+      if (!succeeded(code) && this.#lastSentTime === newest) this.#lastSentTime = before
     }
     const asked = others.filter(
       ({ conversationType, messageConfig, messageClientId }) =>
-        conversationType === TEAM && messageConfig?.readReceiptEnabled && !this.sentFor.has(messageClientId),
+        conversationType === TEAM && messageConfig?.readReceiptEnabled && !this.#sentFor.has(messageClientId),
     )
     if (asked.length === 0) return
-    for (const { messageClientId } of asked) this.sentFor.add(messageClientId)
-    const { code } = await this.im.call('sendTeamMessageReceipts', { messages: asked.map(refOf) })
-    if (!succeeded(code)) for (const { messageClientId } of asked) this.sentFor.delete(messageClientId)
+    for (const { messageClientId } of asked) this.#sentFor.add(messageClientId)
+    const { code } = await this.#im.call('sendTeamMessageReceipts', { messages: asked.map(refOf) })
+    if (!succeeded(code)) for (const { messageClientId } of asked) this.#sentFor.delete(messageClientId)
   }
 
   /** What happened while the chat was closed is asked for once. */
   private async askWhoRead(message: Message): Promise<void> {
     const { conversationType, messageClientId, messageServerId, messageConfig } = message
     if (conversationType !== TEAM || !messageServerId || !messageConfig?.readReceiptEnabled || this.counts.has(messageClientId)) return
-    if (this.askedFor.has(messageClientId)) return
-    this.askedFor.add(messageClientId)
-    const { code, data } = await this.im.call('getTeamReceiptDetail', { message: refOf(message) })
+    if (this.#askedFor.has(messageClientId)) return
+    this.#askedFor.add(messageClientId)
+    const { code, data } = await this.#im.call('getTeamReceiptDetail', { message: refOf(message) })
     if (succeeded(code) && data) this.teamHasRead([data])
-    else this.askedFor.delete(messageClientId)
+    else this.#askedFor.delete(messageClientId)
   }
 }

@@ -1,5 +1,7 @@
-import type { Mentions } from '#client/chat/page/chat-actions.ts'
 import { parseLooseBool, readInt, readList, readRecord, readText } from '#common/lenient.ts'
+
+/** By account, or `ALL_MEMBERS`: what is written, and where it stands in the text; the end is inclusive. */
+export type Mentions = Record<string, { text: string; segments: { start: number; end: number; broken: boolean }[] }>
 
 /** Mentions come with other people's messages: entries without a text or a place are left out. */
 export function readMentions(value: unknown): Mentions {

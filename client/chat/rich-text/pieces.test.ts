@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { Mentions } from '#client/chat/page/chat-actions.ts'
 import { normaliseUrl } from './links.ts'
+import type { Mentions } from './mentions.ts'
 import { cutText } from './pieces.ts'
 
 /** One line for each message: <kind text> for whatever is no plain text. */

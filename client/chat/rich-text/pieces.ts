@@ -1,6 +1,6 @@
 import { emojiOf, possibleTag, tagsToCharacters } from '#client/chat/emoji/emoji-table.ts'
-import type { Mentions } from '#client/chat/page/chat-actions.ts'
 import { findLinks } from './links.ts'
+import type { Mentions } from './mentions.ts'
 
 export type Piece = { kind: 'text' | 'emoji' | 'link' | 'phone'; text: string } | { kind: 'mention'; text: string; account: string }
 

@@ -1,15 +1,17 @@
 import { Trash2 } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import type { ChatModel } from '#client/chat/page/chat-model.ts'
-import { t } from '#client/chat/page/chat-texts.ts'
-import { confirm } from '#ui/dialogs.tsx'
+import { askToRemove } from '#client/chat/messages/removing.ts'
+import { texts } from '#ui/language.ts'
 import css from './selection.module.css'
+import type { Selection } from './selection.ts'
+
+const t = texts({ remove: ['删除', 'delete'] })
 
 /** In the place of the input bar while messages are picked: what can be done with them. */
-export const SelectionBar = observer(function SelectionBar({ chat }: { chat: ChatModel }) {
-  const { messages } = chat.selection
+export const SelectionBar = observer(function SelectionBar({ selection }: { selection: Selection }) {
+  const { messages } = selection
   const remove = async () => {
-    if ((await confirm({ text: t.removeThis, ok: t.remove, danger: true })) && (await chat.remove(messages))) chat.selection.end()
+    if (await askToRemove(messages)) selection.end()
   }
   return (
     <div className={css.bar}>

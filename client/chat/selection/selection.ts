@@ -1,15 +1,23 @@
 import { makeAutoObservable, observableShallow } from 'mobx'
 import { sameMessage } from '#common/im/ids.ts'
 import type { MessageRef } from '#common/im/records.ts'
-import type { Message } from '#im/sdk/types.ts'
+import type { Im, Message } from '#im/sdk/types.ts'
 
 /** The messages of a chat that are being picked, to do something with all of them. */
 export class Selection {
   isOpen = false
-  private readonly picked = new Map<string, Message>()
+  readonly picked = new Map<string, Message>()
 
   constructor() {
-    makeAutoObservable<Selection, 'picked'>(this, { picked: observableShallow, has: false })
+    makeAutoObservable(this, { picked: observableShallow })
+  }
+
+  /** Lets go of what is deleted or taken back; answers what ends it. */
+  follow(im: Pick<Im, 'on'>): (() => void)[] {
+    return [
+      im.on('onMessagesDeleted', ({ refs }) => this.drop(refs)),
+      im.on('onMessageModified', ({ message }) => message.revokeAccountId && this.drop([message])),
+    ]
   }
 
   /** In the order in which they were picked. */
@@ -31,7 +39,6 @@ export class Selection {
     if (!this.picked.delete(message.messageClientId)) this.picked.set(message.messageClientId, message)
   }
 
-  /** Deleted or taken back meanwhile. */
   drop(refs: readonly MessageRef[]): void {
     for (const message of this.messages) if (refs.some(ref => sameMessage(ref, message))) this.picked.delete(message.messageClientId)
   }

@@ -1,7 +1,9 @@
 import { makeAutoObservable, observableRef, observableShallow, runInAction } from 'mobx'
 import { succeeded } from '#common/im/codes.ts'
 import { readConversationId } from '#common/im/ids.ts'
-import { type ConversationId, MemberRole, TEAM, type Team, type TeamMember } from '#common/im/records.ts'
+import { type ConversationId, type ConversationType, MemberRole, P2P, TEAM, type Team, type TeamMember } from '#common/im/records.ts'
+import { readJsonRecord } from '#common/lenient.ts'
+import { conversationList } from '#im/conversations/conversation-list.ts'
 import { people } from '#im/people/people.ts'
 import type { Im } from '#im/sdk/types.ts'
 
@@ -13,9 +15,9 @@ function teamMemberOrder(a: TeamMember, b: TeamMember): number {
   return rank(a) - rank(b) || (a.joinTime || Number.POSITIVE_INFINITY) - (b.joinTime || Number.POSITIVE_INFINITY) || 0
 }
 
-/** What is known about an open chat: for a team its record and its members, kept current by the service's events. */
+/** What is known about an open chat: for a team its record, its members and what I may do there, kept current by the service's events. */
 export class ChatSession {
-  readonly type: 0 | 1 | 2 | 3
+  readonly type: ConversationType
   /** The peer's account, or the team. */
   readonly target: string
   team: Team | undefined
@@ -33,11 +35,18 @@ export class ChatSession {
     readonly conversationId: ConversationId,
   ) {
     const { type, target } = readConversationId(conversationId)
-    this.type = type
+    this.type = type || P2P
     this.target = target
     this.#im = im
     makeAutoObservable(this, { team: observableRef, members: observableShallow })
     if (type === TEAM) this.followTeam()
+  }
+
+  /** Name of the peer or the team. */
+  get title(): string {
+    const name = this.type === TEAM ? this.team?.name : people.user(this.target) && this.nameOf(this.target)
+    // Without a network, the list of conversations knows the name.
+    return name ?? (conversationList.rows.get(this.conversationId)?.name || this.target)
   }
 
   get sortedMembers(): TeamMember[] {
@@ -47,6 +56,28 @@ export class ChatSession {
   /** My own membership, as far as it is known. */
   get me(): TeamMember | undefined {
     return this.members.get(this.#im.account)
+  }
+
+  get isOwner(): boolean {
+    return this.me?.memberRole === MemberRole.owner
+  }
+
+  get isOwnerOrManager(): boolean {
+    return this.isOwner || this.me?.memberRole === MemberRole.manager
+  }
+
+  /** Why I can write nothing here. */
+  get silencedBy(): 'ban' | 'mute' | undefined {
+    if (!this.team) return undefined
+    const { isTeamEffective, chatBannedMode } = this.team
+    if (!isTeamEffective) return 'ban'
+    const mutesMe = chatBannedMode === 2 || (chatBannedMode === 1 && this.me?.memberRole === MemberRole.normal)
+    return mutesMe || this.me?.chatBanned ? 'mute' : undefined
+  }
+
+  get mayMentionAll(): boolean {
+    const { aitPrivilege, yxAllowAt } = readJsonRecord(this.team?.serverExtension)
+    return this.isOwnerOrManager || (aitPrivilege ?? yxAllowAt) !== 'manager'
   }
 
   /** Alias, else the name in the team, else the nickname. Asks for members that are not loaded yet. */

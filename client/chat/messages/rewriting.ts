@@ -1,17 +1,19 @@
-import type { Mentions, Written } from '#client/chat/page/chat-actions.ts'
-import { readMentions } from '#client/chat/rich-text/mentions.ts'
+import { quotedMessages } from '#client/chat/bubbles/quoted-messages.ts'
+import type { ChatActions } from '#client/chat/chat-actions.ts'
+import type { Written } from '#client/chat/input-bar/input-model.ts'
+import { isRevoked, revokedKey } from '#client/chat/kinds/revoked.ts'
+import { type TitledText, titledTextOf } from '#client/chat/kinds/titled-text.ts'
+import { type Mentions, readMentions } from '#client/chat/rich-text/mentions.ts'
 import { imLimits } from '#common/im/limits.ts'
 import { MessageType } from '#common/im/records.ts'
 import { readInt, readJsonRecord, readRecord, readText } from '#common/lenient.ts'
 import type { Message } from '#im/sdk/types.ts'
-import { type TitledText, titledTextOf } from './titled-text.ts'
 
 /**
  * A message that was taken back leaves a placeholder, which exists on this device only. The sender's
  * own placeholder remembers what was written, so that it can be written again for a short while.
  */
 
-const revokedKey = 'message/isRevokedMsg'
 const contentKey = 'message/revokeMsgContent'
 
 interface RevokedContent {
@@ -41,17 +43,25 @@ function contentOf(message: Message, now: number): RevokedContent | null {
   }
 }
 
-export function isRevoked(message: Partial<Pick<Message, 'localExtension' | 'revokeAccountId'>>): boolean {
-  return Boolean(message.revokeAccountId) || readJsonRecord(message.localExtension)[revokedKey] === true
+export interface Rewritable extends Written {
+  replyMsgId: string
+  until: number
 }
 
 /** What my placeholder remembers, as long as it may be written again. */
-export function rewritable(message: Message, now = Date.now()): (Written & { replyMsgId: string }) | undefined {
+export function rewritable(message: Message, now = Date.now()): Rewritable | undefined {
   if (!message.isSelf || !isRevoked(message)) return undefined
   const { reeditMessage, replyMsgId, aitContactsModel, multiLineMessage, revokeTime } = readRecord(readJsonRecord(message.localExtension)[contentKey])
   const { title, body } = readRecord(multiLineMessage)
   const text = readText(reeditMessage) || readText(body)
   if (!text && !readText(title)) return undefined
-  if (now - readInt(revokeTime, message.createTime) >= imLimits.revokeWithin) return undefined
-  return { text, title: readText(title) || undefined, mentions: readMentions(aitContactsModel), replyMsgId: readText(replyMsgId) }
+  const until = readInt(revokeTime, message.createTime) + imLimits.revokeWithin
+  if (now >= until) return undefined
+  return { text, title: readText(title) || undefined, mentions: readMentions(aitContactsModel), replyMsgId: readText(replyMsgId), until }
+}
+
+/** Puts it back into the input bar, with the message that it answered. */
+export function writeAgain({ input, pages }: ChatActions, written: Rewritable): void {
+  const quoted = quotedMessages.found.get(written.replyMsgId)
+  input.writeAgain(written, pages.find(written.replyMsgId) ?? (quoted === 'gone' ? undefined : quoted))
 }

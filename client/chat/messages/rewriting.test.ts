@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { isRevoked } from '#client/chat/kinds/revoked.ts'
 import type { Message } from '#im/sdk/types.ts'
-import { isRevoked, revokedExtension, rewritable } from './revoked.ts'
+import { revokedExtension, rewritable } from './rewriting.ts'
 
 const message = (fields: Partial<Message>) => ({ isSelf: true, messageType: 0, text: '', createTime: 1000, ...fields }) as Message
 const placeholder = (original: Message, own = true) => message({ text: '此消息已撤回', localExtension: revokedExtension(original, own, 5000) })
@@ -9,7 +10,7 @@ test('what was typed can be written again for two minutes', () => {
   const mentions = { ann: { text: '@Ann ', segments: [{ start: 0, end: 4, broken: false }] } }
   const serverExtension = JSON.stringify({ yxAitMsg: mentions, yxReplyMsg: { idClient: 'asked' } })
   const revoked = placeholder(message({ text: '@Ann hello', serverExtension }))
-  expect(rewritable(revoked, 124_999)).toEqual({ text: '@Ann hello', title: undefined, mentions, replyMsgId: 'asked' })
+  expect(rewritable(revoked, 124_999)).toEqual({ text: '@Ann hello', title: undefined, mentions, replyMsgId: 'asked', until: 125_000 })
   expect(rewritable(revoked, 125_000)).toBeUndefined()
 
   const titled = placeholder(message({ messageType: 100, text: 'T', attachment: { type: 102, data: { title: 'T', body: 'B' } } }))

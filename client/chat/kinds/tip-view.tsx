@@ -1,7 +1,7 @@
 import { ImCode } from '#common/im/codes.ts'
 import { readJsonRecord } from '#common/lenient.ts'
-import type { Message } from '#im/sdk/types.ts'
 import { texts } from '#ui/language.ts'
+import type { ViewProps } from './kind.ts'
 
 const t = texts({
   [ImCode.badArgument]: ['参数错误', 'Parameter error'],
@@ -21,8 +21,7 @@ const t = texts({
   [ImCode.languageModelFailed]: ['请求大语言模型失败', 'Failed request to the language model'],
 })
 
-/** What a tip in the middle of the chat says. */
-export function tipText({ text, serverExtension, errorCode }: Pick<Message, 'text' | 'serverExtension' | 'errorCode'>): string {
+export function TipView({ message: { text, serverExtension, errorCode } }: ViewProps) {
   const created = readJsonRecord(serverExtension)['team/createTip']
   if (typeof created === 'string' && created) return created
   return t[errorCode as keyof typeof t] ?? (text || 'unknown tips')

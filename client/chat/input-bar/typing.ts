@@ -1,0 +1,56 @@
+import { makeAutoObservable } from 'mobx'
+import { type CustomNotification, P2P } from '#common/im/records.ts'
+import { parseLooseBool, readJsonRecord } from '#common/lenient.ts'
+import type { ChatSession } from '#im/chat-cache/chat-session.ts'
+import type { Im } from '#im/sdk/types.ts'
+
+const shownFor = 6000
+/** Told again while the typing goes on, so that the other side does not stop showing it. */
+const toldAgainAfter = 3000
+
+/** Who of two people is typing right now; in teams nobody is told. */
+export class Typing {
+  peerIsTyping = false
+  readonly #im
+  readonly #session
+  #ends: ReturnType<typeof setTimeout> | undefined
+  #told = { typing: false, at: 0 }
+
+  constructor(im: Pick<Im, 'call' | 'on' | 'status'>, session: ChatSession) {
+    this.#im = im
+    this.#session = session
+    makeAutoObservable(this)
+  }
+
+  /** Listens; answers what ends it. */
+  follow(): (() => void)[] {
+    return [
+      this.#im.on('onCustomNotifications', ({ notifications }) => notifications.forEach(this.#received)),
+      this.#im.on('onReceiveMessages', ({ messages }) => {
+        if (messages.some(({ conversationId, isSelf }) => conversationId === this.#session.conversationId && !isSelf)) this.show(false)
+      }),
+      () => clearTimeout(this.#ends),
+    ]
+  }
+
+  show(typing: boolean): void {
+    clearTimeout(this.#ends)
+    this.peerIsTyping = typing
+    if (typing) this.#ends = setTimeout(() => this.show(false), shownFor)
+  }
+
+  /** Tells the peer that I am typing, or have stopped. */
+  set(typing: boolean): void {
+    const now = Date.now()
+    const isKnown = typing === this.#told.typing && (!typing || now - this.#told.at < toldAgainAfter)
+    if (this.#session.type !== P2P || isKnown) return
+    this.#told = { typing, at: now }
+    const { conversationId } = this.#session
+    if (this.#im.status === 'logined') void this.#im.call('sendCustomNotification', { conversationId, typing })
+  }
+
+  readonly #received = ({ senderId, conversationType, content }: CustomNotification): void => {
+    const { typing } = readJsonRecord(content)
+    if (senderId === this.#session.target && conversationType === P2P && typing !== undefined) this.show(parseLooseBool(typing))
+  }
+}

@@ -1,0 +1,21 @@
+import { MessageType } from '#common/im/records.ts'
+import { readRecord } from '#common/lenient.ts'
+import { texts } from '#ui/language.ts'
+import type { Kind, Said } from './kind.ts'
+
+const t = texts({
+  video: ['[视频通话]', '[Video Call]'],
+  voice: ['[语音通话]', '[Voice Call]'],
+})
+
+const typeOf = ({ attachment }: Said) => readRecord(attachment).type
+
+/** The record that a call leaves. */
+export const call: Kind = {
+  fits(message) {
+    const { messageType } = message
+    const isCall = messageType === MessageType.call || messageType === MessageType.oldCall
+    return isCall && (typeOf(message) === 1 || typeOf(message) === 2)
+  },
+  line: message => (typeOf(message) === 2 ? t.video : t.voice),
+}

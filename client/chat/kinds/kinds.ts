@@ -1,0 +1,52 @@
+import { MessageType } from '#common/im/records.ts'
+import { readText } from '#common/lenient.ts'
+import { call } from './call.ts'
+import { contactCard } from './contact-card.ts'
+import { customContent } from './custom-content.ts'
+import { jsonCard } from './json-card.ts'
+import type { Kind, Said } from './kind.ts'
+import { audio, file, image, video } from './media.ts'
+import { mergedHistory } from './merged-history.ts'
+import { place } from './place.ts'
+import { revoked } from './revoked.ts'
+import { sharedPost } from './shared-post.ts'
+import { spiritSignal } from './spirit-signal.ts'
+import { systemNotice } from './system-notice.ts'
+import { teamNotice } from './team-notice.ts'
+import { text } from './text.ts'
+import { tip } from './tip.ts'
+import { titledText } from './titled-text.ts'
+import { unknown } from './unknown.ts'
+
+/** Every kind of message. The first that fits counts, and the last one takes what is left. */
+export const kinds = {
+  revoked,
+  text,
+  titledText,
+  image,
+  video,
+  audio,
+  file,
+  place,
+  call,
+  mergedHistory,
+  contactCard,
+  jsonCard,
+  sharedPost,
+  systemNotice,
+  spiritSignal,
+  teamNotice,
+  tip,
+  unknown,
+} satisfies Record<string, Kind>
+
+export type KindName = keyof typeof kinds
+const inOrder = Object.entries<Kind>(kinds) as [KindName, Kind][]
+
+export function kindOf(message: Said): KindName {
+  const type = message.messageType === MessageType.custom ? `custom/${readText(customContent(message).type)}` : message.messageType
+  return inOrder.find(([, kind]) => (kind.type ?? type) === type && (kind.fits?.(message) ?? true))?.[0] ?? 'unknown'
+}
+
+/** What a message says in one line. */
+export const lineOf = (message: Said): string => kinds[kindOf(message)].line(message)

@@ -1,0 +1,13 @@
+import { FileCard } from '#client/chat/bubbles/file-card.tsx'
+import { Picture } from '#client/chat/bubbles/picture.tsx'
+import { Video } from '#client/chat/bubbles/video.tsx'
+import { Voice } from '#client/chat/bubbles/voice.tsx'
+import type { ViewProps } from './kind.ts'
+import { readFile } from './read-file.ts'
+
+export const ImageView = ({ message, chat }: ViewProps) => (
+  <Picture message={message} file={readFile(message.attachment)} onOpen={() => chat.openPicture(message)} />
+)
+export const VideoView = ({ message }: ViewProps) => <Video message={message} file={readFile(message.attachment)} />
+export const AudioView = ({ message }: ViewProps) => <Voice message={message} file={readFile(message.attachment)} />
+export const FileView = ({ message }: ViewProps) => <FileCard message={message} file={readFile(message.attachment)} />

@@ -1,0 +1,17 @@
+import { readOwnFile } from '#common/files.ts'
+import type { FileAttachment } from '#common/im/records.ts'
+import { readHttpUrl, readInt, readRecord, readText } from '#common/lenient.ts'
+
+/** Addresses come from other people: only our own files and web addresses are loaded. */
+export function readFile(value: unknown): FileAttachment {
+  const { url, name, ext, size, width, height, duration } = readRecord(value)
+  return {
+    url: readOwnFile(url) ?? readHttpUrl(url) ?? '',
+    name: readText(name),
+    ext: readText(ext),
+    size: readInt(size),
+    width: readInt(width),
+    height: readInt(height),
+    duration: readInt(duration),
+  }
+}

@@ -1,0 +1,13 @@
+import { readRecord, readText } from '#common/lenient.ts'
+import { customContent } from './custom-content.ts'
+import type { Kind } from './kind.ts'
+
+/** A word of the service itself, as plain text or as a card. */
+export const systemNotice: Kind = {
+  type: 'custom/system_notification',
+  line(message) {
+    const { title, card } = customContent(message)
+    const text = readText(title).trim() || readText(readRecord(readRecord(card).data).title).trim()
+    return text ? `[系统消息] ${text}` : '[系统消息]'
+  },
+}

@@ -1,0 +1,28 @@
+import { tagsToCharacters } from '#client/chat/emoji/emoji-table.ts'
+import { readRecord, readText } from '#common/lenient.ts'
+import { customContent } from './custom-content.ts'
+import type { Kind, Said } from './kind.ts'
+
+export const TITLED_TEXT = 102
+
+export interface TitledText {
+  title: string
+  body: string
+}
+
+export function titledTextOf(message: Said): TitledText | undefined {
+  const { type, data } = customContent(message)
+  const { title, body } = readRecord(data)
+  return type === TITLED_TEXT && readText(title) ? { title: readText(title), body: readText(body) } : undefined
+}
+
+/** A text that was sent with a title of its own. */
+export const titledText: Kind = {
+  type: `custom/${TITLED_TEXT}`,
+  fits: message => titledTextOf(message) !== undefined,
+  line: message => titledTextOf(message)?.title ?? '',
+  copyText(message) {
+    const { title, body } = titledTextOf(message) ?? {}
+    return tagsToCharacters(body || title || '')
+  },
+}

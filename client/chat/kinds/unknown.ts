@@ -1,0 +1,10 @@
+import { tagsToCharacters } from '#client/chat/emoji/emoji-table.ts'
+import { texts } from '#ui/language.ts'
+import type { Kind } from './kind.ts'
+
+const t = texts({ line: ['[当前版本暂不支持该消息体]', '[Nonsupport message type]'] })
+
+/** Sent by another app, or by a newer version of this one. */
+export const unknown: Kind = {
+  line: ({ text }) => tagsToCharacters(text) || t.line,
+}

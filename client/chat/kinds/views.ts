@@ -1,0 +1,37 @@
+import type { ComponentType } from 'react'
+import { InWordsView } from './in-words-view.tsx'
+import type { ViewProps } from './kind.ts'
+import type { KindName } from './kinds.ts'
+import { AudioView, FileView, ImageView, VideoView } from './media-views.tsx'
+import { RevokedView } from './revoked-view.tsx'
+import { SystemNoticeView } from './system-notice-view.tsx'
+import { TeamNoticeView } from './team-notice-view.tsx'
+import { TextView } from './text-view.tsx'
+import { TipView } from './tip-view.tsx'
+import { TitledTextView } from './titled-text-view.tsx'
+import { UnknownView } from './unknown-view.tsx'
+
+/**
+ * How each kind is drawn; one without a view takes no room. It stands apart from the kinds because it comes with
+ * the first chat, while the list of conversations, which only needs their lines, is there long before.
+ */
+export const views: Record<KindName, ComponentType<ViewProps> | undefined> = {
+  revoked: RevokedView,
+  text: TextView,
+  titledText: TitledTextView,
+  image: ImageView,
+  video: VideoView,
+  audio: AudioView,
+  file: FileView,
+  place: InWordsView,
+  call: InWordsView,
+  mergedHistory: InWordsView,
+  contactCard: InWordsView,
+  jsonCard: InWordsView,
+  sharedPost: InWordsView,
+  systemNotice: SystemNoticeView,
+  spiritSignal: undefined,
+  teamNotice: TeamNoticeView,
+  tip: TipView,
+  unknown: UnknownView,
+}

@@ -1,0 +1,26 @@
+import { expect, test, vi } from 'vitest'
+import type { ChatActions } from '#client/chat/chat-actions.ts'
+import { ImCode } from '#common/im/codes.ts'
+import { MessageType } from '#common/im/records.ts'
+import { type Message, SendingState } from '#im/sdk/types.ts'
+import { language } from '#ui/language.ts'
+import { menuEntries } from './menu-entries.tsx'
+
+vi.mock('#ui/dialogs.tsx', () => ({}))
+
+const { failed } = SendingState
+
+test.each<[string, Partial<Message>, string]>([
+  ['a text of mine', { isSelf: true }, '复制 回复 删除 多选 撤回'],
+  ['a text of somebody else', {}, '复制 回复 删除 多选'],
+  ['a picture', { messageType: MessageType.image, isSelf: true }, '回复 删除 多选 撤回'],
+  ['one that did not arrive', { isSelf: true, sendingState: failed }, '复制 删除 多选'],
+  ['one that was kept back', { isSelf: true, errorCode: ImCode.contentFilter }, '复制 删除'],
+  ['one that was taken back', { isSelf: true, revokeAccountId: 'me' }, '删除 多选'],
+  ['a call', { messageType: MessageType.call, attachment: { type: 1 }, isSelf: true }, '删除 多选'],
+])('what can be done with %s', (_, fields, entries) => {
+  language.choose('zh')
+  const message = { messageType: MessageType.text, text: 'hello', sendingState: SendingState.succeeded, ...fields } as Message
+  const offered = menuEntries.filter(entry => entry.isFor(message, {} as ChatActions))
+  expect(offered.map(({ label }) => label()).join(' ')).toBe(entries)
+})

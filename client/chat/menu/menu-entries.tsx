@@ -1,0 +1,60 @@
+import { Copy, ListChecks, Reply, Trash2, Undo2 } from 'lucide-react'
+import type { ReactNode } from 'react'
+import type { ChatActions } from '#client/chat/chat-actions.ts'
+import type { Kind } from '#client/chat/kinds/kind.ts'
+import { kindOf, kinds } from '#client/chat/kinds/kinds.ts'
+import { askToRemove } from '#client/chat/messages/removing.ts'
+import { askToRevoke } from '#client/chat/messages/revoking.ts'
+import { ImCode } from '#common/im/codes.ts'
+import { type Message, SendingState } from '#im/sdk/types.ts'
+import { copyText } from '#platform/clipboard.ts'
+import { texts } from '#ui/language.ts'
+import { showAppToast } from '#ui/toast.tsx'
+
+const t = texts({
+  copy: ['复制', 'copy'],
+  copied: ['复制成功', 'Copy Success'],
+  reply: ['回复', 'reply'],
+  remove: ['删除', 'delete'],
+  select: ['多选', 'multiSelect'],
+  revoke: ['撤回', 'revoke'],
+})
+
+interface MenuEntry {
+  label: () => string
+  icon: ReactNode
+  isFor(message: Message, chat: ChatActions): boolean
+  run(message: Message, chat: ChatActions): unknown
+}
+
+/** Everything that can be done with a message, in this order. */
+export const menuEntries: readonly MenuEntry[] = [
+  {
+    label: () => t.copy,
+    icon: <Copy />,
+    isFor: message => copyTextOf(message) !== '',
+    run: async message => (await copyText(copyTextOf(message))) && showAppToast(t.copied),
+  },
+  { label: () => t.reply, icon: <Reply />, isFor: stands, run: (message, chat) => chat.input.answer(message) },
+  { label: () => t.remove, icon: <Trash2 />, isFor: () => true, run: message => askToRemove([message]) },
+  { label: () => t.select, icon: <ListChecks />, isFor: isClean, run: (message, chat) => chat.selection.start(message) },
+  { label: () => t.revoke, icon: <Undo2 />, isFor: message => stands(message) && message.isSelf, run: askToRevoke },
+]
+
+function copyTextOf(message: Message): string {
+  const kind: Kind = kinds[kindOf(message)]
+  return kind.copyText?.(message) ?? ''
+}
+
+/** The content filter has kept it from nobody. */
+function isClean({ errorCode }: Message): boolean {
+  return errorCode !== ImCode.contentFilter
+}
+
+/** It has arrived, and there is something to answer or to take back. */
+function stands(message: Message): boolean {
+  const { sendingState } = message
+  const kind = kindOf(message)
+  const isSettled = sendingState !== SendingState.sending && sendingState !== SendingState.failed
+  return isSettled && isClean(message) && kind !== 'call' && kind !== 'revoked'
+}

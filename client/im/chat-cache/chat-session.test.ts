@@ -1,0 +1,34 @@
+import { expect, test, vi } from 'vitest'
+import { MemberRole } from '#common/im/records.ts'
+import { ChatSession } from './chat-session.ts'
+
+const { normal, owner, manager } = MemberRole
+
+async function join(role: number, team: object = {}): Promise<ChatSession> {
+  const answers: Record<string, unknown> = {
+    getTeamInfo: { teamId: 't', name: 'Team', isTeamEffective: true, chatBannedMode: 0, ...team },
+    getTeamMemberList: { finished: true, nextToken: '', memberList: [{ teamId: 't', accountId: 'me', memberRole: role, teamNick: 'Boss' }] },
+  }
+  const call = async (op: string) => ({ code: 0, data: answers[op] })
+  const session = new ChatSession({ account: 'me', call, on: vi.fn() } as never, 'me|2|t')
+  await session.load()
+  expect([session.title, session.nameOf('me')]).toEqual(['Team', 'Boss'])
+  return session
+}
+
+test.each([
+  ['nobody is muted', { chatBannedMode: 0 }, normal, undefined],
+  ['members are muted', { chatBannedMode: 1 }, normal, 'mute'],
+  ['managers write on', { chatBannedMode: 1 }, manager, undefined],
+  ['everybody is muted', { chatBannedMode: 2 }, owner, 'mute'],
+  ['the team is banned', { isTeamEffective: false }, owner, 'ban'],
+])('who may write in a team: %s', async (_, team, role, reason) => expect((await join(role, team)).silencedBy).toBe(reason))
+
+test.each([
+  ['', normal, true],
+  ['{"aitPrivilege":"manager"}', normal, false],
+  ['{"yxAllowAt":"manager"}', normal, false],
+  ['{"yxAllowAt":"manager"}', manager, true],
+])('who may name everybody, with %j as role %i: %s', async (serverExtension, role, may) =>
+  expect((await join(role, { serverExtension })).mayMentionAll).toBe(may),
+)
