@@ -39,7 +39,7 @@ export class Person {
 
   /** Fills in the phone and the code that came by SMS. */
   async proveMyPhone(): Promise<void> {
-    await this.screen.getByRole('checkbox').click()
+    await this.screen.getByRole('checkbox').check()
     await this.screen.getByLabel('手机号').fill(this.phone)
     await this.screen.getByRole('button', { name: '发送验证码' }).click()
     await this.screen.getByLabel('验证码').fill(await this.tovrel.code(this.phone))
@@ -48,7 +48,7 @@ export class Person {
   async signIn(): Promise<void> {
     await this.screen.getByLabel('账号', { exact: true }).fill(this.phone)
     await this.screen.getByLabel('密码', { exact: true }).fill(password)
-    await this.screen.getByRole('checkbox').click()
+    await this.screen.getByRole('checkbox').check()
     await this.screen.getByRole('button', { name: '马上登录' }).click()
   }
 
