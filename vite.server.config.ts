@@ -10,7 +10,7 @@ const source = resolve('server') + sep
  */
 export default defineConfig({
   publicDir: false,
-  ssr: { noExternal: true, external: ['better-sqlite3', 'sharp'] },
+  ssr: { noExternal: true, external: ['better-sqlite3', 'pg', 'sharp'] },
   build: { ssr: 'server/main.ts', outDir: 'dist/server', emptyOutDir: true, target: 'node20', minify: true, sourcemap: true },
   plugins: [
     {

@@ -1,5 +1,7 @@
 import { buildClient, buildServer } from './build.mjs'
-import { findChromium, installPackages, run } from './install.mjs'
+import { installPackages } from './packages.mjs'
+import { findChromium } from './programs.mjs'
+import { run } from './run.mjs'
 
 installPackages()
 const CHROMIUM = findChromium()

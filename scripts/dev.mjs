@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { installPackages } from './install.mjs'
+import { installPackages } from './packages.mjs'
 
 installPackages()
 const port = Number(process.env.PORT ?? 3000)

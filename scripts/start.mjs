@@ -1,5 +1,5 @@
 import { buildClient, buildServer } from './build.mjs'
-import { installPackages } from './install.mjs'
+import { installPackages } from './packages.mjs'
 
 installPackages()
 buildClient()

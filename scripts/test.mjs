@@ -1,8 +1,12 @@
 import { buildClient, buildServer } from './build.mjs'
-import { findChromium, installPackages, run } from './install.mjs'
+import { installPackages } from './packages.mjs'
+import { findChromium, installPostgres } from './programs.mjs'
+import { run } from './run.mjs'
 
 installPackages()
 const CHROMIUM = findChromium()
+// Elsewhere the tests take the PostgreSQL that is there, or do without.
+if (process.env.CI) installPostgres()
 run('node_modules/.bin/biome', ['ci', '--colors=off', '.'])
 run('node_modules/.bin/tsc', ['-p', '.'])
 run('node_modules/.bin/vitest', ['run'])

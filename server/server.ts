@@ -9,8 +9,9 @@ import { isNestedTooDeep } from '#common/lenient.ts'
 import type { BackendReply } from '#common/reply.ts'
 import type { App } from './core/app.ts'
 import { type Clock, systemClock } from './core/clock.ts'
-import { Database } from './core/database.ts'
+import type { Database, Surroundings } from './core/database.ts'
 import { Devices } from './core/devices.ts'
+import { EmbeddedDatabase } from './core/embedded-database.ts'
 import { EventBus } from './core/events.ts'
 import { Jobs } from './core/jobs.ts'
 import { migrate } from './core/migrate.ts'
@@ -40,7 +41,7 @@ export async function createServer(settings: Settings, clock: Clock = systemCloc
   mkdirSync(settings.dataDir, { recursive: true })
   const devices = new Devices()
   const events = new EventBus()
-  const db = new Database(join(settings.dataDir, 'tovrel.db'), { clock, devices, events, log, deliver: deliverTo })
+  const db = await openDatabase(settings, { clock, devices, events, log, deliver: deliverTo })
   const jobs = new Jobs(clock, log)
   const app: App = {
     settings,
@@ -77,6 +78,12 @@ export async function createServer(settings: Settings, clock: Clock = systemCloc
       await db.close()
     },
   }
+}
+
+async function openDatabase({ databaseUrl, dataDir }: Settings, surroundings: Surroundings): Promise<Database> {
+  if (!databaseUrl) return new EmbeddedDatabase(join(dataDir, 'tovrel.db'), surroundings)
+  const { PostgresDatabase } = await import('./core/postgres/database.ts')
+  return new PostgresDatabase(databaseUrl, surroundings)
 }
 
 async function createHttp(settings: Settings, log: Logger): Promise<FastifyInstance> {

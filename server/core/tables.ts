@@ -1,7 +1,11 @@
 import { type CreateTableBuilder, type Kysely, sql } from 'kysely'
+import type { DatabaseKind, Reader } from './database.ts'
+
+/** Where tables are made. */
+export type Schema = Kysely<unknown> & Pick<Reader, 'kind'>
 
 /** Steps by name, in the order in which they were written; a name that has run on some database never changes. */
-export type Migrations = Record<string, (db: Kysely<unknown>) => Promise<void>>
+export type Migrations = Record<string, (db: Schema) => Promise<void>>
 
 /** A number that the database gives to each new row. */
 export const autoId = 'auto id'
@@ -24,12 +28,13 @@ interface Shape {
  * Written out in full, since a table is made the same way for ever: what today's code calls its columns may change.
  * What an earlier version has made already stays.
  */
-export async function createTable(db: Kysely<unknown>, name: string, columns: Record<string, Column>, shape: Shape = {}): Promise<void> {
+export async function createTable(db: Schema, name: string, columns: Record<string, Column>, shape: Shape = {}): Promise<void> {
   const { key = [], clustered = false, indexes = {}, unique = {} } = shape
   let table = db.schema.createTable(name).ifNotExists()
-  for (const [column, kind] of Object.entries(columns)) table = addColumn(table, column, kind)
+  for (const [column, kind] of Object.entries(columns)) table = addColumn(table, db.kind, column, kind)
   if (key.length > 0) table = table.addPrimaryKeyConstraint(`${name}Key`, [...key] as never)
-  if (clustered) table = table.modifyEnd(sql`without rowid`)
+  // PostgreSQL has no such tables.
+  if (clustered && db.kind === 'embedded') table = table.modifyEnd(sql`without rowid`)
   await table.execute()
   const index = (indexName: string) => db.schema.createIndex(indexName).ifNotExists().on(name)
   for (const [indexName, on] of Object.entries(indexes))
@@ -43,15 +48,25 @@ export async function createTable(db: Kysely<unknown>, name: string, columns: Re
       .execute()
 }
 
-function addColumn(table: CreateTableBuilder<string>, name: string, kind: Column): CreateTableBuilder<string> {
-  if (kind === autoId) return table.addColumn(name, 'integer', column => column.primaryKey().autoIncrement())
-  if (kind === ownId) return table.addColumn(name, 'integer', column => column.primaryKey())
+/** Only `integer` makes it the place of the row in the embedded database; elsewhere that ends at two thousand million. */
+const idType = { embedded: 'integer', postgres: 'bigint' } as const
+
+/** Texts sort by their characters everywhere, not by the language of the machine that made the database. */
+const textType = { embedded: 'text', postgres: sql`text collate "C"` } as const
+
+function addColumn(table: CreateTableBuilder<string>, database: DatabaseKind, name: string, kind: Column): CreateTableBuilder<string> {
+  if (kind === autoId) {
+    return table.addColumn(name, idType[database], column =>
+      database === 'embedded' ? column.primaryKey().autoIncrement() : column.primaryKey().generatedByDefaultAsIdentity(),
+    )
+  }
+  if (kind === ownId) return table.addColumn(name, idType[database], column => column.primaryKey())
   if (typeof kind === 'object' && 'goesWith' in kind) {
     return table.addColumn(name, 'bigint', column => column.notNull().references(kind.goesWith).onDelete('cascade'))
   }
   if (typeof kind === 'object') {
-    return table.addColumn(name, typeof kind.default === 'string' ? 'text' : 'bigint', column => column.notNull().defaultTo(kind.default))
+    return table.addColumn(name, typeof kind.default === 'string' ? textType[database] : 'bigint', column => column.notNull().defaultTo(kind.default))
   }
-  const type = kind.startsWith('text') ? 'text' : 'bigint'
+  const type = kind.startsWith('text') ? textType[database] : 'bigint'
   return table.addColumn(name, type, column => (kind.endsWith('?') ? column : column.notNull()))
 }

@@ -9,12 +9,13 @@ import WebSocket from 'ws'
 import { openSession } from '#server/core/sessions.ts'
 import { createUser } from '#server/people/users.ts'
 import { createServer } from '#server/server.ts'
-import { TestDevice } from '#server/testing.ts'
+import { databaseFor, TestDevice } from '#server/testing.ts'
 import { textTo } from './testing.ts'
 
 test('a server that runs has its data for itself; what it acknowledged is still there after it was killed', { timeout: 30_000 }, async () => {
   const dataDir = mkdtempSync(join(tmpdir(), 'tovrel-'))
-  const open = () => createServer({ port: 0, dataDir }, undefined, pino({ level: 'silent' }))
+  const databaseUrl = await databaseFor(dataDir)
+  const open = () => createServer({ port: 0, dataDir, databaseUrl }, undefined, pino({ level: 'silent' }))
   const first = await open()
   const anna = await first.app.db.write(async tx => {
     const { id } = await createUser(tx, { phone: null, passwordHash: '', name: 'Anna' })
@@ -22,14 +23,16 @@ test('a server that runs has its data for itself; what it acknowledged is still 
   })
   await first.close()
 
-  const running = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], { env: { ...process.env, PORT: '0', DATA_DIR: dataDir } })
+  const running = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], {
+    env: { ...process.env, PORT: '0', DATA_DIR: dataDir, DATABASE_URL: databaseUrl },
+  })
   const ended = once(running, 'exit')
   let output = ''
   for await (const text of running.stdout) {
     output += text
     if (output.includes('http://localhost:')) break
   }
-  await expect(open()).rejects.toThrow('Another server is running')
+  if (!databaseUrl) await expect(open()).rejects.toThrow('Another server is running')
   const device = new TestDevice(new WebSocket(`ws://127.0.0.1:${/localhost:(\d+)/.exec(output)?.[1]}/im`))
   await device.opened
   await device.ask('login', { accountId: anna.accountId, imToken: anna.imToken })

@@ -1,0 +1,69 @@
+import { type DatabaseConnection, type Dialect, Kysely } from 'kysely'
+import type { Logger } from 'pino'
+import type { ImEvent } from '#common/im/operations.ts'
+import type { Reader, Surroundings, Tables, Tx } from './database.ts'
+import type { DomainEvents } from './events.ts'
+
+/** A way to a database, as each kind of them brings its own. */
+export interface Connection extends DatabaseConnection, Pick<Reader, 'run'> {}
+
+export type Language = Omit<Dialect, 'createDriver'> & Pick<Reader, 'kind'>
+
+export function readerOn(connection: Connection, { kind, ...language }: Language): Reader {
+  const createDriver = () => ({
+    async init() {},
+    async acquireConnection() {
+      return connection
+    },
+    async releaseConnection() {},
+    async beginTransaction() {
+      throw new Error('Write through Database.write')
+    },
+    async commitTransaction() {},
+    async rollbackTransaction() {},
+    async destroy() {},
+  })
+  const kysely = new Kysely<Tables>({ dialect: { ...language, createDriver } })
+  return Object.assign(kysely, { kind, run: (sql: string, parameters: readonly unknown[]) => connection.run(sql, parameters) })
+}
+
+/** What works are given to write with: one object for all that run on a connection, since they run one after another. */
+export class Writer {
+  private readonly tx: Tx & { now: number }
+  private actions: (() => void)[] = []
+
+  constructor(reader: Reader, { devices, events, deliver }: Surroundings) {
+    const tx: Tx & { now: number } = Object.assign(reader, {
+      now: 0,
+      devices,
+      emit: (name: keyof DomainEvents, data: unknown) => events.emit(tx, name, data as never),
+      deliver: (accounts: string | readonly string[], event: ImEvent, data: unknown) =>
+        deliver(tx, typeof accounts === 'string' ? [accounts] : accounts, event, data),
+      afterCommit: (action: () => void) => void this.actions.push(action),
+    })
+    this.tx = tx
+  }
+
+  /** For the next work. */
+  open(now: number): Tx {
+    this.actions = []
+    this.tx.now = now
+    return this.tx
+  }
+
+  /** What the last work has left to do when it is on disk. */
+  get leftToDo(): readonly (() => void)[] {
+    return this.actions
+  }
+}
+
+/** What was written stays when one of them fails, and the others run. */
+export function runActions(actions: readonly (() => void)[], log: Logger): void {
+  for (const action of actions) {
+    try {
+      action()
+    } catch (error) {
+      log.error({ err: error }, 'action after a write failed')
+    }
+  }
+}
