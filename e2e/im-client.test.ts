@@ -142,6 +142,17 @@ test('a jump far back leaves no hole in the history, which is then there without
   expect(textsOf(await other.history(anna))).toEqual(numbered('a', 60))
 })
 
+test('the service answers long messages in pieces, and the app has the whole page', async () => {
+  await anna.open()
+  const numbers = numbered('a', 40)
+  for (const text of numbers)
+    await anna.client.sendMessage(anna.client.createCustomMessage(text, { type: 1, data: '长'.repeat(10_000) }), anna.chatWith(ben))
+  await ben.open()
+  const query = { conversationId: ben.chatWith(anna), direction: 'older', limit: 40 } as const
+  expect((await ben.client.call('getMessagePage', query)).data?.length).toBeLessThan(39)
+  expect(textsOf((await ben.client.getMessagePage(query)).data ?? [])).toEqual(numbers)
+})
+
 test('a displaced device hears why, and does not come back; neither does one whose session has ended', async () => {
   await Promise.all([anna.open(), ben.open()])
   const ends: string[] = []

@@ -49,7 +49,10 @@ export interface ImOperations {
   revokeMessage(args: { message: MessageRef; postscript?: string }): void
   /** Own view only. */
   deleteMessages(args: { messages: MessageRef[] }): void
-  /** Oldest first, revoked ones included (see `revokeAccountId`). */
+  /**
+   * Oldest first, revoked ones included (see `revokeAccountId`). With fewer messages than asked for it is the last page,
+   * unless it has become too long (see `imLimits.pageBytes`).
+   */
   getMessagePage(args: MessagePageQuery): SentMessage[]
   /** Without those that are gone or revoked. */
   getMessagesByRefs(args: { refs: MessageRef[] }): SentMessage[]

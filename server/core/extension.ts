@@ -15,5 +15,5 @@ export function mergeExtension(stored: string | undefined, sent: string, service
     else merged[key] = value
   }
   const extension = JSON.stringify(merged)
-  return extension.length <= imLimits.serverExtensionBytes ? extension : refuse('资料太长', ImCode.badArgument)
+  return Buffer.byteLength(extension) <= imLimits.serverExtensionBytes ? extension : refuse('资料太长', ImCode.badArgument)
 }

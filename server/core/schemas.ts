@@ -5,9 +5,6 @@ import { isNestedTooDeep } from '#common/lenient.ts'
 /** Of an account, a team or a message. */
 export const Id = z.string().min(1).max(64)
 /** JSON text of a record, kept for the app's features. */
-export const Extension = z
-  .string()
-  .max(imLimits.serverExtensionBytes)
-  .refine(text => !isNestedTooDeep(text))
+export const Extension = z.string().refine(text => Buffer.byteLength(text) <= imLimits.serverExtensionBytes && !isNestedTooDeep(text))
 /** Of a list that is asked for in pages. */
 export const Page = z.object({ offset: z.int().min(0), limit: z.int().min(1).max(imLimits.page) })

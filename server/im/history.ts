@@ -1,6 +1,7 @@
 import { setImmediate } from 'node:timers/promises'
 import { type RawBuilder, sql } from 'kysely'
 import { ImCode } from '#common/im/codes.ts'
+import { imLimits } from '#common/im/limits.ts'
 import type { ImArgs, MessagePageQuery } from '#common/im/operations.ts'
 import type { MessageRef, MessageType, SentMessage } from '#common/im/records.ts'
 import type { Reader } from '#server/core/database.ts'
@@ -47,9 +48,19 @@ async function page(
     .orderBy('messages.createTime', newer ? 'asc' : 'desc')
     .limit(limit)
   if (anchorTime !== undefined && !newer) query = query.where('messages.createTime', '<', anchorTime)
-  const rows = await query.execute()
-  return (newer ? rows : rows.reverse()).map(showMessage)
+  const found = await query.clearSelect().select(['messages.id', bytes]).execute()
+  let room: number = imLimits.pageBytes
+  const ids: number[] = []
+  for (const row of found) {
+    if (room > 0) ids.push(row.id)
+    room -= row.bytes
+  }
+  if (ids.length === 0) return []
+  const rows = await db.selectFrom('messages').selectAll().where('id', 'in', ids).orderBy('createTime').execute()
+  return rows.map(showMessage)
 }
+
+const bytes = sql<number>`octet_length(messages.text) + octet_length(messages.rest)`.as('bytes')
 
 /** One by one: for a list of them the database may read the whole chat instead. */
 const findSeenRow = statement<{ account: string; chat: string; senderId: string; clientId: string }>()((db, value) =>

@@ -223,8 +223,8 @@ test('stuck conversations come first, and settings hold for the account', async 
 
 test('a conversation shows the beginning of its last message, and is told in few words however long that is', async () => {
   const { anna, ben, annas, bens } = await twoPeople()
-  const attachment = { type: 102, data: { title: '通知', body: '长'.repeat(10_000), rows: Array(5000).fill(1) } }
-  const serverExtension = JSON.stringify({ note: '长'.repeat(30_000) })
+  const attachment = { type: 102, data: { title: '通知', body: '长'.repeat(5000), rows: Array(5000).fill(1) } }
+  const serverExtension = JSON.stringify({ note: '长'.repeat(10_000) })
   const long = { text: '长'.repeat(imLimits.textLength), messageType: MessageType.custom, attachment, serverExtension }
   await annas.ask('sendMessage', textTo(ben, long))
   await bens.ask('stickTopConversation', { ...chatWith(ben, anna), stickTop: true })

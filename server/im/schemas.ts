@@ -37,7 +37,7 @@ const CustomAttachment = z
   ])
   // Apps unwrap what stands there: an official card could hide in it.
   .refine(attachment => !('raw' in attachment))
-  .refine(attachment => JSON.stringify(attachment).length <= imLimits.serverExtensionBytes)
+  .refine(attachment => Buffer.byteLength(JSON.stringify(attachment)) <= imLimits.serverExtensionBytes)
 
 const common = {
   messageClientId: Id,

@@ -9,7 +9,7 @@ import { pause } from '#platform/pause.ts'
 import { AccountLink } from './account-link.ts'
 import { ask } from './answers.ts'
 import { deserialise, forwardOf, serialise } from './copies.ts'
-import { keepPage, storedPage } from './history.ts'
+import { askWholePage, keepPage, storedPage } from './history.ts'
 import { forgetUnsent, leavePlaceholder, type Told } from './incoming.ts'
 import { fileAttachment, fromService, keyOf, newMessage, plainMessage, refOf, rowOf } from './messages.ts'
 import type { Upload } from './outbox.ts'
@@ -176,14 +176,16 @@ export class ImClient implements Im {
     const stored = await link.database.read(tx => storedPage(tx, query))
     if (stored.isWhole) return { code: ImCode.ok, data: stored.messages }
     const askedAt = link.now()
-    const asked = this.call('getMessagePage', query).then(async ({ code, data, errorDetails }): Promise<ImResult<Message[]>> => {
-      if (!succeeded(code) || !data) return { code, errorDetails }
-      const { messages } = await link.database.write(async tx => {
-        await keepPage(tx, link.account, query, data, askedAt)
-        return storedPage(tx, query)
-      })
-      return { code, data: messages }
-    })
+    const asked = askWholePage(query, piece => this.call('getMessagePage', piece)).then(
+      async ({ code, data, errorDetails }): Promise<ImResult<Message[]>> => {
+        if (!succeeded(code) || !data) return { code, errorDetails }
+        const { messages } = await link.database.write(async tx => {
+          await keepPage(tx, link.account, query, data, askedAt)
+          return storedPage(tx, query)
+        })
+        return { code, data: messages }
+      },
+    )
     if (stored.messages.length === 0) return asked
     const shown = { code: ImCode.ok, data: stored.messages }
     const enough = pause(this.status === 'logined' ? patience : 0).then(() => shown)

@@ -1,8 +1,10 @@
+import { succeeded } from '#common/im/codes.ts'
+import { imLimits } from '#common/im/limits.ts'
 import type { MessagePageQuery } from '#common/im/operations.ts'
 import type { SentMessage } from '#common/im/records.ts'
 import { fromService, keyOf, rowOf } from './messages.ts'
 import { type Reading, type Writing, wholeSince } from './store/database.ts'
-import type { Message } from './types.ts'
+import type { ImResult, Message } from './types.ts'
 
 /** What the device has of a page, and whether the service could add anything. */
 export async function storedPage(tx: Reading, query: MessagePageQuery): Promise<{ messages: Message[]; isWhole: boolean }> {
@@ -21,6 +23,25 @@ export async function storedPage(tx: Reading, query: MessagePageQuery): Promise<
   const isWhole = isNewer ? anchorTime >= whole - 1 : whole === 0 || (rows.length >= limit && -(rows[0]?.order ?? 0) >= whole)
   return { messages: rows.map(row => row.message), isWhole }
 }
+
+/** The service answers a long page in pieces. */
+export async function askWholePage(
+  query: MessagePageQuery,
+  ask: (query: MessagePageQuery) => Promise<ImResult<SentMessage[]>>,
+): Promise<ImResult<SentMessage[]>> {
+  const isNewer = query.direction === 'newer' && query.anchorTime !== undefined
+  let page: SentMessage[] = []
+  for (;;) {
+    const { createTime: anchorTime } = (isNewer ? page.at(-1) : page[0]) ?? { createTime: query.anchorTime }
+    const { code, data: piece, errorDetails } = await ask({ ...query, anchorTime, limit: query.limit - page.length })
+    if (!succeeded(code) || !piece) return { code, errorDetails }
+    page = isNewer ? [...page, ...piece] : [...piece, ...page]
+    if (page.length >= query.limit || query.direction === 'around' || !isLong(piece)) return { code, data: page }
+  }
+}
+
+const mostBytesOfCharacter = 3
+const isLong = (piece: readonly SentMessage[]) => JSON.stringify(piece).length * mostBytesOfCharacter >= imLimits.pageBytes
 
 /** Puts a page of the service, as it was at `askedAt`, in the place of what the device had of the same stretch. */
 export async function keepPage(tx: Writing, account: string, query: MessagePageQuery, page: readonly SentMessage[], askedAt: number): Promise<void> {
