@@ -16,19 +16,19 @@ export class Keyboard {
   height = 0
   /** What it took the last time; 0 as long as none was seen. */
   usual = Number(stored.text(key)) || 0
-  private whole: View = { width: 0, height: 0 }
-  private last = 0
+  #whole: View = { width: 0, height: 0 }
+  #last = 0
 
   constructor() {
-    makeAutoObservable<Keyboard, 'whole' | 'last'>(this, { whole: false, last: false })
+    makeAutoObservable(this)
   }
 
   /** The visible part of the page has changed. It shrinks for other reasons too, but then nobody is typing. */
   measure({ width, height }: View, isTyping: boolean): void {
-    const isAnotherWindow = width !== this.whole.width || (height < this.last && !isTyping)
-    if (isAnotherWindow || height > this.whole.height) this.whole = { width, height }
-    this.last = height
-    const hidden = Math.round(this.whole.height - height)
+    const isAnotherWindow = width !== this.#whole.width || (height < this.#last && !isTyping)
+    if (isAnotherWindow || height > this.#whole.height) this.#whole = { width, height }
+    this.#last = height
+    const hidden = Math.round(this.#whole.height - height)
     this.height = hidden >= lowest ? hidden : 0
     if (this.height === 0 || !isTyping) return
     this.usual = this.height

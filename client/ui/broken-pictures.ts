@@ -1,24 +1,24 @@
-import { makeAutoObservable, observableShallow } from 'mobx'
+import { makeAutoObservable, observable } from 'mobx'
 
 /** Addresses of pictures that did not load, which something else stands in for until the connection has come back. */
 class BrokenPictures {
-  private readonly addresses = new Set<string>()
+  readonly #addresses = observable.set<string>()
 
   constructor() {
-    makeAutoObservable<BrokenPictures, 'addresses'>(this, { addresses: observableShallow, has: false })
+    makeAutoObservable(this)
   }
 
   /** Observable. */
   has(address: string): boolean {
-    return this.addresses.has(address)
+    return this.#addresses.has(address)
   }
 
   add(address: string): void {
-    this.addresses.add(address)
+    this.#addresses.add(address)
   }
 
   tryAgain(): void {
-    this.addresses.clear()
+    this.#addresses.clear()
   }
 }
 export const brokenPictures = new BrokenPictures()

@@ -11,17 +11,17 @@ interface Shown {
 
 class Toasts {
   shown: Shown | undefined
-  private timer: ReturnType<typeof setTimeout> | undefined
-  private count = 0
+  #timer: ReturnType<typeof setTimeout> | undefined
+  #count = 0
 
   constructor() {
-    makeAutoObservable<Toasts, 'timer' | 'count'>(this, { timer: false, count: false })
+    makeAutoObservable(this)
   }
 
   show(text: string, look: Look, ms: number): void {
-    clearTimeout(this.timer)
-    this.shown = { text, look, key: this.count++ }
-    this.timer = setTimeout(() => this.hide(), ms)
+    clearTimeout(this.#timer)
+    this.shown = { text, look, key: this.#count++ }
+    this.#timer = setTimeout(() => this.hide(), ms)
   }
 
   private hide(): void {
