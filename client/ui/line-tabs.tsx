@@ -1,5 +1,5 @@
 import { Badge } from './badge.tsx'
-import css from './tabs.module.css'
+import css from './line-tabs.module.css'
 
 interface Tab<Key> {
   key: Key
@@ -7,8 +7,14 @@ interface Tab<Key> {
   count?: number
 }
 
-/** A few equal parts of one page, side by side under its title. */
-export function Tabs<Key extends string>({ tabs, current, onPick }: { tabs: readonly Tab<Key>[]; current: Key; onPick: (key: Key) => void }) {
+interface LineTabsProps<Key> {
+  tabs: readonly Tab<Key>[]
+  current: Key
+  onPick: (key: Key) => void
+}
+
+/** Lists that lie side by side. */
+export function LineTabs<Key extends string>({ tabs, current, onPick }: LineTabsProps<Key>) {
   return (
     <div className={css.tabs} role="tablist">
       {tabs.map(({ key, label, count = 0 }) => (

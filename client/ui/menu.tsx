@@ -14,8 +14,8 @@ const Menu = observer(function Menu({ choices, place }: { choices: readonly Choi
   const page = usePage<unknown>()
   return (
     <div className={css.menu} style={place}>
-      {choices.map(({ value, label, icon }) => (
-        <button type="button" key={label} onClick={() => page.close(value)}>
+      {choices.map(({ value, label, icon, danger }) => (
+        <button type="button" key={label} data-danger={danger || undefined} onClick={() => page.close(value)}>
           {icon}
           {label}
         </button>

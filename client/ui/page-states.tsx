@@ -20,11 +20,21 @@ export function PageLoading() {
   )
 }
 
-export function Empty({ icon, text, children }: { icon?: ReactNode; text: string; children?: ReactNode }) {
+interface EmptyProps {
+  icon?: ReactNode
+  text: string
+  /** A quieter line: how something gets here. */
+  hint?: string
+  /** One button to begin with. */
+  children?: ReactNode
+}
+
+export function Empty({ icon, text, hint, children }: EmptyProps) {
   return (
     <div className={css.state}>
       <div className={css.picture}>{icon ?? <Inbox />}</div>
       <p>{text}</p>
+      {hint && <small>{hint}</small>}
       {children}
     </div>
   )

@@ -2,6 +2,7 @@ import { ChevronRight } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useState } from 'react'
 import css from './rows.module.css'
+import { Tick } from './tick.tsx'
 
 interface GroupProps {
   /** A small heading; what stands in a `span` there, such as a count, goes to its end. */
@@ -55,7 +56,7 @@ export function Row({ start, title, detail, end, onTap, arrow = Boolean(onTap) }
   )
 }
 
-function Content({ start, title, detail, children }: Pick<RowProps, 'start' | 'title' | 'detail'> & { children: ReactNode }) {
+function Content({ start, title, detail, children }: Pick<RowProps, 'start' | 'title' | 'detail'> & { children?: ReactNode }) {
   return (
     <>
       {start && <span className={css.start}>{start}</span>}
@@ -97,6 +98,22 @@ export const SwitchRow = observer(function SwitchRow({ on, disabled, onChange, .
     </button>
   )
 })
+
+interface ChoiceRowProps extends Pick<RowProps, 'start' | 'title' | 'detail'> {
+  chosen: boolean
+  onTap: () => void
+}
+
+/** One answer of several, of which one holds. */
+export function ChoiceRow({ chosen, onTap, start, title, detail }: ChoiceRowProps) {
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a native one cannot hold a row
+    <button type="button" role="radio" aria-checked={chosen} className={css.row} onClick={onTap}>
+      <Tick on={chosen} />
+      <Content start={start} title={title} detail={detail} />
+    </button>
+  )
+}
 
 /** Does something by itself, such as signing out. */
 export function ActionRow({ danger, onTap, children }: { danger?: boolean; onTap: () => void; children: ReactNode }) {

@@ -1,10 +1,27 @@
-import { expect, test } from 'vitest'
-import { formatConversationTime } from './time.ts'
+import { beforeEach, expect, test } from 'vitest'
+import { language } from './language.ts'
+import { formatConversationTime, formatDay, formatTimeAgo } from './time.ts'
+
+const now = new Date(2026, 2, 7, 12)
+beforeEach(() => language.choose('zh'))
 
 test.each([
   [new Date(2026, 2, 7, 0, 5), '00:05'],
   [new Date(2026, 1, 7, 23, 59), '02-07 23:59'],
   [new Date(2009, 2, 7, 9, 0), '09-03-07 09:00'],
 ])('%s is shown as %s', (time, text) => {
-  expect(formatConversationTime(time.getTime(), new Date(2026, 2, 7, 12))).toBe(text)
+  expect(formatConversationTime(time.getTime(), now)).toBe(text)
+})
+
+test.each([
+  [new Date(2026, 2, 7, 11, 59, 1), '刚刚', '今天', 'Today'],
+  [new Date(2026, 2, 7, 11, 0, 1), '59 分钟前', '今天', 'Today'],
+  [new Date(2026, 2, 6, 13), '23 小时前', '昨天', 'Yesterday'],
+  [new Date(2026, 2, 5, 13), '昨天', '3 月 5 日', '5 Mar'],
+  [new Date(2026, 2, 1, 11), '6 天前', '3 月 1 日', '1 Mar'],
+  [new Date(2025, 11, 31), '2025 年 12 月 31 日', '2025 年 12 月 31 日', '31 Dec 2025'],
+])('%s was %s, and is listed under %s', (date, ago, day, englishDay) => {
+  expect([formatTimeAgo(date.getTime(), now), formatDay(date.getTime(), now)]).toEqual([ago, day])
+  language.choose('en')
+  expect(formatDay(date.getTime(), now)).toBe(englishDay)
 })

@@ -1,3 +1,14 @@
+import { language, texts } from './language.ts'
+
+const t = texts({
+  justNow: ['刚刚', 'Just now'],
+  minutesAgo: [(minutes: number) => `${minutes} 分钟前`, minutes => `${minutes} min ago`],
+  hoursAgo: [(hours: number) => `${hours} 小时前`, hours => `${hours} h ago`],
+  daysAgo: [(days: number) => `${days} 天前`, days => `${days} days ago`],
+  today: ['今天', 'Today'],
+  yesterday: ['昨天', 'Yesterday'],
+})
+
 const two = (number: number) => String(number).padStart(2, '0')
 
 /** "14:05" */
@@ -11,4 +22,26 @@ export function formatConversationTime(time: number | undefined, now = new Date(
   if (date.toDateString() === now.toDateString()) return clock
   const day = `${two(date.getMonth() + 1)}-${two(date.getDate())} ${clock}`
   return date.getFullYear() === now.getFullYear() ? day : `${two(date.getFullYear() % 100)}-${day}`
+}
+
+/** How long ago something was said or done; from a week on, its day. */
+export function formatTimeAgo(time: number, now = new Date()): string {
+  const minutes = Math.floor((now.getTime() - time) / 60_000)
+  if (minutes < 1) return t.justNow
+  if (minutes < 60) return t.minutesAgo(minutes)
+  const hours = Math.floor(minutes / 60)
+  if (hours < 24) return t.hoursAgo(hours)
+  const days = Math.floor(hours / 24)
+  if (days === 1) return t.yesterday
+  return days < 7 ? t.daysAgo(days) : formatDay(time, now)
+}
+
+/** The day that things are listed under: "今天", "昨天", "3 月 7 日", "2025 年 3 月 7 日". */
+export function formatDay(time: number, now = new Date()): string {
+  const date = new Date(time)
+  if (date.toDateString() === now.toDateString()) return t.today
+  if (date.toDateString() === new Date(now.getFullYear(), now.getMonth(), now.getDate() - 1).toDateString()) return t.yesterday
+  const isThisYear = date.getFullYear() === now.getFullYear()
+  if (language.current === 'en') return date.toLocaleDateString('en-GB', { day: 'numeric', month: 'short', year: isThisYear ? undefined : 'numeric' })
+  return `${isThisYear ? '' : `${date.getFullYear()} 年 `}${date.getMonth() + 1} 月 ${date.getDate()} 日`
 }

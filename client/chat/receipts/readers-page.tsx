@@ -7,12 +7,12 @@ import { PersonRow } from '#im/people/person-row.tsx'
 import { im } from '#im/sdk/im.ts'
 import type { Message } from '#im/sdk/types.ts'
 import { texts } from '#ui/language.ts'
+import { LineTabs } from '#ui/line-tabs.tsx'
 import { LoadedView } from '#ui/loaded.tsx'
 import { openPage, usePageModel } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
 import { Empty } from '#ui/page-states.tsx'
 import { RowGroup } from '#ui/rows.tsx'
-import { Tabs } from '#ui/tabs.tsx'
 import { Readers } from './readers.ts'
 
 const t = texts({
@@ -29,8 +29,8 @@ export default observer(function ReadersPage({ message }: { message: Message }) 
   const [tab, setTab] = useState<'read' | 'unread'>('read')
   const shown = readers[tab]
   return (
-    <Page title={t.title}>
-      <Tabs
+    <Page title={t.title} onRefresh={() => readers.receipt.refresh()}>
+      <LineTabs
         tabs={[
           { key: 'read', label: t.read(readers.read.length) },
           { key: 'unread', label: t.unread(readers.unread.length) },

@@ -1,7 +1,7 @@
-import { Check } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import type { Message } from '#im/sdk/types.ts'
 import { texts } from '#ui/language.ts'
+import { Tick } from '#ui/tick.tsx'
 import css from './selection.module.css'
 import type { Selection } from './selection.ts'
 
@@ -12,7 +12,7 @@ export const PickMark = observer(function PickMark({ message, selection }: { mes
   const isPicked = selection.has(message)
   return (
     <button type="button" className={css.pick} aria-pressed={isPicked} aria-label={t.pick} onClick={() => selection.toggle(message)}>
-      <i>{isPicked && <Check />}</i>
+      <Tick on={isPicked} />
     </button>
   )
 })

@@ -26,11 +26,7 @@ export default observer(function SearchPage() {
 const Result = observer(function Result({ search }: { search: AddFriendSearch }) {
   const { keyword, result } = search
   if (!keyword) {
-    return (
-      <Empty icon={<UserRoundSearch />} text={t.hint}>
-        <p className={css.hint}>{t.hintDetail}</p>
-      </Empty>
-    )
+    return <Empty icon={<UserRoundSearch />} text={t.hint} hint={t.hintDetail} />
   }
   if (result.at === 'searching') return <PageLoading />
   if (result.at === 'failed') return <Failed message={result.message} onRetry={() => void search.search()} />

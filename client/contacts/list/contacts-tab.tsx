@@ -13,6 +13,7 @@ import { PersonRow } from '#im/people/person-row.tsx'
 import { presence } from '#im/presence/presence.ts'
 import { Badge } from '#ui/badge.tsx'
 import { Button, IconButton } from '#ui/button.tsx'
+import { IconTile } from '#ui/icon-tile.tsx'
 import { openPage } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
 import { Empty, Failed, PageLoading } from '#ui/page-states.tsx'
@@ -106,9 +107,9 @@ const Contacts = observer(function Contacts() {
 const RequestsEntry = observer(function RequestsEntry() {
   return (
     <button type="button" className={css.entry} onClick={() => void openPage(requestsPage)}>
-      <span className={css.tile}>
+      <IconTile>
         <UserRoundPlus />
-      </span>
+      </IconTile>
       <span className={css.title}>{t.requests}</span>
       <Badge count={newRequests.count} />
       <ChevronRight className={css.arrow} />
@@ -118,8 +119,7 @@ const RequestsEntry = observer(function RequestsEntry() {
 
 const NoFriends = observer(function NoFriends() {
   return (
-    <Empty icon={<UsersRound />} text={t.noFriends}>
-      <p className={css.hint}>{t.noFriendsHint}</p>
+    <Empty icon={<UsersRound />} text={t.noFriends} hint={t.noFriendsHint}>
       <Button look="soft" onTap={openAddFriend}>
         {t.addFriend}
       </Button>

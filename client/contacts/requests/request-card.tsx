@@ -6,6 +6,7 @@ import { VipNameText } from '#im/people/vip-name-text.tsx'
 import { Badge } from '#ui/badge.tsx'
 import { Button } from '#ui/button.tsx'
 import { openPage } from '#ui/navigation.tsx'
+import { Card } from '#ui/rows.tsx'
 import { formatClock } from '#ui/time.ts'
 import css from './request-card.module.css'
 import { t } from './requests-texts.ts'
@@ -24,7 +25,7 @@ interface RequestCardProps {
 
 export const RequestCard = observer(function RequestCard({ accountId, time, unread, what, postscript, children }: RequestCardProps) {
   return (
-    <article className={css.card}>
+    <Card>
       <button type="button" className={css.person} onClick={() => void openPage(userPage, { accountId })}>
         <span className={css.avatar}>
           <PersonAvatar accountId={accountId} size={44} />
@@ -40,7 +41,7 @@ export const RequestCard = observer(function RequestCard({ accountId, time, unre
       </button>
       {postscript && <p className={css.postscript}>{postscript}</p>}
       {children}
-    </article>
+    </Card>
   )
 })
 

@@ -3,7 +3,6 @@ import type { ReactNode } from 'react'
 import { Empty } from '#ui/page-states.tsx'
 import { type PagedList, PagedListView } from '#ui/paged-list.tsx'
 import type { RequestEntry } from './request-entries.ts'
-import css from './requests-page.module.css'
 
 interface RequestTabProps<Request> {
   list: PagedList<Request>
@@ -16,21 +15,12 @@ interface RequestTabProps<Request> {
 
 /** A row for each entry, at the place of its newest request. */
 export const RequestTab = observer(function RequestTab<Request>({ list, entries, icon, empty, hint, children }: RequestTabProps<Request>) {
-  if (list.isEmpty) {
-    return (
-      <Empty icon={icon} text={empty}>
-        <p className={css.hint}>{hint}</p>
-      </Empty>
-    )
-  }
   return (
-    <div className={css.list}>
-      <PagedListView list={list} empty={empty}>
-        {request => {
-          const entry = entries.get(request)
-          return entry && children(entry)
-        }}
-      </PagedListView>
-    </div>
+    <PagedListView list={list} empty={<Empty icon={icon} text={empty} hint={hint} />}>
+      {request => {
+        const entry = entries.get(request)
+        return entry && children(entry)
+      }}
+    </PagedListView>
   )
 })

@@ -2,9 +2,9 @@ import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
 import { Button } from '#ui/button.tsx'
 import { confirm } from '#ui/dialogs.tsx'
+import { LineTabs } from '#ui/line-tabs.tsx'
 import { usePage, usePageModel } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
-import { Tabs } from '#ui/tabs.tsx'
 import { FriendApplications } from './friend-applications.ts'
 import { FriendTab } from './friend-tab.tsx'
 import { newRequests } from './new-requests.ts'
@@ -30,6 +30,7 @@ export default observer(function RequestsPage() {
   return (
     <Page
       title={t.title}
+      onRefresh={() => (tab === 'friends' ? friends.applications : teams.actions).refresh()}
       actions={
         shown.entries.size > 0 && (
           <Button look="plain" onTap={() => void clear()}>
@@ -38,7 +39,7 @@ export default observer(function RequestsPage() {
         )
       }
     >
-      <Tabs
+      <LineTabs
         tabs={[
           { key: 'friends', label: t.friends, count: newRequests.friends },
           { key: 'teams', label: t.teams, count: newRequests.teams },

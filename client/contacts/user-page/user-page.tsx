@@ -13,7 +13,9 @@ import { VipNameText } from '#im/people/vip-name-text.tsx'
 import { presence } from '#im/presence/presence.ts'
 import { session } from '#im/session.ts'
 import { Button, IconButton } from '#ui/button.tsx'
+import { Chip, Chips } from '#ui/chip.tsx'
 import { choose } from '#ui/dialogs.tsx'
+import { Foot } from '#ui/foot.tsx'
 import { LoadedView, useLoaded } from '#ui/loaded.tsx'
 import { definePage, openPage, usePage } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
@@ -31,7 +33,7 @@ export default observer(function UserPage({ accountId }: { accountId: string }) 
   const isFriend = people.isFriend(accountId)
   return (
     <Page
-      ground="white"
+      ground="fading"
       actions={
         isFriend && (
           <IconButton label={t.more} onTap={() => void showMoreSheet(accountId)}>
@@ -39,13 +41,13 @@ export default observer(function UserPage({ accountId }: { accountId: string }) 
           </IconButton>
         )
       }
+      footer={user && accountId !== session.accountId && <MainAction accountId={accountId} isFriend={isFriend} />}
     >
       {user ? (
-        <div className={css.card}>
+        <>
           <Header user={user} />
           {(isFriend || accountId === session.accountId) && <Details user={user} isFriend={isFriend} />}
-          {accountId !== session.accountId && <MainAction accountId={accountId} isFriend={isFriend} />}
-        </div>
+        </>
       ) : (
         <LoadedView of={asked}>{() => null}</LoadedView>
       )}
@@ -73,11 +75,11 @@ const Header = observer(function Header({ user: { accountId, name } }: { user: U
         <AccountNumber accountId={accountId} />
       </p>
       {badges.tags.length > 0 ? (
-        <ul className={css.tags}>
+        <Chips centred>
           {badges.tags.map(tag => (
-            <li key={tag}>{tag}</li>
+            <Chip key={tag}>{tag}</Chip>
           ))}
-        </ul>
+        </Chips>
       ) : (
         <p className={css.noTags}>{t.noTags}</p>
       )}
@@ -122,7 +124,7 @@ const MainAction = observer(function MainAction({ accountId, isFriend }: { accou
     if (asked) setTimeout(() => page.close(), 500)
   }
   return (
-    <div className={css.action}>
+    <Foot>
       {isFriend ? (
         <Button wide onTap={() => openChatWith(accountId)}>
           <MessageCircle /> {t.sendMessage}
@@ -132,7 +134,7 @@ const MainAction = observer(function MainAction({ accountId, isFriend }: { accou
           <UserPlus /> {t.addFriend}
         </Button>
       )}
-    </div>
+    </Foot>
   )
 })
 

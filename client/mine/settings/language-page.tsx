@@ -1,10 +1,11 @@
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
 import { session } from '#im/session.ts'
+import { Button } from '#ui/button.tsx'
+import { IconTile } from '#ui/icon-tile.tsx'
 import { type Language, language } from '#ui/language.ts'
 import { Page } from '#ui/page.tsx'
-import { Row, RowGroup } from '#ui/rows.tsx'
-import css from './settings.module.css'
+import { ChoiceRow, RowGroup } from '#ui/rows.tsx'
 import { t } from './settings-texts.ts'
 
 const languages: { code: Language; sign: string; name: string; detail: string }[] = [
@@ -22,24 +23,19 @@ export default observer(function LanguagePage() {
     <Page
       title={t.language}
       actions={
-        <button type="button" className={css.save} onClick={save}>
+        <Button look="plain" onTap={save}>
           {t.save}
-        </button>
+        </Button>
       }
     >
       <RowGroup>
         {languages.map(({ code, sign, name, detail }) => (
-          <Row
+          <ChoiceRow
             key={code}
-            start={
-              <span className={css.sign} data-language={code}>
-                {sign}
-              </span>
-            }
+            start={<IconTile>{sign}</IconTile>}
             title={name}
             detail={detail}
-            end={<i className={css.mark} data-chosen={code === chosen || undefined} />}
-            arrow={false}
+            chosen={code === chosen}
             onTap={() => setChosen(code)}
           />
         ))}

@@ -1,0 +1,87 @@
+import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { pause } from '#platform/pause.ts'
+import css from './pull-to-refresh.module.css'
+import { Spinner } from './spinner.tsx'
+
+/** So far must the mark have come when the finger leaves it. */
+const far = 64
+/** The mark lags behind the finger, the more the further it is. */
+const followed = (distance: number) => Math.max(0.1, distance / (1 + distance / 200))
+
+interface PullToRefreshProps {
+  /** What scrolls, or holds what scrolls. */
+  content: RefObject<HTMLElement | null>
+  onRefresh: () => Promise<unknown>
+}
+
+/** A mark that the finger pulls down over the content, as long as there is nothing to scroll back to. */
+export function PullToRefresh({ content, onRefresh }: PullToRefreshProps) {
+  const mark = useRef<HTMLDivElement>(null)
+  const [refreshing, setRefreshing] = useState(false)
+  const refresh = useEffectEvent(async () => {
+    setRefreshing(true)
+    // A quick answer, too, is seen to have come.
+    await Promise.all([onRefresh(), pause(500)]).finally(() => setRefreshing(false))
+  })
+
+  useEffect(() => {
+    const place = content.current
+    if (!place) return
+    let from: Touch | undefined
+    let pulled = 0
+    let isBusy = false
+    const pull = (distance: number) => {
+      pulled = distance
+      if (mark.current) mark.current.style.transform = distance ? `translateY(${distance}px) rotate(${distance * 4}deg)` : ''
+    }
+    const start = ({ touches, target }: TouchEvent) => {
+      from = touches.length === 1 && !isBusy && isAtTop(target as Element, place) ? touches[0] : undefined
+    }
+    const move = (event: TouchEvent) => {
+      const [touch] = event.touches
+      if (!from || !touch) return
+      const down = touch.clientY - from.clientY
+      const aside = Math.abs(touch.clientX - from.clientX)
+      if (pulled === 0 && down === 0 && aside === 0) return
+      // The first step tells what is meant: after it, the browser would scroll.
+      if (pulled === 0 && down <= aside) {
+        from = undefined
+        return
+      }
+      event.preventDefault()
+      pull(followed(down))
+    }
+    const end = async ({ type }: TouchEvent) => {
+      const isMeant = type === 'touchend' && pulled > far
+      from = undefined
+      pull(0)
+      if (!isMeant) return
+      isBusy = true
+      await refresh()
+      isBusy = false
+    }
+    const listening = new AbortController()
+    const { signal } = listening
+    place.addEventListener('touchstart', start, { passive: true, signal })
+    place.addEventListener('touchmove', move, { passive: false, signal })
+    place.addEventListener('touchend', end, { signal })
+    place.addEventListener('touchcancel', end, { signal })
+    return () => listening.abort()
+  }, [content])
+
+  return (
+    <div className={css.place}>
+      <div ref={mark} className={css.mark} data-refreshing={refreshing || undefined}>
+        <Spinner small />
+      </div>
+    </div>
+  )
+}
+
+function isAtTop(touched: Element, content: Element): boolean {
+  for (let element: Element | null = touched; element; element = element.parentElement) {
+    if (element.scrollTop > 0) return false
+    if (element === content) return true
+  }
+  return false
+}
