@@ -4,20 +4,18 @@ import { lineOf } from '#client/chat/kinds/kinds.ts'
 import { chatPage } from '#client/chat/page/pages.ts'
 import { readConversationId } from '#common/im/ids.ts'
 import { type Conversation, type ConversationId, P2P } from '#common/im/records.ts'
+import { attempt } from '#im/attempt.ts'
 import { conversationList } from '#im/conversations/conversation-list.ts'
 import { unsentTexts } from '#im/conversations/unsent-texts.ts'
-import { imTexts } from '#im/failure-text.ts'
 import { people } from '#im/people/people.ts'
 import { PersonAvatar } from '#im/people/person-avatar.tsx'
 import { VipNameText } from '#im/people/vip-name-text.tsx'
-import { im } from '#im/sdk/im.ts'
 import { type Message, SendingState } from '#im/sdk/types.ts'
 import { Avatar } from '#ui/avatar.tsx'
 import { Badge } from '#ui/badge.tsx'
 import { openPage } from '#ui/navigation.tsx'
 import { SwipeRow } from '#ui/swipe-row.tsx'
 import { formatConversationTime } from '#ui/time.ts'
-import { showAppToast } from '#ui/toast.tsx'
 import css from './conversation-row.module.css'
 import { t } from './conversations-texts.ts'
 
@@ -32,8 +30,12 @@ export const ConversationRow = observer(function ConversationRow({ id }: { id: C
   return (
     <SwipeRow
       choices={[
-        { label: row.stickTop ? t.unstick : t.stick, colour: 'brand', onTap: () => change(() => conversationList.stick(id, !row.stickTop)) },
-        { label: t.delete, colour: 'quiet', onTap: () => change(() => conversationList.delete(id)) },
+        {
+          label: row.stickTop ? t.unstick : t.stick,
+          colour: 'brand',
+          onTap: () => attempt(() => conversationList.stick(id, !row.stickTop), t.failed),
+        },
+        { label: t.delete, colour: 'quiet', onTap: () => attempt(() => conversationList.delete(id), t.failed) },
       ]}
     >
       <button type="button" className={css.row} data-stuck={row.stickTop || undefined} onClick={() => openPage(chatPage, { conversationId: id })}>
@@ -73,8 +75,3 @@ const LastLine = observer(function LastLine({ row }: { row: Conversation }) {
     </span>
   )
 })
-
-async function change(act: () => Promise<boolean>): Promise<void> {
-  if (im.status !== 'logined') showAppToast(imTexts.noNetwork)
-  else if (!(await act())) showAppToast(t.failed)
-}

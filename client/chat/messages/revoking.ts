@@ -1,10 +1,9 @@
-import { ImCode, succeeded } from '#common/im/codes.ts'
-import { imTexts } from '#im/failure-text.ts'
+import { ImCode } from '#common/im/codes.ts'
+import { attempt } from '#im/attempt.ts'
 import { im } from '#im/sdk/im.ts'
-import type { Message } from '#im/sdk/types.ts'
+import type { ImResult, Message } from '#im/sdk/types.ts'
 import { confirm } from '#ui/dialogs.tsx'
 import { texts } from '#ui/language.ts'
-import { showAppToast } from '#ui/toast.tsx'
 import { revokedExtension } from './rewriting.ts'
 
 const t = texts({
@@ -16,7 +15,6 @@ const t = texts({
 
 export async function askToRevoke(message: Message): Promise<void> {
   if (!(await confirm({ text: t.question, ok: t.revoke }))) return
-  if (im.status !== 'logined') return showAppToast(imTexts.noNetwork)
-  const { code } = await im.revokeMessage(message, revokedExtension(message, true))
-  if (!succeeded(code)) showAppToast(code === ImCode.revokeTooLate ? t.tooLate : t.failed)
+  const explain = ({ code }: ImResult<unknown>) => (code === ImCode.revokeTooLate ? t.tooLate : t.failed)
+  await attempt(() => im.revokeMessage(message, revokedExtension(message, true)), explain)
 }

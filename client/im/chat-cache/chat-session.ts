@@ -2,6 +2,7 @@ import { makeAutoObservable, observableRef, observableShallow, runInAction } fro
 import { succeeded } from '#common/im/codes.ts'
 import { readConversationId } from '#common/im/ids.ts'
 import { type ConversationId, type ConversationType, MemberRole, P2P, TEAM, type Team, type TeamMember } from '#common/im/records.ts'
+import { isDiscussionGroup } from '#common/im/teams.ts'
 import { readJsonRecord } from '#common/lenient.ts'
 import { conversationList } from '#im/conversations/conversation-list.ts'
 import { people } from '#im/people/people.ts'
@@ -73,6 +74,16 @@ export class ChatSession {
     if (!isTeamEffective) return 'ban'
     const mutesMe = chatBannedMode === 2 || (chatBannedMode === 1 && this.me?.memberRole === MemberRole.normal)
     return mutesMe || this.me?.chatBanned ? 'mute' : undefined
+  }
+
+  /** A small group without managers. */
+  get isDiscussionGroup(): boolean {
+    return this.team !== undefined && isDiscussionGroup(this.team)
+  }
+
+  /** Otherwise members of the team do not get to each other through it. */
+  get mayMeetMembers(): boolean {
+    return this.isOwnerOrManager || readJsonRecord(this.team?.serverExtension).allowAddFriend !== false
   }
 
   get mayMentionAll(): boolean {

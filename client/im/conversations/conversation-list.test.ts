@@ -104,10 +104,10 @@ test('all pages are read, and what is no longer there goes', async () => {
 test('a refused change leaves the row as it was', async () => {
   const list = await listOf(row('a', 2), row('b', 1))
   im.code = 403
-  expect([await list.stick('me|1|b', true), await list.delete('me|1|a')]).toEqual([false, false])
+  expect([await list.stick('me|1|b', true), await list.delete('me|1|a')]).toMatchObject([{ code: 403 }, { code: 403 }])
   expect(targets(list)).toEqual(['a', 'b'])
   im.code = 0
-  expect(await list.stick('me|1|b', true)).toBe(true)
+  await list.stick('me|1|b', true)
   expect(targets(list)).toEqual(['b', 'a'])
 })
 

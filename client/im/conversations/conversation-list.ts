@@ -12,7 +12,7 @@ import {
 } from '#common/im/records.ts'
 import { im } from '#im/sdk/im.ts'
 import { endsUnsent } from '#im/sdk/messages.ts'
-import type { Im } from '#im/sdk/types.ts'
+import type { Im, ImResult } from '#im/sdk/types.ts'
 import { session } from '#im/session.ts'
 import { mentions } from './mentions.ts'
 
@@ -112,19 +112,32 @@ export class ConversationList {
     })
   }
 
-  /** False when the service did not do it: the row is as it was. */
-  async stick(conversationId: ConversationId, stickTop: boolean): Promise<boolean> {
-    const { code } = await this.#service.call('stickTopConversation', { conversationId, stickTop })
-    const row = this.rows.get(conversationId)
-    if (succeeded(code) && row) this.keep([{ ...row, stickTop }])
-    return succeeded(code)
+  /** When the service does not do it, the row is as it was. */
+  async stick(conversationId: ConversationId, stickTop: boolean): Promise<ImResult> {
+    return this.change(await this.#service.call('stickTopConversation', { conversationId, stickTop }), conversationId, { stickTop })
+  }
+
+  /** Its messages come without a sound. */
+  async mute(conversationId: ConversationId, mute: boolean): Promise<ImResult> {
+    const { type, target } = readConversationId(conversationId)
+    const asked =
+      type === TEAM
+        ? this.#service.call('setTeamMessageMuteMode', { teamId: target, mode: mute ? 1 : 0 })
+        : this.#service.call('setPeerMessageMute', { accountId: target, mute })
+    return this.change(await asked, conversationId, { mute })
   }
 
   /** Takes it out of the list; its messages stay for when somebody writes again. */
-  async delete(conversationId: ConversationId): Promise<boolean> {
-    const { code } = await this.#service.call('deleteConversation', { conversationId, clearMessage: false })
-    if (succeeded(code)) this.drop([conversationId])
-    return succeeded(code)
+  async delete(conversationId: ConversationId): Promise<ImResult> {
+    const result = await this.#service.call('deleteConversation', { conversationId, clearMessage: false })
+    if (succeeded(result.code)) this.drop([conversationId])
+    return result
+  }
+
+  private change(result: ImResult, conversationId: ConversationId, change: Partial<Conversation>): ImResult {
+    const row = this.rows.get(conversationId)
+    if (succeeded(result.code) && row) this.keep([{ ...row, ...change }])
+    return result
   }
 
   private keepRead(conversations: readonly Conversation[]): void {
