@@ -33,6 +33,8 @@ export interface Server {
 
 /** A phone that loses its network in the middle of an upload says nothing any more. */
 const silentAtMost = 60_000
+/** Only files take their time to arrive. */
+const bodyWithin = 20_000
 /** When the server stops. */
 const waitsForOthers = 1000
 
@@ -88,7 +90,7 @@ async function openDatabase({ databaseUrl, dataDir }: Settings, surroundings: Su
 
 async function createHttp(settings: Settings, log: Logger): Promise<FastifyInstance> {
   const http = fastify({
-    bodyLimit: 1024 * 1024,
+    bodyLimit: 64 * 1024,
     connectionTimeout: silentAtMost,
     routerOptions: { maxParamLength: 500 },
     // Behind the proxy that adds HTTPS on this machine, each caller still counts for himself.
@@ -100,6 +102,11 @@ async function createHttp(settings: Settings, log: Logger): Promise<FastifyInsta
     reply.header('access-control-allow-headers', 'authorization, content-type, idempotency-key')
     reply.header('access-control-allow-methods', 'GET, POST, PUT, DELETE')
     if (request.method === 'OPTIONS') return reply.status(204).send()
+  })
+  http.addHook('onRequest', async ({ url, raw }) => {
+    if (url.startsWith('/api/upload/')) return
+    const impatience = setTimeout(() => raw.complete || raw.destroy(), bodyWithin)
+    raw.once('close', () => clearTimeout(impatience))
   })
   const parseJson = http.getDefaultJsonParser('error', 'error')
   http.addContentTypeParser<string>('application/json', { parseAs: 'string' }, (request, body, done) => {

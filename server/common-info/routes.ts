@@ -43,10 +43,15 @@ export function commonInfoRoutes(route: Routes): void {
   route.open('GET /api/common/sensitive-words', undefined, async () => words.lexicon)
   route.open('GET /api/common/nickname-keywords', undefined, async () => words.nicknames)
 
-  route.open('POST /api/client-log/report', ClientLogEntry, async ({ app, input, address }) => {
-    app.limits.take(`client log from ${address}`, 10, 3600_000)
-    app.log.warn({ clientLog: input }, 'reported by the app')
-  })
+  route.open(
+    'POST /api/client-log/report',
+    ClientLogEntry,
+    async ({ app, input, address }) => {
+      app.limits.take(`client log from ${address}`, 10, 3600_000)
+      app.log.warn({ clientLog: input }, 'reported by the app')
+    },
+    { bodyLimit: 256 * 1024 },
+  )
 }
 
 const short = z.string().max(200).default('')

@@ -30,6 +30,11 @@ interface SignedInCall<Call extends BackendCall, Of extends Schema> extends Open
   account: string
 }
 
+/** In bytes, for input that may be longer than usual. */
+interface BodyLimit {
+  bodyLimit: number
+}
+
 /** `approach`: it makes the phones of people ring who may not know the account. */
 type Share = 'change' | 'approach'
 
@@ -53,13 +58,15 @@ export interface Routes {
     call: Call,
     schema: Of & SchemaOf<Call, Of>,
     work: (call: OpenCall<Call, Of>) => Promise<CallAnswer<Call>>,
+    limits?: BodyLimit,
   ): void
 }
 
 export function createRoutes(app: App, http: FastifyInstance): Routes {
-  const declare = (call: BackendCall, schema: Schema, work: (call: never) => Promise<unknown>, isOpen: boolean) => {
+  const declare = (call: BackendCall, schema: Schema, work: (call: never) => Promise<unknown>, isOpen: boolean, limits?: BodyLimit) => {
     const [method = '', url = ''] = (call as string).split(' ')
     http.route({
+      ...limits,
       method: method as HTTPMethods,
       url,
       handler: request =>
@@ -82,7 +89,7 @@ export function createRoutes(app: App, http: FastifyInstance): Routes {
       declare(call, schema, run, false)
     },
     free: (call, schema, work) => declare(call, schema, work, false),
-    open: (call, schema, work) => declare(call, schema, work, true),
+    open: (call, schema, work, limits) => declare(call, schema, work, true, limits),
   }
 }
 

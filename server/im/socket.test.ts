@@ -126,6 +126,20 @@ test('a socket without a login ends, one with a login stays', async () => {
   expect(device.socket.readyState).toBe(WebSocket.OPEN)
 })
 
+test('who has not signed in says little', async () => {
+  const device = await (await server.account()).connect()
+  const nobody = new WebSocket(`${server.address.replace('http', 'ws')}/im`)
+  const answers = vi.fn()
+  nobody.on('message', answers)
+  await new Promise(resolve => nobody.once('open', resolve))
+  const ended = new Promise(resolve => nobody.once('close', resolve))
+  const long = { id: 1, op: 'ping', args: 'x'.repeat(5000) }
+  nobody.send(JSON.stringify(long))
+  await ended
+  expect(answers).not.toHaveBeenCalled()
+  expect(await device.request('ping', long.args)).toMatchObject({ code: ImCode.ok })
+})
+
 test('a session that only chats does not end', async () => {
   const anna = await server.account()
   for (let day = 0; day < 40; day += 10) {

@@ -1,0 +1,29 @@
+import { type AddressInfo, connect } from 'node:net'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { startTestServer, type TestServer } from './testing.ts'
+
+let server: TestServer
+beforeEach(async () => {
+  server = await startTestServer()
+})
+afterEach(async () => {
+  vi.useRealTimers()
+  await server.close()
+})
+
+test('requests are short and quick, except where a route or a file says otherwise', async () => {
+  const post = async (path: string, content: string) =>
+    (await server.server.http.inject({ method: 'POST', url: path, payload: { content } })).statusCode
+  const log = '日志'.repeat(30_000)
+  expect(await post('/api/client-log/report', log)).toBe(200)
+  expect(await post('/api/auth/sms/send', log)).toBe(413)
+
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const { port } = server.server.http.server.address() as AddressInfo
+  const slow = connect(port, '127.0.0.1')
+  const closed = new Promise(resolve => slow.once('close', resolve))
+  slow.write('POST /api/auth/sms/send HTTP/1.1\r\nHost: a\r\nContent-Type: application/json\r\nContent-Length: 20\r\n\r\n{')
+  await expect.poll(() => vi.getTimerCount()).toBeGreaterThan(0)
+  vi.advanceTimersByTime(30_000)
+  await closed
+})
