@@ -1,3 +1,5 @@
+import type { Text } from './text.ts'
+
 /** The service's own accounts: official notices, and help for people. */
 export const serviceAccounts = { system: '100000', support: '100010' } as const
 
@@ -62,11 +64,13 @@ export type KickReason = 'otherDevice' | 'sessionEnded' | 'cancelled'
 
 export const phoneLength = 11
 
-/** What is wrong with a new password, as the person reads it. */
-export function checkPasswordRule(password: string): string | undefined {
-  if (password === '') return '请填写密码'
-  if (password.length < 6) return '密码不能少于6位'
-  return [/[A-Z]/, /[a-z]/, /[0-9]/].every(kind => kind.test(password)) ? undefined : '密码必须包含大小写字母和数字'
+/** What is wrong with a new password. */
+export function checkPasswordRule(password: string): Text | undefined {
+  if (password === '') return ['请填写密码', 'Enter your password']
+  if (password.length < 6) return ['密码不能少于6位', 'At least 6 characters']
+  return [/[A-Z]/, /[a-z]/, /[0-9]/].every(kind => kind.test(password))
+    ? undefined
+    : ['密码必须包含大小写字母和数字', 'Use capital and small letters and digits']
 }
 
 /** The signed-in account, as it sees itself. */

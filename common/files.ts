@@ -1,3 +1,5 @@
+import type { Text } from './text.ts'
+
 const megabyte = 1024 * 1024
 
 interface SceneRule {
@@ -24,10 +26,10 @@ export const mostPoints = 50_000_000
 export type UploadScene = keyof typeof uploadScenes
 
 /** What is wrong with a file of this size, or nothing. */
-export function sizeProblem(scene: UploadScene, bytes: number): string | undefined {
+export function sizeProblem(scene: UploadScene, bytes: number): Text | undefined {
   const { mostBytes } = uploadScenes[scene]
-  if (bytes === 0) return '文件是空的'
-  return bytes > mostBytes ? `仅支持${mostBytes / megabyte}MB以内的文件` : undefined
+  if (bytes === 0) return ['文件是空的', 'This file is empty']
+  return bytes > mostBytes ? [`仅支持${mostBytes / megabyte}MB以内的文件`, `We only support files up to ${mostBytes / megabyte} MB`] : undefined
 }
 
 /** Without a dot, in lower case; "" when the name has none. */

@@ -3,6 +3,7 @@ import type { Message } from '#client/im/sdk/types.ts'
 import type { Conversation, Team } from '#common/im/records.ts'
 import { textTo } from '#server/im/testing.ts'
 import { startTestServer, type TestServer } from '#server/testing.ts'
+import { language } from '#ui/language.ts'
 import { TestPhone } from './test-phone.ts'
 
 let server: TestServer
@@ -151,6 +152,19 @@ test('the service answers long messages in pieces, and the app has the whole pag
   const query = { conversationId: ben.chatWith(anna), direction: 'older', limit: 40 } as const
   expect((await ben.client.call('getMessagePage', query)).data?.length).toBeLessThan(39)
   expect(textsOf((await ben.client.getMessagePage(query)).data ?? [])).toEqual(numbers)
+})
+
+test('who changes the language is refused in it from then on; no message is missed or comes twice', async () => {
+  await Promise.all([anna.open(), ben.open()])
+  const refusal = async () => (await anna.client.call('getTeamInfo', { teamId: 'none' })).errorDetails
+  expect(await refusal()).toBe('群组不存在')
+  const sent = numbered('b', 30).map(text => ben.write(anna, text))
+  await sent[9]
+  language.chosen = 'en'
+  expect(await refusal()).toBe('This group does not exist')
+  await Promise.all(sent)
+  language.chosen = undefined
+  await expect.poll(() => anna.heard).toEqual(numbered('b', 30))
 })
 
 test('a displaced device hears why, and does not come back; neither does one whose session has ended', async () => {

@@ -8,6 +8,7 @@ import WebSocket from 'ws'
 import { ImCode } from '#common/im/codes.ts'
 import type { ImArgs, ImData, ImEvent, ImEventFrame, ImEvents, ImOperation, ImReply } from '#common/im/operations.ts'
 import type { BackendReply } from '#common/reply.ts'
+import type { Language } from '#common/text.ts'
 import type { Clock } from './core/clock.ts'
 import { openSession } from './core/sessions.ts'
 import { createUser, type NewUser } from './people/users.ts'
@@ -23,6 +24,8 @@ class TestClock implements Clock {
     this.time += ms
   }
 }
+
+type Method = 'GET' | 'POST' | 'PUT' | 'DELETE'
 
 /** A real server on a database of its own, with a clock that tests turn. Ends with the test that made it. */
 export async function startTestServer(dataDir = mkdtempSync(join(tmpdir(), 'tovrel-'))) {
@@ -76,8 +79,8 @@ export class TestServer {
     return new TestAccount(this, id, session.token, session.imToken)
   }
 
-  async call<Data = unknown>(method: 'GET' | 'POST' | 'PUT' | 'DELETE', url: string, body?: object, token?: string): Promise<BackendReply<Data>> {
-    const headers = token ? { authorization: `Bearer ${token}` } : {}
+  async call<Data = unknown>(method: Method, url: string, body?: object, token?: string, language: Language = 'zh'): Promise<BackendReply<Data>> {
+    const headers = { 'accept-language': language, ...(token ? { authorization: `Bearer ${token}` } : {}) }
     const response = await this.server.http.inject({ method, url, headers, ...(body ? { payload: body } : {}) })
     return response.json()
   }
@@ -94,6 +97,9 @@ export class TestServer {
 }
 
 export class TestAccount {
+  /** In which it is answered; devices say it when they connect. */
+  language: Language = 'zh'
+
   constructor(
     private readonly on: TestServer,
     readonly id: string,
@@ -102,23 +108,23 @@ export class TestAccount {
   ) {}
 
   get<Data = unknown>(url: string) {
-    return this.on.call<Data>('GET', url, undefined, this.token)
+    return this.on.call<Data>('GET', url, undefined, this.token, this.language)
   }
   post<Data = unknown>(url: string, body: object = {}) {
-    return this.on.call<Data>('POST', url, body, this.token)
+    return this.on.call<Data>('POST', url, body, this.token, this.language)
   }
   put<Data = unknown>(url: string, body: object = {}) {
-    return this.on.call<Data>('PUT', url, body, this.token)
+    return this.on.call<Data>('PUT', url, body, this.token, this.language)
   }
   delete<Data = unknown>(url: string) {
-    return this.on.call<Data>('DELETE', url, undefined, this.token)
+    return this.on.call<Data>('DELETE', url, undefined, this.token, this.language)
   }
 
   /** Connects a device over the real socket, and signs it in. */
   async connect(lastSeq?: number): Promise<TestDevice> {
     const device = new TestDevice(new WebSocket(`${this.on.address.replace('http', 'ws')}/im`))
     await device.opened
-    await device.ask('login', { accountId: this.id, imToken: this.imToken, lastSeq })
+    await device.ask('login', { accountId: this.id, imToken: this.imToken, lastSeq, language: this.language })
     await device.next('onDataSync')
     return device
   }

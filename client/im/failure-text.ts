@@ -1,6 +1,5 @@
 import { ImCode } from '#common/im/codes.ts'
 import { texts } from '#ui/language.ts'
-import { translate } from '#ui/translate.ts'
 import type { ImResult } from './sdk/types.ts'
 
 export const imTexts = texts({
@@ -10,5 +9,5 @@ export const imTexts = texts({
 
 /** What a person reads when the chat service did not do it; "" when it did not say why. */
 export function failureText({ code, errorDetails = '' }: Pick<ImResult, 'code' | 'errorDetails'>): string {
-  return code === ImCode.localFailure ? imTexts.noNetwork : translate(errorDetails)
+  return code === ImCode.localFailure ? imTexts.noNetwork : errorDetails
 }

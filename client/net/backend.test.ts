@@ -94,12 +94,11 @@ test.each([
   expect(signOut).not.toHaveBeenCalled()
 })
 
-test('who chose English reads what has a twin in English', async () => {
+test('who chose English is answered in English, by the backend and without it', async () => {
   language.chosen = 'en'
-  answer({ code: 1000, message: '账号或密码不正确' })
-  expect((await ask('GET /api/user/account')).message).toBe('Wrong account or password')
-  answer({ code: 1000, message: '说不清楚' })
-  expect((await ask('GET /api/user/account')).message).toBe('说不清楚')
+  answer({}, 502)
+  expect((await ask('GET /api/user/account')).message).toBe('Something went wrong on the server')
+  expect(new Headers(send.mock.lastCall?.[1]?.headers).get('accept-language')).toBe('en')
   language.chosen = undefined
 })
 

@@ -1,8 +1,10 @@
 import type { BackendCall, CallAnswer, CallIds, CallInput } from '#common/backend.ts'
+import { refusals } from '#common/refusals.ts'
 import { ReplyCode } from '#common/reply.ts'
+import type { Text } from '#common/text.ts'
 import { log } from '#platform/log.ts'
 import { stored } from '#platform/storage.ts'
-import { translate } from '#ui/translate.ts'
+import { language, say } from '#ui/language.ts'
 import { maskSecrets } from './mask-secrets.ts'
 
 /** What every request answers: nothing is thrown for a refusal or a failed network, and `message` is fit to show. */
@@ -63,7 +65,7 @@ export function ask<Call extends BackendCall>(
 /** The data of a good answer; anything else is thrown with the message to show. For lists and pages that catch. */
 export async function dataOf<Data>(result: Promise<BackendResult<Data>>): Promise<Data> {
   const { code, message, data } = await result
-  if (code !== ReplyCode.ok) throw new Error(message ?? translate('数据操作失败'))
+  if (code !== ReplyCode.ok) throw new Error(message ?? say(['数据操作失败', 'That did not work']))
   return data as Data
 }
 
@@ -82,6 +84,7 @@ async function request<Data>(method: string, path: string, input: Record<string,
       method,
       headers: {
         accept: 'application/json',
+        'accept-language': language.current,
         ...(typeof body === 'string' ? { 'content-type': 'application/json' } : {}),
         ...(token ? { authorization: `Bearer ${token}` } : {}),
       },
@@ -118,7 +121,7 @@ function limitTime({ signal, timeLimit = 15_000 }: Options) {
   return { signal: abort.signal, stopClock }
 }
 
-const failure = (message: string) => ({ code: -1, message: translate(message) })
+const failure = (text: Text) => ({ code: -1, message: say(text) })
 
 function readJson(text: string): unknown {
   try {
@@ -129,7 +132,7 @@ function readJson(text: string): unknown {
 }
 
 function readReply<Data>(reply: unknown, token: string | undefined): BackendResult<Data> {
-  if (typeof reply !== 'object' || reply === null || Array.isArray(reply)) return failure('响应格式不对')
+  if (typeof reply !== 'object' || reply === null || Array.isArray(reply)) return failure(['响应格式不对', 'The answer could not be read'])
   const { code = -1, message, data } = reply as BackendResult
   // A late answer to an earlier session says nothing about this one. One that has lost its token never gets it back.
   if ((code === ReplyCode.sessionEnded || code === ReplyCode.signInFirst) && token === sessionToken) {
@@ -139,23 +142,21 @@ function readReply<Data>(reply: unknown, token: string | undefined): BackendResu
     onSessionEnd = undefined
     signOut?.()
   }
-  return {
-    code,
-    message: message && translate(message),
-    data: (data ?? undefined) as Data | undefined,
-  }
+  return { code, message, data: (data ?? undefined) as Data | undefined }
 }
 
-function transportMessage(error: unknown): string {
+function transportMessage(error: unknown): Text {
   const name = error instanceof DOMException ? error.name : ''
-  if (name === 'TimeoutError') return '网络连接等待超时'
-  if (name === 'AbortError') return '请求被取消'
-  return error instanceof TypeError ? '网络连不上，请检查网络设置' : '未知的问题'
+  if (name === 'TimeoutError') return ['网络连接等待超时', 'The network is too slow']
+  if (name === 'AbortError') return ['请求被取消', 'The request was cancelled']
+  return error instanceof TypeError
+    ? ['网络连不上，请检查网络设置', 'No connection. Please check your network.']
+    : ['未知的问题', 'Something went wrong']
 }
 
-function statusMessage(status: number): string {
-  if (status === 401) return '登录状态已过期，请重新登录'
-  if (status === 403) return '没有访问权限'
-  if (status === 404) return '请求的内容不存在'
-  return status < 500 ? `请求没成功: ${status}` : '服务器出错了'
+function statusMessage(status: number): Text {
+  if (status === 401) return refusals.sessionEnded
+  if (status === 403) return ['没有访问权限', 'You may not see this']
+  if (status === 404) return ['请求的内容不存在', 'This does not exist any more']
+  return status < 500 ? [`请求没成功: ${status}`, `That did not work: ${status}`] : refusals.serverFailed
 }

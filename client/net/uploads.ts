@@ -1,6 +1,7 @@
 import { extensionOf, sizeProblem, type UploadScene } from '#common/files.ts'
 import { log } from '#platform/log.ts'
 import { compressImageForUpload } from '#platform/pictures.ts'
+import { say, texts } from '#ui/language.ts'
 import { ask, dataOf } from './backend.ts'
 import { putFile } from './put-file.ts'
 
@@ -13,6 +14,11 @@ interface UploadOptions {
   signal?: AbortSignal
 }
 
+const t = texts({
+  notUploaded: ['文件上传失败，请稍后重试', 'The file could not be sent. Please try again later.'],
+  noVideo: ['视频上传失败，请稍后重试', 'The video could not be sent. Please try again later.'],
+})
+
 const timeLimit = 120_000
 
 /**
@@ -24,7 +30,7 @@ export async function uploadFile(file: Blob, options: UploadOptions): Promise<{ 
   const name = options.name ?? (file instanceof File ? file.name : '')
   const content = scene === 'message' ? file : await compressImageForUpload(file)
   const problem = sizeProblem(scene, content.size)
-  if (problem) throw new Error(problem)
+  if (problem) throw new Error(say(problem))
   const extension = content === file ? extensionOf(name) : 'jpg'
   try {
     return await uploadDirectly(content, extension, options)
@@ -47,13 +53,13 @@ async function uploadViaBackend(content: Blob, name: string, { scene, signal }: 
   const form = new FormData()
   form.append('file', content, name)
   const { url } = await dataOf(ask('POST /api/upload/oss/:scene', { scene }, { form, signal, timeLimit }))
-  if (!url) throw new Error('上传不成功')
+  if (!url) throw new Error(t.notUploaded)
   return { url }
 }
 
 /** What the person reads when the media of a post could not be uploaded. */
 export function uploadErrorText(error: unknown): string {
   const text = error instanceof Error ? error.message : ''
-  if (text.includes('仅支持图片')) return '视频上传失败，请稍后重试'
-  return text.includes('仅支持') ? text : '文件上传失败，请稍后重试'
+  if (/仅支持图片|only support pictures/.test(text)) return t.noVideo
+  return /仅支持|only support/.test(text) ? text : t.notUploaded
 }

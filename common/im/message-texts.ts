@@ -1,6 +1,7 @@
+import type { Text } from '../text.ts'
 import { MessageType } from './records.ts'
 
-/** What stands for a message that is no text, in lists and notifications. Chinese, then English. */
+/** What stands for a message that is no text, in lists and notifications. */
 export const kindTexts = {
   tip: ['[提醒消息]', '[Tip]'],
   audio: ['[语音]', '[Audio]'],
@@ -9,10 +10,10 @@ export const kindTexts = {
   notification: ['[通知消息]', '[Notification]'],
   file: ['[文件]', '[File]'],
   location: ['[位置]', '[Location]'],
-} as const
+} as const satisfies Record<string, Text>
 
 /** For who wants others to read no more than this. */
-export const newMessageText = ['你收到一条新消息', 'You have a new message'] as const
+export const newMessageText: Text = ['你收到一条新消息', 'You have a new message']
 
 /** `undefined` for texts, and for what says itself what it is. */
 export function kindOf(messageType: MessageType): keyof typeof kindTexts | undefined {

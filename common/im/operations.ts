@@ -1,3 +1,4 @@
+import type { Language } from '../text.ts'
 import type {
   Conversation,
   ConversationId,
@@ -23,7 +24,8 @@ import type {
  * The acting account is the socket's own, whatever an argument says.
  */
 export interface ImOperations {
-  login(args: { accountId: string; imToken: string; lastSeq?: number }): LoginAnswer
+  /** Asked again over the same socket when the person changes the language, in which refusals are answered. */
+  login(args: { accountId: string; imToken: string; lastSeq?: number; language?: Language }): LoginAnswer
   logout(): void
   /** A device that woke up asks whether its socket still lives. */
   ping(): void
@@ -149,7 +151,7 @@ export interface ImOperations {
   /** Ties a browser's push subscription to this server. */
   getPushKey(): string
   /** From now on, this device is told of new messages also while the app is closed. `utcOffset`: minutes ahead of UTC. */
-  registerPush(args: { endpoint: string; p256dh: string; auth: string; language: 'zh' | 'en'; utcOffset: number }): void
+  registerPush(args: { endpoint: string; p256dh: string; auth: string; language: Language; utcOffset: number }): void
   /** While the app is out of sight, messages are pushed, although the socket may still be there. */
   setHidden(args: { isHidden: boolean }): void
 }

@@ -26,7 +26,7 @@ export async function withdrawCancellation(tx: Tx, accountId: string): Promise<v
     .where('id', '=', accountId)
     .where('cancelAskedAt', 'is not', null)
     .executeTakeFirstOrThrow()
-  if (numUpdatedRows === 0n) refuse('没有待处理的注销申请')
+  if (numUpdatedRows === 0n) refuse(['没有待处理的注销申请', 'This account is not being deleted'])
 }
 
 export async function carryOutCancellations(tx: Tx): Promise<void> {

@@ -1,39 +1,42 @@
 import { z } from 'zod'
 import { checkPasswordRule, phoneLength } from '#common/accounts.ts'
-import { findBannedNameWord } from '#server/common-info/banned-words.ts'
+import { refusals } from '#common/refusals.ts'
+import type { Text } from '#common/text.ts'
+import { writtenText } from '#server/common-info/written-text.ts'
 import { refuse } from '#server/core/refusal.ts'
 import type { Routes } from '#server/core/routes.ts'
+import { says } from '#server/core/schemas.ts'
 import { endSessions } from '#server/core/sessions.ts'
 import { createUser, findUser, findUserByPhone } from '#server/people/users.ts'
 import { askCancellation, withdrawCancellation } from './cancellation.ts'
 import { hashSecret } from './secrets.ts'
 import { checkPassword, forgetWrongPasswords, signIn } from './sign-in.ts'
-import { checkSmsCode, sendSmsCode } from './sms-codes.ts'
+import { checkSmsCode, isRegistered, notRegistered, sendSmsCode } from './sms-codes.ts'
 
-const wrongSignIn = '账号或密码不正确'
+const wrongSignIn: Text = ['账号或密码不正确', 'Wrong account or password']
 
-const Phone = z.string().regex(new RegExp(`^\\d{${phoneLength}}$`), '手机号格式不正确')
-const VerifyCode = z.string().trim().min(1, '请填写验证码').max(6, '验证码不正确')
-const Password = z.string().min(1, '请填写密码').max(200, '密码太长了')
+const Phone = z.string().regex(new RegExp(`^\\d{${phoneLength}}$`), says('手机号格式不正确', 'This is not a phone number'))
+const VerifyCode = z.string().trim().min(1, says('请填写验证码', 'Enter the code')).max(6, says('验证码不正确', 'Wrong code'))
+const Password = z.string().min(1, says('请填写密码', 'Enter your password')).max(200, says('密码太长了', 'This password is too long'))
 const NewPassword = Password.superRefine((password, context) => {
-  const message = checkPasswordRule(password)
-  if (message) context.addIssue({ code: 'custom', message })
+  const problem = checkPasswordRule(password)
+  if (problem) context.addIssue({ code: 'custom', message: says(...problem) })
 })
 const DeviceId = z.string().min(1).max(100)
 
 const SendCode = z.object({ phone: Phone, type: z.enum(['login', 'register', 'resetPassword', 'appeal']) })
-const PasswordSignIn = z.object({ account: z.string().trim().min(1, '请填写账号').max(50), password: Password, deviceId: DeviceId })
+const PasswordSignIn = z.object({
+  account: z.string().trim().min(1, says('请填写账号', 'Enter your account')).max(50),
+  password: Password,
+  deviceId: DeviceId,
+})
 const CodeSignIn = z.object({ phone: Phone, verifyCode: VerifyCode, deviceId: DeviceId })
 const Registration = z.object({
   phone: Phone,
   verifyCode: VerifyCode,
   password: NewPassword,
-  nickname: z
-    .string()
-    .trim()
-    .min(1, '请填写昵称')
-    .max(20, '昵称太长了')
-    .refine(name => !findBannedNameWord(name), '昵称包含敏感词，请修改'),
+  // That of a newcomer is longer than one that people choose.
+  nickname: writtenText({ called: ['昵称', 'your name'], most: 20, isName: true }),
 })
 const PasswordReset = z.object({ phone: Phone, verifyCode: VerifyCode, newPassword: NewPassword })
 const PasswordChange = z.object({ oldPassword: Password, newPassword: NewPassword })
@@ -53,7 +56,7 @@ export function authRoutes(route: Routes): void {
     return app.db.write(async tx => {
       await code.useUp(tx)
       const user = await findUserByPhone(tx, input.phone)
-      return signIn(tx, user?.id ?? refuse('该手机号还没有注册'), input.deviceId)
+      return signIn(tx, user?.id ?? refuse(notRegistered), input.deviceId)
     })
   })
 
@@ -63,7 +66,7 @@ export function authRoutes(route: Routes): void {
     const passwordHash = await hashSecret(input.password)
     return app.db.write(async tx => {
       await code.useUp(tx)
-      if (await findUserByPhone(tx, phone)) refuse('该手机号已注册，请直接登录')
+      if (await findUserByPhone(tx, phone)) refuse(isRegistered)
       const user = await createUser(tx, { phone, passwordHash, name: nickname })
       const { userId, token, imToken, expireIn } = await signIn(tx, user.id, `registration of ${user.id}`)
       return { userId, phone, nickname, token, imToken, expireIn }
@@ -75,7 +78,7 @@ export function authRoutes(route: Routes): void {
     const passwordHash = await hashSecret(input.newPassword)
     await app.db.write(async tx => {
       await code.useUp(tx)
-      const user = (await findUserByPhone(tx, input.phone)) ?? refuse('该手机号还没有注册')
+      const user = (await findUserByPhone(tx, input.phone)) ?? refuse(notRegistered)
       await tx.updateTable('users').set({ passwordHash }).where('id', '=', user.id).execute()
       await endSessions(tx, user.id, other => other.id !== session?.id, 'sessionEnded')
       // Whoever forgot the password has often tried too many before.
@@ -84,8 +87,8 @@ export function authRoutes(route: Routes): void {
   })
 
   route.free('POST /api/auth/password/change', PasswordChange, async ({ app, input, account, session }) => {
-    const user = (await findUser(app.db.read, account)) ?? refuse('账号已注销')
-    await checkPassword(app, user, input.oldPassword, '原密码不正确')
+    const user = (await findUser(app.db.read, account)) ?? refuse(refusals.accountDeleted)
+    await checkPassword(app, user, input.oldPassword, ['原密码不正确', 'The old password is wrong'])
     const passwordHash = await hashSecret(input.newPassword)
     await app.db.write(async tx => {
       await tx.updateTable('users').set({ passwordHash }).where('id', '=', account).execute()

@@ -1,5 +1,6 @@
 import { randomInt } from 'node:crypto'
 import type { SmsCodePurpose } from '#common/accounts.ts'
+import type { Text } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
@@ -31,6 +32,11 @@ export const smsCodeTables: Migrations = {
     ),
 }
 
+export const isRegistered: Text = ['该手机号已注册，请直接登录', 'This number is registered already. Please sign in.']
+export const notRegistered: Text = ['该手机号还没有注册', 'Nobody has registered with this number']
+const noLongerValid: Text = ['验证码已失效，请重新获取', 'This code no longer works. Please ask for a new one.']
+const tooManyCodes: Text = ['今天获取验证码的次数太多，请明天再试', 'Too many codes for one day. Please try again tomorrow.']
+
 const minute = 60_000
 const mostTries = 5
 /** An appeal checks its code only after its other steps. */
@@ -45,15 +51,15 @@ export async function sendSmsCode(app: App, phone: string, purpose: SmsCodePurpo
   // Also for what is refused: it tells who is registered.
   app.limits.take(`sms from ${address}`, 100, 60 * minute)
   const known = await findUserByPhone(app.db.read, phone)
-  if (purpose === 'register' && known) refuse('该手机号已注册，请直接登录')
-  if (purpose !== 'register' && !known) refuse('该手机号还没有注册')
+  if (purpose === 'register' && known) refuse(isRegistered)
+  if (purpose !== 'register' && !known) refuse(notRegistered)
   const code = String(randomInt(1_000_000)).padStart(6, '0')
   const codeHash = await hashSecret(code, 1)
   await app.db.write(async tx => {
     const last = await findCode(tx, phone, purpose)
-    if (last && last.sentAt > tx.now - minute) refuse('验证码已发送，请一分钟后再试')
+    if (last && last.sentAt > tx.now - minute) refuse(['验证码已发送，请一分钟后再试', 'A code was sent just now. Please wait a minute.'])
     // Each code can be guessed at a few times: without an end to the codes, one of them would be met some day.
-    app.limits.take(`sms to ${phone}`, 20, 24 * 60 * minute, { refusal: '今天获取验证码的次数太多，请明天再试' })
+    app.limits.take(`sms to ${phone}`, 20, 24 * 60 * minute, { refusal: tooManyCodes })
     const row = { codeHash, tries: 0, sentAt: tx.now, expiresAt: tx.now + lifetime(purpose) }
     await tx
       .insertInto('smsCodes')
@@ -73,7 +79,7 @@ export async function checkSmsCode(app: App, phone: string, purpose: SmsCodePurp
   // Counted before it is compared, so that many tries at once are no way around the limit.
   const codeHash = await app.db.write(async tx => {
     const row = await findCode(tx, phone, purpose)
-    if (!row || row.expiresAt <= tx.now || row.tries >= mostTries) return refuse('验证码已失效，请重新获取')
+    if (!row || row.expiresAt <= tx.now || row.tries >= mostTries) return refuse(noLongerValid)
     await tx
       .updateTable('smsCodes')
       .set({ tries: row.tries + 1 })
@@ -82,7 +88,7 @@ export async function checkSmsCode(app: App, phone: string, purpose: SmsCodePurp
       .execute()
     return row.codeHash
   })
-  if (!(await matchesSecret(code, codeHash))) refuse('验证码不正确')
+  if (!(await matchesSecret(code, codeHash))) refuse(['验证码不正确', 'Wrong code'])
   return {
     async useUp(tx) {
       const { numDeletedRows } = await tx
@@ -91,7 +97,7 @@ export async function checkSmsCode(app: App, phone: string, purpose: SmsCodePurp
         .where('purpose', '=', purpose)
         .where('codeHash', '=', codeHash)
         .executeTakeFirstOrThrow()
-      if (numDeletedRows === 0n) refuse('验证码已失效，请重新获取')
+      if (numDeletedRows === 0n) refuse(noLongerValid)
     },
   }
 }

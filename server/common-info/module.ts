@@ -9,7 +9,8 @@ export const commonInfo: Module = {
   start({ events }) {
     events.on('messageSending', async (_tx, { message: { text, attachment } }) => {
       // Cards, file names and merged chats carry words too.
-      if (findBannedWord(attachment ? `${text} ${JSON.stringify(attachment)}` : text)) refuse('消息命中反垃圾', ImCode.blockedWord)
+      if (findBannedWord(attachment ? `${text} ${JSON.stringify(attachment)}` : text))
+        refuse(['消息命中反垃圾', 'Message hit anti-spam'], ImCode.blockedWord)
     })
   },
 }

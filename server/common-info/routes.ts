@@ -4,6 +4,7 @@ import { agreementKinds } from '#common/common-info.ts'
 import { type UploadScene, uploadScenes } from '#common/files.ts'
 import { refuse } from '#server/core/refusal.ts'
 import type { Routes } from '#server/core/routes.ts'
+import { says } from '#server/core/schemas.ts'
 import { words } from './banned-words.ts'
 import { info, readAgreement, updateFor } from './content.ts'
 
@@ -37,7 +38,7 @@ export function commonInfoRoutes(route: Routes): void {
   const Build = z.object({ versionCode: z.coerce.number() })
   route.open('GET /api/common/app/check-update', Build, async ({ input }) => updateFor(input.versionCode))
   route.open('GET /api/common/agreement/:kind', undefined, async ({ ids }) =>
-    readAgreement(agreementKinds.find(kind => kind === ids.kind) ?? refuse('请求的内容不存在')),
+    readAgreement(agreementKinds.find(kind => kind === ids.kind) ?? refuse(['请求的内容不存在', 'This does not exist any more'])),
   )
   route.open('GET /api/common/contact-config', undefined, async () => info.contact)
   route.open('GET /api/common/sensitive-words', undefined, async () => words.lexicon)
@@ -63,6 +64,6 @@ const ClientLogEntry = z.object({
   networkType: short,
   logLevel: short,
   scene: short,
-  content: z.string().max(64 * 1024, '日志太长'),
+  content: z.string().max(64 * 1024, says('日志太长', 'This log is too long')),
   clientTime: short,
 })

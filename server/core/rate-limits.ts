@@ -1,9 +1,11 @@
 import { ImCode } from '#common/im/codes.ts'
+import type { Text } from '#common/text.ts'
 import type { Clock } from './clock.ts'
 import type { Jobs } from './jobs.ts'
 import { refuse } from './refusal.ts'
 
 const minute = 60_000
+const tooOften: Text = ['操作太频繁，请稍后再试', 'Too many tries. Please wait a while.']
 
 /** Counts in windows of fixed length; forgotten at a restart, which is soon enough for limits of minutes. */
 export class RateLimits {
@@ -17,7 +19,7 @@ export class RateLimits {
   }
 
   /** Refuses when the key has used up its share of the window. */
-  take(key: string, most: number, windowMs: number, { amount = 1, refusal = '操作太频繁，请稍后再试' } = {}): void {
+  take(key: string, most: number, windowMs: number, { amount = 1, refusal = tooOften }: { amount?: number; refusal?: Text } = {}): void {
     const now = this.clock.now()
     let window = this.windows.get(key)
     if (!window || window.ends <= now) {

@@ -1,10 +1,13 @@
 import type { FastifyInstance, FastifyRequest, HTTPMethods } from 'fastify'
 import type { ZodType, z } from 'zod'
 import type { BackendCall, CallAnswer, CallIds, CallInput } from '#common/backend.ts'
+import { refusals } from '#common/refusals.ts'
 import { type BackendReply, ReplyCode } from '#common/reply.ts'
+import { inLanguage, type Language } from '#common/text.ts'
 import type { App } from './app.ts'
 import type { Reader, Tx } from './database.ts'
-import { Refusal, refuse } from './refusal.ts'
+import { badArgument, Refusal, refuse } from './refusal.ts'
+import { heard } from './schemas.ts'
 import { findSession, needsRenewal, renewSession, type Session } from './sessions.ts'
 
 type Schema = ZodType | undefined
@@ -70,7 +73,7 @@ export function createRoutes(app: App, http: FastifyInstance): Routes {
       method: method as HTTPMethods,
       url,
       handler: request =>
-        answer(async () => {
+        answer(languageOf(request), async () => {
           const session = await sessionOf(app, request, isOpen)
           if (session) app.limits.takeRequest(session.accountId)
           const input = schema && read(schema, method === 'GET' ? request.query : request.body)
@@ -93,30 +96,32 @@ export function createRoutes(app: App, http: FastifyInstance): Routes {
   }
 }
 
-async function answer(work: () => Promise<unknown>): Promise<BackendReply> {
+async function answer(language: Language, work: () => Promise<unknown>): Promise<BackendReply> {
   try {
     const data = await work()
     return data === undefined ? { code: ReplyCode.ok } : { code: ReplyCode.ok, data }
   } catch (error) {
-    if (error instanceof Refusal) return { code: error.code, message: error.message }
+    if (error instanceof Refusal) return { code: error.code, message: inLanguage(error.text, language) }
     throw error
   }
 }
 
-/** Schemas say in Chinese what is wrong where a person can do something about it. */
 export function read<Schema extends ZodType>(schema: Schema, value: unknown, code?: number): z.infer<Schema> {
   const result = schema.safeParse(value ?? {})
   if (result.success) return result.data
   const { message = '', path = [] } = result.error.issues[0] ?? {}
-  return refuse(/\p{Script=Han}/u.test(message) ? message : `参数错误: ${path.join('.')}`, code)
+  return refuse(heard(message) ?? badArgument(path.join('.')), code)
 }
+
+/** As the app says it with each request. */
+export const languageOf = ({ headers }: FastifyRequest): Language => (headers['accept-language']?.startsWith('en') ? 'en' : 'zh')
 
 async function sessionOf(app: App, request: FastifyRequest, isOpen: boolean): Promise<Session | undefined> {
   const token = /^Bearer (.+)$/.exec(request.headers.authorization ?? '')?.[1]
-  if (!token) return isOpen ? undefined : refuse('请先登录', ReplyCode.signInFirst)
+  if (!token) return isOpen ? undefined : refuse(refusals.signInFirst, ReplyCode.signInFirst)
   const now = app.clock.now()
   const session = await findSession(app.db.read, token, now)
-  if (!session) return isOpen ? undefined : refuse('登录状态已过期，请重新登录', ReplyCode.sessionEnded)
+  if (!session) return isOpen ? undefined : refuse(refusals.sessionEnded, ReplyCode.sessionEnded)
   if (needsRenewal(session, now)) await app.db.write(tx => renewSession(tx, session.id))
   return session
 }

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { imLimits } from '#common/im/limits.ts'
 import { isNestedTooDeep } from '#common/lenient.ts'
+import type { Text } from '#common/text.ts'
 
 /** Of an account, a team or a message. */
 export const Id = z.string().min(1).max(64)
@@ -8,3 +9,12 @@ export const Id = z.string().min(1).max(64)
 export const Extension = z.string().refine(text => Buffer.byteLength(text) <= imLimits.serverExtensionBytes && !isNestedTooDeep(text))
 /** Of a list that is asked for in pages. */
 export const Page = z.object({ offset: z.int().min(0), limit: z.int().min(1).max(imLimits.page) })
+
+/** For the message of a schema, where a person can do something about it. */
+export const says = (...text: Text): string => text.join('\n')
+
+/** The text of `says`; messages of zod itself help nobody. */
+export function heard(message: string): Text | undefined {
+  const [chinese = '', english] = message.split('\n')
+  return english === undefined ? undefined : [chinese, english]
+}

@@ -2,6 +2,7 @@ import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import { z } from 'zod'
 import { readOwnFile, type UploadScene, uploadScenes } from '#common/files.ts'
 import type { App } from '#server/core/app.ts'
+import { says } from '#server/core/schemas.ts'
 
 const day = 24 * 3600_000
 
@@ -9,7 +10,7 @@ const day = 24 * 3600_000
 export const ownFile = z.string().transform((address, context) => {
   const own = readOwnFile(address)
   if (own) return own
-  context.addIssue({ code: 'custom', message: '请重新上传图片' })
+  context.addIssue({ code: 'custom', message: says('请重新上传图片', 'Please upload the picture again') })
   return z.NEVER
 })
 

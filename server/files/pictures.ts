@@ -23,6 +23,6 @@ export async function openPicture(place: string): Promise<{ picture: Sharp; widt
   const metadata = await picture.metadata()
   const { width, height } = metadata
   const most = mostPointsOf(metadata)
-  if (width * height > most) refuse(`仅支持${most / 10_000}万像素以内的图片`)
+  if (width * height > most) refuse([`仅支持${most / 10_000}万像素以内的图片`, `We only support pictures up to ${most / 1_000_000} megapixels`])
   return { picture, width, height }
 }

@@ -1,12 +1,16 @@
 import { z } from 'zod'
 import { extensionOf, type UploadScene, uploadScenes } from '#common/files.ts'
+import { refusals } from '#common/refusals.ts'
 import { ReplyCode } from '#common/reply.ts'
+import type { Text } from '#common/text.ts'
 import { refuse } from '#server/core/refusal.ts'
-import type { OpenCall, Routes } from '#server/core/routes.ts'
+import { type OpenCall, type Routes, read } from '#server/core/routes.ts'
+import { says } from '#server/core/schemas.ts'
 import { newKey, readableAddress, sign } from './addresses.ts'
 import { brokenOff, checkSize, storeFile } from './store.ts'
 
-const scene = z.enum(Object.keys(uploadScenes) as [UploadScene, ...UploadScene[]], '上传类型不对')
+const scene = z.enum(Object.keys(uploadScenes) as [UploadScene, ...UploadScene[]], says('上传类型不对', 'Files are not taken for this purpose'))
+const noFile: Text = ['没有收到文件', 'No file has arrived. Please send it again.']
 const writeWithin = 10 * 60_000
 /** What a form adds around its file. */
 const formFrame = 4096
@@ -29,12 +33,12 @@ export function uploadRoutes(route: Routes): void {
 
   route.open('POST /api/upload/oss/:scene', undefined, async call => {
     const { app, request, ids } = call
-    const checked = scene.safeParse(ids.scene).data ?? refuse('上传类型不对')
+    const checked = read(scene, ids.scene)
     const owner = uploader(call, checked)
     const { mostBytes } = uploadScenes[checked]
     checkSize(checked, Math.max(1, Number(request.headers['content-length'] ?? 0) - formFrame))
-    if (!request.isMultipart()) refuse('没有收到文件')
-    const part = (await request.file({ limits: { fileSize: mostBytes + 1 } }).catch(refuseBrokenForm)) ?? refuse('没有收到文件')
+    if (!request.isMultipart()) refuse(noFile)
+    const part = (await request.file({ limits: { fileSize: mostBytes + 1 } }).catch(refuseBrokenForm)) ?? refuse(noFile)
     const key = newKey(checked, extensionOf(part.filename), app.clock.now())
     await storeFile(app, key, owner, part.file)
     return { url: addressFor(call, key), objectKey: key }
@@ -53,8 +57,8 @@ type Uploading = Pick<OpenCall<'POST /api/upload/oss/:scene', undefined>, 'app' 
 function uploader({ app, session, address, request }: Uploading, scene: UploadScene): string {
   if (session) return session.accountId
   if (scene !== 'appeal') {
-    if (request.headers.authorization) refuse('登录状态已过期，请重新登录', ReplyCode.sessionEnded)
-    refuse('请先登录', ReplyCode.signInFirst)
+    if (request.headers.authorization) refuse(refusals.sessionEnded, ReplyCode.sessionEnded)
+    refuse(refusals.signInFirst, ReplyCode.signInFirst)
   }
   app.limits.take(`upload from ${address}`, 20, 3600_000)
   return ''

@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { sizeProblem, type UploadScene, uploadScenes } from '#common/files.ts'
+import type { Text } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
 import type { Reader } from '#server/core/database.ts'
 import { Refusal, refuse } from '#server/core/refusal.ts'
@@ -14,7 +15,8 @@ const isPlayed = (type: string): boolean => /^(video|audio)\//.test(type)
 /** Shown by the browser where it stands; everything else is only ever downloaded. */
 export const isShownInline = (type: string): boolean => isPicture(type) || isPlayed(type)
 
-export const brokenOff = '文件没有传完整，请重新上传'
+export const brokenOff: Text = ['文件没有传完整，请重新上传', 'The file did not arrive whole. Please send it again.']
+const tooManyFiles: Text = ['今天上传的文件太多，请明天再试', 'Too many files for one day. Please try again tomorrow.']
 const mostBytesADay = 10 * 1024 ** 3
 
 export function findFile(db: Reader, key: string): Promise<FileRow | undefined> {
@@ -28,7 +30,9 @@ export async function storeFile(app: App, key: string, ownerId: string, content:
   const scene = sceneOf(key)
   const place = placeOf(app, key)
   await mkdir(dirname(place), { recursive: true })
-  const file = await open(place, 'wx').catch(error => (error.code === 'EEXIST' ? refuse('上传地址已经用过') : Promise.reject(error)))
+  const file = await open(place, 'wx').catch(error =>
+    error.code === 'EEXIST' ? refuse(['上传地址已经用过', 'This file was sent already']) : Promise.reject(error),
+  )
   try {
     let size = 0
     const arriving = async function* () {
@@ -45,7 +49,7 @@ export async function storeFile(app: App, key: string, ownerId: string, content:
     await pipeline(arriving, file.createWriteStream({ flush: true }))
     checkSize(scene, size)
     // Without an end, one account could fill the disk, and then nobody could write to anybody.
-    app.limits.take(`bytes from ${ownerId}`, mostBytesADay, 24 * 3600_000, { amount: size, refusal: '今天上传的文件太多，请明天再试' })
+    app.limits.take(`bytes from ${ownerId}`, mostBytesADay, 24 * 3600_000, { amount: size, refusal: tooManyFiles })
     const type = await checkedType(place, scene)
     await app.db.write(tx => tx.insertInto('files').values({ key, type, size, ownerId, createdAt: tx.now }).execute())
   } catch (error) {
@@ -66,9 +70,10 @@ async function checkedType(place: string, scene: UploadScene): Promise<string> {
   const { takes } = uploadScenes[scene]
   if (isPicture(type) && (await canBeRead(place))) return type
   if (takes === 'everything') return isPlayed(type) ? type : 'application/octet-stream'
-  if (type.startsWith('image/')) refuse('仅支持完好的JPG、PNG、GIF和WebP图片')
-  if (takes === 'pictures') return refuse('仅支持图片')
-  return type.startsWith('video/') ? type : refuse('仅支持照片和视频')
+  if (type.startsWith('image/'))
+    refuse(['仅支持完好的JPG、PNG、GIF和WebP图片', 'We only support JPG, PNG, GIF and WebP pictures that are not damaged'])
+  if (takes === 'pictures') return refuse(['仅支持图片', 'We only support pictures'])
+  return type.startsWith('video/') ? type : refuse(['仅支持照片和视频', 'We only support photos and videos'])
 }
 
 /** One that would fill the memory is refused wherever it goes. */

@@ -85,12 +85,12 @@ async function enterApplication(tx: Tx, request: Request, { added = false, hidde
 export async function apply(tx: Tx, request: Request, source: 'card' | 'circle'): Promise<boolean> {
   const { applicantId, recipientId } = request
   const recipient = await findUser(tx, recipientId)
-  if (applicantId === recipientId) refuse('不能添加自己为好友')
-  if (!recipient || recipient.status === AccountStatus.cancelled) refuse('该用户不存在或已注销')
+  if (applicantId === recipientId) refuse(['不能添加自己为好友', 'You cannot add yourself'])
+  if (!recipient || recipient.status === AccountStatus.cancelled) refuse(['该用户不存在或已注销', 'This account does not exist'])
   if (await areFriends(tx, applicantId, recipientId)) return true
   const { forbidAddFriend, circleAddFriendEnabled, addFriendMode } = await privacyOf(tx, recipientId)
-  if (forbidAddFriend) refuse('对方不允许添加好友')
-  if (source === 'circle' && !circleAddFriendEnabled) refuse('对方不允许通过社区添加好友')
+  if (forbidAddFriend) refuse(['对方不允许添加好友', 'They take no friend requests'])
+  if (source === 'circle' && !circleAddFriendEnabled) refuse(['对方不允许通过社区添加好友', 'They take no friend requests from the community'])
   if (await isBlocked(tx, recipientId, applicantId)) {
     await enterApplication(tx, request, { hidden: true })
     return false

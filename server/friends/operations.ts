@@ -1,17 +1,18 @@
 import { z } from 'zod'
 import { ImCode } from '#common/im/codes.ts'
+import { refusals } from '#common/refusals.ts'
 import type { Operations } from '#server/core/operations.ts'
 import { refuse } from '#server/core/refusal.ts'
-import { Extension, Id, Page } from '#server/core/schemas.ts'
+import { Extension, Id, Page, says } from '#server/core/schemas.ts'
 import { block, blockedBy, unblock } from '#server/people/blocks.ts'
 import { friendIdsAmong } from '#server/people/friendships.ts'
 import { accept, applicationsOf, clearApplications, countUnread, markRead, reject } from './applications.ts'
 import { changeFriend, endFriendship, friendsOf } from './friends.ts'
 
 const Account = z.object({ accountId: Id })
-const handled = () => refuse('该验证消息已在其他端处理', ImCode.requestHandled)
+const handled = () => refuse(['该验证消息已在其他端处理', 'Already done on other devices'], ImCode.requestHandled)
 
-export const Alias = z.string().trim().max(10, '备注最多10个字')
+export const Alias = z.string().trim().max(10, says('备注最多10个字', 'Please use at most 10 characters for the alias'))
 
 export function friendOperations(on: Operations): void {
   on('getFriendList', undefined, ({ app, db, account }) => friendsOf(db.read, account, app.clock.now()))
@@ -30,14 +31,15 @@ export function friendOperations(on: Operations): void {
     Account.extend({ alias: Alias.optional(), serverExtension: Extension.optional() }),
     async ({ db, account, args: { accountId, alias, serverExtension: extension } }) => {
       const change = { ...(alias === undefined ? {} : { alias }), ...(extension === undefined ? {} : { extension }) }
-      if (!(await db.write(tx => changeFriend(tx, account, accountId, change)))) refuse('对方不是你的好友', ImCode.friendNotFound)
+      if (!(await db.write(tx => changeFriend(tx, account, accountId, change))))
+        refuse(['对方不是你的好友', 'You are not friends'], ImCode.friendNotFound)
     },
   )
 
   on('getBlockList', undefined, ({ db, account }) => blockedBy(db.read, account))
 
   on('addUserToBlockList', Account, async ({ db, account, args: { accountId } }) => {
-    if (!(await db.write(tx => block(tx, account, accountId)))) refuse('用户不存在', ImCode.unknownUser)
+    if (!(await db.write(tx => block(tx, account, accountId)))) refuse(refusals.noAccount, ImCode.unknownUser)
   })
 
   on('removeUserFromBlockList', Account, ({ db, account, args: { accountId } }) => db.write(tx => unblock(tx, account, accountId)))

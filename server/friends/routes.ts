@@ -1,5 +1,6 @@
 import { z } from 'zod'
-import { findBannedWord } from '#server/common-info/banned-words.ts'
+import { refusals } from '#common/refusals.ts'
+import { writtenText } from '#server/common-info/written-text.ts'
 import { refuse } from '#server/core/refusal.ts'
 import type { Routes } from '#server/core/routes.ts'
 import { Id } from '#server/core/schemas.ts'
@@ -22,11 +23,8 @@ export function friendRoutes(route: Routes): void {
     return { imAccountId: user.id, nickname: user.name, ...(user.avatar ? { avatarUrl: user.avatar } : {}) }
   })
 
-  const Message = z
-    .string()
-    .max(200, '验证信息太长')
-    .refine(text => !findBannedWord(text), '验证信息包含敏感词')
-  const Request = z.object({ targetAccount: Id, source: z.enum(['card', 'circle']), message: Message.default('') })
+  const message = writtenText({ called: ['验证信息', 'your message'], most: 200, mayBeEmpty: true }).default('')
+  const Request = z.object({ targetAccount: Id, source: z.enum(['card', 'circle']), message })
   route.on(
     'POST /api/friend/add',
     Request,
@@ -39,12 +37,12 @@ export function friendRoutes(route: Routes): void {
   )
 
   route.on('POST /api/friend/accept', Friend.extend({ alias: Alias.optional() }), async (tx, { account, input: { friendAccountId, alias } }) => {
-    if (!(await accept(tx, account, friendAccountId))) refuse('好友申请不存在或已过期')
+    if (!(await accept(tx, account, friendAccountId))) refuse(['好友申请不存在或已过期', 'This request has expired'])
     if (alias) await changeFriend(tx, account, friendAccountId, { alias })
   })
   route.on('POST /api/friend/delete', Friend, (tx, { account, input }) => endFriendship(tx, account, input.friendAccountId))
   route.on('POST /api/friend/block', Friend, async (tx, { account, input }) => {
-    if (!(await block(tx, account, input.friendAccountId))) refuse('用户不存在')
+    if (!(await block(tx, account, input.friendAccountId))) refuse(refusals.noAccount)
   })
   route.on('POST /api/friend/unblock', Friend, (tx, { account, input }) => unblock(tx, account, input.friendAccountId))
 }

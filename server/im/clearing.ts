@@ -10,8 +10,8 @@ import { newestTime, tellConversations } from './conversations.ts'
 /** Empties the team's history for all who are in it now; who comes later does not see it anyway. */
 export async function clearTeamHistory(tx: Tx, account: string, teamId: string): Promise<void> {
   const member = await findMember(tx, teamId, account)
-  if (!member || member.role === MemberRole.normal) refuse('只有群主和管理员可以清空聊天记录')
-  if (!(await hasVip(tx, account, tx.now))) refuse('开通VIP后才能清空群聊天记录')
+  if (!member || member.role === MemberRole.normal) refuse(['只有群主和管理员可以清空聊天记录', 'Only the owner and managers may clear the history'])
+  if (!(await hasVip(tx, account, tx.now))) refuse(['开通VIP后才能清空群聊天记录', 'With VIP you can clear the history of a group'])
   const chat = teamChat(teamId).key
   const clearTimestamp = await newestTime(tx, chat)
   const cleared = { clearedUpTo: clearTimestamp, unread: 0, readTime: clearTimestamp, updatedAt: clearTimestamp }

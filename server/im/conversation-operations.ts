@@ -18,7 +18,7 @@ export function getConversation({ db, account, args }: OperationCall<'getConvers
   return db.write(async tx => {
     const chat = await openChat(tx, account, args.conversationId)
     await keepRow(tx, account, chat)
-    return (await findConversation(tx, account, chat)) ?? refuse('no such conversation', ImCode.notFound)
+    return (await findConversation(tx, account, chat)) ?? refuse(['会话不存在', 'This chat does not exist'], ImCode.notFound)
   })
 }
 

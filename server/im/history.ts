@@ -87,7 +87,7 @@ export async function findSeen(db: Reader, account: string, refs: readonly Messa
 
 export async function requireSeenRow(db: Reader, account: string, ref: MessageRef) {
   const [row] = await findSeenRows(db, account, [ref])
-  return row ?? refuse('该消息已撤回或删除', ImCode.messageGone)
+  return row ?? refuse(['该消息已撤回或删除', 'The message was removed.'], ImCode.messageGone)
 }
 
 /** Of a long chat, so many messages are looked through before everybody else has a turn. */

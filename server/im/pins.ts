@@ -50,7 +50,7 @@ export async function pinMessage({ app, db, account, args }: OperationCall<'pinM
       .select(({ fn }) => fn.countAll<number>().as('count'))
       .where('chat', '=', row.chat)
       .executeTakeFirstOrThrow()
-    if (count >= imLimits.pinsInConversation) refuse('已超出pin数量上限', ImCode.pinsFull)
+    if (count >= imLimits.pinsInConversation) refuse(['已超出pin数量上限', 'Number of pin reaches the limit.'], ImCode.pinsFull)
     const pin = { operatorId: account, at: tx.now }
     const added = await tx
       .insertInto('pins')
@@ -71,7 +71,7 @@ export async function unpinMessage({ app, db, account, args }: OperationCall<'un
 async function requirePinnable(tx: Tx, account: string, ref: MessageRef): Promise<MessageRow> {
   const row = await requireSeenRow(tx, account, ref)
   const { type, target } = chatOfMessage(account, refOf(row))
-  return type === P2P && (await isBlocked(tx, target, account)) ? refuse('对方已将您拉黑', ImCode.blockedByPeer) : row
+  return type === P2P && (await isBlocked(tx, target, account)) ? refuse(['对方已将您拉黑', 'You are in their blacklist'], ImCode.blockedByPeer) : row
 }
 
 export async function removePin(tx: Tx, row: MessageRow, account: string): Promise<void> {

@@ -1,6 +1,7 @@
 import { ImCode } from '#common/im/codes.ts'
 import { conversationIdOf } from '#common/im/ids.ts'
 import { P2P, type P2PReceipt, TEAM, type TeamReceipt } from '#common/im/records.ts'
+import { refusals } from '#common/refusals.ts'
 import type { Reader } from '#server/core/database.ts'
 import type { OperationCall } from '#server/core/operations.ts'
 import { refuse } from '#server/core/refusal.ts'
@@ -81,7 +82,7 @@ export function sendTeamMessageReceipts({ db, account, args }: OperationCall<'se
 
 export async function getTeamReceiptDetail({ db, account, args }: OperationCall<'getTeamReceiptDetail'>): Promise<TeamReceipt> {
   const row = await requireSeenRow(db.read, account, args.message)
-  if (row.senderId !== account || !asksForReceipts(row)) refuse('暂无权限', ImCode.forbidden)
+  if (row.senderId !== account || !asksForReceipts(row)) refuse(refusals.noRight, ImCode.forbidden)
   return receiptOf(db.read, row, await memberIds(db.read, row.receiverId))
 }
 

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import type { OwnPresence } from '#common/presence.ts'
+import { refusals } from '#common/refusals.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import type { Module } from '#server/core/module.ts'
 import { refuse } from '#server/core/refusal.ts'
@@ -66,7 +67,7 @@ export const presence: Module = {
     route.on('PUT /api/user/stealth-accounts', Stealth, async (tx, { app, account, input: { targetAccount, enabled } }) => {
       if (enabled) {
         await requireVip(tx, account)
-        if (targetAccount === account || !(await findUser(tx, targetAccount))) refuse('用户不存在')
+        if (targetAccount === account || !(await findUser(tx, targetAccount))) refuse(refusals.noAccount)
       }
       await setStealth(tx, account, targetAccount, enabled)
       tx.afterCommit(() => presenceOf(app).announce(account))
@@ -81,7 +82,7 @@ async function existing(db: Reader, ids: readonly string[]): Promise<ReadonlySet
 }
 
 async function requireVip(tx: Tx, account: string): Promise<void> {
-  if (!(await hasVip(tx, account, tx.now))) refuse('在线/隐身状态是VIP专属功能，开通VIP即可使用')
+  if (!(await hasVip(tx, account, tx.now))) refuse(['在线/隐身状态是VIP专属功能，开通VIP即可使用', 'Hiding your online status is part of VIP'])
 }
 
 const showHiding = (account: string, { invisible, stealthAccounts }: Hiding): OwnPresence => ({

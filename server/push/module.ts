@@ -1,7 +1,8 @@
 import { z } from 'zod'
 import { ImCode } from '#common/im/codes.ts'
+import type { Language } from '#common/text.ts'
 import type { Module } from '#server/core/module.ts'
-import { refuse } from '#server/core/refusal.ts'
+import { badArgument, refuse } from '#server/core/refusal.ts'
 import { createTable } from '#server/core/tables.ts'
 import { Pusher } from './pusher.ts'
 import { isPushService, PushSender, type Subscription } from './web-push.ts'
@@ -9,7 +10,7 @@ import { isPushService, PushSender, type Subscription } from './web-push.ts'
 interface SubscriptionRow extends Subscription {
   /** It ends with the session. */
   sessionId: number
-  language: 'zh' | 'en'
+  language: Language
   /** Minutes that the clocks there are ahead of UTC. */
   utcOffset: number
 }
@@ -44,7 +45,7 @@ export const push: Module = {
     on('getPushKey', undefined, async ({ app }) => new PushSender(app.secret).publicKey)
 
     on('registerPush', Registration, async ({ app, db, device, args }) => {
-      if (!(await isUsable(new PushSender(app.secret), args))) refuse('参数错误: keys', ImCode.badArgument)
+      if (!(await isUsable(new PushSender(app.secret), args))) refuse(badArgument('keys'), ImCode.badArgument)
       const sessionId = device.session.id
       return db.write(async tx => {
         // The browser may have belonged to another account before.

@@ -4,6 +4,7 @@ import { kindOf, kindTexts, newMessageText } from '#common/im/message-texts.ts'
 import { isQuietTime } from '#common/im/quiet-time.ts'
 import { type Conversation, MessageType, P2P, type SentMessage, TEAM } from '#common/im/records.ts'
 import { readJsonRecord, readRecord } from '#common/lenient.ts'
+import { inLanguage, type Language } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
 import { statement } from '#server/core/statement.ts'
 import { chatOf, chatOfMessage } from '#server/im/chats.ts'
@@ -101,9 +102,7 @@ function namedIn({ conversationType, serverExtension }: SentMessage): string[] {
   return conversationType === TEAM && serverExtension?.includes('yxAitMsg') ? Object.keys(readRecord(readJsonRecord(serverExtension).yxAitMsg)) : []
 }
 
-const inLanguage = ([chinese, english]: readonly [string, string], language: 'zh' | 'en') => (language === 'zh' ? chinese : english)
-
-function textOf({ messageType, text }: SentMessage, language: 'zh' | 'en'): string {
+function textOf({ messageType, text }: SentMessage, language: Language): string {
   const kind = kindOf(messageType)
   if (kind) return inLanguage(kindTexts[kind], language)
   const saysItself = messageType === MessageType.text || messageType === MessageType.custom

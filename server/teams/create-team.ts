@@ -12,7 +12,7 @@ export async function createTeam(tx: Tx, account: string, name: string, accountI
     account,
     [...new Set(accountIds)].filter(id => id !== account),
   )
-  if (invited.length === 0) refuse('创建群组失败')
+  if (invited.length === 0) refuse(['创建群组失败', 'The group could not be created'])
   const row = { id: await freeTeamId(tx), name, ownerId: account, memberLimit: imLimits.newTeamMembers, createdAt: tx.now, updatedAt: tx.now }
   const team = await tx.insertInto('teams').values(row).returningAll().executeTakeFirstOrThrow()
   await insertMembers(tx, team.id, [account], { role: MemberRole.owner })

@@ -31,8 +31,8 @@ export async function inviteMembers(tx: Tx, account: string, teamId: string, acc
 /** Joins, or asks those who manage the team. */
 export async function applyToJoin(tx: Tx, account: string, teamId: string, postscript: string): Promise<Team> {
   const team = await requireTeam(tx, teamId)
-  if (await findMember(tx, teamId, account)) refuse('已在群组', ImCode.alreadyMember)
-  if (team.joinMode === 2) refuse('该群不允许申请加入', ImCode.noTeamRight)
+  if (await findMember(tx, teamId, account)) refuse(['已在群组', 'Team member already exist'], ImCode.alreadyMember)
+  if (team.joinMode === 2) refuse(['该群不允许申请加入', 'People join this group by invitation only'], ImCode.noTeamRight)
   if (team.joinMode === 0) await addMembers(tx, team, [account], { by: account, type: applicationPassed, targetIds: [account] })
   else {
     requireRoom(team, (await memberIds(tx, teamId)).length, 1)
@@ -78,8 +78,8 @@ async function requireApplication(tx: Tx, account: string, serverId: string) {
 
 async function requireOpen(tx: Tx, action: TeamJoinActionRow) {
   const team = await requireTeam(tx, action.teamId)
-  if (await findMember(tx, team.id, action.joinerId)) refuse('已在群组', ImCode.alreadyMember)
+  if (await findMember(tx, team.id, action.joinerId)) refuse(['已在群组', 'Team member already exist'], ImCode.alreadyMember)
   return isOpen(action, tx.now) ? { team, joinerId: action.joinerId, fromId: action.fromId } : handled()
 }
 
-const handled = () => refuse('该验证消息已在其他端处理', ImCode.joinActionHandled)
+const handled = () => refuse(['该验证消息已在其他端处理', 'Already done on other devices'], ImCode.joinActionHandled)

@@ -1,5 +1,6 @@
 import { ImCode } from '#common/im/codes.ts'
 import { MemberRole, TeamNoticeType } from '#common/im/records.ts'
+import { refusals } from '#common/refusals.ts'
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { teamChat } from '#server/im/chats.ts'
@@ -13,7 +14,7 @@ import { mayKick, requireMember, requireRight } from './rights.ts'
 export async function kickMembers(tx: Tx, account: string, teamId: string, accountIds: readonly string[]): Promise<void> {
   const { member } = await requireMember(tx, teamId, account)
   const targets = await tx.selectFrom('teamMembers').selectAll().where('teamId', '=', teamId).where('accountId', 'in', accountIds).execute()
-  if (!targets.every(target => target.accountId !== account && mayKick(member.role, target.role))) refuse('暂无权限', ImCode.noTeamRight)
+  if (!targets.every(target => target.accountId !== account && mayKick(member.role, target.role))) refuse(refusals.noRight, ImCode.noTeamRight)
   if (targets.length === 0) return
   const targetIds = targets.map(target => target.accountId)
   await writeNotice(tx, teamId, account, { type: TeamNoticeType.kick, targetIds })
@@ -49,7 +50,7 @@ export async function leaveAllTeams(tx: Tx, account: string): Promise<void> {
 
 export async function dismissTeam(tx: Tx, account: string, teamId: string): Promise<void> {
   const { member } = await requireMember(tx, teamId, account)
-  if (member.role !== MemberRole.owner) refuse('暂无权限', ImCode.noTeamRight)
+  if (member.role !== MemberRole.owner) refuse(refusals.noRight, ImCode.noTeamRight)
   await endTeam(tx, account, teamId)
 }
 
@@ -64,7 +65,7 @@ async function endTeam(tx: Tx, owner: string, teamId: string): Promise<void> {
 
 export async function transferOwner(tx: Tx, account: string, teamId: string, accountId: string, leave: boolean): Promise<void> {
   await requireRight(tx, teamId, account, 'own')
-  if (!(await findMember(tx, teamId, accountId))) refuse('群成员不存在', ImCode.notMember)
+  if (!(await findMember(tx, teamId, accountId))) refuse(refusals.notMember, ImCode.notMember)
   if (accountId !== account) await makeOwner(tx, teamId, account, accountId)
   if (leave) await leaveTeam(tx, account, teamId)
 }

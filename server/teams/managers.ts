@@ -1,6 +1,7 @@
 import { ImCode } from '#common/im/codes.ts'
 import { MemberRole, TeamNoticeType } from '#common/im/records.ts'
 import { isDiscussionGroup } from '#common/im/teams.ts'
+import { refusals } from '#common/refusals.ts'
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { hasVip } from '#server/people/users.ts'
@@ -13,10 +14,10 @@ const mostManagers = { vip: 10, others: 1 }
 /** Who has the role already keeps it: the app asks through both doors of the server. */
 export async function changeManagers(tx: Tx, account: string, teamId: string, accountIds: readonly string[], appoint: boolean): Promise<void> {
   const team = await requireRight(tx, teamId, account, 'own')
-  if (isDiscussionGroup({ serverExtension: team.extension })) refuse('讨论组没有管理员', ImCode.noTeamRight)
+  if (isDiscussionGroup({ serverExtension: team.extension })) refuse(['讨论组没有管理员', 'Discussion groups have no managers'], ImCode.noTeamRight)
   const members = await tx.selectFrom('teamMembers').select(['accountId', 'role']).where('teamId', '=', teamId).execute()
   const chosen = members.filter(member => accountIds.includes(member.accountId))
-  if (chosen.length === 0) refuse('群成员不存在', ImCode.notMember)
+  if (chosen.length === 0) refuse(refusals.notMember, ImCode.notMember)
   const changing = chosen.filter(member => member.role === (appoint ? MemberRole.normal : MemberRole.manager)).map(member => member.accountId)
   if (changing.length === 0) return
   if (appoint) await requireFreePlaces(tx, account, members.filter(member => member.role === MemberRole.manager).length + changing.length)
@@ -27,6 +28,11 @@ export async function changeManagers(tx: Tx, account: string, teamId: string, ac
 /** The app offers a membership when the refusal names it. */
 async function requireFreePlaces(tx: Tx, owner: string, wanted: number): Promise<void> {
   if (await hasVip(tx, owner, tx.now)) {
-    if (wanted > mostManagers.vip) refuse(`最多只能设置${mostManagers.vip}个管理员`, ImCode.noTeamRight)
-  } else if (wanted > mostManagers.others) refuse(`非VIP群主最多只能设置${mostManagers.others}名管理员`, ImCode.noTeamRight)
+    if (wanted > mostManagers.vip)
+      refuse([`最多只能设置${mostManagers.vip}个管理员`, `The number of managers cannot exceed ${mostManagers.vip}`], ImCode.noTeamRight)
+  } else if (wanted > mostManagers.others)
+    refuse(
+      [`非VIP群主最多只能设置${mostManagers.others}名管理员`, `Without VIP, the owner can appoint ${mostManagers.others} manager`],
+      ImCode.noTeamRight,
+    )
 }

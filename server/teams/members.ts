@@ -1,5 +1,6 @@
 import { ImCode } from '#common/im/codes.ts'
 import { JoinActionStatus, type TeamNoticeAttachment } from '#common/im/records.ts'
+import { refusals } from '#common/refusals.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { teamChat } from '#server/im/chats.ts'
@@ -21,7 +22,7 @@ export async function reachableBy(db: Reader, asker: string, accountIds: readonl
     .where('users.id', 'in', accountIds)
     .where('users.status', '!=', AccountStatus.cancelled)
     .execute()
-  if (people.length === 0) refuse('用户不存在', ImCode.unknownUser)
+  if (people.length === 0) refuse(refusals.noAccount, ImCode.unknownUser)
   const reachable = new Set(people.filter(({ blockedAt }) => blockedAt === null).map(({ id }) => id))
   return accountIds.filter(id => reachable.has(id))
 }
@@ -39,8 +40,8 @@ export async function insertMembers(
 }
 
 export function requireRoom(team: TeamRow, members: number, more: number): void {
-  if (team.bannedAt) refuse('该群已被封禁', ImCode.forbidden)
-  if (members + more > team.memberLimit) refuse('群组人数达到上限', ImCode.teamFull)
+  if (team.bannedAt) refuse(['该群已被封禁', 'This group has been banned'], ImCode.forbidden)
+  if (members + more > team.memberLimit) refuse(['群组人数达到上限', 'Team member limited.'], ImCode.teamFull)
 }
 
 /** The notice says how they came, in the name of `by`. */
@@ -96,6 +97,6 @@ export async function changeMembers(
 export async function changeNick(tx: Tx, account: string, teamId: string, accountId: string, nick: string): Promise<void> {
   if (accountId === account) await requireMember(tx, teamId, account)
   else await requireRight(tx, teamId, account, 'manage')
-  if (!(await findMember(tx, teamId, accountId))) refuse('群成员不存在', ImCode.notMember)
+  if (!(await findMember(tx, teamId, accountId))) refuse(refusals.notMember, ImCode.notMember)
   await changeMembers(tx, teamId, [accountId], { nick })
 }

@@ -3,13 +3,12 @@ import { ImCode } from '#common/im/codes.ts'
 import { imLimits } from '#common/im/limits.ts'
 import type { ImArgs, ImOperation } from '#common/im/operations.ts'
 import { MemberRole } from '#common/im/records.ts'
-import { findBannedNameWord, findBannedWord } from '#server/common-info/banned-words.ts'
+import { writtenText } from '#server/common-info/written-text.ts'
 import type { Tx } from '#server/core/database.ts'
 import type { OperationCall, Operations } from '#server/core/operations.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { Extension, Id, Page } from '#server/core/schemas.ts'
 import { ownFile } from '#server/files/addresses.ts'
-import { shorterThan } from '#server/users/profile.ts'
 import { clearJoinActions, joinActionsOf } from './join-actions.ts'
 import * as joining from './joining.ts'
 import { dismissTeam, kickMembers, leaveTeam, transferOwner } from './leaving.ts'
@@ -18,23 +17,19 @@ import { memberPage, membersById } from './member-list.ts'
 import { changeNick } from './members.ts'
 import { joinedTeams, teamRecords } from './records.ts'
 import { requireRight } from './rights.ts'
-import { changeTeam, updateTeam } from './settings.ts'
+import { changeTeam, teamName, updateTeam } from './settings.ts'
 
 const flag = z.literal([0, 1])
 const Team = z.object({ teamId: Id })
 const People = Team.extend({ accountIds: z.array(Id).min(1).max(imLimits.newTeamMembers) })
 const postscript = z.string().max(200)
-const isClean = (text: string) => !findBannedWord(text)
-const isCleanName = (name: string) => !findBannedNameWord(name)
 
 const TeamUpdate = z
   .object({
-    name: shorterThan(30, '群名称最多30个字')
-      .refine(name => name !== '', '请填写群名称')
-      .refine(isCleanName, '群名称包含敏感词，请修改'),
+    name: teamName,
     avatar: ownFile.or(z.literal('')),
-    intro: shorterThan(100, '群介绍最多100个字').refine(isClean, '群介绍包含敏感词，请修改'),
-    announcement: z.string().max(imLimits.textLength, '群公告太长了').refine(isClean, '群公告包含敏感词，请修改'),
+    intro: writtenText({ called: ['群介绍', 'the group introduction'], most: 100, mayBeEmpty: true }),
+    announcement: writtenText({ called: ['群公告', 'the announcement'], most: imLimits.textLength, mayBeEmpty: true }),
     serverExtension: Extension,
     joinMode: z.literal([0, 1, 2]),
     agreeMode: flag,
@@ -55,7 +50,7 @@ const change =
 export function teamOperations(on: Operations): void {
   on('getTeamInfo', Team, async ({ db, account, args }) => {
     const [team] = await teamRecords(db.read, [args.teamId], account)
-    return team ?? refuse('群组不存在', ImCode.notFound)
+    return team ?? refuse(['群组不存在', 'This group does not exist'], ImCode.notFound)
   })
   on('getTeamInfoByIds', z.object({ teamIds: z.array(Id).max(200) }), ({ db, account, args }) => teamRecords(db.read, args.teamIds, account))
   on('getJoinedTeamList', undefined, ({ db, account }) => joinedTeams(db.read, account))
@@ -100,7 +95,7 @@ export function teamOperations(on: Operations): void {
       changeManagers(tx, account, args.teamId, args.accountIds, args.memberRole === MemberRole.manager),
     ),
   )
-  const nick = shorterThan(30, '群昵称最多30个字').refine(isCleanName, '群昵称包含敏感词，请修改')
+  const nick = writtenText({ called: ['群昵称', 'the group nickname'], most: 30, mayBeEmpty: true, isName: true })
   on(
     'updateTeamMemberNick',
     Team.extend({ accountId: Id, nick }),

@@ -23,7 +23,7 @@ function teams(db: Reader) {
 /** As its members see it, or others. */
 export async function teamRecord(db: Reader, teamId: string, isMember = true): Promise<Team> {
   const team = await teams(db).where('id', '=', teamId).executeTakeFirst()
-  return team ? showTeam(team, isMember) : refuse('群组不存在', ImCode.notFound)
+  return team ? showTeam(team, isMember) : refuse(['群组不存在', 'This group does not exist'], ImCode.notFound)
 }
 
 export async function teamRecords(db: Reader, teamIds: readonly string[], asker: string): Promise<Team[]> {

@@ -1,6 +1,7 @@
 import { ImCode } from '#common/im/codes.ts'
 import { MemberRole } from '#common/im/records.ts'
 import { isDiscussionGroup } from '#common/im/teams.ts'
+import { refusals } from '#common/refusals.ts'
 import type { Reader } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import type { TeamMemberRow, TeamRow } from '#server/people/membership.ts'
@@ -24,17 +25,17 @@ export function mayKick(role: Role, other: Role): boolean {
 
 export async function requireTeam(db: Reader, teamId: string): Promise<TeamRow> {
   const team = await db.selectFrom('teams').selectAll().where('id', '=', teamId).executeTakeFirst()
-  return team && !team.dismissedAt ? team : refuse('群组已解散', ImCode.teamDismissed)
+  return team && !team.dismissedAt ? team : refuse(['群组已解散', 'Team have Dismissed'], ImCode.teamDismissed)
 }
 
 export async function requireMember(db: Reader, teamId: string, account: string): Promise<{ team: TeamRow; member: TeamMemberRow }> {
   const team = await requireTeam(db, teamId)
-  return { team, member: (await findMember(db, teamId, account)) ?? refuse('群成员不存在', ImCode.notMember) }
+  return { team, member: (await findMember(db, teamId, account)) ?? refuse(refusals.notMember, ImCode.notMember) }
 }
 
 /** Nobody changes a banned team. */
 export async function requireRight(db: Reader, teamId: string, account: string, right: Right): Promise<TeamRow> {
   const { team, member } = await requireMember(db, teamId, account)
-  if (team.bannedAt) refuse('该群已被封禁', ImCode.forbidden)
-  return may(right, team, member.role) ? team : refuse('暂无权限', ImCode.noTeamRight)
+  if (team.bannedAt) refuse(['该群已被封禁', 'This group has been banned'], ImCode.forbidden)
+  return may(right, team, member.role) ? team : refuse(refusals.noRight, ImCode.noTeamRight)
 }

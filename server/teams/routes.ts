@@ -1,23 +1,21 @@
 import { z } from 'zod'
 import { imLimits } from '#common/im/limits.ts'
-import { findBannedNameWord } from '#server/common-info/banned-words.ts'
 import type { Routes } from '#server/core/routes.ts'
-import { Id } from '#server/core/schemas.ts'
+import { Id, says } from '#server/core/schemas.ts'
 import { createTeam } from './create-team.ts'
 import { changeManagers } from './managers.ts'
+import { longestTeamName, teamName } from './settings.ts'
 
 /** The app names a team after everybody in it. */
-const shortened = (name: string) => [...name].slice(0, 30).join('')
+const shortened = (name: string) => [...name].slice(0, longestTeamName).join('')
 
 export function teamRoutes(route: Routes): void {
   const NewTeam = z.object({
-    name: z
-      .string()
-      .trim()
-      .min(1, '请填写群名称')
-      .refine(name => !findBannedNameWord(name), '群名称包含敏感词，请修改')
-      .transform(shortened),
-    memberAccountIds: z.array(Id).min(1, '请选择群成员').max(imLimits.newTeamMembers, `群成员最多${imLimits.newTeamMembers}人`),
+    name: z.string().trim().transform(shortened).pipe(teamName),
+    memberAccountIds: z
+      .array(Id)
+      .min(1, says('请选择群成员', 'Please choose the members'))
+      .max(imLimits.newTeamMembers, says(`群成员最多${imLimits.newTeamMembers}人`, `A new group has at most ${imLimits.newTeamMembers} members`)),
   })
   route.on(
     'POST /api/team/create',

@@ -2,6 +2,7 @@ import { ImCode } from '#common/im/codes.ts'
 import type { ImArgs } from '#common/im/operations.ts'
 import { TeamNoticeType } from '#common/im/records.ts'
 import { readJsonRecord } from '#common/lenient.ts'
+import { writtenText } from '#server/common-info/written-text.ts'
 import type { Tx } from '#server/core/database.ts'
 import { mergeExtension } from '#server/core/extension.ts'
 import { refuse } from '#server/core/refusal.ts'
@@ -29,6 +30,9 @@ export async function changeTeam(tx: Tx, teamId: string, by: string, change: Par
   if ('name' in updatedTeamInfo || 'avatar' in updatedTeamInfo) await tellConversations(tx, teamChat(teamId).key)
 }
 
+export const longestTeamName = 30
+export const teamName = writtenText({ called: ['群名称', 'the group name'], most: longestTeamName, isName: true })
+
 const infoFields = ['name', 'avatar', 'intro', 'announcement']
 
 export async function updateTeam(tx: Tx, account: string, { teamId, serverExtension, ...change }: ImArgs<'updateTeamInfo'>): Promise<void> {
@@ -36,7 +40,7 @@ export async function updateTeam(tx: Tx, account: string, { teamId, serverExtens
   const team = await requireRight(tx, teamId, account, isInfoOnly ? 'editInfo' : 'manage')
   const extension = serverExtension === undefined ? team.extension : mergeExtension(team.extension, serverExtension, serviceKeys)
   if (letsAddFriends(extension) !== letsAddFriends(team.extension) && !(await hasVip(tx, account, tx.now))) {
-    refuse('开通VIP后可控制成员加好友权限', ImCode.noTeamRight)
+    refuse(['开通VIP后可控制成员加好友权限', 'With VIP you decide whether members may add each other as friends'], ImCode.noTeamRight)
   }
   await changeTeam(tx, teamId, account, { ...change, extension })
 }

@@ -17,7 +17,8 @@ export function userOperations(on: Operations): void {
   on('updateSelfUserProfile', ProfileUpdate, async ({ app, db, account, args }) => {
     app.limits.takeChange(account)
     const { serverExtension, mobile: _, ...change } = args
-    if (serverExtension === undefined && Object.keys(change).length === 0) refuse('没有要修改的内容', ImCode.emptyProfileUpdate)
+    if (serverExtension === undefined && Object.keys(change).length === 0)
+      refuse(['没有要修改的内容', 'There is nothing to change'], ImCode.emptyProfileUpdate)
     await db.write(async tx => {
       const extension = serverExtension === undefined ? {} : { extension: await mergeOwnExtension(tx, account, serverExtension) }
       await changeProfile(tx, account, { ...change, ...extension })

@@ -2,39 +2,30 @@ import { z } from 'zod'
 import { tagLimits } from '#common/accounts.ts'
 import type { UserExtension } from '#common/im/records.ts'
 import { readJsonRecord } from '#common/lenient.ts'
-import { findBannedNameWord, findBannedWord } from '#server/common-info/banned-words.ts'
+import { refusals } from '#common/refusals.ts'
+import { writtenText } from '#server/common-info/written-text.ts'
 import type { Tx } from '#server/core/database.ts'
 import { mergeExtension } from '#server/core/extension.ts'
 import { refuse } from '#server/core/refusal.ts'
-import { Extension } from '#server/core/schemas.ts'
+import { Extension, says } from '#server/core/schemas.ts'
 import { ownFile } from '#server/files/addresses.ts'
 import { friendIdsOf } from '#server/people/friendships.ts'
 import { teamMatesOf } from '#server/people/membership.ts'
 import type { UserRow } from '#server/people/users.ts'
 import { findUser, showUser } from '#server/people/users.ts'
 
-export const shorterThan = (most: number, message: string) =>
-  z
-    .string()
-    .trim()
-    .refine(text => [...text].length <= most, message)
-
 /** The same rules, whichever way a change comes in. */
 export const profileFields = {
-  name: shorterThan(10, '昵称最多10个字')
-    .refine(name => name !== '', '请填写昵称')
-    .refine(name => !findBannedNameWord(name), '昵称包含敏感词，请修改'),
+  name: writtenText({ called: ['昵称', 'your name'], most: 10, isName: true }),
   avatar: ownFile.or(z.literal('')),
-  sign: shorterThan(50, '个人签名最多50个字').refine(sign => !findBannedWord(sign), '个人签名包含敏感词，请修改'),
+  sign: writtenText({ called: ['个人签名', 'your bio'], most: 50, mayBeEmpty: true }),
   gender: z.literal([0, 1, 2]),
-  email: shorterThan(30, '邮箱最多30个字符'),
-  birthday: z.union([z.literal(''), z.iso.date('生日格式不正确')]),
+  email: writtenText({ called: ['邮箱', 'your e-mail address'], most: 30, mayBeEmpty: true }),
+  birthday: z.union([z.literal(''), z.iso.date(says('生日格式不正确', 'This is not a date'))]),
   serverExtension: Extension,
 }
-const Tag = shorterThan(tagLimits.length, `标签最多${tagLimits.length}个字`)
-  .refine(tag => tag !== '', '标签不能空着')
-  .refine(tag => !findBannedWord(tag), '标签包含敏感词，请修改')
-export const Tags = z.array(Tag).max(tagLimits.most, `最多选 ${tagLimits.most} 个标签`)
+const Tag = writtenText({ called: ['标签', 'the tag'], most: tagLimits.length })
+export const Tags = z.array(Tag).max(tagLimits.most, says(`最多选 ${tagLimits.most} 个标签`, `Choose at most ${tagLimits.most} tags`))
 
 type ProfileChange = Partial<Pick<UserRow, 'name' | 'avatar' | 'sign' | 'gender' | 'email' | 'birthday' | 'extension'>>
 
@@ -52,7 +43,7 @@ export async function changeProfile(tx: Tx, accountId: string, change: ProfileCh
  * Team mates who are connected see it at once; the others ask for it when they look.
  */
 export async function tellProfile(tx: Tx, accountId: string): Promise<void> {
-  const user = (await findUser(tx, accountId)) ?? refuse('用户不存在')
+  const user = (await findUser(tx, accountId)) ?? refuse(refusals.noAccount)
   const news = { users: [showUser(user, '', tx.now)] }
   const friends = await friendIdsOf(tx, accountId)
   await tx.deliver(accountId, 'onUserProfileChanged', { users: [showUser(user, accountId, tx.now)] })

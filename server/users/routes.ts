@@ -3,6 +3,7 @@ import { type AccountInfo, tagLimits, type UserProfile, type UserTags } from '#c
 import { chinaTime } from '#common/china-time.ts'
 import type { UserExtension } from '#common/im/records.ts'
 import { readJsonRecord, readList, readText } from '#common/lenient.ts'
+import { refusals } from '#common/refusals.ts'
 import { refuse } from '#server/core/refusal.ts'
 import type { Routes } from '#server/core/routes.ts'
 import type { UserRow } from '#server/people/users.ts'
@@ -24,12 +25,12 @@ const Whose = z.object({ account: z.string().optional(), userId: z.string().opti
 
 export function userRoutes(route: Routes): void {
   route.on('GET /api/user/account', undefined, async (db, { account, app }) => {
-    const user = (await findUser(db, account)) ?? refuse('用户不存在')
+    const user = (await findUser(db, account)) ?? refuse(refusals.noAccount)
     return showAccount(user, app.clock.now())
   })
 
   route.on('GET /api/users/:accountId', undefined, async (db, { ids, account, app }) => {
-    const user = (await findUser(db, ids.accountId)) ?? refuse('用户不存在')
+    const user = (await findUser(db, ids.accountId)) ?? refuse(refusals.noAccount)
     return showProfile(user, account, app.clock.now())
   })
 

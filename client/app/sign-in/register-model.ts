@@ -2,9 +2,9 @@ import { makeAutoObservable, runInAction } from 'mobx'
 import { phoneProblem, SmsCode } from '#client/mine/sms-code/sms-code.ts'
 import { checkPasswordRule, phoneLength } from '#common/accounts.ts'
 import { ReplyCode } from '#common/reply.ts'
+import { say } from '#ui/language.ts'
 import type { PageHandle } from '#ui/navigation.tsx'
 import { showAppToast } from '#ui/toast.tsx'
-import { translate } from '#ui/translate.ts'
 import { authApi } from './auth-api.ts'
 import { t } from './sign-in-texts.ts'
 
@@ -63,8 +63,10 @@ export class RegisterModel {
   }
 
   private problemWith(password: string): string | undefined {
-    const problem = phoneProblem(this.phone) ?? (this.code.text ? checkPasswordRule(password) : t.noCode)
-    if (problem) return translate(problem)
+    const problem = phoneProblem(this.phone) ?? (this.code.text ? undefined : t.noCode)
+    if (problem) return problem
+    const weakness = checkPasswordRule(password)
+    if (weakness) return say(weakness)
     if (this.repeated.trim() !== password) return t.different
     return this.agreed ? undefined : t.agreeFirst
   }

@@ -2,9 +2,9 @@ import { makeAutoObservable, runInAction } from 'mobx'
 import { phoneProblem, SmsCode } from '#client/mine/sms-code/sms-code.ts'
 import { checkPasswordRule } from '#common/accounts.ts'
 import { ReplyCode } from '#common/reply.ts'
+import { say } from '#ui/language.ts'
 import type { PageHandle } from '#ui/navigation.tsx'
 import { showAppToast } from '#ui/toast.tsx'
-import { translate } from '#ui/translate.ts'
 import { authApi } from './auth-api.ts'
 import { t } from './sign-in-texts.ts'
 
@@ -39,8 +39,9 @@ export class ResetPasswordModel {
     if (this.busy) return
     const password = this.password.trim()
     const repeated = this.repeated.trim()
-    const problem = checkPasswordRule(password) ?? (repeated ? undefined : t.resetRepeatHint) ?? (repeated === password ? undefined : t.different)
-    if (problem) return showAppToast(translate(problem))
+    const weakness = checkPasswordRule(password)
+    if (weakness) return showAppToast(say(weakness))
+    if (repeated !== password) return showAppToast(repeated ? t.different : t.resetRepeatHint)
     this.busy = true
     const { code, message } = await authApi.requestPasswordReset(password, this.phone, this.code.text)
     if (this.#page.signal.aborted) return

@@ -2,6 +2,7 @@ import { ImCode } from '#common/im/codes.ts'
 import type { ImArgs, ImEventFrame, ImEvents, ImReply, LoginAnswer } from '#common/im/operations.ts'
 import type { SentMessage } from '#common/im/records.ts'
 import { logError } from '#platform/log.ts'
+import { language } from '#ui/language.ts'
 import { Connection, type ConnectionOwner } from './connection.ts'
 import { merged, readAhead, type Told, takeIn } from './incoming.ts'
 import { endsUnsent, keyOf } from './messages.ts'
@@ -106,7 +107,7 @@ export class AccountLink implements ConnectionOwner {
   }
 
   credentials(): ImArgs<'login'> {
-    return { accountId: this.account, imToken: this.imToken, lastSeq: this.#seen }
+    return { accountId: this.account, imToken: this.imToken, lastSeq: this.#seen, language: language.current }
   }
 
   signedIn({ seq, fullReload, serverTime }: LoginAnswer): void {

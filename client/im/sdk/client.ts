@@ -1,11 +1,13 @@
-import { makeObservable, observable, runInAction } from 'mobx'
+import { makeObservable, observable, reaction, runInAction } from 'mobx'
 import { ImCode, succeeded } from '#common/im/codes.ts'
 import { readConversationId } from '#common/im/ids.ts'
 import { imLimits } from '#common/im/limits.ts'
 import type { ImArgs, ImData, ImOperation, ImReply, MessagePageQuery } from '#common/im/operations.ts'
 import { type Conversation, type ConversationId, type MessageRef, MessageType } from '#common/im/records.ts'
+import { refusals } from '#common/refusals.ts'
 import { logError } from '#platform/log.ts'
 import { pause } from '#platform/pause.ts'
+import { language, say } from '#ui/language.ts'
 import { AccountLink } from './account-link.ts'
 import { ask } from './answers.ts'
 import { deserialise, forwardOf, serialise } from './copies.ts'
@@ -27,7 +29,12 @@ interface ImOptions {
 
 const ok: ImResult = { code: ImCode.ok }
 const noAnswer: ImResult = { code: ImCode.localFailure, errorDetails: 'channel-error' }
-const signedOut = { code: ImCode.signedOut, errorDetails: '请先登录' }
+const signedOut = {
+  code: ImCode.signedOut,
+  get errorDetails() {
+    return say(refusals.signInFirst)
+  },
+}
 /** With something to show already, the service is not waited for longer than this. */
 const patience = 1500
 const logoutWithin = 2500
@@ -42,6 +49,10 @@ export class ImClient implements Im {
 
   constructor(private readonly options: ImOptions) {
     makeObservable(this, { account: observable, status: observable })
+    reaction(
+      () => language.current,
+      () => this.#link?.connection.logIn(),
+    )
   }
 
   /** The phone woke up, or has a network again. */
@@ -151,7 +162,7 @@ export class ImClient implements Im {
 
   async insertMessageToLocal(given: Message, conversationId: ConversationId, senderId: string, createTime: number): Promise<ImResult<Message>> {
     const { type, target } = readConversationId(conversationId)
-    if (type === 0) return { code: ImCode.badArgument, errorDetails: '参数错误' }
+    if (type === 0) return { code: ImCode.badArgument, errorDetails: say(refusals.badRequest) }
     const isSelf = senderId === this.account
     const message: Message = {
       ...plainMessage(given),

@@ -2,6 +2,7 @@ import { ImCode, succeeded } from '#common/im/codes.ts'
 import { imLimits } from '#common/im/limits.ts'
 import type { ImArgs, ImEventFrame, ImOperation, ImReply, ImRequest, LoginAnswer } from '#common/im/operations.ts'
 import type { SentMessage } from '#common/im/records.ts'
+import { say } from '#ui/language.ts'
 
 const firstPause = 300
 const longestPause = 8000
@@ -117,7 +118,8 @@ export class Connection {
     if (!request || this.#socket?.readyState !== 1) return
     request.sent = true
     // The service hangs up on more, again and again.
-    if (request.frame.length * mostBytesOfCharacter > imLimits.frameBytes) request.answer({ id, code: ImCode.badArgument, errorDetails: '内容太长' })
+    if (request.frame.length * mostBytesOfCharacter > imLimits.frameBytes)
+      request.answer({ id, code: ImCode.badArgument, errorDetails: say(['内容太长', 'This is too long']) })
     else this.#socket.send(request.frame)
   }
 
@@ -133,10 +135,16 @@ export class Connection {
     this.#retry = setTimeout(() => this.lose(), openedWithin)
     socket.onopen = () => {
       clearTimeout(this.#retry)
-      this.send(this.ask('login', this.owner.credentials(), reply => this.#socket === socket && this.signedIn(reply)))
+      this.logIn()
     }
     socket.onmessage = ({ data }) => this.receive(JSON.parse(String(data)))
     socket.onclose = () => this.lose()
+  }
+
+  /** Also over an open socket, when the credentials say something new. */
+  logIn(): void {
+    const socket = this.#socket
+    if (socket?.readyState === 1) this.send(this.ask('login', this.owner.credentials(), reply => this.#socket === socket && this.signedIn(reply)))
   }
 
   private signedIn(reply: ImReply): void {
@@ -147,7 +155,7 @@ export class Connection {
       this.readySince = Date.now()
       this.#pause = firstPause
       this.owner.signedIn(reply.data as LoginAnswer)
-      for (const id of [...this.#requests.keys()]) this.send(id)
+      for (const [id, { sent }] of [...this.#requests]) if (!sent) this.send(id)
       for (const wake of this.#readyWaiters.splice(0)) wake()
     } else this.lose()
   }

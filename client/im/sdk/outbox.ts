@@ -3,8 +3,10 @@ import { ImCode, succeeded } from '#common/im/codes.ts'
 import { readConversationId } from '#common/im/ids.ts'
 import { imLimits } from '#common/im/limits.ts'
 import { type ConversationId, TEAM } from '#common/im/records.ts'
+import { refusals } from '#common/refusals.ts'
 import { logError } from '#platform/log.ts'
 import { pause } from '#platform/pause.ts'
+import { say } from '#ui/language.ts'
 import type { AccountLink } from './account-link.ts'
 import { lastAnswer } from './answers.ts'
 import { renewConversation, type Told } from './incoming.ts'
@@ -49,7 +51,7 @@ export class Outbox {
   async send(given: Message, conversationId: ConversationId, params?: SendParams): Promise<ImResult<Message>> {
     const { account, database } = this.link
     const { type, target } = readConversationId(conversationId)
-    if (type === 0) return { code: ImCode.badArgument, errorDetails: '参数错误' }
+    if (type === 0) return { code: ImCode.badArgument, errorDetails: say(refusals.badRequest) }
     const message: Message = {
       ...plainMessage(given),
       conversationId,
@@ -135,7 +137,7 @@ export class Outbox {
     const { localFile, attachment, messageClientId } = row.message
     if (!localFile || !isFile(attachment)) return
     const problem = sizeProblem('message', localFile.size)
-    if (problem) return this.fail(row, ImCode.localFailure, problem)
+    if (problem) return this.fail(row, ImCode.localFailure, say(problem))
     for (;;) {
       await connection.ready()
       try {

@@ -1,0 +1,13 @@
+import type { Text } from './text.ts'
+
+/** What is said in several places, some of it on both sides. */
+export const refusals = {
+  signInFirst: ['请先登录', 'Please sign in first'],
+  sessionEnded: ['登录状态已过期，请重新登录', 'Your session has ended. Please sign in again.'],
+  serverFailed: ['服务器出错了', 'Something went wrong on the server'],
+  badRequest: ['参数错误', 'Parameter error'],
+  accountDeleted: ['账号已注销', 'This account was deleted'],
+  noAccount: ['用户不存在', 'User does not exist'],
+  notMember: ['群成员不存在', 'Team member does not exist'],
+  noRight: ['暂无权限', 'Have No Permission'],
+} as const satisfies Record<string, Text>

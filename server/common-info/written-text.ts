@@ -1,0 +1,29 @@
+import { z } from 'zod'
+import type { Text } from '#common/text.ts'
+import { says } from '#server/core/schemas.ts'
+import { findBannedNameWord, findBannedWord } from './banned-words.ts'
+
+interface Kind {
+  /** As it stands in a sentence: `['昵称', 'your name']`. */
+  called: Text
+  most: number
+  mayBeEmpty?: boolean
+  /** Names also may not pretend to be somebody official. */
+  isName?: boolean
+}
+
+/** For schemas: what somebody writes for others to read, and is told when they cannot. */
+export function writtenText({ called: [chinese, english], most, mayBeEmpty = false, isName = false }: Kind) {
+  const findWord = isName ? findBannedNameWord : findBannedWord
+  return z
+    .string()
+    .trim()
+    .refine(text => mayBeEmpty || text !== '', says(`请填写${chinese}`, `Please enter ${english}`))
+    .refine(text => countCharacters(text) <= most, says(`${chinese}最多${most}个字`, `Please use at most ${most} characters for ${english}`))
+    .refine(text => !findWord(text), says(`${chinese}包含敏感词，请修改`, `Please change ${english}: some words are not allowed`))
+}
+
+/** An emoji is one, however many signs it is made of. */
+const countCharacters = (text: string) => [...text.replace(emoji, '字')].length
+// biome-ignore lint/complexity/useRegexLiterals: literals are checked for the app's old browsers, which do not know the flag
+const emoji = new RegExp('\\p{RGI_Emoji}', 'gv')
