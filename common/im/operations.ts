@@ -1,11 +1,15 @@
 import type { Language } from '../text.ts'
 import type {
+  ApplicationStatus,
   Conversation,
   ConversationId,
   CustomNotification,
   DndConfig,
   Friend,
   FriendApplication,
+  JoinActionStatus,
+  JoinActionType,
+  MemberRole,
   MessageRef,
   OutgoingMessage,
   P2PReceipt,
@@ -86,7 +90,7 @@ export interface ImOperations {
   getBlockList(): string[]
   addUserToBlockList(args: { accountId: string }): void
   removeUserFromBlockList(args: { accountId: string }): void
-  getAddApplicationList(args: { offset: number; limit: number; status?: FriendApplication['status'] }): FriendApplication[]
+  getAddApplicationList(args: { offset: number; limit: number; status?: ApplicationStatus }): FriendApplication[]
   getAddApplicationUnreadCount(): number
   setAddApplicationRead(): void
   clearAllAddApplication(): void
@@ -128,13 +132,13 @@ export interface ImOperations {
   leaveTeam(args: { teamId: string }): void
   dismissTeam(args: { teamId: string }): void
   transferTeamOwner(args: { teamId: string; accountId: string; leave: boolean }): void
-  updateTeamMemberRole(args: { teamId: string; accountIds: string[]; memberRole: 0 | 2 }): void
+  updateTeamMemberRole(args: { teamId: string; accountIds: string[]; memberRole: Exclude<MemberRole, typeof MemberRole.owner> }): void
   updateTeamMemberNick(args: { teamId: string; accountId: string; nick: string }): void
   setTeamChatBannedMode(args: { teamId: string; mode: 0 | 1 }): void
   getTeamMessageMuteMode(args: { teamId: string }): 0 | 1 | 2
   setTeamMessageMuteMode(args: { teamId: string; mode: 0 | 1 | 2 }): void
   applyJoinTeam(args: { teamId: string; postscript: string }): Team
-  getTeamJoinActionInfoList(args: { types: number[]; offset: number; limit: number; status?: number }): {
+  getTeamJoinActionInfoList(args: { types: JoinActionType[]; offset: number; limit: number; status?: JoinActionStatus }): {
     infos: TeamJoinAction[]
     offset: number
     finished: boolean

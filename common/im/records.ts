@@ -197,13 +197,14 @@ export interface Friend {
 }
 
 export const ApplicationStatus = { pending: 0, agreed: 1, rejected: 2, expired: 3, added: 4 } as const
+export type ApplicationStatus = (typeof ApplicationStatus)[keyof typeof ApplicationStatus]
 
 export interface FriendApplication {
   applicantAccountId: string
   recipientAccountId: string
   operatorAccountId: string
   postscript: string
-  status: 0 | 1 | 2 | 3 | 4
+  status: ApplicationStatus
   timestamp: number
   read: boolean
 }
@@ -258,11 +259,12 @@ export interface Team {
 }
 
 export const MemberRole = { normal: 0, owner: 1, manager: 2 } as const
+export type MemberRole = (typeof MemberRole)[keyof typeof MemberRole]
 
 export interface TeamMember {
   teamId: string
   accountId: string
-  memberRole: 0 | 1 | 2
+  memberRole: MemberRole
   teamNick: string
   joinTime: number
   updateTime: number
@@ -272,13 +274,13 @@ export interface TeamMember {
 }
 
 export const JoinActionType = { application: 0, applicationRejected: 1, invitation: 2, invitationRejected: 3 } as const
+export type JoinActionType = (typeof JoinActionType)[keyof typeof JoinActionType]
 export const JoinActionStatus = { open: 0, agreed: 1, rejected: 2, expired: 3 } as const
+export type JoinActionStatus = (typeof JoinActionStatus)[keyof typeof JoinActionStatus]
 
 export interface TeamJoinAction {
-  /** See `JoinActionType`. */
-  actionType: 0 | 1 | 2 | 3
-  /** See `JoinActionStatus`. */
-  actionStatus: 0 | 1 | 2 | 3
+  actionType: JoinActionType
+  actionStatus: JoinActionStatus
   teamId: string
   /** Who asked, or said no. */
   operatorAccountId: string

@@ -18,8 +18,7 @@ export interface FriendApplicationRow {
   recipientId: string
   operatorId: string
   postscript: string
-  /** See `ApplicationStatus`. */
-  status: 0 | 1 | 2 | 3 | 4
+  status: ApplicationStatus
   read: 0 | 1
   at: number
 }
@@ -140,7 +139,7 @@ export async function reject(tx: Tx, recipientId: string, applicantId: string): 
   return true
 }
 
-function settle(tx: Tx, applicantId: string, recipientId: string, status: FriendApplicationRow['status']) {
+function settle(tx: Tx, applicantId: string, recipientId: string, status: ApplicationStatus) {
   return tx
     .updateTable('friendApplications')
     .set(({ ref }) => ({ status, operatorId: ref('recipientId'), read: 1 }))
@@ -152,11 +151,7 @@ function settle(tx: Tx, applicantId: string, recipientId: string, status: Friend
 }
 
 /** Sent and received, newest first. */
-export async function applicationsOf(
-  db: Reader,
-  accountId: string,
-  page: { offset: number; limit: number; status?: FriendApplicationRow['status'] },
-) {
+export async function applicationsOf(db: Reader, accountId: string, page: { offset: number; limit: number; status?: ApplicationStatus }) {
   const rows = await db
     .selectFrom('friendApplications')
     .selectAll()

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { ImCode } from '#common/im/codes.ts'
+import { ApplicationStatus } from '#common/im/records.ts'
 import { refusals } from '#common/refusals.ts'
 import type { Operations } from '#server/core/operations.ts'
 import { refuse } from '#server/core/refusal.ts'
@@ -44,7 +45,7 @@ export function friendOperations(on: Operations): void {
 
   on('removeUserFromBlockList', Account, ({ db, account, args: { accountId } }) => db.write(tx => unblock(tx, account, accountId)))
 
-  on('getAddApplicationList', Page.extend({ status: z.literal([0, 1, 2, 3, 4]).optional() }), ({ db, account, args }) =>
+  on('getAddApplicationList', Page.extend({ status: z.literal(Object.values(ApplicationStatus)).optional() }), ({ db, account, args }) =>
     applicationsOf(db.read, account, args),
   )
   on('getAddApplicationUnreadCount', undefined, ({ db, account }) => countUnread(db.read, account))

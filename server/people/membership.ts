@@ -33,8 +33,7 @@ export interface TeamRow {
 export interface TeamMemberRow {
   teamId: string
   accountId: string
-  /** See `MemberRole`. */
-  role: 0 | 1 | 2
+  role: MemberRole
   nick: string
   chatBanned: 0 | 1
   inviterId: string

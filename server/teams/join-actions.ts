@@ -1,4 +1,5 @@
 import { imLimits } from '#common/im/limits.ts'
+import type { ImArgs } from '#common/im/operations.ts'
 import { JoinActionStatus, JoinActionType, MemberRole, type TeamJoinAction } from '#common/im/records.ts'
 import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
 import { autoId, createTable, type Migrations } from '#server/core/tables.ts'
@@ -7,9 +8,8 @@ import { autoId, createTable, type Migrations } from '#server/core/tables.ts'
 export interface TeamJoinActionRow {
   id: number
   teamId: string
-  /** See `JoinActionType` and `JoinActionStatus`. */
-  type: 0 | 1 | 2 | 3
-  status: 0 | 1 | 2 | 3
+  type: JoinActionType
+  status: JoinActionStatus
   /** Who would be the new member. */
   joinerId: string
   fromId: string
@@ -61,8 +61,6 @@ export const joinActionTables: Migrations = {
   },
 }
 
-type Status = TeamJoinActionRow['status']
-
 function show(row: TeamJoinActionRow): TeamJoinAction {
   return {
     actionType: row.type,
@@ -102,8 +100,8 @@ export async function settleJoinActions(
   tx: Tx,
   teamId: string,
   joinerIds: readonly string[],
-  status: Status,
-  type?: TeamJoinActionRow['type'],
+  status: JoinActionStatus,
+  type?: JoinActionType,
 ): Promise<void> {
   await tx
     .updateTable('teamJoinActions')
@@ -111,11 +109,11 @@ export async function settleJoinActions(
     .where('teamId', '=', teamId)
     .where('status', '=', JoinActionStatus.open)
     .where('joinerId', 'in', joinerIds)
-    .$if(type !== undefined, query => query.where('type', '=', type as TeamJoinActionRow['type']))
+    .$if(type !== undefined, query => query.where('type', '=', type as JoinActionType))
     .execute()
 }
 
-export async function findJoinAction(db: Reader, serverId: string, type: TeamJoinActionRow['type']): Promise<TeamJoinActionRow | undefined> {
+export async function findJoinAction(db: Reader, serverId: string, type: JoinActionType): Promise<TeamJoinActionRow | undefined> {
   return db.selectFrom('teamJoinActions').selectAll().where('id', '=', Number(serverId)).where('type', '=', type).executeTakeFirst()
 }
 
@@ -126,7 +124,7 @@ export const isOpen = (action: TeamJoinActionRow, now: number): boolean =>
 export async function joinActionsOf(
   db: Reader,
   account: string,
-  { types, offset, limit, status }: { types: number[]; offset: number; limit: number; status?: number },
+  { types, offset, limit, status }: ImArgs<'getTeamJoinActionInfoList'>,
 ): Promise<TeamJoinAction[]> {
   const managed = db.selectFrom('teamMembers').select('teamId').where('accountId', '=', account).where('role', '!=', MemberRole.normal)
   const { upTo } = (await db.selectFrom('clearedTeamJoinActions').select('upTo').where('accountId', '=', account).executeTakeFirst()) ?? { upTo: 0 }
@@ -135,8 +133,8 @@ export async function joinActionsOf(
     .selectAll()
     .where(eb => eb.or([eb('toId', '=', account), eb.and([eb('teamId', 'in', managed), eb('type', '=', JoinActionType.application)])]))
     .where('id', '>', upTo)
-    .$if(types.length > 0, query => query.where('type', 'in', types as TeamJoinActionRow['type'][]))
-    .$if(status !== undefined, query => query.where('status', '=', status as Status))
+    .$if(types.length > 0, query => query.where('type', 'in', types))
+    .$if(status !== undefined, query => query.where('status', '=', status as JoinActionStatus))
     .orderBy('id', 'desc')
     .offset(offset)
     .limit(limit)

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { ImCode } from '#common/im/codes.ts'
 import { imLimits } from '#common/im/limits.ts'
 import type { ImArgs, ImOperation } from '#common/im/operations.ts'
-import { MemberRole } from '#common/im/records.ts'
+import { JoinActionStatus, JoinActionType, MemberRole } from '#common/im/records.ts'
 import { writtenText } from '#server/common-info/written-text.ts'
 import type { Tx } from '#server/core/database.ts'
 import type { OperationCall, Operations } from '#server/core/operations.ts'
@@ -106,7 +106,10 @@ export function teamOperations(on: Operations): void {
     app.limits.takeApproach(account)
     return db.write(tx => joining.applyToJoin(tx, account, args.teamId, args.postscript))
   })
-  const List = Page.extend({ types: z.array(z.int()).max(4), status: z.int().optional() })
+  const List = Page.extend({
+    types: z.array(z.literal(Object.values(JoinActionType))).max(4),
+    status: z.literal(Object.values(JoinActionStatus)).optional(),
+  })
   on('getTeamJoinActionInfoList', List, async ({ db, account, args }) => {
     const found = await joinActionsOf(db.read, account, { ...args, limit: args.limit + 1 })
     const infos = found.slice(0, args.limit)

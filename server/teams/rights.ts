@@ -7,11 +7,10 @@ import { refuse } from '#server/core/refusal.ts'
 import type { TeamMemberRow, TeamRow } from '#server/people/membership.ts'
 import { findMember } from '#server/people/membership.ts'
 
-type Role = TeamMemberRow['role']
 /** `manage` is about joining, rights and the extension; `own` about roles, muting everybody and the end of the team. */
 type Right = 'invite' | 'editInfo' | 'manage' | 'own'
 
-function may(right: Right, team: TeamRow, role: Role): boolean {
+function may(right: Right, team: TeamRow, role: MemberRole): boolean {
   if (role === MemberRole.owner) return true
   if (right === 'own') return false
   if (role === MemberRole.manager) return true
@@ -19,7 +18,7 @@ function may(right: Right, team: TeamRow, role: Role): boolean {
   return team[right === 'invite' ? 'inviteMode' : 'updateInfoMode'] === 1 || isDiscussionGroup({ serverExtension: team.extension })
 }
 
-export function mayKick(role: Role, other: Role): boolean {
+export function mayKick(role: MemberRole, other: MemberRole): boolean {
   return role === MemberRole.owner || (role === MemberRole.manager && other === MemberRole.normal)
 }
 

@@ -78,7 +78,7 @@ export class TeamActions {
   }
 
   /** One answer holds for everything that the same person had asked about the team. */
-  private settle({ teamId, actionType, operatorAccountId }: TeamJoinAction, actionStatus: TeamJoinAction['actionStatus']): void {
+  private settle({ teamId, actionType, operatorAccountId }: TeamJoinAction, actionStatus: JoinActionStatus): void {
     this.actions.replace(
       this.actions.items.map(action => {
         const isMeant = action.teamId === teamId && action.actionType === actionType && action.operatorAccountId === operatorAccountId
