@@ -76,7 +76,7 @@ test('codes are limited in number, tries and time', async () => {
 
 test('a password cannot be guessed for long, and its owner gets in again later', async () => {
   await register()
-  const tryTooOften = () => Promise.all(Array.from({ length: 11 }, () => signIn('a', 'Wrong1')))
+  const tryTooOften = () => Promise.all(Array.from({ length: 21 }, () => signIn('a', 'Wrong1')))
   await tryTooOften()
   expect(await signIn('a')).toMatchObject({ code: ImCode.tooOften, message: '尝试次数太多，请稍后再试' })
   await server.advance(10 * minute)
@@ -85,6 +85,32 @@ test('a password cannot be guessed for long, and its owner gets in again later',
   await tryTooOften()
   await post('password/reset', { phone, verifyCode: await codeFor('resetPassword'), newPassword: 'New456' })
   expect(await signIn('a', 'New456')).toMatchObject({ code: 0 })
+})
+
+test('a stranger who guesses locks nobody else out, and learns nothing about who is registered', async () => {
+  await register()
+  const from = async (address: string, secret: string, { cookie = '', account = phone } = {}) => {
+    const payload = { account, password: secret, deviceId: 'a' }
+    const headers = { 'x-forwarded-for': address, cookie }
+    const { headers: answered, ...reply } = await server.server.http.inject({ method: 'POST', url: '/api/auth/login/password', headers, payload })
+    return { code: reply.json().code, cookie: String(answered['set-cookie']).split(';')[0] }
+  }
+  const codes = async (times: number, ...call: Parameters<typeof from>) =>
+    (await Promise.all(Array.from({ length: times }, () => from(...call)))).map(({ code }) => code)
+  const { cookie } = await from('203.0.113.1', password)
+
+  expect(await codes(21, '203.0.113.2', 'Wrong1')).toContain(ImCode.tooOften)
+  expect(await from('203.0.113.3', password)).toMatchObject({ code: 0 })
+  for (const other of ['4', '5', '6']) await codes(20, `203.0.113.${other}`, 'Wrong1')
+  expect(await from('203.0.113.7', password)).toMatchObject({ code: ImCode.tooOften })
+  expect(await from('203.0.113.2', password, { cookie })).toMatchObject({ code: 0 })
+  expect(await from('203.0.113.7', password, { cookie: cookie?.replace(/=.{24}/, `=${'0'.repeat(24)}`) })).toMatchObject({ code: ImCode.tooOften })
+  expect(await codes(11, '203.0.113.1', 'Wrong1', { cookie })).toContain(ImCode.tooOften)
+
+  effort.N = 16_384
+  const began = performance.now()
+  await from('203.0.113.8', password, { account: '13900000000' })
+  expect(performance.now() - began).toBeGreaterThan(20)
 })
 
 test.each([

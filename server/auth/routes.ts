@@ -4,11 +4,12 @@ import { refusals } from '#common/refusals.ts'
 import type { Text } from '#common/text.ts'
 import { writtenText } from '#server/common-info/written-text.ts'
 import { refuse } from '#server/core/refusal.ts'
-import type { Routes } from '#server/core/routes.ts'
+import type { OpenCall, Routes } from '#server/core/routes.ts'
 import { says } from '#server/core/schemas.ts'
 import { endSessions } from '#server/core/sessions.ts'
 import { createUser, findUser, findUserByPhone } from '#server/people/users.ts'
 import { askCancellation, withdrawCancellation } from './cancellation.ts'
+import { knownDevice, rememberDevice } from './known-devices.ts'
 import { hashSecret } from './secrets.ts'
 import { checkPassword, forgetWrongPasswords, signIn } from './sign-in.ts'
 import { checkSmsCode, isRegistered, notRegistered, sendSmsCode } from './sms-codes.ts'
@@ -41,39 +42,51 @@ const Registration = z.object({
 const PasswordReset = z.object({ phone: Phone, verifyCode: VerifyCode, newPassword: NewPassword })
 const PasswordChange = z.object({ oldPassword: Password, newPassword: NewPassword })
 
+const guesser = (call: Pick<OpenCall<never, undefined>, 'app' | 'address' | 'request'>, accountId: string) => ({
+  device: knownDevice(call, accountId),
+  address: call.address,
+})
+
 export function authRoutes(route: Routes): void {
   route.open('POST /api/auth/sms/send', SendCode, ({ app, input, address }) => sendSmsCode(app, input.phone, input.type, address))
 
-  route.open('POST /api/auth/login/password', PasswordSignIn, async ({ app, input }) => {
+  route.open('POST /api/auth/login/password', PasswordSignIn, async call => {
+    const { app, input } = call
     const { db } = app
-    const user = (await findUserByPhone(db.read, input.account)) ?? (await findUser(db.read, input.account)) ?? refuse(wrongSignIn)
-    await checkPassword(app, user, input.password, wrongSignIn)
-    return db.write(tx => signIn(tx, user.id, input.deviceId))
+    const found = (await findUserByPhone(db.read, input.account)) ?? (await findUser(db.read, input.account))
+    const user = found ?? { id: input.account, passwordHash: '' }
+    await checkPassword(app, user, input.password, guesser(call, user.id), wrongSignIn)
+    return rememberDevice(call, await db.write(tx => signIn(tx, user.id, input.deviceId)))
   })
 
-  route.open('POST /api/auth/login/sms', CodeSignIn, async ({ app, input }) => {
+  route.open('POST /api/auth/login/sms', CodeSignIn, async call => {
+    const { app, input } = call
     const code = await checkSmsCode(app, input.phone, 'login', input.verifyCode)
-    return app.db.write(async tx => {
+    const answer = await app.db.write(async tx => {
       await code.useUp(tx)
       const user = await findUserByPhone(tx, input.phone)
       return signIn(tx, user?.id ?? refuse(notRegistered), input.deviceId)
     })
+    return rememberDevice(call, answer)
   })
 
-  route.open('POST /api/auth/register', Registration, async ({ app, input }) => {
+  route.open('POST /api/auth/register', Registration, async call => {
+    const { app, input } = call
     const { phone, nickname } = input
     const code = await checkSmsCode(app, phone, 'register', input.verifyCode)
     const passwordHash = await hashSecret(input.password)
-    return app.db.write(async tx => {
+    const answer = await app.db.write(async tx => {
       await code.useUp(tx)
       if (await findUserByPhone(tx, phone)) refuse(isRegistered)
       const user = await createUser(tx, { phone, passwordHash, name: nickname })
       const { userId, token, imToken, expireIn } = await signIn(tx, user.id, `registration of ${user.id}`)
       return { userId, phone, nickname, token, imToken, expireIn }
     })
+    return rememberDevice(call, answer)
   })
 
-  route.open('POST /api/auth/password/reset', PasswordReset, async ({ app, input, session }) => {
+  route.open('POST /api/auth/password/reset', PasswordReset, async call => {
+    const { app, input, session } = call
     const code = await checkSmsCode(app, input.phone, 'resetPassword', input.verifyCode)
     const passwordHash = await hashSecret(input.newPassword)
     await app.db.write(async tx => {
@@ -82,13 +95,14 @@ export function authRoutes(route: Routes): void {
       await tx.updateTable('users').set({ passwordHash }).where('id', '=', user.id).execute()
       await endSessions(tx, user.id, other => other.id !== session?.id, 'sessionEnded')
       // Whoever forgot the password has often tried too many before.
-      tx.afterCommit(() => forgetWrongPasswords(app, user.id))
+      tx.afterCommit(() => forgetWrongPasswords(app, user.id, guesser(call, user.id)))
     })
   })
 
-  route.free('POST /api/auth/password/change', PasswordChange, async ({ app, input, account, session }) => {
+  route.free('POST /api/auth/password/change', PasswordChange, async ({ app, input, account, address, session }) => {
     const user = (await findUser(app.db.read, account)) ?? refuse(refusals.accountDeleted)
-    await checkPassword(app, user, input.oldPassword, ['原密码不正确', 'The old password is wrong'])
+    const guesser = { device: `session ${session.id}`, address }
+    await checkPassword(app, user, input.oldPassword, guesser, ['原密码不正确', 'The old password is wrong'])
     const passwordHash = await hashSecret(input.newPassword)
     await app.db.write(async tx => {
       await tx.updateTable('users').set({ passwordHash }).where('id', '=', account).execute()

@@ -27,10 +27,13 @@ export async function hashSecret(secret: string, passes = 5): Promise<string> {
   return ['scrypt', effort.N, effort.r, passes, salt.toString('base64url'), hash.toString('base64url')].join('$')
 }
 
-/** False also for an account without a password. */
+/** False also for an account without a password, or for none: how long it takes does not tell. */
 export async function matchesSecret(secret: string, stored: string): Promise<boolean> {
   const [kind, N, r, p, salt, hash] = stored.split('$')
-  if (kind !== 'scrypt' || !salt || !hash) return false
+  if (kind !== 'scrypt' || !salt || !hash) {
+    await hashSecret(secret)
+    return false
+  }
   const expected = Buffer.from(hash, 'base64url')
   const actual = await derive(secret, Buffer.from(salt, 'base64url'), expected.length, { N: Number(N), r: Number(r), p: Number(p) })
   return timingSafeEqual(actual, expected)

@@ -13,17 +13,49 @@ const closed: Partial<Record<AccountStatus, Text>> = {
   [AccountStatus.banned]: ['账号已被封禁，如有疑问请联系客服', 'This account is banned. Our support can tell you more.'],
   [AccountStatus.cancelled]: refusals.accountDeleted,
 }
-const triesOf = (accountId: string) => `password of ${accountId}`
 
-/** Refuses a wrong password, and any after too many wrong ones. */
-export async function checkPassword(app: App, user: UserRow, password: string, refusal: Text): Promise<void> {
-  // Counted before it is compared, so that many tries at once are no way around the limit.
-  app.limits.take(triesOf(user.id), 10, 10 * 60_000, { refusal: ['尝试次数太多，请稍后再试', 'Too many tries. Please wait ten minutes.'] })
-  if (!(await matchesSecret(password, user.passwordHash))) refuse(refusal)
-  forgetWrongPasswords(app, user.id)
+/** Who tries a password. */
+interface Guesser {
+  /** One that the account has used before, see `known-devices.ts`. */
+  device?: string
+  address: string
 }
 
-export const forgetWrongPasswords = (app: App, accountId: string): void => app.limits.forget(triesOf(accountId))
+const minute = 60_000
+const tooManyTries: Text = ['尝试次数太多，请稍后再试', 'Too many tries. Please wait a while.']
+
+/**
+ * A known device counts for itself, so that strangers do not lock it out. One address runs into its own limit
+ * before that of the account, which stops those who guess from many.
+ */
+function countsOf(accountId: string, { device, address }: Guesser) {
+  if (device) return [{ key: `password of ${accountId} on ${device}`, most: 10, within: 10 * minute }]
+  return [
+    { key: `passwords from ${address}`, most: 20, within: 10 * minute },
+    { key: `password of ${accountId}`, most: 40, within: 60 * minute },
+  ]
+}
+
+/** Refuses a wrong password, and any after too many wrong ones. */
+export async function checkPassword(
+  app: App,
+  { id, passwordHash }: Pick<UserRow, 'id' | 'passwordHash'>,
+  password: string,
+  guesser: Guesser,
+  refusal: Text,
+): Promise<void> {
+  const count = (amount: number) => {
+    for (const { key, most, within } of countsOf(id, guesser)) app.limits.take(key, most, within, { amount, refusal: tooManyTries })
+  }
+  // Counted before it is compared, so that many tries at once are no way around the limit.
+  count(1)
+  if (!(await matchesSecret(password, passwordHash))) refuse(refusal)
+  count(-1)
+}
+
+export function forgetWrongPasswords(app: App, accountId: string, guesser: Guesser): void {
+  for (const { key } of countsOf(accountId, guesser)) app.limits.forget(key)
+}
 
 /** Opens a session for the device. Another device of the same kind is signed out by it; tabs of one browser are one device. */
 export async function signIn(tx: Tx, accountId: string, deviceId: string): Promise<SignInAnswer> {

@@ -1,3 +1,4 @@
+import { isIPv6 } from 'node:net'
 import { ImCode } from '#common/im/codes.ts'
 import type { Text } from '#common/text.ts'
 import type { Clock } from './clock.ts'
@@ -54,4 +55,17 @@ export class RateLimits {
     const now = this.clock.now()
     for (const [key, window] of this.windows) if (window.ends <= now) this.windows.delete(key)
   }
+}
+
+/** One caller, as far as an address tells: a household has a whole network of the newer kind, the first half of the address. */
+export function networkOf(address: string): string {
+  if (!isIPv6(address)) return address
+  const older = /^::ffff:(\d+\.\d+\.\d+\.\d+)$/i.exec(address)?.[1]
+  if (older) return older
+  const [start = [], end] = address.split('::').map(part => part.split(':').filter(group => group !== ''))
+  const zeros = end ? Array(8 - start.length - end.length).fill('0') : []
+  return [...start, ...zeros, ...(end ?? [])]
+    .slice(0, 4)
+    .map(group => Number.parseInt(group, 16).toString(16))
+    .join(':')
 }

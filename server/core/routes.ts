@@ -1,4 +1,4 @@
-import type { FastifyInstance, FastifyRequest, HTTPMethods } from 'fastify'
+import type { FastifyInstance, FastifyReply, FastifyRequest, HTTPMethods } from 'fastify'
 import type { ZodType, z } from 'zod'
 import type { BackendCall, CallAnswer, CallIds, CallInput } from '#common/backend.ts'
 import { refusals } from '#common/refusals.ts'
@@ -6,6 +6,7 @@ import { type BackendReply, ReplyCode } from '#common/reply.ts'
 import { inLanguage, type Language } from '#common/text.ts'
 import type { App } from './app.ts'
 import type { Reader, Tx } from './database.ts'
+import { networkOf } from './rate-limits.ts'
 import { badArgument, Refusal, refuse } from './refusal.ts'
 import { heard } from './schemas.ts'
 import { findSession, needsRenewal, renewSession, type Session } from './sessions.ts'
@@ -26,6 +27,8 @@ export interface OpenCall<Call extends BackendCall, Of extends Schema> {
   address: string
   /** For what is no JSON, such as a form with a file. */
   request: FastifyRequest
+  /** For headers. */
+  reply: FastifyReply
 }
 interface SignedInCall<Call extends BackendCall, Of extends Schema> extends OpenCall<Call, Of> {
   session: Session
@@ -72,12 +75,21 @@ export function createRoutes(app: App, http: FastifyInstance): Routes {
       ...limits,
       method: method as HTTPMethods,
       url,
-      handler: request =>
+      handler: (request, reply) =>
         answer(languageOf(request), async () => {
           const session = await sessionOf(app, request, isOpen)
           if (session) app.limits.takeRequest(session.accountId)
           const input = schema && read(schema, method === 'GET' ? request.query : request.body)
-          return work({ app, session, account: session?.accountId, ids: request.params, input, address: request.ip, request } as never)
+          return work({
+            app,
+            session,
+            account: session?.accountId,
+            ids: request.params,
+            input,
+            address: networkOf(request.ip),
+            request,
+            reply,
+          } as never)
         }),
     })
   }

@@ -1,0 +1,32 @@
+import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
+import type { App } from '#server/core/app.ts'
+import type { OpenCall } from '#server/core/routes.ts'
+
+type Caller = Pick<OpenCall<never, undefined>, 'app' | 'request' | 'reply'>
+
+const keptFor = 400 * 24 * 3600
+const nameFor = (accountId: string) => `device_of_${accountId}`
+
+/**
+ * Who signs in leaves a cookie in the browser that only this server can make. It opens nothing:
+ * it tells a device that the account has used from one that anybody could claim to be.
+ */
+export function rememberDevice<Answer extends { userId: string }>({ app, request, reply }: Caller, answer: Answer): Answer {
+  const { userId } = answer
+  const device = knownDevice({ app, request }, userId) ?? randomBytes(12).toString('hex')
+  const value = `${device}.${signature(app, userId, device)}`
+  reply.header('set-cookie', `${nameFor(userId)}=${value}; Path=/api/auth; Max-Age=${keptFor}; HttpOnly; SameSite=Strict`)
+  return answer
+}
+
+export function knownDevice({ app, request }: Pick<Caller, 'app' | 'request'>, accountId: string): string | undefined {
+  const cookie = request.headers.cookie?.split('; ').find(text => text.startsWith(`${nameFor(accountId)}=`))
+  const [device = '', signed = ''] = cookie?.slice(nameFor(accountId).length + 1).split('.') ?? []
+  const [given, wanted] = [Buffer.from(signed), Buffer.from(signature(app, accountId, device))]
+  return given.length === wanted.length && timingSafeEqual(given, wanted) ? device : undefined
+}
+
+const signature = (app: App, accountId: string, device: string) =>
+  createHmac('sha256', app.secret)
+    .update(JSON.stringify(['device', accountId, device]))
+    .digest('base64url')
