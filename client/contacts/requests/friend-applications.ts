@@ -65,9 +65,9 @@ export class FriendApplications {
   }
 
   async clear(): Promise<void> {
-    const { code } = await this.#service.call('clearAllAddApplication')
-    if (succeeded(code)) await this.applications.refresh()
-    else showAppToast(t.notDone)
+    const result = await this.#service.call('clearAllAddApplication')
+    if (succeeded(result.code)) await this.applications.refresh()
+    else showAppToast(failureText(result, t.notDone))
   }
 
   dispose(): void {

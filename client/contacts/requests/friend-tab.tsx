@@ -8,7 +8,7 @@ import type { RequestEntry } from './request-entries.ts'
 import { RequestTab } from './request-tab.tsx'
 import { t } from './requests-texts.ts'
 
-const { pending, agreed, rejected, added } = ApplicationStatus
+const { pending, agreed, rejected, expired, added } = ApplicationStatus
 
 export const FriendTab = observer(function FriendTab({ model }: { model: FriendApplications }) {
   return (
@@ -30,14 +30,15 @@ const FriendRequest = observer(function FriendRequest({ entry, model }: { entry:
       what={outgoing ? whatTheySaid(latest) : status === added ? t.addedYou : t.asksYou}
       postscript={postscript}
     >
-      {outgoing || status === added ? null : status === pending ? (
+      {!outgoing && status === pending && (
         <AnswerButtons
           busy={model.answering.key === applicant}
           onAnswer={agrees => void (agrees ? model.accept(applicant) : model.reject(applicant))}
         />
-      ) : (
-        <Result text={status === agreed ? t.accepted : status === rejected ? t.rejected : t.expired} />
       )}
+      {status === agreed && <Result agreed text={t.accepted} />}
+      {status === rejected && <Result text={outgoing ? '' : t.rejected} />}
+      {status === expired && !outgoing && <Result text={t.expired} />}
     </RequestCard>
   )
 })

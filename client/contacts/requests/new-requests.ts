@@ -1,7 +1,7 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { succeeded } from '#common/im/codes.ts'
 import { imLimits } from '#common/im/limits.ts'
-import { JoinActionStatus, type TeamJoinAction } from '#common/im/records.ts'
+import type { TeamJoinAction } from '#common/im/records.ts'
 import { readInt } from '#common/lenient.ts'
 import { im } from '#im/sdk/im.ts'
 import { session } from '#im/session.ts'
@@ -13,12 +13,14 @@ const teamReadTime = 'team_application_read_time'
 export const isNewAction = ({ timestamp }: TeamJoinAction): boolean => timestamp > readInt(stored.text(teamReadTime))
 
 /** How many requests wait to be looked at, for the badges. */
-class NewRequests {
+export class NewRequests {
   friends = 0
   teams = 0
+  readonly #service
   #listening = false
 
-  constructor() {
+  constructor(service: Pick<typeof im, 'call' | 'on'> = im) {
+    this.#service = service
     makeAutoObservable(this)
   }
 
@@ -27,13 +29,7 @@ class NewRequests {
   }
 
   start(): void {
-    if (!this.#listening) {
-      this.#listening = true
-      im.on('onFriendAddApplication', () => void this.countFriends())
-      im.on('onFriendAddRejected', () => void this.countFriends())
-      im.on('onFriendAdded', () => void this.countFriends())
-      im.on('onReceiveTeamJoinActionInfo', () => void this.countTeams())
-    }
+    if (!this.#listening) this.listen()
     void this.countFriends()
     void this.countTeams()
   }
@@ -41,7 +37,7 @@ class NewRequests {
   async markRead(): Promise<void> {
     stored.setText(teamReadTime, String(Date.now()))
     this.teams = 0
-    if (succeeded((await im.call('setAddApplicationRead')).code)) runInAction(() => Object.assign(this, { friends: 0 }))
+    if (succeeded((await this.#service.call('setAddApplicationRead')).code)) runInAction(() => Object.assign(this, { friends: 0 }))
   }
 
   reset(): void {
@@ -49,18 +45,23 @@ class NewRequests {
     this.teams = 0
   }
 
+  private listen(): void {
+    this.#listening = true
+    const countFriends = () => void this.countFriends()
+    const countTeams = () => void this.countTeams()
+    for (const event of ['onDataSync', 'onFriendAddApplication', 'onFriendAddRejected', 'onFriendAdded'] as const)
+      this.#service.on(event, countFriends)
+    for (const event of ['onDataSync', 'onReceiveTeamJoinActionInfo'] as const) this.#service.on(event, countTeams)
+  }
+
   private async countFriends(): Promise<void> {
-    const { code, data } = await im.call('getAddApplicationUnreadCount')
+    const { code, data } = await this.#service.call('getAddApplicationUnreadCount')
     if (succeeded(code)) runInAction(() => Object.assign(this, { friends: data ?? 0 }))
   }
 
+  /** Also what needs no answer, such as a refusal. */
   private async countTeams(): Promise<void> {
-    const { code, data } = await im.call('getTeamJoinActionInfoList', {
-      types: [],
-      offset: 0,
-      limit: imLimits.page,
-      status: JoinActionStatus.open,
-    })
+    const { code, data } = await this.#service.call('getTeamJoinActionInfoList', { types: [], offset: 0, limit: imLimits.page })
     if (succeeded(code)) runInAction(() => Object.assign(this, { teams: data?.infos.filter(isNewAction).length ?? 0 }))
   }
 }

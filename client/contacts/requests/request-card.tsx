@@ -1,3 +1,4 @@
+import { CircleCheck, CircleX } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
 import { userPage } from '#client/contacts/user-page/pages.ts'
@@ -58,8 +59,14 @@ export const AnswerButtons = observer(function AnswerButtons({ busy, onAnswer }:
   )
 })
 
-export function Result({ text }: { text: string }) {
-  return <p className={css.result}>{text}</p>
+/** What came of a request. */
+export function Result({ agreed, text }: { agreed?: boolean; text: string }) {
+  return (
+    <p className={css.result} data-agreed={agreed || undefined}>
+      {agreed ? <CircleCheck /> : <CircleX />}
+      {text}
+    </p>
+  )
 }
 
 /** The hour today, then how many days ago, then the date. */

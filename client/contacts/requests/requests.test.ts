@@ -3,6 +3,7 @@ import type { ImEvents } from '#common/im/operations.ts'
 import type { FriendApplication, TeamJoinAction } from '#common/im/records.ts'
 import { language } from '#ui/language.ts'
 import { FriendApplications } from './friend-applications.ts'
+import { NewRequests } from './new-requests.ts'
 import { TeamActions } from './team-actions.ts'
 
 const request = (from: string, to: string, more: Partial<FriendApplication> = {}): FriendApplication => ({
@@ -67,7 +68,27 @@ test('a refused acceptance changes nothing', async () => {
   expect([rows(), accept.mock.calls.length, model.answering.key]).toEqual([[['a', 0, 0]], 1, undefined])
 })
 
-const [open, agreed, expired] = [0, 1, 3]
+const [open, agreed, rejected, expired] = [0, 1, 2, 3]
+test('whatever has come since the last look counts as new, also a refusal, and what came while nobody was connected', async () => {
+  const infos = [rejected, open].map(actionStatus => ({ actionStatus, timestamp: Date.now() + 1000 }))
+  const listeners = new Map<string, Set<() => void>>()
+  const answers: Record<string, unknown> = {}
+  const requests = new NewRequests({
+    call: async (op: string) => (op in answers ? { code: 0, data: answers[op] } : { code: -1 }),
+    on: (event: string, listener: () => void) => listeners.set(event, (listeners.get(event) ?? new Set()).add(listener)),
+  } as never)
+  requests.start()
+  expect(requests.count).toBe(0)
+  Object.assign(answers, { getTeamJoinActionInfoList: { infos }, getAddApplicationUnreadCount: 3, setAddApplicationRead: undefined })
+  for (const listener of listeners.get('onDataSync') ?? []) listener()
+  await vi.waitFor(() => expect([requests.friends, requests.teams]).toEqual([3, 2]))
+  vi.useFakeTimers({ now: Date.now() + 2000 })
+  await requests.markRead()
+  vi.useRealTimers()
+  for (const listener of listeners.get('onReceiveTeamJoinActionInfo') ?? []) listener()
+  await vi.waitFor(() => expect([requests.friends, requests.teams]).toEqual([0, 0]))
+})
+
 test.each([
   [0, 'acceptInvitation', [agreed, agreed, open]],
   [108437, 'acceptInvitation', [open, open, open]],

@@ -68,9 +68,9 @@ export class TeamActions {
   }
 
   async clear(): Promise<void> {
-    const { code } = await this.#service.call('clearAllTeamJoinActionInfo')
-    if (succeeded(code)) await this.actions.refresh()
-    else showAppToast(t.notDone)
+    const result = await this.#service.call('clearAllTeamJoinActionInfo')
+    if (succeeded(result.code)) await this.actions.refresh()
+    else showAppToast(failureText(result, t.notDone))
   }
 
   dispose(): void {

@@ -37,8 +37,10 @@ const TeamRequest = observer(function TeamRequest({ entry, model }: { entry: Req
     >
       {!wantsAnswer ? null : actionStatus === JoinActionStatus.open ? (
         <AnswerButtons busy={model.answering.key === serverId} onAnswer={agrees => void model.answer(latest, agrees)} />
+      ) : actionStatus === JoinActionStatus.agreed ? (
+        <Result agreed text={t.accepted} />
       ) : (
-        <Result text={actionStatus === JoinActionStatus.agreed ? t.accepted : actionStatus === JoinActionStatus.rejected ? t.rejected : t.expired} />
+        <Result text={actionStatus === JoinActionStatus.rejected ? t.rejected : t.expired} />
       )}
     </RequestCard>
   )
