@@ -83,6 +83,8 @@ export interface Choice<Value> {
   label: string
   icon?: ReactNode
   danger?: boolean
+  /** A small mark at the end: it holds now, and the choice ends it. */
+  holds?: boolean
 }
 
 /** A sheet with one line for each choice; `undefined` when none was taken. */
@@ -95,8 +97,8 @@ const ChoiceSheet = observer(function ChoiceSheet({ choices, title }: { choices:
   return (
     <div className={css.choices}>
       {title && <p>{title}</p>}
-      {choices.map(({ value, label, icon, danger }) => (
-        <button type="button" key={label} data-danger={danger || undefined} onClick={() => page.close(value)}>
+      {choices.map(({ value, label, icon, danger, holds }) => (
+        <button type="button" key={label} data-danger={danger || undefined} data-holds={holds || undefined} onClick={() => page.close(value)}>
           {icon}
           {label}
         </button>

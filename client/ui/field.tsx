@@ -19,7 +19,7 @@ interface CommonProps {
 
 interface FieldProps
   extends CommonProps,
-    Pick<ComponentProps<'input'>, 'ref' | 'inputMode' | 'autoComplete' | 'maxLength' | 'placeholder' | 'type' | 'enterKeyHint'> {
+    Pick<ComponentProps<'input'>, 'ref' | 'inputMode' | 'autoComplete' | 'autoFocus' | 'maxLength' | 'placeholder' | 'type' | 'enterKeyHint'> {
   start?: ReactNode
   end?: ReactNode
 }

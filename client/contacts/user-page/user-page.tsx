@@ -64,16 +64,11 @@ const Header = observer(function Header({ user: { accountId, name } }: { user: U
   const badges = people.badgesOf(accountId)
   return (
     <header className={css.header}>
-      <PersonAvatar accountId={accountId} size={88} withPresence />
+      <PersonAvatar accountId={accountId} size={96} withPresence />
       <h1>
         <VipNameText accountId={accountId} />
         <PersonMarks badges={badges} />
       </h1>
-      {people.aliasOf(accountId) && name && <p className={css.nickname}>{t.nickname(name)}</p>}
-      <p className={css.number}>
-        <LevelChip level={badges.level} />
-        <AccountNumber accountId={accountId} />
-      </p>
       {badges.tags.length > 0 ? (
         <Chips centred>
           {badges.tags.map(tag => (
@@ -83,6 +78,11 @@ const Header = observer(function Header({ user: { accountId, name } }: { user: U
       ) : (
         <p className={css.noTags}>{t.noTags}</p>
       )}
+      <p className={css.number}>
+        <LevelChip level={badges.level} />
+        <AccountNumber accountId={accountId} />
+      </p>
+      {people.aliasOf(accountId) && name && <p className={css.nickname}>{t.nickname(name)}</p>}
     </header>
   )
 })
@@ -139,8 +139,9 @@ const MainAction = observer(function MainAction({ accountId, isFriend }: { accou
 })
 
 async function showMoreSheet(accountId: string): Promise<void> {
+  const isBlocked = people.isBlocked(accountId)
   const action = await choose([
-    { value: toggleBlocked, label: people.isBlocked(accountId) ? t.unblock : t.block, icon: <Ban /> },
+    { value: toggleBlocked, label: isBlocked ? t.unblock : t.block, icon: <Ban />, holds: isBlocked },
     { value: deleteFriendFlow, label: t.deleteFriend, icon: <UserMinus />, danger: true },
   ])
   await action?.(accountId)
