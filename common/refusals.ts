@@ -5,6 +5,7 @@ export const refusals = {
   signInFirst: ['请先登录', 'Please sign in first'],
   sessionEnded: ['登录状态已过期，请重新登录', 'Your session has ended. Please sign in again.'],
   serverFailed: ['服务器出错了', 'Something went wrong on the server'],
+  noNetwork: ['当前网络不可用，请检查你的网络设置。', 'The current network is unavailable, please check your network settings.'],
   badRequest: ['参数错误', 'Parameter error'],
   accountDeleted: ['账号已注销', 'This account was deleted'],
   noAccount: ['用户不存在', 'User does not exist'],

@@ -1,20 +1,32 @@
-import { useEffect, useState } from 'react'
+import { makeAutoObservable, reaction } from 'mobx'
 import { im } from './sdk/im.ts'
+import type { Im, LoginStatus } from './sdk/types.ts'
 
 /** Most connections come back before anybody would notice. */
 const noticedAfter = 1000
 
-/** Whether the connection is away for so long that an observer should say so. */
-export function useIsAway(): boolean {
-  const isConnecting = im.status === 'connecting'
-  const [isLong, setLong] = useState(false)
-  useEffect(() => {
-    if (!isConnecting) return
-    const timer = setTimeout(() => setLong(true), noticedAfter)
-    return () => {
-      clearTimeout(timer)
-      setLong(false)
-    }
-  }, [isConnecting])
-  return isConnecting && isLong
+export class Away {
+  /** The connection is away for so long that people should know. */
+  isNoticed = false
+  #timer: ReturnType<typeof setTimeout> | undefined
+
+  constructor(service: Pick<Im, 'status'> = im) {
+    makeAutoObservable(this)
+    reaction(
+      () => service.status,
+      status => this.follow(status),
+      { fireImmediately: true },
+    )
+  }
+
+  private follow(status: LoginStatus): void {
+    clearTimeout(this.#timer)
+    if (status === 'connecting') this.#timer = setTimeout(() => this.notice(), noticedAfter)
+    else this.isNoticed = false
+  }
+
+  private notice(): void {
+    this.isNoticed = true
+  }
 }
+export const away = new Away()

@@ -42,11 +42,13 @@ test.each([
 })
 
 test.each([
-  [new TypeError('Failed to fetch'), '网络连不上，请检查网络设置'],
-  [new DOMException('', 'TimeoutError'), '网络连接等待超时'],
-  [new DOMException('', 'AbortError'), '请求被取消'],
-  [new Error('?'), '未知的问题'],
-])('no answer: %s', async (error, message) => {
+  [new TypeError('Failed to fetch'), true, '网络连不上，请检查网络设置'],
+  [new TypeError('Failed to fetch'), false, '当前网络不可用，请检查你的网络设置。'],
+  [new DOMException('', 'TimeoutError'), true, '网络连接等待超时'],
+  [new DOMException('', 'AbortError'), true, '请求被取消'],
+  [new Error('?'), true, '未知的问题'],
+])('no answer: %s, the device has a network: %s', async (error, onLine, message) => {
+  vi.stubGlobal('navigator', { language: 'zh-CN', onLine })
   send.mockRejectedValueOnce(error)
   expect(await ask('GET /api/user/account')).toEqual({ code: -1, message })
 })

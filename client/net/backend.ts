@@ -3,6 +3,7 @@ import { refusals } from '#common/refusals.ts'
 import { ReplyCode } from '#common/reply.ts'
 import type { Text } from '#common/text.ts'
 import { log } from '#platform/log.ts'
+import { hasNetwork } from '#platform/network.ts'
 import { stored } from '#platform/storage.ts'
 import { language, say } from '#ui/language.ts'
 import { maskSecrets } from './mask-secrets.ts'
@@ -149,9 +150,8 @@ function transportMessage(error: unknown): Text {
   const name = error instanceof DOMException ? error.name : ''
   if (name === 'TimeoutError') return ['网络连接等待超时', 'The network is too slow']
   if (name === 'AbortError') return ['请求被取消', 'The request was cancelled']
-  return error instanceof TypeError
-    ? ['网络连不上，请检查网络设置', 'No connection. Please check your network.']
-    : ['未知的问题', 'Something went wrong']
+  if (!(error instanceof TypeError)) return ['未知的问题', 'Something went wrong']
+  return hasNetwork() ? ['网络连不上，请检查网络设置', 'No connection. Please check your network.'] : refusals.noNetwork
 }
 
 function statusMessage(status: number): Text {

@@ -7,7 +7,7 @@ import { addFriendPage } from '#client/contacts/add-friend/pages.ts'
 import { findPage } from '#client/contacts/find/pages.ts'
 import { readConversationId } from '#common/im/ids.ts'
 import { P2P } from '#common/im/records.ts'
-import { useIsAway } from '#im/away.ts'
+import { away } from '#im/away.ts'
 import { conversationList } from '#im/conversations/conversation-list.ts'
 import { imTexts } from '#im/failure-text.ts'
 import { presence } from '#im/presence/presence.ts'
@@ -27,11 +27,10 @@ export const ConversationsTab = observer(function ConversationsTab() {
     return () => clearTimeout(timer)
   }, [])
   const { order, loaded } = conversationList
-  const isAway = useIsAway()
   return (
     <Page
       title="Tovrel"
-      subtitle={isAway && imTexts.connecting}
+      subtitle={away.isNoticed && imTexts.connecting}
       back={false}
       ground="white"
       tinted

@@ -9,7 +9,7 @@ import { chatSettingsPage } from '#client/chat/settings/pages.ts'
 import { useTeamLoss } from '#client/teams/notifications/use-team-loss.ts'
 import { teamSettingsPage } from '#client/teams/settings/pages.ts'
 import { P2P } from '#common/im/records.ts'
-import { useIsAway } from '#im/away.ts'
+import { away } from '#im/away.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { imTexts } from '#im/failure-text.ts'
 import { bannedUsers } from '#im/people/banned-user-cache.ts'
@@ -99,7 +99,7 @@ export default observer(function ChatPage({ conversationId, anchorTime }: ChatPa
 })
 
 const OnlineMark = observer(function OnlineMark({ chat }: { chat: ChatModel }) {
-  if (useIsAway()) return imTexts.connecting
+  if (away.isNoticed) return imTexts.connecting
   if (chat.session.type !== P2P) return null
   // Keeps its line, so that the title does not hop.
   if (chat.typing.peerIsTyping) return '\u00A0'

@@ -1,6 +1,8 @@
 import { CircleX } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
+import { succeeded } from '#common/im/codes.ts'
+import { failureText } from '#im/failure-text.ts'
 import { people } from '#im/people/people.ts'
 import { Button } from '#ui/button.tsx'
 import { Field } from '#ui/field.tsx'
@@ -19,10 +21,10 @@ export default observer(function RemarkPage({ accountId }: { accountId: string }
   const [saving, setSaving] = useState(false)
   const save = async () => {
     setSaving(true)
-    const saved = await people.setAlias(accountId, alias.trim())
+    const result = await people.setAlias(accountId, alias.trim())
     setSaving(false)
-    if (saved) page.close()
-    else showAppToast(t.notDone)
+    if (succeeded(result.code)) page.close()
+    else showAppToast(failureText(result, t.notDone))
   }
   return (
     <Page
@@ -48,12 +50,18 @@ export default observer(function RemarkPage({ accountId }: { accountId: string }
           placeholder={t.remarkPlaceholder}
           maxLength={longest}
           enterKeyHint="done"
+          autoFocus
           end={
-            alias && (
-              <button type="button" className={css.clear} aria-label={t.clear} onClick={() => setAlias('')}>
-                <CircleX />
-              </button>
-            )
+            <>
+              <span className={css.count}>
+                {alias.length}/{longest}
+              </span>
+              {alias && (
+                <button type="button" className={css.clear} aria-label={t.clear} onClick={() => setAlias('')}>
+                  <CircleX />
+                </button>
+              )}
+            </>
           }
         />
       </form>

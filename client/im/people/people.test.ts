@@ -74,7 +74,7 @@ test('a failed load leaves the friends that are known', async () => {
 
 test('strangers are asked for together, once, and again only after a failure', async () => {
   const answers: Record<string, unknown> = {}
-  const { people, call } = setUp(answers)
+  const { people, call, tell } = setUp(answers)
   const ask = async () => {
     for (const id of ['1', '2', '1']) people.nameOf(id)
     await new Promise(resolve => setTimeout(resolve))
@@ -85,6 +85,14 @@ test('strangers are asked for together, once, and again only after a failure', a
   await ask()
   expect(call.mock.calls).toEqual(Array(2).fill(['getUserList', { accountIds: ['1', '2'] }]))
   expect(people.nameOf('2')).toBe('name of 2')
+
+  people.start()
+  delete answers.getUserList
+  people.nameOf('3')
+  await vi.waitFor(() => expect(call).toHaveBeenLastCalledWith('getUserList', { accountIds: ['3'] }))
+  answers.getUserList = [user('3', 'Mia')]
+  tell('onDataSync', { type: 'main', state: 'completed' })
+  await vi.waitFor(() => expect(people.users.get('3')?.name).toBe('Mia'))
 })
 
 test('a sender whose marks are new is asked for again, and nobody else', async () => {

@@ -23,6 +23,8 @@ export class People {
   readonly #service
   readonly #wanted = new Set<string>()
   readonly #asked = new Set<string>()
+  /** Nobody could say who they are: they are asked for again with the next connection, or when somebody reads them. */
+  readonly #unanswered = new Set<string>()
   #listening = false
   #run = 0
   /** Whom events were about while the lists were being loaded: newer than what is loaded. */
@@ -100,14 +102,13 @@ export class People {
     return result
   }
 
-  /** False when the service refuses, or cannot be reached. */
-  async setAlias(accountId: string, alias: string): Promise<boolean> {
-    return succeeded((await this.#service.call('setFriendInfo', { accountId, alias })).code)
+  setAlias(accountId: string, alias: string): Promise<ImResult> {
+    return this.#service.call('setFriendInfo', { accountId, alias })
   }
 
   /** Who is blocked can no longer write to me or call me. */
-  async setBlocked(accountId: string, blocked: boolean): Promise<boolean> {
-    return succeeded((await this.#service.call(blocked ? 'addUserToBlockList' : 'removeUserFromBlockList', { accountId })).code)
+  setBlocked(accountId: string, blocked: boolean): Promise<ImResult> {
+    return this.#service.call(blocked ? 'addUserToBlockList' : 'removeUserFromBlockList', { accountId })
   }
 
   keep(users: readonly User[]): void {
@@ -120,6 +121,7 @@ export class People {
     this.friends.clear()
     this.blocked.clear()
     this.#asked.clear()
+    this.#unanswered.clear()
     this.state = 'loading'
   }
 
@@ -130,7 +132,10 @@ export class People {
       this.#toldMeanwhile.add(accountId)
       runInAction(action)
     }
-    service.on('onDataSync', () => void this.load())
+    service.on('onDataSync', () => {
+      void this.load()
+      for (const accountId of this.#unanswered) this.want(accountId)
+    })
     service.on('onFriendAdded', ({ friend }) => change(friend.accountId, () => this.keepFriend(friend)))
     service.on('onFriendInfoChanged', ({ friend }) => change(friend.accountId, () => this.keepFriend(friend)))
     service.on('onFriendDeleted', ({ accountId }) => change(accountId, () => this.friends.delete(accountId)))
@@ -172,6 +177,7 @@ export class People {
   private want(accountId: string): void {
     if (this.#asked.has(accountId)) return
     this.#asked.add(accountId)
+    this.#unanswered.delete(accountId)
     if (this.#wanted.size === 0) queueMicrotask(() => void this.fetch())
     this.#wanted.add(accountId)
   }
@@ -183,7 +189,12 @@ export class People {
       const part = accountIds.slice(start, start + batch)
       const { code, data } = await this.#service.call('getUserList', { accountIds: part })
       if (succeeded(code)) runInAction(() => this.keep(data ?? []))
-      else for (const accountId of part) this.#asked.delete(accountId)
+      else {
+        for (const accountId of part) {
+          this.#asked.delete(accountId)
+          this.#unanswered.add(accountId)
+        }
+      }
     }
   }
 }

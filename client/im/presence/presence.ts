@@ -2,6 +2,7 @@ import { makeAutoObservable, runInAction } from 'mobx'
 import { succeeded } from '#common/im/codes.ts'
 import { ONLINE, PRESENCE_ANNOUNCEMENT, type UserStatus } from '#common/im/records.ts'
 import { parseLooseBool, readJsonRecord, readList, readRecord, readText } from '#common/lenient.ts'
+import { away } from '#im/away.ts'
 import { im } from '#im/sdk/im.ts'
 import type { Im } from '#im/sdk/types.ts'
 import { session } from '#im/session.ts'
@@ -34,9 +35,9 @@ export class Presence {
     makeAutoObservable(this)
   }
 
-  /** Observable. */
+  /** Observable. Without a connection nobody knows. */
   isOnline(accountId: string): boolean {
-    return this.online.has(accountId)
+    return !away.isNoticed && this.online.has(accountId)
   }
 
   start(): void {

@@ -23,6 +23,8 @@ const remembered: ReadonlySet<ImOperation> = new Set([
 /** Everybody sees these at once: only the device is asked until everything missed has arrived, and the service after that (`onDataSync`). */
 const shownAtOnce: ReadonlySet<ImOperation> = new Set(['getFriendList', 'getBlockList'])
 const patience = 1000
+/** These can wait for the connection. Whoever changes something looks at it, and soon wants to know that there is none. */
+const isQuestion = (op: ImOperation) => /^(get|search|check)/.test(op)
 
 /** What an answer changes on the device. */
 const effects: { [Op in ImOperation]?: (tx: Writing, data: ImData<Op>, args: ImArgs<Op>, askedAt: number) => Promise<void> } = {
@@ -47,7 +49,7 @@ export async function ask<Op extends ImOperation>(link: AccountLink, isInStep: b
 
 async function askService<Op extends ImOperation>(link: AccountLink, op: Op, args: ImArgs<Op>): Promise<ImResult<ImData<Op>>> {
   const askedAt = link.now()
-  const reply = await link.connection.request(op, args)
+  const reply = await link.connection.request(op, args, isQuestion(op) ? undefined : patience)
   const { code, errorDetails } = reply
   const data = reply.data as ImData<Op>
   const effect = effects[op]

@@ -68,7 +68,10 @@ export interface Im {
    */
   login(accountId: string, imToken: string): Promise<ImResult>
   logout(): Promise<ImResult>
-  /** Everything that is simply asked of the service; waits for the connection as long as a reply may take. */
+  /**
+   * Everything that is simply asked of the service. Questions wait for the connection as long as a reply may take,
+   * changes for a second; without any network both fail at once. `failureText` says so to the person.
+   */
   call<Op extends ImOperation>(op: Op, ...args: ImArgs<Op> extends undefined ? [] : [ImArgs<Op>]): Promise<ImResult<ImData<Op>>>
   /** Returns the function that ends it. A listener that throws stops no other. */
   on<Event extends keyof ClientEvents>(event: Event, listener: (data: ClientEvents[Event]) => void): () => void
