@@ -1,10 +1,9 @@
-import { succeeded } from '#common/im/codes.ts'
+import { attempt } from '#im/attempt.ts'
 import { imTexts } from '#im/failure-text.ts'
 import { im } from '#im/sdk/im.ts'
 import type { Im, Message } from '#im/sdk/types.ts'
 import { confirm } from '#ui/dialogs.tsx'
 import { texts } from '#ui/language.ts'
-import { showAppToast } from '#ui/toast.tsx'
 
 const t = texts({
   question: ['删除此消息？', 'Delete this message?'],
@@ -17,10 +16,6 @@ export async function askToRemove(messages: Message[]): Promise<boolean> {
 }
 
 /** They stay when the service cannot be told. */
-export async function removeMessages(messages: Message[], service: Pick<Im, 'status' | 'deleteMessages'> = im): Promise<boolean> {
-  // What it never had is gone without it.
-  const canTell = service.status === 'logined' || messages.every(message => !message.messageServerId)
-  const isGone = canTell && succeeded((await service.deleteMessages(messages)).code)
-  if (!isGone) showAppToast(imTexts.noNetwork)
-  return isGone
+export function removeMessages(messages: Message[], service: Pick<Im, 'deleteMessages'> = im): Promise<boolean> {
+  return attempt(() => service.deleteMessages(messages), imTexts.noNetwork)
 }

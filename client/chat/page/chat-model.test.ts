@@ -188,7 +188,7 @@ test('picked messages stay picked until they are gone, and are not deleted on th
   for (const id of ['1', '2', '3', '2']) chat.selection.toggle(message(id))
   im.tell('onMessagesDeleted', { refs: [message('1')] })
   expect(chat.selection.messages.map(({ text }) => text)).toEqual(['3'])
-  runInAction(() => (im.state.status = 'connecting'))
+  im.deleteMessages.mockResolvedValueOnce({ code: -1 })
   expect(await removeMessages(chat.selection.messages, im as unknown as Im)).toBe(false)
   im.tell('onMessageModified', { message: message('3', { revokeAccountId: 'ann' }) })
   expect(chat.selection.messages).toEqual([])

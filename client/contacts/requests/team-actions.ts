@@ -2,6 +2,7 @@ import { makeAutoObservable, runInAction } from 'mobx'
 import { ImCode, succeeded } from '#common/im/codes.ts'
 import { imLimits } from '#common/im/limits.ts'
 import { JoinActionStatus, JoinActionType, type TeamJoinAction } from '#common/im/records.ts'
+import { attempt } from '#im/attempt.ts'
 import { failureText } from '#im/failure-text.ts'
 import { im } from '#im/sdk/im.ts'
 import { PagedList } from '#ui/paged-list.tsx'
@@ -68,9 +69,7 @@ export class TeamActions {
   }
 
   async clear(): Promise<void> {
-    const result = await this.#service.call('clearAllTeamJoinActionInfo')
-    if (succeeded(result.code)) await this.actions.refresh()
-    else showAppToast(failureText(result, t.notDone))
+    if (await attempt(() => this.#service.call('clearAllTeamJoinActionInfo'), t.notDone)) await this.actions.refresh()
   }
 
   dispose(): void {

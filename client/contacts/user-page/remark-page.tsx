@@ -1,14 +1,12 @@
 import { CircleX } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
-import { succeeded } from '#common/im/codes.ts'
-import { failureText } from '#im/failure-text.ts'
+import { attempt } from '#im/attempt.ts'
 import { people } from '#im/people/people.ts'
 import { Button } from '#ui/button.tsx'
 import { Field } from '#ui/field.tsx'
 import { usePage } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
-import { showAppToast } from '#ui/toast.tsx'
 import css from './remark-page.module.css'
 import { t } from './user-texts.ts'
 
@@ -21,10 +19,9 @@ export default observer(function RemarkPage({ accountId }: { accountId: string }
   const [saving, setSaving] = useState(false)
   const save = async () => {
     setSaving(true)
-    const result = await people.setAlias(accountId, alias.trim())
+    const isSaved = await attempt(() => people.setAlias(accountId, alias.trim()), t.notDone)
     setSaving(false)
-    if (succeeded(result.code)) page.close()
-    else showAppToast(failureText(result, t.notDone))
+    if (isSaved) page.close()
   }
   return (
     <Page

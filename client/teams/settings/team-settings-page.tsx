@@ -4,7 +4,7 @@ import { ConversationSwitches } from '#client/chat/settings/conversation-switche
 import { SettingsCards, type SettingsEntry } from '#client/chat/settings/settings-cards.tsx'
 import type { ConversationId } from '#common/im/records.ts'
 import { attempt } from '#im/attempt.ts'
-import { useIsAway } from '#im/away.ts'
+import { away } from '#im/away.ts'
 import { useChatSession } from '#im/chat-cache/use-chat-session.ts'
 import { imTexts } from '#im/failure-text.ts'
 import { im } from '#im/sdk/im.ts'
@@ -48,12 +48,11 @@ const cards: readonly (readonly SettingsEntry[])[] = [
 
 export default observer(function TeamSettingsPage({ conversationId }: { conversationId: ConversationId }) {
   const session = useChatSession(conversationId)
-  const isAway = useIsAway()
   return (
     <Page title={t.title}>
       {session.team ? (
         <SettingsCards cards={cards} session={session} />
-      ) : isAway ? (
+      ) : away.isNoticed ? (
         <Failed message={imTexts.noNetwork} onRetry={() => void session.load()} />
       ) : (
         <PageLoading />
