@@ -210,7 +210,7 @@ interface OverlayOptions {
   dismissible?: boolean
 }
 
-/** A sheet from below, a dialog in the middle, a menu that finds its own place, or something that fills the screen and fades. The content closes it through `usePage`. */
+/** A sheet from below, a dialog in the middle, a menu that finds its own place, or something that fills the screen and comes and goes in its own way. The content closes it through `usePage`. */
 export function openOverlay<Result>(kind: OverlayKind, content: ReactNode, { dismissible = true }: OverlayOptions = {}): Promise<Result | undefined> {
   return navigation.push(kind, kind, content, dismissible) as Promise<Result | undefined>
 }

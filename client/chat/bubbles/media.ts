@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useState } from 'react'
+import { type RefCallback, useCallback, useEffect, useLayoutEffect, useState } from 'react'
 import { im } from '#im/sdk/im.ts'
 import { type Message, SendingState } from '#im/sdk/types.ts'
 import { session } from '#im/session.ts'
@@ -27,6 +27,21 @@ export function useLocalFile({ localFile, messageClientId }: Pick<Message, 'loca
     return () => URL.revokeObjectURL(made)
   }, [file, messageClientId])
   return address
+}
+
+const frames = new Map<string, HTMLElement>()
+
+/** Where the picture or video of a message is seen now. */
+export const frameOf = (messageClientId: string): HTMLElement | undefined => frames.get(messageClientId)
+
+export function useFrame({ messageClientId }: Pick<Message, 'messageClientId'>): RefCallback<HTMLElement> {
+  return useCallback(
+    frame => {
+      if (frame) frames.set(messageClientId, frame)
+      return () => void frames.delete(messageClientId)
+    },
+    [messageClientId],
+  )
 }
 
 /** From 0 to 1 while the message's file goes up, else nothing. */

@@ -16,7 +16,11 @@ test.each([
   ],
   [
     { width: 1000, height: 20000 },
-    { width: 72, height: 240 },
+    { width: 96, height: 240 },
+  ],
+  [
+    { width: 9000, height: 1000 },
+    { width: 200, height: 80 },
   ],
   [
     { width: 10, height: 10 },
@@ -26,9 +30,10 @@ test.each([
 ])('a picture of %j is drawn %j', (size, drawn) => expect(pictureSize(size)).toEqual(drawn))
 
 test.each([
-  ['/a.jpg', { width: 100, height: 600 }, '/a.jpg?thumbnail=480y480&imageView&tostatic=0'],
-  ['/a.jpg', { width: 100, height: 499 }, '/a.jpg?thumbnail=480x480&imageView&tostatic=0'],
-  ['/a.jpg', { width: 3000, height: 500 }, '/a.jpg?thumbnail=864x864&imageView&tostatic=0'],
+  ['/a.jpg', { width: 1000, height: 6000 }, '/a.jpg?thumbnail=192y480&imageView&tostatic=0'],
+  ['/a.jpg', { width: 1000, height: 4990 }, '/a.jpg?thumbnail=958x958&imageView&tostatic=0'],
+  ['/a.jpg', { width: 6000, height: 1000 }, '/a.jpg?thumbnail=400y160&imageView&tostatic=0'],
+  ['/a.jpg', { width: 3000, height: 4000 }, '/a.jpg?thumbnail=480x480&imageView&tostatic=0'],
   ['/a.jpg?b=1', {}, '/a.jpg?b=1&thumbnail=480x480&imageView&tostatic=0'],
   ['', {}, ''],
 ])('%s of %j is asked for as %s', (url, size, thumbnail) => expect(imageThumbnailUrl(url, size, 2)).toBe(thumbnail))

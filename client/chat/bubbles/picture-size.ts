@@ -1,8 +1,10 @@
 const widest = 200
 const highest = 240
 const narrowest = 72
-/** Longer pictures show only their beginning. */
-const longest = 5
+/** One side against the other. Of longer pictures only the beginning is shown. */
+const longest = 2.5
+/** From here on the storage cuts them too. */
+const cutFrom = 5
 /** Of the storage. */
 const largestVersion = 1080
 
@@ -15,19 +17,22 @@ interface Size {
 export function pictureSize({ width = 0, height = 0 }: Partial<Size>): Size {
   if (width < 1 || height < 1) return { width: 160, height: 160 }
   const scale = Math.min(widest / width, highest / height, 1)
-  const within = (side: number, most: number) => Math.round(Math.min(most, Math.max(narrowest, side * scale)))
-  return { width: within(width, widest), height: within(height, highest) }
+  const drawn = { width: width * scale, height: height * scale }
+  const side = (own: number, other: number) => Math.round(Math.max(narrowest, own, other / longest))
+  return { width: side(drawn.width, drawn.height), height: side(drawn.height, drawn.width) }
 }
 
 function appendUrlParameter(url: string, parameter: string): string {
   return url && `${url}${url.includes('?') ? '&' : '?'}${parameter}`
 }
 
-/** A small still version from the storage: "x" fits the picture into the box, "y" covers it. */
+/** A small still version from the storage that fills the frame sharply: "x" fits the picture into the box, "y" cuts it to the box. */
 export function imageThumbnailUrl(url: string, { width = 0, height = 0 }: Partial<Size>, pixelRatio = Math.min(devicePixelRatio, 2)): string {
-  const isTall = width >= 1 && Math.trunc(height / width) >= longest
-  // A very wide one fills its frame from top to bottom, and runs out of it at the sides.
-  const length = height >= 1 ? Math.max(highest, (narrowest * width) / height) : highest
-  const side = Math.min(largestVersion, Math.round(length * pixelRatio))
-  return appendUrlParameter(url, `thumbnail=${side}${isTall ? 'y' : 'x'}${side}&imageView&tostatic=0`)
+  const frame = pictureSize({ width, height })
+  const pixels = (length: number) => Math.min(largestVersion, Math.round(length * pixelRatio))
+  const [short = 0, long = 0] = [width, height].sort((a, b) => a - b)
+  const isCut = short >= 1 && Math.trunc(long / short) >= cutFrom
+  const side = pixels(short >= 1 ? long * Math.max(frame.width / width, frame.height / height) : highest)
+  const box = isCut ? `${pixels(frame.width)}y${pixels(frame.height)}` : `${side}x${side}`
+  return appendUrlParameter(url, `thumbnail=${box}&imageView&tostatic=0`)
 }

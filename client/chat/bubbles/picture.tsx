@@ -5,7 +5,7 @@ import type { Message } from '#im/sdk/types.ts'
 import { brokenPictures } from '#ui/broken-pictures.ts'
 import { texts } from '#ui/language.ts'
 import css from './media.module.css'
-import { useLocalFile, useUpload } from './media.ts'
+import { useFrame, useLocalFile, useUpload } from './media.ts'
 import { imageThumbnailUrl, pictureSize } from './picture-size.ts'
 import { Progress } from './progress.tsx'
 
@@ -15,8 +15,9 @@ export const Picture = observer(function Picture({ message, file, onOpen }: { me
   const local = useLocalFile(message)
   const upload = useUpload(message)
   const address = local ?? imageThumbnailUrl(file.url, file)
+  const frame = useFrame(message)
   return (
-    <button type="button" className={css.frame} style={pictureSize(file)} aria-label={t.picture} onClick={onOpen}>
+    <button ref={frame} type="button" className={css.frame} style={pictureSize(file)} aria-label={t.picture} onClick={onOpen}>
       {address && !brokenPictures.has(address) ? (
         <img src={address} alt="" decoding="async" draggable={false} onError={() => brokenPictures.add(address)} />
       ) : (

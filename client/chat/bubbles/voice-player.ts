@@ -4,10 +4,10 @@ import { makeAutoObservable } from 'mobx'
 class VoicePlayer {
   /** The message that sounds now. */
   playing: string | undefined
-  private sound: HTMLAudioElement | undefined
+  #sound: HTMLAudioElement | undefined
 
   constructor() {
-    makeAutoObservable<VoicePlayer, 'sound'>(this, { sound: false })
+    makeAutoObservable(this)
   }
 
   /** A second tap stops it. False when it cannot be played. */
@@ -16,23 +16,23 @@ class VoicePlayer {
     this.stop()
     if (same) return true
     const sound = new Audio(address)
-    this.sound = sound
+    this.#sound = sound
     this.playing = messageClientId
-    const end = () => this.sound === sound && this.stop()
+    const end = () => this.#sound === sound && this.stop()
     sound.onended = end
     try {
       await sound.play()
       return true
     } catch {
-      const wasStopped = this.sound !== sound
+      const wasStopped = this.#sound !== sound
       end()
       return wasStopped
     }
   }
 
   stop(): void {
-    this.sound?.pause()
-    this.sound = undefined
+    this.#sound?.pause()
+    this.#sound = undefined
     this.playing = undefined
   }
 }

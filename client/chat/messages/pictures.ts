@@ -1,3 +1,4 @@
+import { frameOf } from '#client/chat/bubbles/media.ts'
 import { imageThumbnailUrl } from '#client/chat/bubbles/picture-size.ts'
 import { isRevoked } from '#client/chat/kinds/revoked.ts'
 import type { ViewerPicture } from '#client/media/viewer/viewer.tsx'
@@ -23,12 +24,13 @@ export function picturesOf(messages: readonly Pictured[], shown: Message): { pic
     .filter(message => message.messageType === MessageType.image && !isRevoked(message))
     .sort((a, b) => a.createTime - b.createTime)
   const local: string[] = []
-  const pictures = shownOnes.map(({ attachment, localFile }) => {
+  const pictures = shownOnes.map(({ attachment, localFile, messageClientId }) => {
     const file = attachment as FileAttachment
-    if (file.url || !localFile) return { url: file.url, preview: imageThumbnailUrl(file.url, file) }
-    const address = URL.createObjectURL(localFile)
-    local.push(address)
-    return { url: address }
+    const picture = { url: file.url, width: file.width, height: file.height, small: () => frameOf(messageClientId) }
+    if (file.url || !localFile) return { ...picture, preview: imageThumbnailUrl(file.url, file) }
+    const url = URL.createObjectURL(localFile)
+    local.push(url)
+    return { ...picture, url }
   })
   const index = shownOnes.findIndex(message => message.messageClientId === shown.messageClientId)
   return { pictures, index: Math.max(0, index), release: () => local.forEach(URL.revokeObjectURL) }

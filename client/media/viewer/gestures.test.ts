@@ -1,6 +1,10 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { type Drawing, Gestures } from './gestures.ts'
 
+const photo = { width: 400, height: 300, y: 0 }
+/** Begins below the top bar. */
+const longPicture = { width: 400, height: 4000, y: 1650 }
+let picture: typeof photo
 let drawn: Drawing
 const turn = vi.fn()
 const close = vi.fn()
@@ -9,9 +13,13 @@ let gestures: Gestures
 beforeEach(() => {
   vi.useFakeTimers()
   vi.clearAllMocks()
+  vi.stubGlobal('requestAnimationFrame', (draw: FrameRequestCallback) => setTimeout(() => draw(performance.now()), 16))
+  vi.stubGlobal('cancelAnimationFrame', clearTimeout)
+  picture = photo
   gestures = new Gestures({
-    view: () => ({ width: 400, height: 800 }),
-    picture: () => ({ width: 1200, height: 800 }),
+    view: () => ({ width: 400, height: 800, top: 50, bottom: 70 }),
+    picture: () => picture,
+    step: () => 400,
     hasNeighbour: step => step === 1,
     draw: drawing => {
       drawn = drawing
@@ -19,15 +27,20 @@ beforeEach(() => {
     turn,
     close,
   })
+  gestures.rest()
 })
+afterEach(() => vi.unstubAllGlobals())
 
-/** One finger along a straight way; slow enough to count for its length alone. */
-function drag(x: number, y: number, ms = 2000) {
+const settle = () => vi.advanceTimersByTime(5000)
+
+/** One finger along a straight way, ten moves a hundred milliseconds. */
+function drag(x: number, y: number, ms = 1000) {
   gestures.down(1, { x: 0, y: 0 })
-  gestures.move(1, { x: x / 2, y: y / 2 })
-  vi.advanceTimersByTime(ms)
-  gestures.move(1, { x, y })
-  gestures.up(1)
+  for (let move = 1; move <= ms / 10; move++) {
+    vi.advanceTimersByTime(10)
+    gestures.move(1, { x: (x * move * 10) / ms, y: (y * move * 10) / ms }, Date.now())
+  }
+  gestures.up(1, Date.now())
 }
 
 test.each([
@@ -39,39 +52,65 @@ test.each([
   ['up', 0, -200, 2000, 0, 0],
 ])('%s', (_, x, y, ms, turns, closes) => {
   drag(x, y, ms)
+  settle()
   expect([turn.mock.calls.length, close.mock.calls.length]).toEqual([turns, closes])
+  expect(drawn).toMatchObject({ scale: 1, swipe: 0 })
 })
 
 const tap = (x: number, y: number) => {
   gestures.down(1, { x, y })
-  gestures.up(1)
+  gestures.up(1, Date.now())
 }
 
 test('one tap closes, two zoom in on the spot and out again', () => {
   tap(50, 0)
   vi.advanceTimersByTime(100)
   tap(50, 0)
-  expect(drawn.place).toEqual({ scale: 2, x: -50, y: 0 })
+  settle()
+  // Fills the view from top to bottom, and the spot has stayed where it was.
+  expect(drawn).toMatchObject({ scale: 800 / 300, x: 50 - 50 * (800 / 300) })
   tap(0, 0)
   tap(0, 0)
-  expect(drawn.place.scale).toBe(1)
+  settle()
+  expect(drawn.scale).toBe(1)
   expect(close).not.toHaveBeenCalled()
   tap(0, 0)
-  vi.advanceTimersByTime(300)
+  settle()
   expect(close).toHaveBeenCalledOnce()
 })
 
 test('two fingers zoom around their middle, and a zoomed picture turns the page only at its edge', () => {
   gestures.down(1, { x: -50, y: 0 })
   gestures.down(2, { x: 50, y: 0 })
-  gestures.move(1, { x: -100, y: 0 })
-  gestures.move(2, { x: 100, y: 0 })
-  gestures.up(1)
-  gestures.up(2)
-  expect(drawn.place).toEqual({ scale: 2, x: 0, y: 0 })
+  gestures.move(1, { x: -100, y: 0 }, 0)
+  gestures.move(2, { x: 100, y: 0 }, 0)
+  gestures.up(1, Date.now())
+  gestures.up(2, Date.now())
+  settle()
+  expect(drawn).toMatchObject({ scale: 2, x: 0, y: 0 })
 
   drag(-300, 0)
-  expect([drawn.place.x, turn.mock.calls.length]).toEqual([-200, 0])
+  settle()
+  expect([drawn.x, turn.mock.calls.length]).toEqual([-200, 0])
   drag(-300, 0)
   expect(turn).toHaveBeenCalledWith(1)
+})
+
+test('a long picture scrolls like a page: it rolls on, stops under a finger, and comes back from beyond its ends', () => {
+  picture = longPicture
+  gestures.rest()
+  drag(0, -300, 150)
+  const released = drawn.y
+  vi.advanceTimersByTime(200)
+  expect(drawn.y).toBeLessThan(released - 250)
+  const rolling = drawn.y
+  tap(0, 0)
+  vi.advanceTimersByTime(300)
+  expect([Math.abs(drawn.y - rolling) < 1, close.mock.calls.length]).toEqual([true, 0])
+
+  for (let times = 0; times < 20; times++) drag(0, -700, 100)
+  settle()
+  // Its end lies above the bottom bar.
+  expect(drawn.y).toBeCloseTo(-(4000 - 800 + 50 + 70))
+  expect(close).not.toHaveBeenCalled()
 })

@@ -1,18 +1,29 @@
-import { closeUpScale, fitInto, type Place, type Point, type Size, settle, wholePicture, zoomAt } from './zoom.ts'
+import { Glide, nearest, type Range, resistance } from './glide.ts'
 
-/** What the view draws: the strip of pictures, the one on top, and how far it is pulled down. */
-export interface Drawing {
-  place: Place
+interface Point {
+  x: number
+  y: number
+}
+interface Size {
+  width: number
+  height: number
+}
+
+/** What the view draws: the picture against how it lies at rest, the strip of pictures, and how far the picture is pulled out of it. */
+export interface Drawing extends Point {
+  scale: number
   swipe: number
   pull: Point
-  /** The fingers are off: it glides to where it belongs. */
-  gliding: boolean
+  isMoving: boolean
 }
 
 interface Surroundings {
-  view(): Size
-  /** Natural size of the shown picture, once it is known. */
-  picture(): Size | undefined
+  /** A picture that is higher can be moved out from under the bars at the top and the bottom. */
+  view(): Size & { top: number; bottom: number }
+  /** At rest, and where its middle lies then. */
+  picture(): Size & { y: number }
+  /** The way from one picture to the next. */
+  step(): number
   /** Which neighbours there are to swipe to. */
   hasNeighbour(step: 1 | -1): boolean
   draw(drawing: Drawing): void
@@ -24,141 +35,273 @@ type Mode = 'none' | 'undecided' | 'pan' | 'swipe' | 'pull' | 'pinch'
 
 const decidedAfter = 8
 const doubleTapWithin = 260
-const flick = 0.4
+const closesAfter = 120
+/** A finger is as quick as in its last moment, and counts as if it had gone on for a while. */
+const lastMoment = 80
+const goesOnFor = 200
+/** Who touches what moves quicker wants to stop it. */
+const visibleSpeed = 0.15
+/** After a longer one nothing has moved on. */
+const longestFrame = 64
+const anywhere: Range = [-Infinity, Infinity]
 
-/** Turns fingers into zooming, turning pages and closing. Points count from the middle of the view. */
+/** Turns fingers into zooming, scrolling, turning pages and closing. Points count from the middle of the view. */
 export class Gestures {
-  private readonly fingers = new Map<number, Point>()
-  private mode: Mode = 'none'
-  private place: Place = wholePicture
-  private start = { at: 0, finger: { x: 0, y: 0 }, place: wholePicture, spread: 1 }
-  private way: Point = { x: 0, y: 0 }
-  private tap: ReturnType<typeof setTimeout> | undefined
+  readonly #around: Surroundings
+  readonly #fingers = new Map<number, Point>()
+  #mode: Mode = 'none'
+  /** Of the finger, until it is clear what it wants. */
+  #way: Point = { x: 0, y: 0 }
+  #hasStopped = false
+  #trail: (Point & { at: number })[] = []
+  #tap: ReturnType<typeof setTimeout> | undefined
+  #frame: number | undefined
+  /** The middle of the picture. */
+  readonly #x = new Glide(0)
+  readonly #y = new Glide(0)
+  readonly #scale = new Glide(1, 0.002)
+  readonly #swipe = new Glide(0)
+  readonly #pullX = new Glide(0)
+  readonly #pullY = new Glide(0)
+  readonly #all = [this.#x, this.#y, this.#scale, this.#swipe, this.#pullX, this.#pullY]
 
-  constructor(private readonly around: Surroundings) {}
+  constructor(around: Surroundings) {
+    this.#around = around
+  }
+
+  /** The picture lies as it did at first: another one is shown, or there is another size. */
+  rest(): void {
+    this.#x.jumpTo(0)
+    this.#y.jumpTo(this.#around.picture().y)
+    this.#scale.jumpTo(1)
+    this.#draw()
+  }
 
   down(id: number, point: Point): void {
-    this.fingers.set(id, point)
-    if (this.fingers.size > 2) return
-    if (this.fingers.size === 2 && (this.mode === 'swipe' || this.mode === 'pull')) return
-    this.begin(this.fingers.size === 2 ? 'pinch' : 'undecided')
-  }
-
-  move(id: number, point: Point): void {
-    if (!this.fingers.has(id)) return
-    this.fingers.set(id, point)
-    const { middle, spread } = this.grip()
-    this.way = { x: middle.x - this.start.finger.x, y: middle.y - this.start.finger.y }
-    if (this.mode === 'undecided' && Math.hypot(this.way.x, this.way.y) > decidedAfter) this.mode = this.decide()
-    if (this.mode === 'pinch') {
-      const scale = Math.max(0.6, (this.start.place.scale * spread) / this.start.spread)
-      const zoomed = zoomAt(this.start.place, this.start.finger, scale)
-      this.place = { scale, x: zoomed.x + this.way.x, y: zoomed.y + this.way.y }
-    }
-    if (this.mode === 'pan')
-      this.place = this.settled({ ...this.start.place, x: this.start.place.x + this.way.x, y: this.start.place.y + this.way.y })
-    this.draw(false)
-  }
-
-  up(id: number): void {
-    if (!this.fingers.delete(id)) return
-    if (this.fingers.size > 0) {
-      // One finger of a pinch stays and moves the picture on.
-      if (this.mode === 'pinch') this.begin('pan')
+    this.#fingers.set(id, point)
+    this.#trail = []
+    if (this.#fingers.size > 1) {
+      if (this.#mode !== 'swipe' && this.#mode !== 'pull') this.#begin('pinch')
       return
     }
-    const mode = this.mode
-    this.mode = 'none'
-    if (mode === 'undecided') this.tapped(this.start.finger)
-    else if (mode === 'pull' && this.isThrown(this.way.y, 120)) this.around.close()
-    else if (mode === 'swipe' && this.isThrown(Math.abs(this.way.x), this.around.view().width / 4)) this.turn(this.way.x < 0 ? 1 : -1)
-    else this.glideHome()
+    this.#way = { x: 0, y: 0 }
+    this.#hasStopped = [this.#x, this.#y, this.#swipe].some(({ speed }) => Math.abs(speed) > visibleSpeed)
+    this.#begin(this.#swipe.isMoving ? 'swipe' : this.#pullY.isMoving ? 'pull' : 'undecided')
+    this.#stop()
   }
 
-  turn(step: 1 | -1): void {
-    if (this.around.hasNeighbour(step)) {
-      this.place = wholePicture
-      this.around.turn(step)
+  /** `at` is when the finger was there: a busy phone tells it late. */
+  move(id: number, point: Point, at: number): void {
+    if (!this.#fingers.has(id)) return
+    const before = this.#grip()
+    this.#fingers.set(id, point)
+    const now = this.#grip()
+    this.#trail = [...this.#trail.filter(last => at - last.at < lastMoment), { ...now.middle, at }]
+    let way = { x: now.middle.x - before.middle.x, y: now.middle.y - before.middle.y }
+    if (this.#mode === 'undecided') {
+      this.#way = { x: this.#way.x + way.x, y: this.#way.y + way.y }
+      const far = Math.hypot(this.#way.x, this.#way.y)
+      if (far <= decidedAfter) return
+      this.#begin(this.#decide())
+      // It starts where it lies, without a jump.
+      const rest = 1 - decidedAfter / far
+      way = { x: this.#way.x * rest, y: this.#way.y * rest }
     }
-    this.glideHome()
+    if (this.#mode === 'pinch') this.#pinch(before.middle, now.spread / before.spread)
+    const [x, y] = this.#mode === 'swipe' ? [this.#swipe] : this.#mode === 'pull' ? [this.#pullX, this.#pullY] : [this.#x, this.#y]
+    x.drag(way.x)
+    y?.drag(way.y)
+    this.#draw()
+  }
+
+  up(id: number, at: number): void {
+    const point = this.#fingers.get(id)
+    if (!point) return
+    this.#fingers.delete(id)
+    if (this.#fingers.size > 0) {
+      // One finger of a pinch stays and moves the picture on.
+      if (this.#mode === 'pinch') this.#begin('pan')
+      this.#trail = []
+      return
+    }
+    const mode = this.#mode
+    const speed = this.#speed(at)
+    this.#mode = 'none'
+    const swiped = this.#swipe.value + speed.x * goesOnFor
+    if (mode === 'undecided' && !this.#hasStopped) this.#tapped(point)
+    else if (mode === 'pull' && this.#pullY.value + speed.y * goesOnFor > closesAfter) this.#around.close()
+    else if (mode === 'swipe' && Math.abs(swiped) > this.#around.step() / 4) this.turn(swiped < 0 ? 1 : -1)
+    else {
+      if (mode === 'pan') {
+        this.#x.speed = speed.x
+        this.#y.speed = speed.y
+      }
+      this.#letGo()
+    }
   }
 
   /** The system took the fingers away. */
   cancel(): void {
-    this.fingers.clear()
-    this.mode = 'none'
-    this.glideHome()
+    this.#fingers.clear()
+    this.#mode = 'none'
+    this.#letGo()
+  }
+
+  turn(step: 1 | -1): void {
+    if (this.#around.hasNeighbour(step)) {
+      this.#swipe.value += step * this.#around.step()
+      this.#around.turn(step)
+      this.rest()
+    }
+    this.#letGo()
+  }
+
+  /** A mouse has a wheel for it. */
+  scroll(way: Point): void {
+    this.#hold()
+    this.#x.drag(-way.x)
+    this.#y.drag(-way.y)
+    this.#letGo()
   }
 
   dispose(): void {
-    clearTimeout(this.tap)
+    clearTimeout(this.#tap)
+    this.#stop()
   }
 
-  private isThrown(way: number, farEnough: number): boolean {
-    return way > farEnough || way / Math.max(1, Date.now() - this.start.at) > flick
+  #begin(mode: Mode): void {
+    this.#mode = mode
+    this.#hold()
+    if (mode === 'pinch') {
+      this.#x.range = anywhere
+      this.#y.range = anywhere
+      this.#scale.range = this.#scales()
+    }
+    this.#swipe.range = [this.#around.hasNeighbour(1) ? -Infinity : 0, this.#around.hasNeighbour(-1) ? Infinity : 0]
+    this.#pullX.range = anywhere
+    this.#pullY.range = [0, Infinity]
   }
 
-  private glideHome(): void {
-    this.place = this.settled(this.place)
-    this.draw(true)
+  #decide(): Mode {
+    const { x, y } = this.#way
+    // At its edge a picture gives way to its neighbour, and at its top to what lies beneath.
+    if (Math.abs(x) > Math.abs(y)) return this.#x.isFree(x) ? 'pan' : 'swipe'
+    return this.#y.isFree(y) || this.#scale.value > 1.01 ? 'pan' : 'pull'
   }
 
-  private begin(mode: Mode): void {
-    const { middle, spread } = this.grip()
-    this.mode = mode
-    this.way = { x: 0, y: 0 }
-    this.start = { at: Date.now(), finger: middle, place: this.place, spread }
+  #pinch(middle: Point, ratio: number): void {
+    const resisted = this.#scale.isFree(ratio - 1) ? ratio : ratio ** resistance
+    this.#x.value = zoomed(this.#x.value, middle.x, resisted)
+    this.#y.value = zoomed(this.#y.value, middle.y, resisted)
+    this.#scale.value *= resisted
   }
 
-  private decide(): Mode {
-    const { x, y } = this.way
-    const sideways = Math.abs(x) > Math.abs(y)
-    if (this.place.scale <= 1) return sideways ? 'swipe' : 'pull'
-    // At its edge a zoomed picture gives way to its neighbour.
-    const moved = this.settled({ ...this.place, x: this.place.x + x })
-    return sideways && Math.abs(moved.x - this.place.x) < 1 ? 'swipe' : 'pan'
-  }
-
-  private tapped(point: Point): void {
-    if (this.tap === undefined) {
-      this.tap = setTimeout(() => {
-        this.tap = undefined
-        this.around.close()
+  /** The second tap zooms in on its spot, and out again. */
+  #tapped(point: Point): void {
+    if (this.#tap === undefined) {
+      this.#tap = setTimeout(() => {
+        this.#tap = undefined
+        this.#around.close()
       }, doubleTapWithin)
       return
     }
-    clearTimeout(this.tap)
-    this.tap = undefined
-    const closeUp = closeUpScale(this.around.view(), this.fitted())
-    this.place = this.place.scale > 1 ? wholePicture : this.settled(zoomAt(this.place, point, closeUp))
-    this.draw(true)
+    clearTimeout(this.#tap)
+    this.#tap = undefined
+    const isZoomed = Math.abs(this.#scale.value - 1) > 0.01
+    this.#zoomTo(isZoomed ? 1 : Math.max(2, this.#coverScale()), point)
+    this.#run()
   }
 
-  private fitted(): Size {
-    const view = this.around.view()
-    return fitInto(view, this.around.picture() ?? view)
+  #zoomTo(scale: number, point: Point): void {
+    const { x, y } = this.#ranges(scale)
+    const ratio = scale / this.#scale.value
+    this.#scale.glideTo(scale)
+    this.#x.glideTo(nearest(zoomed(this.#x.value, point.x, ratio), x))
+    this.#y.glideTo(nearest(zoomed(this.#y.value, point.y, ratio), y))
   }
 
-  private settled(place: Place): Place {
-    return settle(place, this.around.view(), this.fitted())
+  /** Everything goes on to where it may rest. */
+  #letGo(): void {
+    const scale = nearest(this.#scale.value, this.#scales())
+    if (scale === this.#scale.value) this.#hold()
+    else this.#zoomTo(scale, { x: 0, y: 0 })
+    for (const glide of [this.#swipe, this.#pullX, this.#pullY]) glide.glideTo(0)
+    this.#run()
   }
 
-  private grip(): { middle: Point; spread: number } {
-    const [first = { x: 0, y: 0 }, second = first] = [...this.fingers.values()]
+  #hold(): void {
+    const { x, y } = this.#ranges(this.#scale.value)
+    this.#x.range = x
+    this.#y.range = y
+  }
+
+  /** From all of the picture to twice the size at which it fills the view. */
+  #scales(): Range {
+    return [Math.min(1, this.#around.view().height / this.#around.picture().height), 2 * this.#coverScale()]
+  }
+
+  #coverScale(): number {
+    const [view, picture] = [this.#around.view(), this.#around.picture()]
+    return Math.max(view.width / picture.width, view.height / picture.height)
+  }
+
+  #ranges(scale: number): { x: Range; y: Range } {
+    const [view, picture] = [this.#around.view(), this.#around.picture()]
+    return { x: rangeOf(picture.width * scale, view.width), y: rangeOf(picture.height * scale, view.height, view.top, view.bottom) }
+  }
+
+  #speed(now: number): Point {
+    const trail = this.#trail.filter(({ at }) => now - at < lastMoment)
+    const [first, last] = [trail[0], trail.at(-1)]
+    if (!first || !last || first === last) return { x: 0, y: 0 }
+    const time = Math.max(1, last.at - first.at)
+    return { x: (last.x - first.x) / time, y: (last.y - first.y) / time }
+  }
+
+  #grip(): { middle: Point; spread: number } {
+    const [first = { x: 0, y: 0 }, second = first] = [...this.#fingers.values()]
     return {
       middle: { x: (first.x + second.x) / 2, y: (first.y + second.y) / 2 },
       spread: Math.max(1, Math.hypot(first.x - second.x, first.y - second.y)),
     }
   }
 
-  private draw(gliding: boolean): void {
-    const { x, y } = this.way
-    const resisting = this.around.hasNeighbour(x < 0 ? 1 : -1) ? 1 : 0.3
-    this.around.draw({
-      place: this.place,
-      swipe: this.mode === 'swipe' ? x * resisting : 0,
-      pull: this.mode === 'pull' ? { x, y: Math.max(0, y) } : { x: 0, y: 0 },
-      gliding,
+  #stop(): void {
+    if (this.#frame !== undefined) cancelAnimationFrame(this.#frame)
+    this.#frame = undefined
+    for (const glide of this.#all) glide.speed = 0
+  }
+
+  #run(): void {
+    if (this.#frame !== undefined) return
+    let last = performance.now()
+    const next = (now: number) => {
+      const passed = Math.floor(Math.max(0, now - last))
+      last += passed
+      for (const glide of this.#all) glide.pass(Math.min(passed, longestFrame))
+      this.#frame = this.#all.some(glide => glide.isMoving) ? requestAnimationFrame(next) : undefined
+      this.#draw()
+    }
+    this.#frame = requestAnimationFrame(next)
+  }
+
+  #draw(): void {
+    this.#around.draw({
+      x: this.#x.value,
+      y: this.#y.value - this.#around.picture().y,
+      scale: this.#scale.value,
+      swipe: this.#swipe.value,
+      pull: { x: this.#pullX.value, y: this.#pullY.value },
+      isMoving: this.#frame !== undefined || this.#mode !== 'none',
     })
   }
+}
+
+/** Where the middle of the picture comes to lie when the point stays where it is. */
+const zoomed = (middle: number, point: number, ratio: number): number => point - (point - middle) * ratio
+
+/** Where the middle may rest: what is smaller than the room has no choice. */
+function rangeOf(size: number, room: number, before = 0, after = 0): Range {
+  const over = (size - room) / 2
+  return over < 0.5 ? [0, 0] : [-over - after, over + before]
 }
