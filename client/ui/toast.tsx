@@ -1,13 +1,17 @@
 import { makeAutoObservable, when } from 'mobx'
 import { observer } from 'mobx-react-lite'
+import { useLayoutEffect, useRef } from 'react'
 import css from './toast.module.css'
 
 type Look = 'plain' | 'alert'
 interface Shown {
   text: string
   look: Look
+  ms: number
   key: number
 }
+
+const fadeTime = 160
 
 class Toasts {
   shown: Shown | undefined
@@ -20,8 +24,8 @@ class Toasts {
 
   show(text: string, look: Look, ms: number): void {
     clearTimeout(this.#timer)
-    this.shown = { text, look, key: this.#count++ }
-    this.#timer = setTimeout(() => this.hide(), ms)
+    this.shown = { text, look, ms, key: this.#count++ }
+    this.#timer = setTimeout(() => this.hide(), ms + fadeTime)
   }
 
   private hide(): void {
@@ -30,7 +34,7 @@ class Toasts {
 }
 const toasts = new Toasts()
 
-/** A short message in the middle; a newer one takes its place. Blanks alone show nothing. */
+/** A short message in the middle, or as near as nothing is filled in or pressed; a newer one takes its place. Blanks alone show nothing. */
 export function showAppToast(message: string): void {
   const text = message.trim()
   // A Chinese character says as much as several letters.
@@ -48,12 +52,31 @@ export function showAlertBar(message: string): void {
 
 export const ToastView = observer(function ToastView() {
   const { shown } = toasts
-  if (!shown) return null
+  return shown && <Toast key={shown.key} shown={shown} />
+})
+
+function Toast({ shown: { text, look, ms } }: { shown: Shown }) {
+  const toast = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    if (toast.current && look === 'plain') toast.current.style.top = `${freeTop(toast.current.offsetHeight)}px`
+  }, [look])
   return (
-    <div className={css.place} data-look={shown.look}>
-      <div key={shown.key} className={css.toast} role="status">
-        {shown.text}
-      </div>
+    <div ref={toast} className={css.toast} data-look={look} role="status" style={{ animationDelay: `0ms, ${ms}ms` }}>
+      {text}
     </div>
   )
-})
+}
+
+const gap = 12
+
+/** The place nearest to the middle that covers nothing of a form, nor what was pressed last. */
+function freeTop(height: number): number {
+  const room = visualViewport?.height ?? innerHeight
+  const middle = (room - height) / 2
+  const taken = [...document.querySelectorAll('form, label, input, textarea, button:focus')]
+    .filter(element => !element.closest('[inert]'))
+    .map(element => element.getBoundingClientRect())
+  const isFree = (top: number) => top >= gap && top + height <= room - gap && taken.every(rect => rect.bottom <= top || rect.top >= top + height)
+  const tops = [middle, ...taken.flatMap(({ top, bottom }) => [top - gap - height, bottom + gap])]
+  return tops.filter(isFree).sort((a, b) => Math.abs(a - middle) - Math.abs(b - middle))[0] ?? gap
+}
