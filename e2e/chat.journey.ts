@@ -73,8 +73,8 @@ test('nothing is lost or doubled when the network breaks and the server is kille
   for (const who of [anna, ben]) {
     for (const text of written) await expect(who.message(text)).toHaveCount(1, { timeout: 30_000 })
   }
+  // The chat that was open is open again.
   await ben.page.reload()
-  await ben.openChatWith(anna)
   for (const text of written) await expect(ben.message(text)).toHaveCount(1)
 })
 

@@ -14,8 +14,8 @@ import { SignInModel } from './sign-in-model.ts'
 import { t } from './sign-in-texts.ts'
 
 /** Both close with the phone number whose password was just chosen. */
-const registerPage = definePage<Record<never, never>, string>('register', () => import(`./register-page.tsx`))
-const resetPasswordPage = definePage<Record<never, never>, string>('reset-password', () => import(`./reset-password-page.tsx`))
+const registerPage = definePage<Record<never, never>, string>('register', () => import(`./register-page.tsx`), { answers: true })
+const resetPasswordPage = definePage<Record<never, never>, string>('reset-password', () => import(`./reset-password-page.tsx`), { answers: true })
 
 export default observer(function SignInPage() {
   const model = usePageModel(() => new SignInModel())

@@ -22,7 +22,7 @@ const signInPage = definePage('sign-in', () => import(`../sign-in/sign-in-page.t
 
 /** What shows when a session begins or ends, and everything that can end it from outside. */
 export function watchSession(): void {
-  const showMain = () => startWithPage(mainPage)
+  const showMain = () => startWithPage(mainPage, { owner: session.accountId })
   keeper.pages = {
     showMain,
     showSignIn(after) {
