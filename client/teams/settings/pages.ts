@@ -2,4 +2,6 @@ import type { ConversationId } from '#common/im/records.ts'
 import { definePage } from '#ui/navigation.tsx'
 
 /** Closes with true when the account has left the team. */
-export const teamSettingsPage = definePage<{ conversationId: ConversationId }, boolean>('team-settings', () => import(`./team-settings-page.tsx`))
+export const teamSettingsPage = definePage<{ conversationId: ConversationId }, boolean>('team-settings', () => import(`./team-settings-page.tsx`), {
+  answers: true,
+})
