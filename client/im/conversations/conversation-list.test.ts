@@ -24,12 +24,14 @@ const notice = (type: number, senderId: string, ...targetIds: string[]) =>
 class FakeIm {
   conversations: Conversation[] = []
   stored: Conversation[] = []
+  history: Message[] = []
   readonly deleted: string[] = []
   validTeam = true
   code = 0
   private readonly listeners = new Map<string, (data: never) => void>()
   readonly service = {
     getStoredConversations: async () => this.stored,
+    getMessagePage: async () => ({ code: this.code, data: this.history }),
     on: (event: string, listener: (data: never) => void) => {
       this.listeners.set(event, listener)
       return () => {}
@@ -159,4 +161,12 @@ test('unread messages that name me mark their team, also after a restart, until 
   await im.tell('onConversationChanged', { conversations: [{ ...unread, unreadCount: 0 }] })
   await im.tell('onConversationChanged', { conversations: [unread] })
   expect(marked()).toBe(false)
+})
+
+test('on a device that has just been signed in, unread messages that name me are found', async () => {
+  const message = (fields: object) => ({ messageClientId: '1', conversationId: 'me|2|t', conversationType: 2, createTime: 100, ...fields }) as Message
+  im.history = [message({ serverExtension: '{"yxAitMsg":{"me":{}}}' }), message({ messageClientId: '2', createTime: 101 })]
+  const unread = { unreadCount: 2, readTime: 50, lastMessage: im.history[1] }
+  const list = await listOf(team('t', 1, unread), team('other', 2, { ...unread, unreadCount: 0 }))
+  expect([...list.rows.values()].map(row => list.isMentioned(row))).toEqual([true, false])
 })
