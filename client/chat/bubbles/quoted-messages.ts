@@ -3,7 +3,7 @@ import { succeeded } from '#common/im/codes.ts'
 import type { ConversationType, MessageRef } from '#common/im/records.ts'
 import { readInt, readJsonRecord, readRecord, readText } from '#common/lenient.ts'
 import { im } from '#im/sdk/im.ts'
-import type { Message } from '#im/sdk/types.ts'
+import type { Im, Message } from '#im/sdk/types.ts'
 import { session } from '#im/session.ts'
 
 /** What a message answers. Other apps write it into the extension. */
@@ -24,44 +24,51 @@ export function replyReferenceOf({ threadReply, serverExtension }: Pick<Message,
 /** Messages that replies on the screen answer. Those wanted at the same moment are fetched together. */
 class QuotedMessages {
   readonly found = new Map<string, Message | 'gone'>()
-  private readonly wanted = new Map<string, MessageRef>()
-  private following: (() => void) | undefined
+  readonly #wanted = new Map<string, MessageRef>()
+  /** There was no answer: they are asked for again with the next connection. */
+  readonly #unanswered = new Map<string, MessageRef>()
+  #isFollowing = false
 
-  constructor() {
-    makeAutoObservable<QuotedMessages, 'wanted' | 'following'>(this, {
-      found: observableShallow,
-      wanted: false,
-      following: false,
-    })
+  constructor(private readonly service: Pick<Im, 'on' | 'getMessagesByRefs'> = im) {
+    makeAutoObservable<QuotedMessages, 'service'>(this, { found: observableShallow, service: false })
   }
 
   /** Follows what is taken back or changed. */
   start(): void {
-    this.following ??= im.on('onMessageModified', ({ message }) => this.renew(message))
+    if (this.#isFollowing) return
+    this.#isFollowing = true
+    this.service.on('onMessageModified', ({ message }) => this.renew(message))
+    this.service.on('onDataSync', () => {
+      for (const reference of this.#unanswered.values()) this.want(reference)
+    })
   }
 
   want(reference: MessageRef): void {
     if (this.found.has(reference.messageClientId)) return
-    if (this.wanted.size === 0) queueMicrotask(() => void this.fetch())
-    this.wanted.set(reference.messageClientId, reference)
+    if (this.#wanted.size === 0) queueMicrotask(() => void this.fetch())
+    this.#wanted.set(reference.messageClientId, reference)
   }
 
   reset(): void {
     this.found.clear()
+    this.#unanswered.clear()
   }
 
   private renew(message: Message): void {
     if (this.found.has(message.messageClientId)) this.found.set(message.messageClientId, message)
   }
 
-  /** Without an answer nothing is known: the next row that shows it asks again. */
   private async fetch(): Promise<void> {
-    const references = [...this.wanted.values()]
-    this.wanted.clear()
-    const { code, data } = await im.getMessagesByRefs(references)
-    if (!succeeded(code)) return
+    const references = new Map(this.#wanted)
+    this.#wanted.clear()
+    const { code, data } = await this.service.getMessagesByRefs([...references.values()])
+    const isAnswered = succeeded(code)
     runInAction(() => {
-      for (const { messageClientId } of references) this.found.set(messageClientId, 'gone')
+      for (const [id, reference] of references) {
+        if (isAnswered) this.#unanswered.delete(id)
+        else this.#unanswered.set(id, reference)
+        if (isAnswered) this.found.set(id, 'gone')
+      }
       for (const message of data ?? []) this.found.set(message.messageClientId, message)
     })
   }

@@ -3,6 +3,7 @@ import { succeeded } from '#common/im/codes.ts'
 import { sameMessage } from '#common/im/ids.ts'
 import type { MessagePageQuery } from '#common/im/operations.ts'
 import type { ConversationId, MessageRef } from '#common/im/records.ts'
+import { failureText } from '#im/failure-text.ts'
 import { type Im, type Message, SendingState } from '#im/sdk/types.ts'
 import { log } from '#platform/log.ts'
 import { texts } from '#ui/language.ts'
@@ -74,9 +75,9 @@ export class MessagePages {
   /** Wherever in the history it stands. */
   async jumpTo(ref: MessageRef): Promise<void> {
     if (!this.list.find(ref.messageClientId)) {
-      const { data = [] } = await this.#im.getMessagesByRefs([ref])
-      const [message] = data
-      if (!message) return showAppToast(t.gone)
+      const answer = await this.#im.getMessagesByRefs([ref])
+      const [message] = answer.data ?? []
+      if (!message) return showAppToast(succeeded(answer.code) ? t.gone : failureText(answer))
       await this.openAround(message.createTime)
     }
     this.goTo(ref.messageClientId)
