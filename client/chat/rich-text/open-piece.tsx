@@ -15,9 +15,10 @@ const t = texts({
   privacy: ['保护好个人隐私和财产安全', 'Protect your privacy and property'],
   go: ['继续访问', 'Continue'],
   cancel: ['取消', 'Cancel'],
-  call: ['拨打电话', 'Call'],
-  copy: ['复制号码', 'Copy number'],
-  copied: ['复制成功', 'Copied'],
+  phone: [(number: string) => `${number}可能是一个电话号码，你可以`, number => `${number} Maybe a phone number,you can`],
+  call: ['呼叫', 'Call'],
+  copy: ['复制号码', 'Copy Number'],
+  copied: ['复制成功', 'Copy Success'],
 })
 
 /** Links come from other people: the person sees where one leads, and decides. */
@@ -44,7 +45,7 @@ export async function openPhoneNumber(text: string): Promise<void> {
       { value: 'call', label: t.call, icon: <Phone /> },
       { value: 'copy', label: t.copy, icon: <Copy /> },
     ],
-    text,
+    t.phone(text),
   )
   if (choice === 'call') openLink(`tel:${number}`)
   if (choice === 'copy' && (await copyText(number))) showAppToast(t.copied)
