@@ -11,12 +11,15 @@ import { people } from '#im/people/people.ts'
 import { PersonAvatar } from '#im/people/person-avatar.tsx'
 import { VipNameText } from '#im/people/vip-name-text.tsx'
 import type { Message } from '#im/sdk/types.ts'
+import { texts } from '#ui/language.ts'
 import { useLongPress } from '#ui/long-press.ts'
 import { openPage } from '#ui/navigation.tsx'
 import { Bubble } from './bubble.tsx'
 import css from './message-row.module.css'
 import { MessageState } from './message-state.tsx'
 import { Quote } from './quote.tsx'
+
+const t = texts({ me: ['我', 'Me'] })
 
 interface MessageRowProps {
   message: Message
@@ -66,12 +69,13 @@ const SaidRow = observer(function SaidRow({ message, chat, kind, view, follows, 
       </div>
       <div className={css.column}>
         {isOther && !follows && (
-          <div className={css.name}>
+          <div className={css.name} aria-hidden="true">
             <VipNameText accountId={senderId} name={session.nameOf(senderId)} />
           </div>
         )}
         <div className={css.line}>
           <div ref={bubble} className={css.bubble} {...hold}>
+            <span className={css.speaker}>{isSelf ? t.me : session.nameOf(senderId)}: </span>
             <Bubble frame={kind.frame} own={isSelf} followed={followed}>
               {view}
             </Bubble>
