@@ -43,7 +43,8 @@ export class Keyboard {
 }
 export const keyboard = new Keyboard()
 
-const hasKeys = () => matchMedia('(pointer: fine)').matches
+/** Keys that can be felt, as on a desk. */
+export const hasKeys = () => matchMedia('(pointer: fine)').matches
 
 function look(view: VisualViewport): void {
   if (view.scale > 1.01) return

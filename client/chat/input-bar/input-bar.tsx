@@ -5,6 +5,7 @@ import type { ChatActions } from '#client/chat/chat-actions.ts'
 import { EmojiPanel } from '#client/chat/emoji/emoji-panel.tsx'
 import { keyboard } from '#platform/keyboard.ts'
 import { IconButton } from '#ui/button.tsx'
+import { confirm } from '#ui/dialogs.tsx'
 import { texts } from '#ui/language.ts'
 import { usePage } from '#ui/navigation.tsx'
 import css from './input-bar.module.css'
@@ -12,6 +13,7 @@ import { type InputModel, longestTitle, type Panel } from './input-model.ts'
 import { chooseMention } from './mention-chooser.tsx'
 import { MessageField } from './message-field.tsx'
 import { MorePanel } from './more-panel.tsx'
+import { Pasted } from './pasted.tsx'
 
 const t = texts({
   sendTo: [(name: string) => `发送给 ${name}`, name => `Send to ${name}`],
@@ -29,6 +31,9 @@ const t = texts({
 /** A panel is as high as the keyboard that it takes the place of. */
 const panelHeight = () => Math.min(380, Math.max(230, keyboard.usual))
 
+/** "+" stands where "send" was: who taps twice does not mean it. */
+const secondTap = 600
+
 /** Pressing a button of the bar leaves the keyboard as it is. */
 const keepFocus = (event: { preventDefault(): void }) => event.preventDefault()
 
@@ -42,6 +47,7 @@ export const InputBar = observer(function InputBar({ chat }: { chat: ChatActions
 const OpenBar = observer(function OpenBar({ chat }: { chat: ChatActions }) {
   const { session, input } = chat
   const bar = useRef<HTMLDivElement>(null)
+  const sentAt = useRef(0)
   const { panel, title, isEmpty, replyTarget } = input
   useClosingPanel(bar, input)
 
@@ -50,10 +56,21 @@ const OpenBar = observer(function OpenBar({ chat }: { chat: ChatActions }) {
     input.field?.blur()
     input.open(wanted)
   }
+  const send = () => {
+    sentAt.current = Date.now()
+    void input.send()
+  }
+  const more = () => {
+    if (Date.now() - sentAt.current > secondTap) toggle('more')
+  }
   const mention = async () => {
-    const chosen = await chooseMention(session.conversationId)
-    if (chosen) input.mention(chosen.account, chosen.name)
-    else input.field?.focus()
+    const chosen = await chooseMention(session)
+    if (typeof chosen === 'string') input.insert(chosen)
+    else input.mention(chosen.account, chosen.name)
+    input.field?.focus()
+  }
+  const sendPasted = async (files: readonly File[]) => {
+    if (await confirm({ title: t.sendTo(session.title), text: <Pasted files={files} />, ok: t.send })) await chat.sendFiles(files)
   }
   return (
     <div ref={bar} className={css.bar}>
@@ -83,20 +100,23 @@ const OpenBar = observer(function OpenBar({ chat }: { chat: ChatActions }) {
             placeholder={t.sendTo(session.title)}
             onFocus={() => void closeForKeyboard(input)}
             onAt={() => void mention()}
+            onFiles={files => void sendPasted(files)}
           />
         </div>
-        <IconButton label={panel === 'emoji' ? t.keyboard : t.emoji} onTap={() => toggle('emoji')}>
-          {panel === 'emoji' ? <Keyboard /> : <Smile />}
-        </IconButton>
-        {isEmpty ? (
-          <IconButton label={t.more} onTap={() => toggle('more')}>
-            <CirclePlus />
+        <div className={css.buttons} role="toolbar" onMouseDown={keepFocus}>
+          <IconButton label={panel === 'emoji' ? t.keyboard : t.emoji} onTap={() => toggle('emoji')}>
+            {panel === 'emoji' ? <Keyboard /> : <Smile />}
           </IconButton>
-        ) : (
-          <button type="button" className={css.send} aria-label={t.send} onMouseDown={keepFocus} onClick={() => void input.send()}>
-            <SendHorizontal />
-          </button>
-        )}
+          {isEmpty ? (
+            <IconButton label={t.more} onTap={more}>
+              <CirclePlus />
+            </IconButton>
+          ) : (
+            <button type="button" className={css.send} aria-label={t.send} onClick={send}>
+              <SendHorizontal />
+            </button>
+          )}
+        </div>
       </div>
       <PanelPlace panel={panel}>
         {panel === 'emoji' && <EmojiPanel onPick={character => input.insert(character)} onDelete={() => input.deleteBack()} />}

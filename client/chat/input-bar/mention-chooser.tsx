@@ -1,19 +1,24 @@
 import { AtSign, X } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
+import { useEffect, useState } from 'react'
 import { VList } from 'virtua'
+import { isMeant } from '#client/contacts/find/is-meant.ts'
+import { contactList } from '#client/contacts/list/contact-list.ts'
 import { ALL_MEMBERS } from '#common/im/ids.ts'
-import { useChatSession } from '#im/chat-cache/use-chat-session.ts'
+import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { PersonRow } from '#im/people/person-row.tsx'
 import { im } from '#im/sdk/im.ts'
 import { IconButton } from '#ui/button.tsx'
 import { texts } from '#ui/language.ts'
 import { openOverlay, usePage } from '#ui/navigation.tsx'
+import { SearchField } from '#ui/search-field.tsx'
 import css from './mention-chooser.module.css'
 
 const t = texts({
   title: ['选择提醒', 'Choose a reminder'],
   all: ['所有人', 'All'],
   close: ['关闭', 'Close'],
+  search: ['搜索', 'Search'],
 })
 
 interface Addressed {
@@ -22,26 +27,67 @@ interface Addressed {
   name: string
 }
 
-/** Whom an "@" means; nothing when the person thought better of it. */
-export function chooseMention(conversationId: string): Promise<Addressed | undefined> {
-  return openOverlay<Addressed>('sheet', <MentionChooser conversationId={conversationId} />)
+/** Whom an "@" means; when it means nobody, what was typed behind it. */
+export async function chooseMention(session: ChatSession): Promise<Addressed | string> {
+  let typed = ''
+  const keep = (text: string) => {
+    typed = text
+  }
+  return (await openOverlay<Addressed>('sheet', <MentionChooser session={session} onType={keep} />)) ?? typed
 }
 
-const MentionChooser = observer(function MentionChooser({ conversationId }: { conversationId: string }) {
+interface MentionChooserProps {
+  session: ChatSession
+  onType: (text: string) => void
+}
+
+const MentionChooser = observer(function MentionChooser({ session, onType }: MentionChooserProps) {
   const page = usePage<Addressed>()
-  const session = useChatSession(conversationId)
-  const members = session.sortedMembers.filter(({ accountId }) => accountId !== im.account)
+  const [text, setText] = useState('')
+  const [isComposing, setComposing] = useState(false)
+  const isAnybody = (name: string) => !text.startsWith(' ') && isMeant(name, text, contactList.spell ?? (name => name))
+  const offersAll = session.mayMentionAll && isAnybody(t.all)
+  const members = session.sortedMembers.filter(
+    ({ accountId }) => accountId !== im.account && [session.nameOf(accountId), session.publicNameOf(accountId)].some(isAnybody),
+  )
+  const choose = (accountId: string) => page.close({ account: accountId, name: session.publicNameOf(accountId) })
+  const chooseAll = () => page.close({ account: ALL_MEMBERS, name: t.all })
+  const isNobody = !offersAll && members.length === 0 && !session.hasMoreMembers && contactList.spell !== undefined
+
+  useEffect(() => void contactList.loadSpelling(), [])
+  useEffect(() => {
+    if (text) void session.fetchAllMembers()
+  }, [text, session])
+  // It was an address or a sign: who types on is not held up.
+  useEffect(() => {
+    if (text && isNobody && !isComposing) page.close()
+  }, [text, isNobody, isComposing, page])
+
+  const type = (text: string) => {
+    setText(text)
+    onType(text)
+  }
   return (
-    <div className={css.chooser}>
+    <div className={css.chooser} onCompositionStart={() => setComposing(true)} onCompositionEnd={() => setComposing(false)}>
       <header>
         <IconButton label={t.close} onTap={() => page.close()}>
           <X />
         </IconButton>
         <h2>{t.title}</h2>
       </header>
+      <SearchField
+        value={text}
+        onChange={type}
+        placeholder={t.search}
+        onSearch={() => {
+          const [first] = members
+          if (first) choose(first.accountId)
+          else if (offersAll) chooseAll()
+        }}
+      />
       <VList className={css.list} onScrollEnd={() => void session.fetchMembers()}>
-        {session.mayMentionAll && (
-          <button type="button" className={css.all} onClick={() => page.close({ account: ALL_MEMBERS, name: t.all })}>
+        {offersAll && (
+          <button type="button" className={css.all} onClick={chooseAll}>
             <span>
               <AtSign />
             </span>
@@ -49,12 +95,7 @@ const MentionChooser = observer(function MentionChooser({ conversationId }: { co
           </button>
         )}
         {members.map(({ accountId }) => (
-          <PersonRow
-            key={accountId}
-            accountId={accountId}
-            name={session.nameOf(accountId)}
-            onTap={() => page.close({ account: accountId, name: session.publicNameOf(accountId) })}
-          />
+          <PersonRow key={accountId} accountId={accountId} name={session.nameOf(accountId)} onTap={() => choose(accountId)} />
         ))}
       </VList>
     </div>

@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
-import { type KeyboardEvent, useEffect, useLayoutEffect } from 'react'
+import { useEffect, useLayoutEffect, useRef } from 'react'
+import { hasKeys } from '#platform/keyboard.ts'
 import css from './input-bar.module.css'
 import type { InputModel } from './input-model.ts'
 
@@ -9,14 +10,13 @@ interface MessageFieldProps {
   onFocus: () => void
   /** An "@" was typed that may mean somebody. */
   onAt: () => void
+  onFiles: (files: readonly File[]) => void
 }
 
-/** On a phone the keyboard's big key begins a new line, elsewhere it sends. */
-const enterSends = () => matchMedia('(pointer: fine)').matches
-
 /** Grows with its text. The cursor stands where the model wants it after an edit that changed more than was typed. */
-export const MessageField = observer(function MessageField({ input, placeholder, onFocus, onAt }: MessageFieldProps) {
+export const MessageField = observer(function MessageField({ input, placeholder, onFocus, onAt, onFiles }: MessageFieldProps) {
   const { text, cursor } = input
+  const isShifted = useRef(false)
   useLayoutEffect(() => {
     const { field } = input
     if (!field) return
@@ -26,18 +26,19 @@ export const MessageField = observer(function MessageField({ input, placeholder,
     if (text && isMine && field.selectionStart === field.selectionEnd && field.selectionEnd !== cursor) field.setSelectionRange(cursor, cursor)
   }, [text, cursor, input])
   useEffect(() => {
-    if (!input.text) return
+    if (!input.text && !hasKeys()) return
     const timer = setTimeout(() => input.field?.focus(), 300)
     return () => clearTimeout(timer)
   }, [input])
 
-  const typed = (field: HTMLTextAreaElement, composing = false) => {
-    if (input.type(field.value, field.selectionEnd, composing)) onAt()
-  }
-  const pressed = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing || event.keyCode === 229 || !enterSends()) return
-    event.preventDefault()
-    void input.send()
+  const typed = (field: HTMLTextAreaElement, { inputType, isComposing }: Partial<InputEvent> = {}) => {
+    const { value, selectionEnd: end } = field
+    // Phones say what the big key does only after it was done.
+    const isEnter = inputType === 'insertLineBreak' && !isShifted.current
+    if (isEnter) {
+      input.type(value.slice(0, end - 1) + value.slice(end), end - 1)
+      void input.send()
+    } else if (input.type(value, end, isComposing)) onAt()
   }
   return (
     <textarea
@@ -47,9 +48,18 @@ export const MessageField = observer(function MessageField({ input, placeholder,
       value={text}
       placeholder={placeholder}
       onFocus={onFocus}
-      onKeyDown={pressed}
-      onChange={({ target, nativeEvent }) => typed(target, (nativeEvent as InputEvent).isComposing)}
+      enterKeyHint="send"
+      onKeyDown={({ shiftKey }) => {
+        isShifted.current = shiftKey
+      }}
+      onChange={({ target, nativeEvent }) => typed(target, nativeEvent as InputEvent)}
       onCompositionEnd={({ currentTarget }) => typed(currentTarget)}
+      onPaste={event => {
+        const files = [...event.clipboardData.files]
+        if (files.length === 0) return
+        event.preventDefault()
+        onFiles(files)
+      }}
       onSelect={({ currentTarget }) => input.select(currentTarget.selectionStart, currentTarget.selectionEnd)}
     />
   )

@@ -127,6 +127,14 @@ export class ChatSession {
     })
   }
 
+  /** Page by page, as long as there is an answer. */
+  async fetchAllMembers(): Promise<void> {
+    for (let known = -1; this.hasMoreMembers && this.members.size > known; ) {
+      known = this.members.size
+      await this.fetchMembers()
+    }
+  }
+
   dispose(): void {
     for (const end of this.#ends.splice(0)) end()
   }
