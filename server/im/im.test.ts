@@ -202,6 +202,19 @@ test('deleting and clearing change the own view only, until somebody writes agai
   expect([await page(bens, ben, anna), await page(annas, anna, ben)]).toEqual([['third'], ['first', 'second', 'third']])
 })
 
+test('a team whose history was cleared is in no list until somebody writes there', async () => {
+  const [owner, ben] = [await server.account({ vipUntil: Date.now() * 2 }), await server.account()]
+  const [owners, bens] = [await owner.connect(), await ben.connect()]
+  await makeTeam(server, 'cleared', owner, ben)
+  await owners.ask('sendMessage', textTo('cleared', { conversationType: TEAM }))
+  await owner.post('/api/message/clear-conversation', { targetId: 'cleared', conversationType: TEAM })
+  expect(await bens.next('onConversationDeleted')).toEqual({ conversationIds: [chatIn(ben, 'cleared').conversationId] })
+  expect(await bens.ask('getConversationList', { offset: 0, limit: 10 })).toMatchObject({ conversations: [] })
+  await owners.ask('sendMessage', textTo('cleared', { conversationType: TEAM, text: 'again' }))
+  const page = await bens.ask('getMessagePage', { ...chatIn(ben, 'cleared'), direction: 'older', limit: 10 })
+  expect([texts(page), await bens.ask('getTotalUnreadCount')]).toEqual([['again'], 1])
+})
+
 test('messages are told apart by sender and id, whatever ids others choose', async () => {
   const { anna, ben, annas, bens } = await twoPeople()
   const [one, two] = [await annas.ask('sendMessage', textTo(ben, { text: '1' })), await annas.ask('sendMessage', textTo(ben, { text: '2' }))]

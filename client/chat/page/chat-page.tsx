@@ -6,7 +6,7 @@ import { MessageMenu } from '#client/chat/menu/message-menu.tsx'
 import { MessageListView } from '#client/chat/messages/message-list-view.tsx'
 import { SelectionBar } from '#client/chat/selection/selection-bar.tsx'
 import { chatSettingsPage } from '#client/chat/settings/pages.ts'
-import { useTeamLoss } from '#client/teams/notifications/use-team-loss.ts'
+import { useChatEnd } from '#client/teams/notifications/use-chat-end.ts'
 import { teamSettingsPage } from '#client/teams/settings/pages.ts'
 import { P2P } from '#common/im/records.ts'
 import { away } from '#im/away.ts'
@@ -51,7 +51,7 @@ export default observer(function ChatPage({ conversationId, anchorTime }: ChatPa
     }
   }, [chat, page])
 
-  useTeamLoss(conversationId)
+  useChatEnd(conversationId)
 
   const { session, pages, typing, menuOf, selection } = chat
   const openSettings = async () => {

@@ -1,0 +1,47 @@
+import { useEffect } from 'react'
+import { readConversationId } from '#common/im/ids.ts'
+import { type ConversationId, TEAM } from '#common/im/records.ts'
+import { readInt, readJsonRecord, readText } from '#common/lenient.ts'
+import { im } from '#im/sdk/im.ts'
+import { tell } from '#ui/dialogs.tsx'
+import { texts } from '#ui/language.ts'
+import { closeToFirstPage } from '#ui/navigation.tsx'
+import { showAppToast } from '#ui/toast.tsx'
+import { teamLossIn } from './team-loss.ts'
+
+const t = texts({
+  title: ['提醒', 'Tip'],
+  dismissed: ['该群聊已被解散', 'This group is disbanded'],
+  removed: ['您已被移除群聊', 'You have been kicked'],
+  cleared: ['聊天记录已被清空', 'The history was cleared'],
+  ok: ['确认', 'OK'],
+})
+
+/** Leaves the open chat of a team when somebody else has ended it, and says why. */
+export function useChatEnd(conversationId: ConversationId): void {
+  useEffect(() => {
+    const { type, target } = readConversationId(conversationId)
+    if (type !== TEAM) return
+    const ends = [
+      im.on('onReceiveMessages', ({ messages }) => {
+        const loss = messages[0]?.conversationId === conversationId ? teamLossIn(messages, im.account) : undefined
+        if (!loss) return
+        stop()
+        void tell({ title: t.title, text: t[loss], ok: t.ok }).then(closeToFirstPage)
+      }),
+      im.on('onCustomNotifications', ({ notifications }) => {
+        const isCleared = notifications.some(({ content }) => {
+          const { type, conversationType, targetId } = readJsonRecord(content)
+          return type === 'clearHistory' && readInt(conversationType) === TEAM && readText(targetId) === target
+        })
+        if (!isCleared) return
+        closeToFirstPage()
+        showAppToast(t.cleared)
+      }),
+    ]
+    const stop = () => {
+      for (const end of ends) end()
+    }
+    return stop
+  }, [conversationId])
+}
