@@ -82,14 +82,14 @@ test('a phone whose app is out of sight or closed hears what is new, until it is
   bens.close()
   await bens.closed
   await annas.ask('sendMessage', textTo(ben, { text: 'one' }))
-  await say('two')
+  await say('two[大笑]')
   const target = { sessionType: 'p2p', sessionId: anna.id }
   const notice = { title: '小安', tag: chatWith(ben, anna).conversationId, target }
   await expect
     .poll(() => browser.heard)
     .toEqual([
       { ...notice, body: 'hidden', unread: 2 },
-      { ...notice, body: 'two', unread: 5 },
+      { ...notice, body: 'two😀', unread: 5 },
     ])
 
   await annas.ask('sendMessage', textTo(ben))

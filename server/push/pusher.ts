@@ -1,4 +1,5 @@
 import { setImmediate } from 'node:timers/promises'
+import { tagsToCharacters } from '#common/emoji.ts'
 import { ALL_MEMBERS } from '#common/im/ids.ts'
 import { kindOf, kindTexts, newMessageText } from '#common/im/message-texts.ts'
 import { isQuietTime } from '#common/im/quiet-time.ts'
@@ -106,5 +107,5 @@ function textOf({ messageType, text }: SentMessage, language: Language): string 
   const kind = kindOf(messageType)
   if (kind) return inLanguage(kindTexts[kind], language)
   const saysItself = messageType === MessageType.text || messageType === MessageType.custom
-  return (saysItself && [...text].slice(0, longestText).join('')) || inLanguage(newMessageText, language)
+  return (saysItself && [...tagsToCharacters(text)].slice(0, longestText).join('')) || inLanguage(newMessageText, language)
 }

@@ -1,9 +1,9 @@
 import { Delete } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
+import { emojiTable } from '#common/emoji.ts'
 import { texts } from '#ui/language.ts'
 import { SwipePages } from '#ui/swipe-pages.tsx'
 import css from './emoji-panel.module.css'
-import { emojiTable } from './emoji-table.ts'
 
 const t = texts({ remove: ['删除', 'Delete'] })
 

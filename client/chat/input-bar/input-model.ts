@@ -1,7 +1,7 @@
 import { makeAutoObservable, observableRef, runInAction } from 'mobx'
-import { tagsToCharacters } from '#client/chat/emoji/emoji-table.ts'
 import type { Sender } from '#client/chat/messages/sending.ts'
 import { type Mentions, readMentions } from '#client/chat/rich-text/mentions.ts'
+import { tagsToCharacters } from '#common/emoji.ts'
 import { imLimits } from '#common/im/limits.ts'
 import { TEAM } from '#common/im/records.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'

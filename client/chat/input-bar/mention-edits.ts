@@ -1,5 +1,5 @@
-import { charactersToTags, tagsToCharacters } from '#client/chat/emoji/emoji-table.ts'
 import type { Mentions } from '#client/chat/rich-text/mentions.ts'
+import { charactersToTags, tagsToCharacters } from '#common/emoji.ts'
 
 /** What stands in a text field, and the people who are named in it. */
 export interface Edited {

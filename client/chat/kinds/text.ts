@@ -1,4 +1,4 @@
-import { tagsToCharacters } from '#client/chat/emoji/emoji-table.ts'
+import { tagsToCharacters } from '#common/emoji.ts'
 import { MessageType } from '#common/im/records.ts'
 import { readText } from '#common/lenient.ts'
 import type { Kind } from './kind.ts'

@@ -1,4 +1,4 @@
-import { tagsToCharacters } from '#client/chat/emoji/emoji-table.ts'
+import { tagsToCharacters } from '#common/emoji.ts'
 import { readRecord, readText } from '#common/lenient.ts'
 import { customContent } from './custom-content.ts'
 import type { Kind, Said } from './kind.ts'

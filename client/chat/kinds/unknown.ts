@@ -1,4 +1,4 @@
-import { tagsToCharacters } from '#client/chat/emoji/emoji-table.ts'
+import { tagsToCharacters } from '#common/emoji.ts'
 import { texts } from '#ui/language.ts'
 import type { Kind } from './kind.ts'
 

@@ -1,4 +1,4 @@
-import { emojiOf, possibleTag, tagsToCharacters } from '#client/chat/emoji/emoji-table.ts'
+import { emojiOf, possibleTag, tagsToCharacters } from '#common/emoji.ts'
 import { findLinks } from './links.ts'
 import type { Mentions } from './mentions.ts'
 
