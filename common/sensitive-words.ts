@@ -39,9 +39,13 @@ export function compileLexicon(rules: readonly SensitiveRule[]): Lexicon {
   }
 }
 
+/** Without the signs that nobody sees: they would split a word into two that are allowed. */
+export const visible = (text: string): string => text.replace(/\p{Default_Ignorable_Code_Point}+/gu, '')
+
 /** Words before patterns; among several the first that blocks, else the first. */
 export function matchLexicon({ texts, patterns }: Lexicon, text: string): SensitiveRule | undefined {
-  const lower = text.toLowerCase()
-  const hits = [...texts.filter(({ word }) => lower.includes(word)), ...patterns.filter(({ pattern }) => pattern.test(text))].map(({ rule }) => rule)
+  const seen = visible(text)
+  const lower = seen.toLowerCase()
+  const hits = [...texts.filter(({ word }) => lower.includes(word)), ...patterns.filter(({ pattern }) => pattern.test(seen))].map(({ rule }) => rule)
   return hits.find(rule => rule.block) ?? hits[0]
 }

@@ -42,6 +42,9 @@ test.each([
   ['稳赚不赔，赌球', '赌球', '赌球'],
   ['TOVREL 小助手', undefined, 'tovrel'],
   ['Tovrel友2222、Tovrel友3333', undefined, undefined],
+  ['系统\u200b消息', undefined, '系统消息'],
+  ['代开\u2060发票', '代开发票', '代开发票'],
+  ['ＴＯＶ\u200aＲＥＬ', undefined, 'tovrel'],
 ])('banned in %j: %j, as a name: %j', (text, inText, inName) => {
   expect([findBannedWord(text), findBannedNameWord(text)]).toEqual([inText, inName])
 })

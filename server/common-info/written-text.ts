@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { visible } from '#common/sensitive-words.ts'
 import type { Text } from '#common/text.ts'
 import { says } from '#server/core/schemas.ts'
 import { findBannedNameWord, findBannedWord } from './banned-words.ts'
@@ -18,7 +19,7 @@ export function writtenText({ called: [chinese, english], most, mayBeEmpty = fal
   return z
     .string()
     .trim()
-    .refine(text => mayBeEmpty || text !== '', says(`请填写${chinese}`, `Please enter ${english}`))
+    .refine(text => mayBeEmpty || visible(text).trim() !== '', says(`请填写${chinese}`, `Please enter ${english}`))
     .refine(text => countCharacters(text) <= most, says(`${chinese}最多${most}个字`, `Please use at most ${most} characters for ${english}`))
     .refine(text => !findWord(text), says(`${chinese}包含敏感词，请修改`, `Please change ${english}: some words are not allowed`))
 }
