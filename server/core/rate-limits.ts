@@ -46,6 +46,12 @@ export class RateLimits {
     this.take(`approaches of ${accountId}`, 100, 60 * minute)
   }
 
+  /** For accounts and teams that were asked for and do not exist: apps know whom they ask for, only guesses miss. */
+  takeMisses(accountId: string, asked: readonly string[], found: number): void {
+    const amount = new Set(asked).size - found
+    if (amount > 0) this.take(`misses of ${accountId}`, 500, 10 * minute, { amount })
+  }
+
   /** Starts the count again, as after the right password. */
   forget(key: string): void {
     this.windows.delete(key)

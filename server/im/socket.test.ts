@@ -149,6 +149,20 @@ test('a session that only chats does not end', async () => {
   expect(await anna.get('/api/user/account')).toMatchObject({ code: 0 })
 })
 
+test('who guesses numbers is told to wait; people who are there can still be asked for', async () => {
+  const [anna, ben] = [await server.account(), await server.account()]
+  const device = await anna.connect()
+  const guessed = (from: number) => Array.from({ length: 100 }, (_, index) => String(from + index))
+  const codes: number[] = []
+  for (let from = 0; from < 300; from += 100) {
+    codes.push((await device.request('getUserList', { accountIds: guessed(from) })).code)
+    codes.push((await device.request('getTeamInfoByIds', { teamIds: guessed(from) })).code)
+  }
+  expect(codes).toEqual([0, 0, 0, 0, 0, ImCode.tooOften])
+  expect(await anna.get('/api/users/12345')).toMatchObject({ code: ImCode.tooOften })
+  expect(await device.ask('getUserList', { accountIds: [ben.id, ben.id] })).toHaveLength(1)
+})
+
 test('an app that runs in circles is told to wait, sooner when others hear of what it does', async () => {
   const [anna, ben] = [await server.account(), await server.account()]
   const [device, bens] = [await anna.connect(), await ben.connect()]

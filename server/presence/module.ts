@@ -28,6 +28,7 @@ export const presence: Module = {
       async ({ app, db, account, args: { accountIds, immediateSync } }) => {
         const presence = presenceOf(app)
         const known = await existing(db.read, accountIds)
+        app.limits.takeMisses(account, accountIds, known.size)
         const room = mostWatched - presence.watchers.countOf(account)
         const watched = accountIds.filter(id => known.has(id)).slice(0, Math.max(0, room))
         for (const accountId of watched) presence.watchers.add(account, accountId)
@@ -56,6 +57,7 @@ export const presence: Module = {
 
     route.free('POST /api/user/accounts/presence-status', z.object({ accounts: AccountIds }), async ({ app, account, input: { accounts } }) => {
       const known = await existing(app.db.read, accounts)
+      app.limits.takeMisses(account, accounts, known.size)
       const hidingOf = await readHiding(app.db.read, accounts)
       return accounts.map(id => {
         const invisible = hidesFrom(hidingOf(id), account)

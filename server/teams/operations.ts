@@ -48,11 +48,16 @@ const change =
   }
 
 export function teamOperations(on: Operations): void {
-  on('getTeamInfo', Team, async ({ db, account, args }) => {
-    const [team] = await teamRecords(db.read, [args.teamId], account)
+  const findTeams = async ({ app, db, account }: Pick<OperationCall<'getTeamInfo'>, 'app' | 'db' | 'account'>, teamIds: readonly string[]) => {
+    const found = await teamRecords(db.read, teamIds, account)
+    app.limits.takeMisses(account, teamIds, found.length)
+    return found
+  }
+  on('getTeamInfo', Team, async call => {
+    const [team] = await findTeams(call, [call.args.teamId])
     return team ?? refuse(['群组不存在', 'This group does not exist'], ImCode.notFound)
   })
-  on('getTeamInfoByIds', z.object({ teamIds: z.array(Id).max(200) }), ({ db, account, args }) => teamRecords(db.read, args.teamIds, account))
+  on('getTeamInfoByIds', z.object({ teamIds: z.array(Id).max(200) }), call => findTeams(call, call.args.teamIds))
   on('getJoinedTeamList', undefined, ({ db, account }) => joinedTeams(db.read, account))
   on('updateTeamInfo', TeamUpdate, change<'updateTeamInfo'>(updateTeam))
   on(

@@ -11,6 +11,7 @@ const ProfileUpdate = z.object({ ...profileFields, mobile: z.string() }).partial
 export function userOperations(on: Operations): void {
   on('getUserList', UserList, async ({ db, account, args, app }) => {
     const users = await findUsers(db.read, args.accountIds)
+    app.limits.takeMisses(account, args.accountIds, users.length)
     return users.map(user => showUser(user, account, app.clock.now()))
   })
 

@@ -30,7 +30,9 @@ export function userRoutes(route: Routes): void {
   })
 
   route.on('GET /api/users/:accountId', undefined, async (db, { ids, account, app }) => {
-    const user = (await findUser(db, ids.accountId)) ?? refuse(refusals.noAccount)
+    const user = await findUser(db, ids.accountId)
+    app.limits.takeMisses(account, [ids.accountId], user ? 1 : 0)
+    if (!user) return refuse(refusals.noAccount)
     return showProfile(user, account, app.clock.now())
   })
 

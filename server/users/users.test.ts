@@ -45,7 +45,13 @@ test('friends hear of a new profile; marks of the service stay its own', async (
 
   expect((await bens.request('updateSelfUserProfile', {})).code).toBe(199414)
   expect(await ben.put('/api/user/tags', { tags: ['赌球'] })).toMatchObject({ code: ReplyCode.refused })
-  for (const change of [{ nickname: ' ' }, { nickname: '\u200b' }, { nickname: '一二三四五六七八九十一' }, { gender: 3 }, { birthday: '2026-02-30' }]) {
+  for (const change of [
+    { nickname: ' ' },
+    { nickname: '\u200b' },
+    { nickname: '一二三四五六七八九十一' },
+    { gender: 3 },
+    { birthday: '2026-02-30' },
+  ]) {
     expect(await ben.put('/api/user/profile', change)).toMatchObject({ code: ReplyCode.refused })
   }
 })
