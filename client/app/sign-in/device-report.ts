@@ -33,7 +33,7 @@ async function collect(): Promise<DeviceReport> {
   return {
     deviceId: readOrCreateInstallId(),
     deviceInfo: {
-      phoneBrand: fact('platform'),
+      phoneBrand: '',
       phoneDeviceId: '',
       phoneModel: fact('model'),
       osVersion: fact('platformVersion'),
@@ -46,12 +46,20 @@ async function collect(): Promise<DeviceReport> {
   }
 }
 
-/** Only some browsers tell. */
+/** Only some browsers tell, and only over HTTPS. */
 interface UserAgentData {
   getHighEntropyValues(hints: string[]): Promise<object>
 }
 
 async function deviceFacts(): Promise<object> {
-  const { userAgentData } = navigator as { userAgentData?: UserAgentData }
-  return (await userAgentData?.getHighEntropyValues(['platform', 'model', 'platformVersion', 'architecture'])) ?? {}
+  const { userAgentData, userAgent } = navigator as Navigator & { userAgentData?: UserAgentData }
+  return userAgentData?.getHighEntropyValues(['model', 'platformVersion', 'architecture']) ?? readUserAgent(userAgent)
+}
+
+/** What stands in its first brackets: "iPhone; CPU iPhone OS 17_5 like Mac OS X" or "Linux; Android 12; M2102K1C Build/SKQ1". */
+export function readUserAgent(userAgent: string): { model: string; platformVersion: string } {
+  const device = /\((.*?)\)/.exec(userAgent)?.[1] ?? ''
+  const version = /(?:Android|OS X|OS|NT) ([\d._]+)/.exec(device)?.[1] ?? ''
+  const model = /^(iPhone|iPad|Macintosh)|([^;]+) Build\/|Android [\d.]+; ([^;]{2,})$/.exec(device)
+  return { model: (model?.[1] ?? model?.[2] ?? model?.[3] ?? '').trim(), platformVersion: version.replaceAll('_', '.') }
 }
