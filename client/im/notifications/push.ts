@@ -1,3 +1,4 @@
+import { reaction } from 'mobx'
 import { im } from '#im/sdk/im.ts'
 import { session } from '#im/session.ts'
 import { closeNotifications, endPush, notificationPermission, subscribeToPush } from '#platform/notifications.ts'
@@ -14,6 +15,14 @@ class Push {
       // What they tell of stands in the list now.
       if (document.visibilityState === 'visible') void closeNotifications()
     })
+    // What is pushed speaks the language that was registered.
+    reaction(
+      () => language.current,
+      () => {
+        this.isOn = false
+        void this.turnOn()
+      },
+    )
     if (im.status === 'logined') void this.turnOn()
   }
 

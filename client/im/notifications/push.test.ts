@@ -1,0 +1,39 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { im } from '#im/sdk/im.ts'
+import { stored } from '#platform/storage.ts'
+import { confirm, tell } from '#ui/dialogs.tsx'
+import { language } from '#ui/language.ts'
+import { promptNotificationPermissionOnce } from './permission-prompt.ts'
+import { push } from './push.ts'
+
+vi.mock('#ui/dialogs.tsx', () => ({ confirm: vi.fn(async () => true), tell: vi.fn() }))
+vi.mock('#platform/notifications.ts', () => ({
+  notificationPermission: () => Notification.permission,
+  subscribeToPush: async () => ({ endpoint: 'https://push', p256dh: 'key', auth: 'secret' }),
+}))
+
+beforeEach(() => stored.clear())
+afterEach(() => vi.unstubAllGlobals())
+
+test.each([
+  ['granted', 0, 0],
+  ['default', 1, 0],
+  ['denied', 1, 1],
+])('notifications are asked for once; with "%s" %i time, and %i time it is told where to allow them', async (permission, asked, told) => {
+  vi.clearAllMocks()
+  vi.stubGlobal('Notification', { permission, requestPermission: async () => (permission === 'default' ? 'granted' : permission) })
+  for (let start = 0; start < 2; start++) await promptNotificationPermissionOnce()
+  expect(vi.mocked(confirm)).toHaveBeenCalledTimes(asked)
+  expect(vi.mocked(tell)).toHaveBeenCalledTimes(told)
+})
+
+test('what is pushed follows the language of the app', async () => {
+  vi.stubGlobal('Notification', { permission: 'granted' })
+  vi.stubGlobal('document', new EventTarget())
+  const call = vi.spyOn(im, 'call').mockResolvedValue({ code: 0, data: 'key' })
+  push.start()
+  language.choose('en')
+  await vi.waitFor(() => expect(call).toHaveBeenCalledWith('registerPush', expect.objectContaining({ language: 'en' })))
+  language.choose('zh')
+  await vi.waitFor(() => expect(call).toHaveBeenCalledWith('registerPush', expect.objectContaining({ language: 'zh' })))
+})
