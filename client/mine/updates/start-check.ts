@@ -1,30 +1,46 @@
 import { when } from 'mobx'
+import { appVersion } from '#common/app-version.ts'
 import { log } from '#platform/log.ts'
+import { stored } from '#platform/storage.ts'
 import { topPageName } from '#ui/navigation.tsx'
 import { checkForAppUpdate, type UpdateOffer } from './update-check.ts'
 import { showUpdateDialog } from './update-dialog.tsx'
 
-/** A slow network holds up the start no longer than this: the offer then comes when it comes. */
-const patience = 800
+const forcedKey = 'forced_update'
 
-/** Part of the start-up: true when it must stop here, because this build no longer works with the server. */
-export async function runUpdateCheck(): Promise<boolean> {
-  const check = checkForAppUpdate().catch(error => {
-    log(`[Update] 检查更新出错: ${error.message}`)
-    return undefined
-  })
-  const slow = new Promise<'slow'>(resolve => setTimeout(resolve, patience, 'slow'))
-  const offer = await Promise.race([check, slow])
-  if (offer !== 'slow') return show(offer)
-  void check.then(async late => {
-    // The change from the launch screen to the first page closes every dialog.
-    await when(() => topPageName() !== 'start')
-    await show(late)
-  })
-  return false
+/** What this build was told at an earlier start: it no longer works with the server. */
+function knownForcedUpdate(): UpdateOffer | undefined {
+  const known = stored.json(forcedKey) as (UpdateOffer & { build: number }) | undefined
+  return known?.build === appVersion.code ? known : undefined
 }
 
-async function show(offer: UpdateOffer | undefined): Promise<boolean> {
-  if (offer) await showUpdateDialog(offer)
+/**
+ * True when the start must end here. Only a build that was refused before waits for the answer:
+ * all others start meanwhile, however slow the network is.
+ */
+export async function runUpdateCheck(): Promise<boolean> {
+  const known = knownForcedUpdate()
+  const check = checkForAppUpdate().catch(error => {
+    log(`[Update] 检查更新出错: ${error.message}`)
+    return known
+  })
+  if (!known) {
+    void check.then(offer => offer && tell(offer))
+    return false
+  }
+  const offer = await check
+  if (offer?.forced) await showUpdateDialog(offer)
+  else stored.remove(forcedKey)
   return offer?.forced ?? false
+}
+
+async function tell(offer: UpdateOffer): Promise<void> {
+  if (offer.forced) {
+    // Whatever has begun by now ends with the page.
+    stored.setJson(forcedKey, { ...offer, build: appVersion.code })
+    return location.reload()
+  }
+  // The change from the launch screen to the first page closes every dialog.
+  await when(() => topPageName() !== 'start')
+  await showUpdateDialog(offer)
 }
