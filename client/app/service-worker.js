@@ -10,7 +10,7 @@ const build = 'build'
 
 const kept = `tovrel ${build}`
 /** A network that answers later than this does not hold up the start. */
-const patience = 2000
+const patience = 100
 
 self.addEventListener('install', event => {
   event.waitUntil(caches.open(kept).then(async cache => cache.addAll(files).then(() => self.skipWaiting())))
@@ -62,17 +62,12 @@ async function forgetOldBuilds() {
   await Promise.all(others.slice(0, -1).map(name => caches.delete(name)))
 }
 
-/** The server's page names the files of its newest build; the kept one is for when it does not answer. */
+/** The server's page names the files of its newest build; the kept one is for when it does not answer at once. */
 async function newestPage(request) {
-  const cache = await caches.open(kept)
-  const old = await cache.match('/')
-  const newest = fetch(request).then(async response => {
-    if (!response.ok) return old ?? response
-    await cache.put('/', response.clone())
-    return response
-  })
-  if (!old) return newest
-  return Promise.race([newest.catch(() => old), new Promise(resolve => setTimeout(resolve, patience, old))])
+  const page = await (await caches.open(kept)).match('/')
+  if (!page) return fetch(request)
+  const newest = fetch(request).then(response => (response.ok ? response : page))
+  return Promise.race([newest.catch(() => page), new Promise(resolve => setTimeout(resolve, patience, page))])
 }
 
 /** Their names change with their content. */
