@@ -15,7 +15,16 @@ const mostWatched = 5000
 const AccountIds = z.array(Id).min(1).max(100)
 
 export const presence: Module = {
-  start: app => void presenceOf(app),
+  start(app) {
+    const { watchers } = presenceOf(app)
+    app.events.on('profileChanged', async (tx, { user, told }) =>
+      tx.afterCommit(() => {
+        for (const watcher of watchers.of(user.accountId)) {
+          if (!told.has(watcher)) app.devices.sendLive(watcher, 'onUserProfileChanged', { users: [user] })
+        }
+      }),
+    )
+  },
 
   operations(on) {
     on(

@@ -35,6 +35,14 @@ test('watchers hear who is online, comes and goes, those who arrive together in 
   expect(await watcher.ask('subscribeUserStatus', { accountIds: ['nobody'], duration: 60, immediateSync: true })).toEqual(['nobody'])
 })
 
+test('a stranger whose chat is open hears of a new name', async () => {
+  const [anna, ben] = [await server.account(), await server.account()]
+  const watcher = await anna.connect()
+  await watch(watcher, ben)
+  await ben.put('/api/user/profile', { nickname: '小本' })
+  expect((await watcher.next('onUserProfileChanged')).users).toMatchObject([{ accountId: ben.id, name: '小本' }])
+})
+
 test('a friend on the stealth list sees the account offline; only its own devices learn of the list', async () => {
   const [me, anna, ben] = [await vip(), await server.account(), await server.account()]
   const [mine, annas, bens] = [await me.connect(), await anna.connect(), await ben.connect()]

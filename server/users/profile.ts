@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { tagLimits } from '#common/accounts.ts'
-import type { UserExtension } from '#common/im/records.ts'
+import type { User, UserExtension } from '#common/im/records.ts'
 import { readJsonRecord } from '#common/lenient.ts'
 import { refusals } from '#common/refusals.ts'
 import { writtenText } from '#server/common-info/written-text.ts'
@@ -38,20 +38,29 @@ export async function changeProfile(tx: Tx, accountId: string, change: ProfileCh
   await tellProfile(tx, accountId)
 }
 
+declare module '#server/core/events.ts' {
+  interface DomainEvents {
+    /** `told`: who hears of it already. */
+    profileChanged: { user: User; told: ReadonlySet<string> }
+  }
+}
+
 /**
  * Friends and the account's own devices get its new record, also after a change of its VIP time, level or marks.
- * Team mates who are connected see it at once; the others ask for it when they look.
+ * Team mates and whoever has the account on the screen see it at once; the others ask for it when they look.
  */
 export async function tellProfile(tx: Tx, accountId: string): Promise<void> {
-  const user = (await findUser(tx, accountId)) ?? refuse(refusals.noAccount)
-  const news = { users: [showUser(user, '', tx.now)] }
+  const row = (await findUser(tx, accountId)) ?? refuse(refusals.noAccount)
+  const user = showUser(row, '', tx.now)
+  const news = { users: [user] }
   const friends = await friendIdsOf(tx, accountId)
-  await tx.deliver(accountId, 'onUserProfileChanged', { users: [showUser(user, accountId, tx.now)] })
+  await tx.deliver(accountId, 'onUserProfileChanged', { users: [showUser(row, accountId, tx.now)] })
   await tx.deliver(friends, 'onUserProfileChanged', news)
   const mates = (await teamMatesOf(tx, accountId)).filter(mate => !friends.includes(mate))
   tx.afterCommit(() => {
     for (const mate of mates) tx.devices.sendLive(mate, 'onUserProfileChanged', news)
   })
+  await tx.emit('profileChanged', { user, told: new Set([accountId, ...friends, ...mates]) })
 }
 
 /** Only the service writes these keys, whatever the account's app sends. */
