@@ -104,7 +104,7 @@ const { me, friend, session } = await offline(tovrel, server =>
     for (let number = 0; number < friends; number++) {
       const isLast = number === friends - 1
       const other = await createUser(tx, { phone: String(13600000000 + number), passwordHash: '', name: isLast ? friendName : `朋友${number}` })
-      await makeFriends(tx, other.id, me.id, '你好')
+      await makeFriends(tx, other.id, me.id)
       friend = other.id
     }
     return { me: me.id, friend, session }

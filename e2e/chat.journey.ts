@@ -25,6 +25,7 @@ test('two people find each other, become friends and chat', async ({ person }) =
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
   await becomeFriends(anna, ben)
+  for (const who of [anna, ben]) await expect(who.message('你们已经是好友了，现在可以开始聊天了')).toBeVisible()
 
   await anna.write('周末去爬山吗？')
   await expect(ben.message('周末去爬山吗？')).toBeVisible()

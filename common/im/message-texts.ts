@@ -15,6 +15,9 @@ export const kindTexts = {
 /** For who wants others to read no more than this. */
 export const newMessageText: Text = ['你收到一条新消息', 'You have a new message']
 
+/** The first line of a chat between new friends. */
+export const friendsNowText: Text = ['你们已经是好友了，现在可以开始聊天了', 'You are friends now, say hello']
+
 /** `undefined` for texts, and for what says itself what it is. */
 export function kindOf(messageType: MessageType): keyof typeof kindTexts | undefined {
   return (Object.keys(kindTexts) as (keyof typeof kindTexts)[]).find(kind => MessageType[kind] === messageType)

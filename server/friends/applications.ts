@@ -116,10 +116,10 @@ function findPending(db: Reader, applicantId: string, recipientId: string, now: 
 }
 
 /** Answers every request that waits between the two, and makes the friendship. */
-async function agree(tx: Tx, { applicantId, recipientId, postscript }: Request): Promise<void> {
+async function agree(tx: Tx, { applicantId, recipientId }: Pick<Request, 'applicantId' | 'recipientId'>): Promise<void> {
   await settle(tx, applicantId, recipientId, ApplicationStatus.agreed)
   await settle(tx, recipientId, applicantId, ApplicationStatus.agreed)
-  await makeFriends(tx, applicantId, recipientId, postscript)
+  await makeFriends(tx, applicantId, recipientId)
 }
 
 /** False when no request waits; friends already are a success. */

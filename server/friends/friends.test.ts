@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { defaultPrivacy, type PrivacyChoices } from '#common/accounts.ts'
 import { ImCode } from '#common/im/codes.ts'
 import { conversationIdOf } from '#common/im/ids.ts'
+import { MessageType } from '#common/im/records.ts'
 import { words } from '#server/common-info/banned-words.ts'
 import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
 import { makeFriends } from './friends.ts'
@@ -34,9 +35,11 @@ test('a request reaches the other side, and its acceptance makes both friends at
   expect((await bertsPhone.next('onFriendAdded')).friend).toMatchObject({ accountId: anna.id, userProfile: { accountId: anna.id } })
   expect(await annasPhone.ask('getAddApplicationList', { offset: 0, limit: 10 })).toMatchObject([{ status: 1, operatorAccountId: bert.id }])
   const chat = await bertsPhone.ask('getMessagePage', { conversationId: conversationIdOf(bert.id, 1, anna.id), direction: 'older', limit: 10 })
-  expect(chat.map(message => message.senderId)).toEqual([anna.id, bert.id])
-  expect(chat[0]?.text).toBe('你好')
-  expect([await annasPhone.ask('getTotalUnreadCount'), await bertsPhone.ask('getTotalUnreadCount')]).toEqual([1, 0])
+  // Nobody says anything in their names.
+  expect(chat.map(({ messageType }) => messageType)).toEqual([MessageType.tip])
+  for (const phone of [annasPhone, bertsPhone]) {
+    expect((await phone.ask('getConversationList', { offset: 0, limit: 10 })).conversations).toMatchObject([{ unreadCount: 0 }])
+  }
 
   // The app tells both doors of the server: the second call is a repeat.
   await bertsPhone.ask('acceptAddApplication', { applicantAccountId: anna.id })

@@ -6,7 +6,7 @@ import { findUsers, showUser } from '#server/people/users.ts'
 declare module '#server/core/events.ts' {
   interface DomainEvents {
     /** `applicant` asked, `recipient` agreed. */
-    friendshipMade: { applicant: string; recipient: string; postscript: string }
+    friendshipMade: { applicant: string; recipient: string }
   }
 }
 
@@ -33,7 +33,7 @@ async function showFriends(db: Reader, rows: readonly FriendRow[], now: number):
 }
 
 /** Both can write to each other at once. Friends already: nothing happens. */
-export async function makeFriends(tx: Tx, applicant: string, recipient: string, postscript = ''): Promise<void> {
+export async function makeFriends(tx: Tx, applicant: string, recipient: string): Promise<void> {
   if (await areFriends(tx, applicant, recipient)) return
   for (const [accountId, friendId] of [
     [applicant, recipient],
@@ -43,7 +43,7 @@ export async function makeFriends(tx: Tx, applicant: string, recipient: string, 
     await tx.insertInto('friends').values(row).execute()
     for (const friend of await showFriends(tx, [row], tx.now)) await tx.deliver(accountId, 'onFriendAdded', { friend })
   }
-  await tx.emit('friendshipMade', { applicant, recipient, postscript })
+  await tx.emit('friendshipMade', { applicant, recipient })
 }
 
 /** Ends it for both; who are no friends stay so. */

@@ -1,6 +1,7 @@
 import { ImCode } from '#common/im/codes.ts'
+import { friendsNowText } from '#common/im/message-texts.ts'
 import { readJsonRecord } from '#common/lenient.ts'
-import { texts } from '#ui/language.ts'
+import { say, texts } from '#ui/language.ts'
 import type { ViewProps } from './kind.ts'
 
 const t = texts({
@@ -21,8 +22,11 @@ const t = texts({
   [ImCode.languageModelFailed]: ['请求大语言模型失败', 'Failed request to the language model'],
 })
 
+/** The service writes for both sides at once, in Chinese. */
+const inOwnLanguage = (text: string) => (text === friendsNowText[0] ? say(friendsNowText) : text)
+
 export function TipView({ message: { text, serverExtension, errorCode } }: ViewProps) {
   const created = readJsonRecord(serverExtension)['team/createTip']
   if (typeof created === 'string' && created) return created
-  return t[errorCode as keyof typeof t] ?? (text || 'unknown tips')
+  return t[errorCode as keyof typeof t] ?? (inOwnLanguage(text) || 'unknown tips')
 }
