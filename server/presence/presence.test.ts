@@ -68,16 +68,32 @@ test('a friend on the stealth list sees the account offline; only its own device
   expect((await ben.post('/api/user/accounts/presence-status', asked)).data).toEqual([{ ...hidden, invisible: false, presenceStatus: 0 }, nobody])
 })
 
-test('who is invisible comes and goes unseen; hiding needs VIP, showing oneself again does not', async () => {
+test.each([
+  ['everybody', (me: TestAccount) => me.put('/api/user/status', { presenceStatus: 1 })],
+  ['one person', (me: TestAccount, from: TestAccount) => me.put('/api/user/stealth-accounts', { targetAccount: from.id, enabled: true })],
+])('who hides from %s comes and goes unseen', async (_, hide) => {
   const [me, anna] = [await vip(), await server.account()]
   const annas = await anna.connect()
+  await hide(me, anna)
+  await tell()
+  expect(await watch(annas, me)).toEqual([OFFLINE])
+  const mine = await me.connect()
+  await tell()
+  mine.close()
+  await expect.poll(() => server.app.devices.isOnline(me.id)).toBe(false)
+  await tell()
+  // Its answer comes after everything that was told before.
+  await annas.ask('getTotalUnreadCount')
+  expect(annas.events).toEqual([])
+})
+
+test('hiding needs VIP, showing oneself again does not', async () => {
+  const [me, anna] = [await vip(), await server.account()]
+  const annas = await anna.connect()
+  await me.connect()
   await me.put('/api/user/status', { presenceStatus: 1 })
   await tell()
   expect(await watch(annas, me)).toEqual([OFFLINE])
-  await me.connect()
-  await tell()
-  expect(annas.events).toEqual([])
-
   server.clock.advance(3600_000)
   expect(await me.put('/api/user/stealth-accounts', { targetAccount: anna.id, enabled: true })).toMatchObject({ code: 1000 })
   expect(await me.put('/api/user/status', { presenceStatus: 0 })).toEqual({ code: 0 })
