@@ -9,6 +9,7 @@ export const refusals = {
   badRequest: ['参数错误', 'Parameter error'],
   accountDeleted: ['账号已注销', 'This account was deleted'],
   noAccount: ['用户不存在', 'User does not exist'],
+  teamBanned: ['该群已被封禁', 'This group has been banned'],
   notMember: ['群成员不存在', 'Team member does not exist'],
   noRight: ['暂无权限', 'Have No Permission'],
 } as const satisfies Record<string, Text>

@@ -3,7 +3,7 @@ import { conversationIdOf } from '#common/im/ids.ts'
 import { type CustomNotification, MemberRole, TEAM } from '#common/im/records.ts'
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
-import { findMember, memberIds } from '#server/people/membership.ts'
+import { findMember, memberIds, refuseBanned } from '#server/people/membership.ts'
 import { hasVip } from '#server/people/users.ts'
 import { teamChat } from './chats.ts'
 import { newestTime } from './conversations.ts'
@@ -13,6 +13,7 @@ export async function clearTeamHistory(tx: Tx, account: string, teamId: string):
   const member = await findMember(tx, teamId, account)
   if (!member || member.role === MemberRole.normal) refuse(['只有群主和管理员可以清空聊天记录', 'Only the owner and managers may clear the history'])
   if (!(await hasVip(tx, account, tx.now))) refuse(['开通VIP后才能清空群聊天记录', 'With VIP you can clear the history of a group'])
+  await refuseBanned(tx, teamId)
   const chat = teamChat(teamId).key
   const clearTimestamp = await newestTime(tx, chat)
   const cleared = { clearedUpTo: clearTimestamp, unread: 0, readTime: clearTimestamp, updatedAt: clearTimestamp, listed: 0 as const }

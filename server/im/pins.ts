@@ -1,11 +1,12 @@
 import { ImCode } from '#common/im/codes.ts'
 import { imLimits } from '#common/im/limits.ts'
-import { type MessageRef, P2P, type PinnedMessage } from '#common/im/records.ts'
+import { type MessageRef, P2P, type PinnedMessage, TEAM } from '#common/im/records.ts'
 import type { Tx } from '#server/core/database.ts'
 import type { OperationCall } from '#server/core/operations.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { createTable, type Migrations, ownId } from '#server/core/tables.ts'
 import { isBlocked } from '#server/people/blocks.ts'
+import { refuseBanned } from '#server/people/membership.ts'
 import { chatOfMessage, openChat } from './chats.ts'
 import { findSeenRows, requireSeenRow } from './history.ts'
 import { type MessageRow, refOf } from './message-rows.ts'
@@ -71,6 +72,7 @@ export async function unpinMessage({ app, db, account, args }: OperationCall<'un
 async function requirePinnable(tx: Tx, account: string, ref: MessageRef): Promise<MessageRow> {
   const row = await requireSeenRow(tx, account, ref)
   const { type, target } = chatOfMessage(account, refOf(row))
+  if (type === TEAM) await refuseBanned(tx, target)
   return type === P2P && (await isBlocked(tx, target, account)) ? refuse(['对方已将您拉黑', 'You are in their blacklist'], ImCode.blockedByPeer) : row
 }
 

@@ -1,7 +1,9 @@
 import { ImCode } from '#common/im/codes.ts'
 import { MemberRole } from '#common/im/records.ts'
 import { readJsonRecord } from '#common/lenient.ts'
+import { refusals } from '#common/refusals.ts'
 import type { Defaulted, Reader } from '#server/core/database.ts'
+import { refuse } from '#server/core/refusal.ts'
 import { statement } from '#server/core/statement.ts'
 import { createTable, type Migrations } from '#server/core/tables.ts'
 
@@ -141,6 +143,12 @@ export async function teamMatesOf(db: Reader, accountId: string): Promise<string
 export async function findMember(db: Reader, teamId: string, accountId: string): Promise<TeamMemberRow | undefined> {
   const [member] = await findMemberRow(db, { teamId, accountId })
   return member
+}
+
+/** A banned team accepts nothing. Its members may read what is there, take back what they wrote, and leave. */
+export async function refuseBanned(db: Reader, teamId: string): Promise<void> {
+  const team = await db.selectFrom('teams').select('bannedAt').where('id', '=', teamId).executeTakeFirst()
+  if (team?.bannedAt) refuse(refusals.teamBanned, ImCode.forbidden)
 }
 
 /** Why the account may not write in the team, as a result code; `undefined` when it may. */

@@ -5,7 +5,7 @@ import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { teamChat } from '#server/im/chats.ts'
 import { forgetConversations } from '#server/im/conversations.ts'
-import { findMember, memberIds } from '#server/people/membership.ts'
+import { findMember, memberIds, refuseBanned } from '#server/people/membership.ts'
 import { withdrawJoinActions } from './join-actions.ts'
 import { changeMembers, removeMembers } from './members.ts'
 import { teamRecord, writeNotice } from './records.ts'
@@ -13,6 +13,7 @@ import { mayKick, requireMember, requireRight } from './rights.ts'
 
 export async function kickMembers(tx: Tx, account: string, teamId: string, accountIds: readonly string[]): Promise<void> {
   const { member } = await requireMember(tx, teamId, account)
+  await refuseBanned(tx, teamId)
   const targets = await tx.selectFrom('teamMembers').selectAll().where('teamId', '=', teamId).where('accountId', 'in', accountIds).execute()
   if (!targets.every(target => target.accountId !== account && mayKick(member.role, target.role))) refuse(refusals.noRight, ImCode.noTeamRight)
   if (targets.length === 0) return

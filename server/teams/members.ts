@@ -6,7 +6,7 @@ import { refuse } from '#server/core/refusal.ts'
 import { teamChat } from '#server/im/chats.ts'
 import { forgetConversations, listConversations, newestTime } from '#server/im/conversations.ts'
 import type { TeamMemberRow, TeamRow } from '#server/people/membership.ts'
-import { findMember, memberIds } from '#server/people/membership.ts'
+import { findMember, memberIds, refuseBanned } from '#server/people/membership.ts'
 import { AccountStatus } from '#server/people/users.ts'
 import { settleJoinActions } from './join-actions.ts'
 import { showMember, teamRecord, writeNotice } from './records.ts'
@@ -40,7 +40,7 @@ export async function insertMembers(
 }
 
 export function requireRoom(team: TeamRow, members: number, more: number): void {
-  if (team.bannedAt) refuse(['该群已被封禁', 'This group has been banned'], ImCode.forbidden)
+  if (team.bannedAt) refuse(refusals.teamBanned, ImCode.forbidden)
   if (members + more > team.memberLimit) refuse(['群组人数达到上限', 'Team member limited.'], ImCode.teamFull)
 }
 
@@ -95,6 +95,7 @@ export async function changeMembers(
 
 /** One's own, or anybody's for those who manage the team. */
 export async function changeNick(tx: Tx, account: string, teamId: string, accountId: string, nick: string): Promise<void> {
+  await refuseBanned(tx, teamId)
   if (accountId === account) await requireMember(tx, teamId, account)
   else await requireRight(tx, teamId, account, 'manage')
   if (!(await findMember(tx, teamId, accountId))) refuse(refusals.notMember, ImCode.notMember)

@@ -5,7 +5,7 @@ import { refusals } from '#common/refusals.ts'
 import type { Reader } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import type { TeamMemberRow, TeamRow } from '#server/people/membership.ts'
-import { findMember } from '#server/people/membership.ts'
+import { findMember, refuseBanned } from '#server/people/membership.ts'
 
 /** `manage` is about joining, rights and the extension; `own` about roles, muting everybody and the end of the team. */
 type Right = 'invite' | 'editInfo' | 'manage' | 'own'
@@ -32,9 +32,8 @@ export async function requireMember(db: Reader, teamId: string, account: string)
   return { team, member: (await findMember(db, teamId, account)) ?? refuse(refusals.notMember, ImCode.notMember) }
 }
 
-/** Nobody changes a banned team. */
 export async function requireRight(db: Reader, teamId: string, account: string, right: Right): Promise<TeamRow> {
   const { team, member } = await requireMember(db, teamId, account)
-  if (team.bannedAt) refuse(['该群已被封禁', 'This group has been banned'], ImCode.forbidden)
+  await refuseBanned(db, teamId)
   return may(right, team, member.role) ? team : refuse(refusals.noRight, ImCode.noTeamRight)
 }

@@ -204,7 +204,24 @@ test('settings in the extension change key by key, and hold', async () => {
   await setTeam(teamId, { bannedAt: 1 })
   expect(await annas.ask('getTeamInfo', { teamId })).toMatchObject({ isTeamEffective: false, chatBannedMode: 2 })
   expect(await say(annas)).toBe(ImCode.teamMuted)
-  expect(await annas.request('updateTeamInfo', { teamId, name: '新名' })).toMatchObject({ code: ImCode.forbidden })
+})
+
+test('a banned team accepts nothing, and lets people go', async () => {
+  const [anna, ben] = [await vip(), await server.account()]
+  const teamId = await createTeam(anna, ben)
+  const annas = await anna.connect()
+  const message = await annas.ask('sendMessage', textTo(teamId, { conversationType: TEAM }))
+  await setTeam(teamId, { bannedAt: 1 })
+  const changes: [ImOperation, object][] = [
+    ['updateTeamInfo', { name: '新名' }],
+    ['kickMember', { accountIds: [ben.id] }],
+    ['updateTeamMemberNick', { accountId: anna.id, nick: '安安' }],
+    ['pinMessage', { message }],
+  ]
+  for (const [op, args] of changes) expect([op, (await annas.request(op, { teamId, ...args })).code]).toEqual([op, ImCode.forbidden])
+  const clearing = { targetId: teamId, conversationType: TEAM }
+  expect(await anna.post('/api/message/clear-conversation', clearing)).toMatchObject({ code: ImCode.forbidden })
+  await (await ben.connect()).ask('leaveTeam', { teamId })
 })
 
 test('joining freely, by application and by invitation', async () => {
