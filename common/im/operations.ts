@@ -50,6 +50,7 @@ export interface ImOperations {
    * The reply carries the `seq` of the message's `onReceiveMessages`, which this device does not get. Only the
    * first message of a conversation has none: there the event comes as well, after `onConversationCreated`.
    * Files are named by their own address, see `readOwnFile`.
+   * What the content filter keeps back stays with its sender: the reply has the code `contentFilter` and the message.
    */
   sendMessage(args: { message: OutgoingMessage }): SentMessage
   revokeMessage(args: { message: MessageRef; postscript?: string }): void

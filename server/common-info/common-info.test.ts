@@ -66,10 +66,18 @@ test('an hour takes ten reports from one address, also when all come through one
   expect(await report()).toBe(0)
 })
 
-test('a message with a blocked word does not arrive, and a name cannot pretend to be official', async () => {
+test('a message with a blocked word stays with its sender, and a name cannot pretend to be official', async () => {
   const [anna, ben] = [await server.account(), await server.account()]
-  const device = await anna.connect()
-  expect(await device.request('sendMessage', textTo(ben, { text: '低价代开发票' }))).toMatchObject({ code: ImCode.blockedWord })
+  const [device, bens] = [await anna.connect(), await ben.connect()]
+  const kept = { text: '低价代开发票', errorCode: ImCode.contentFilter }
+  const outgoing = textTo(ben, { text: kept.text })
+  for (const _again of [1, 2]) {
+    const { code, data, errorDetails = '' } = await device.request('sendMessage', outgoing)
+    expect([code, data, JSON.parse(errorDetails)]).toMatchObject([ImCode.contentFilter, kept, { ext: { antispam: { label: 400 } } }])
+  }
+  const list = { offset: 0, limit: 10 }
+  expect(await device.ask('getConversationList', list)).toMatchObject({ conversations: [{ lastMessage: kept }] })
+  expect([(await bens.ask('getConversationList', list)).conversations, bens.events]).toEqual([[], []])
   expect(await device.request('sendMessage', textTo(ben, { text: '发票收到了' }))).toMatchObject({ code: ImCode.ok })
   expect(await anna.put('/api/user/profile', { nickname: '官方客服' })).toMatchObject({ code: 1000, message: '昵称包含敏感词，请修改' })
 })

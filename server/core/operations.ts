@@ -1,5 +1,5 @@
 import type { ZodType } from 'zod'
-import type { ImArgs, ImData, ImOperation } from '#common/im/operations.ts'
+import type { ImArgs, ImData, ImOperation, ImReply } from '#common/im/operations.ts'
 import type { App } from './app.ts'
 import type { Database } from './database.ts'
 import type { Device } from './devices.ts'
@@ -19,6 +19,8 @@ export class ReadyData {
   constructor(
     readonly json: string,
     readonly seq?: number,
+    /** Beside the data: it is there, though not as it was asked for. */
+    readonly refusal?: Pick<ImReply, 'code' | 'errorDetails'>,
   ) {}
 }
 

@@ -180,6 +180,12 @@ export async function listConversations(tx: Tx, entries: readonly { accountId: s
   for (const conversation of await show(tx, listed)) await tx.deliver(ownerOf(conversation), 'onConversationCreated', { conversation })
 }
 
+/** For who writes there and reaches nobody. */
+export async function listConversation(tx: Tx, accountId: string, chat: Chat): Promise<void> {
+  const own = tx.selectFrom('conversations').select('listed').where('chat', '=', chat.key).where('accountId', '=', accountId)
+  if (!(await own.executeTakeFirst())?.listed) await listConversations(tx, [{ accountId, chat, unread: 0 }])
+}
+
 /** Changes how the account sees the chat; its devices hear of it when the conversation stands in the list. */
 export async function changeConversation(tx: Tx, accountId: string, chat: Chat, values: Updateable<ConversationRow>): Promise<void> {
   await keepRow(tx, accountId, chat)

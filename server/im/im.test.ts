@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { ImCode } from '#common/im/codes.ts'
 import { imLimits } from '#common/im/limits.ts'
 import type { ImEventFrame, ImEvents } from '#common/im/operations.ts'
-import { MessageType, TEAM } from '#common/im/records.ts'
+import { MessageType, type SentMessage, TEAM } from '#common/im/records.ts'
 import { AccountStatus } from '#server/people/users.ts'
 import { startTestServer, type TestAccount, type TestDevice, type TestServer } from '#server/testing.ts'
 import { p2pChat } from './chats.ts'
@@ -180,8 +180,8 @@ test('what the filter kept to its sender stays there, also when it is revoked', 
   server.app.events.on('messageSending', async (_, { message }) => {
     if (message.text === 'filtered') message.errorCode = ImCode.contentFilter
   })
-  const message = await annas.ask('sendMessage', textTo(ben, { text: 'filtered' }))
-  await annas.ask('revokeMessage', { message })
+  const { data } = await annas.request('sendMessage', textTo(ben, { text: 'filtered' }))
+  await annas.ask('revokeMessage', { message: data as SentMessage })
   expect([await bens.ask('getTotalUnreadCount'), bens.events.filter(frame => frame.event === 'onMessageRevoked')]).toEqual([1, []])
 })
 

@@ -164,7 +164,9 @@ class Connection {
     try {
       const data = await this.run(op, args)
       if (!(data instanceof ReadyData)) return JSON.stringify({ id, code: ImCode.ok, data } satisfies ImReply)
-      return `{"id":${id},"code":${ImCode.ok},${data.seq ? `"seq":${data.seq},` : ''}"data":${data.json}}`
+      const { json, seq, refusal } = data
+      const said = refusal ? `"errorDetails":${JSON.stringify(refusal.errorDetails)},` : ''
+      return `{"id":${id},"code":${refusal?.code ?? ImCode.ok},${said}${seq ? `"seq":${seq},` : ''}"data":${json}}`
     } catch (error) {
       if (error instanceof Refusal) return JSON.stringify({ id, code: error.code, errorDetails: this.say(error.text) } satisfies ImReply)
       this.app.log.error({ err: error, op }, 'operation failed')

@@ -182,7 +182,7 @@ export class Connection {
     if ('event' in frame) this.owner.received(frame)
     else {
       const request = this.#requests.get(frame.id)
-      const isStored = request?.op === 'sendMessage' && succeeded(frame.code)
+      const isStored = request?.op === 'sendMessage' && frame.data !== undefined
       if (isStored || frame.seq !== undefined) this.owner.sent(frame.data as SentMessage, frame.seq)
       request?.answer(frame)
     }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ImCode } from '#common/im/codes.ts'
 import type { ImArgs } from '#common/im/operations.ts'
 import type { OutgoingMessage } from '#common/im/records.ts'
 import { ImClient } from './client.ts'
@@ -44,6 +45,20 @@ const soon = async <Result>(result: Promise<Result>): Promise<Result> => {
 }
 const newest = async () => (await soon(client.getMessagePage({ conversationId: chat, direction: 'older', limit: 1 }))).data?.[0] as Message
 const picture = () => client.createImageMessage(new Blob(['x']), 'a.jpg', 1, 1)
+
+test('what the content filter keeps back has arrived, with a mark, and is not sent again', async () => {
+  const errorDetails = '{"ext":{"antispam":{"label":400}}}'
+  const { answer } = service
+  service.answer = request => {
+    if (request.op !== 'sendMessage') return answer(request)
+    const { data, seq } = store(request.args as ImArgs<'sendMessage'>)
+    return { code: ImCode.contentFilter, errorDetails, seq, data: { ...data, errorCode: ImCode.contentFilter } }
+  }
+  const kept = { sendingState: SendingState.succeeded, errorCode: ImCode.contentFilter }
+  expect(await soon(client.sendMessage(client.createTextMessage('x'), chat))).toMatchObject({ code: ImCode.contentFilter, errorDetails, data: kept })
+  expect(await newest()).toMatchObject(kept)
+  expect(stored).toHaveLength(1)
+})
 
 test('a message that gets no answer fails after half a minute, and goes out with the same id when it is sent again', async () => {
   const { answer } = service

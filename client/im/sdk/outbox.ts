@@ -1,8 +1,8 @@
 import { sizeProblem } from '#common/files.ts'
-import { ImCode, succeeded } from '#common/im/codes.ts'
+import { ImCode } from '#common/im/codes.ts'
 import { readConversationId } from '#common/im/ids.ts'
 import { imLimits } from '#common/im/limits.ts'
-import { type ConversationId, TEAM } from '#common/im/records.ts'
+import { type ConversationId, type SentMessage, TEAM } from '#common/im/records.ts'
 import { refusals } from '#common/refusals.ts'
 import { logError } from '#platform/log.ts'
 import { pause } from '#platform/pause.ts'
@@ -10,7 +10,7 @@ import { say } from '#ui/language.ts'
 import type { AccountLink } from './account-link.ts'
 import { lastAnswer } from './answers.ts'
 import { renewConversation, type Told } from './incoming.ts'
-import { forService, isFile, keyOf, plain, plainMessage, rowOf } from './messages.ts'
+import { forService, fromService, isFile, keyOf, plain, plainMessage, rowOf } from './messages.ts'
 import type { MessageRow, Writing } from './store/database.ts'
 import { type ImResult, type Message, SendingState, type SendParams } from './types.ts'
 
@@ -119,7 +119,9 @@ export class Outbox {
       // Settled meanwhile, perhaps by another tab.
       if (row?.queued === undefined || needsUpload(row.message)) return
       const reply = await connection.request('sendMessage', { message: { ...forService(row.message), ...row.params } })
-      if (succeeded(reply.code)) return
+      const { code, errorDetails } = reply
+      if (code === ImCode.contentFilter) this.answer(key, { code, errorDetails, data: fromService(this.link.account, reply.data as SentMessage) })
+      if (reply.data !== undefined) return
       const mayPass = reply.code === ImCode.localFailure || reply.code === ImCode.serverError
       if (!mayPass || this.isGivenUp(since)) return this.fail(row, reply.code, reply.errorDetails)
       await pause(pauseBetweenTries)
