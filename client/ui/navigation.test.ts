@@ -62,6 +62,22 @@ test('what opens while something else closes stays open, and going back closes t
   expect(state()).toEqual([0, 'start'])
 })
 
+test('a page that lies beneath others is returned to instead of opened a second time', async () => {
+  const [chat, friend] = [page('chat'), page('friend')]
+  void app.openPage(chat, { id: 'ben' })
+  void app.openPage(friend, { id: 'ben' })
+  void app.openOverlay('sheet', null)
+  app.returnToPage(chat, { id: 'ben' })
+  await settle()
+  expect(state()).toEqual([1, 'chat'])
+
+  void app.openOverlay('sheet', null)
+  app.returnToPage(chat, { id: 'ben' })
+  app.returnToPage(chat, { id: 'anna' })
+  await settle()
+  expect(state()).toEqual([3, 'chat'])
+})
+
 test('after a reload the same person finds what was open, as far as it can be opened again', async () => {
   const signIn = (owner: string) => {
     page('chat')

@@ -260,6 +260,17 @@ export function openPage(page: AnyPage, props: object = {}): Promise<unknown> {
   return navigation.openPage(page, props)
 }
 
+/** Back to this page, opened with the same, if it lies beneath others; else it opens. */
+export function returnToPage<Props extends object>(page: PageDefinition<Props, void>, props: NoInfer<Props>): void {
+  const { open } = navigation
+  const isWanted = ({ saved }: Layer) =>
+    saved?.name === page.name && Object.entries(props).every(([key, value]) => saved.props[key as keyof object] === value)
+  const place = open.findLastIndex(isWanted)
+  if (place < 0) void openPage(page, props)
+  // What lies over it without being a page belongs to it.
+  else if (open.slice(place + 1).some(({ kind }) => kind === 'page')) for (const layer of open.slice(place + 1).toReversed()) layer.handle.close()
+}
+
 interface StartOptions {
   /** Whose pages will lie on it: after a reload, what the same person had open is open again. */
   owner?: string

@@ -1,13 +1,10 @@
 import { lineOf } from '#client/chat/kinds/kinds.ts'
 import { openChatWith, openTeamChat } from '#client/chat/page/pages.ts'
-import { readConversationId } from '#common/im/ids.ts'
-import { chatCache } from '#im/chat-cache/chat-cache.ts'
 import { alerts } from '#im/notifications/alerts.ts'
 import { promptNotificationPermissionOnce } from '#im/notifications/permission-prompt.ts'
 import { push } from '#im/notifications/push.ts'
 import { session } from '#im/session.ts'
 import { type NotificationTarget, onNotificationTap } from '#platform/notifications.ts'
-import { topPageName } from '#ui/navigation.tsx'
 
 let isStarted = false
 
@@ -24,8 +21,6 @@ export function startMainPageServices(): void {
 
 function handleNotificationTap({ sessionType, sessionId }: NotificationTarget): void {
   if (!sessionId || !session.accountId) return
-  const isOnTop = topPageName() === 'chat' && readConversationId(chatCache.newest ?? '').target === sessionId
-  if (isOnTop) return
   if (sessionType === 'p2p') openChatWith(sessionId)
   else if (sessionType === 'team') openTeamChat(sessionId)
 }

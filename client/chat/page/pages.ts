@@ -1,7 +1,7 @@
 import { conversationIdOf } from '#common/im/ids.ts'
 import { type ConversationId, P2P, TEAM } from '#common/im/records.ts'
 import { session } from '#im/session.ts'
-import { definePage, openPage } from '#ui/navigation.tsx'
+import { definePage, returnToPage } from '#ui/navigation.tsx'
 
 export interface ChatPageProps {
   conversationId: ConversationId
@@ -11,9 +11,9 @@ export interface ChatPageProps {
 export const chatPage = definePage<ChatPageProps>('chat', () => import(`./chat-page.tsx`))
 
 export function openChatWith(accountId: string): void {
-  void openPage(chatPage, { conversationId: conversationIdOf(session.accountId, P2P, accountId) })
+  returnToPage(chatPage, { conversationId: conversationIdOf(session.accountId, P2P, accountId) })
 }
 
 export function openTeamChat(teamId: string): void {
-  void openPage(chatPage, { conversationId: conversationIdOf(session.accountId, TEAM, teamId) })
+  returnToPage(chatPage, { conversationId: conversationIdOf(session.accountId, TEAM, teamId) })
 }

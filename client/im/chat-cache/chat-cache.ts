@@ -23,11 +23,6 @@ export class ChatCache {
     return session
   }
 
-  /** The chat that was opened last, of those that are still open. */
-  get newest(): ConversationId | undefined {
-    return [...this.#sessions.keys()].at(-1)
-  }
-
   release(session: ChatSession): void {
     const open = this.#sessions.get(session.conversationId)
     if (open?.session !== session || --open.holds > 0) return
