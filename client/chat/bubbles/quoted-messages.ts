@@ -3,7 +3,7 @@ import { succeeded } from '#common/im/codes.ts'
 import type { ConversationType, MessageRef } from '#common/im/records.ts'
 import { readInt, readJsonRecord, readRecord, readText } from '#common/lenient.ts'
 import { im } from '#im/sdk/im.ts'
-import type { Im, Message } from '#im/sdk/types.ts'
+import type { Message } from '#im/sdk/types.ts'
 import { session } from '#im/session.ts'
 
 /** What a message answers. Other apps write it into the extension. */
@@ -29,16 +29,16 @@ class QuotedMessages {
   readonly #unanswered = new Map<string, MessageRef>()
   #isFollowing = false
 
-  constructor(private readonly service: Pick<Im, 'on' | 'getMessagesByRefs'> = im) {
-    makeAutoObservable<QuotedMessages, 'service'>(this, { found: observableShallow, service: false })
+  constructor() {
+    makeAutoObservable(this, { found: observableShallow })
   }
 
   /** Follows what is taken back or changed. */
   start(): void {
     if (this.#isFollowing) return
     this.#isFollowing = true
-    this.service.on('onMessageModified', ({ message }) => this.renew(message))
-    this.service.on('onDataSync', () => {
+    im.on('onMessageModified', ({ message }) => this.renew(message))
+    im.on('onDataSync', () => {
       for (const reference of this.#unanswered.values()) this.want(reference)
     })
   }
@@ -61,7 +61,7 @@ class QuotedMessages {
   private async fetch(): Promise<void> {
     const references = new Map(this.#wanted)
     this.#wanted.clear()
-    const { code, data } = await this.service.getMessagesByRefs([...references.values()])
+    const { code, data } = await im.getMessagesByRefs([...references.values()])
     const isAnswered = succeeded(code)
     runInAction(() => {
       for (const [id, reference] of references) {

@@ -40,27 +40,26 @@ export class InputModel {
   field: HTMLTextAreaElement | null = null
   /** The text that the mentions belong to; behind while a Chinese word is being put together. */
   #settled: string
+  readonly #session
+  readonly #sender
+  readonly #typing
+  readonly #kept
 
   constructor(
-    private readonly session: Pick<ChatSession, 'conversationId' | 'type'>,
-    private readonly sender: Pick<Sender, 'sendText'>,
-    private readonly typing: Pick<Typing, 'set'>,
-    private readonly kept: Pick<typeof unsentTexts, 'of' | 'mentionsOf' | 'keep'> = unsentTexts,
+    session: Pick<ChatSession, 'conversationId' | 'type'>,
+    sender: Pick<Sender, 'sendText'>,
+    typing: Pick<Typing, 'set'>,
+    kept: Pick<typeof unsentTexts, 'of' | 'mentionsOf' | 'keep'> = unsentTexts,
   ) {
+    this.#session = session
+    this.#sender = sender
+    this.#typing = typing
+    this.#kept = kept
     this.text = tagsToCharacters(kept.of(session.conversationId))
     this.mentions = readMentions(kept.mentionsOf(session.conversationId))
     this.#settled = this.text
     this.cursor = this.text.length
-    makeAutoObservable<InputModel, 'session' | 'sender' | 'typing' | 'kept'>(this, {
-      mentions: observableRef,
-      replyTarget: observableRef,
-      field: false,
-      attach: false,
-      session: false,
-      sender: false,
-      typing: false,
-      kept: false,
-    })
+    makeAutoObservable(this, { mentions: observableRef, replyTarget: observableRef, field: false, attach: false })
   }
 
   readonly attach = (field: HTMLTextAreaElement | null): void => {
@@ -78,7 +77,7 @@ export class InputModel {
       this.cursor = cursor
       return false
     }
-    const isAt = this.session.type === TEAM && text.length > this.#settled.length && text[cursor - 1] === '@'
+    const isAt = this.#session.type === TEAM && text.length > this.#settled.length && text[cursor - 1] === '@'
     const edited = followEdit(this.#settled, this.mentions, text, cursor)
     const before = tagsToCharacters(edited.text.slice(0, edited.cursor))
     const whole = tagsToCharacters(edited.text)
@@ -143,7 +142,7 @@ export class InputModel {
     this.clear()
     let isListed = false
     try {
-      isListed = await this.sender.sendText(text, { title: title || undefined, mentions, replied: replyTarget })
+      isListed = await this.#sender.sendText(text, { title: title || undefined, mentions, replied: replyTarget })
     } finally {
       if (!isListed) this.putBack(written)
       else if (this.replyTarget === replyTarget) this.answer(undefined)
@@ -152,7 +151,7 @@ export class InputModel {
 
   dispose(): void {
     this.keep()
-    this.typing.set(false)
+    this.#typing.set(false)
   }
 
   private clear(): void {
@@ -179,7 +178,7 @@ export class InputModel {
 
   private keep(): void {
     // Behind a title the names would stand elsewhere.
-    this.kept.keep(this.session.conversationId, [this.title, this.text].filter(Boolean).join('\n'), this.title ? {} : this.mentions)
-    this.typing.set(!this.isEmpty)
+    this.#kept.keep(this.#session.conversationId, [this.title, this.text].filter(Boolean).join('\n'), this.title ? {} : this.mentions)
+    this.#typing.set(!this.isEmpty)
   }
 }

@@ -24,9 +24,11 @@ export function chooseKept(held: Message, other: Message): Message {
  */
 export class MessageList {
   messages: readonly Message[] = []
+  readonly #tag
 
-  constructor(private readonly tag = '[ChatViewModel]') {
-    makeAutoObservable<MessageList, 'tag'>(this, { messages: observableRef, tag: false })
+  constructor(tag = '[ChatViewModel]') {
+    this.#tag = tag
+    makeAutoObservable(this, { messages: observableRef })
   }
 
   find(messageClientId: string): Message | undefined {
@@ -45,7 +47,7 @@ export class MessageList {
       const keeps = chooseKept(held, item) === held
       if (!keeps) listed[place] = item
       const [what, how] = keeps ? ['DEDUP_SKIP] keeping', 'dropping new'] : ['DEDUP_REPLACE] replacing', 'with new']
-      log(`${this.tag} [${what} existing ${id} (${stateName(held)}), ${how} (${stateName(item)})`)
+      log(`${this.#tag} [${what} existing ${id} (${stateName(held)}), ${how} (${stateName(item)})`)
     }
     this.messages = [...listed, ...fresh.values()].sort(byTime)
   }
@@ -58,7 +60,7 @@ export class MessageList {
     // A late word of an upload that goes on does not undo its end.
     const isLate = held.attachmentUploadState === SendingState.succeeded && message.attachmentUploadState === SendingState.sending
     if (isLate) return true
-    log(`${this.tag} [UPDATE] update msg at pos=${index}, clientId=${message.messageClientId}, state=${stateName(message)}`)
+    log(`${this.#tag} [UPDATE] update msg at pos=${index}, clientId=${message.messageClientId}, state=${stateName(message)}`)
     const messages = this.messages.with(index, message)
     this.messages = byTime(message, held) === 0 ? messages : messages.sort(byTime)
     return true
@@ -86,7 +88,7 @@ export class MessageList {
       const held = kept.get(id)
       const best = held ? chooseKept(held, item) : item
       kept.set(id, best)
-      if (held) log(`${this.tag} [DEDUP_BATCH] batch duplicate: ${id}, kept=${stateName(best)}, dropped=${stateName(item)}`)
+      if (held) log(`${this.#tag} [DEDUP_BATCH] batch duplicate: ${id}, kept=${stateName(best)}, dropped=${stateName(item)}`)
     }
     return kept
   }
