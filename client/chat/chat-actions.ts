@@ -19,9 +19,6 @@ export interface ChatActions {
   readonly selection: Selection
   readonly receipts: Receipts
 
-  /** Pictures, videos or other files, each as a message of its own. */
-  sendFiles(files: readonly File[]): Promise<void>
-  openPicture(message: Message): void
   /** What can be done with a message; `row` is what shows it. */
   openMenu(message: Message, row: Element): void
 }

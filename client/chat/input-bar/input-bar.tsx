@@ -3,6 +3,7 @@ import { observer } from 'mobx-react-lite'
 import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import type { ChatActions } from '#client/chat/chat-actions.ts'
 import { EmojiPanel } from '#client/chat/emoji/emoji-panel.tsx'
+import { sendFiles } from '#client/chat/messages/picked-files.ts'
 import { keyboard } from '#platform/keyboard.ts'
 import { IconButton } from '#ui/button.tsx'
 import { confirm } from '#ui/dialogs.tsx'
@@ -70,7 +71,7 @@ const OpenBar = observer(function OpenBar({ chat }: { chat: ChatActions }) {
     input.field?.focus()
   }
   const sendPasted = async (files: readonly File[]) => {
-    if (await confirm({ title: t.sendTo(session.title), text: <Pasted files={files} />, ok: t.send })) await chat.sendFiles(files)
+    if (await confirm({ title: t.sendTo(session.title), text: <Pasted files={files} />, ok: t.send })) await sendFiles(chat.sender, files)
   }
   return (
     <div ref={bar} className={css.bar}>

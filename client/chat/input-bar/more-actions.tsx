@@ -1,6 +1,7 @@
 import { Camera, Folder, Image } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { ChatActions } from '#client/chat/chat-actions.ts'
+import { sendFiles } from '#client/chat/messages/picked-files.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { pickFiles } from '#platform/pick-files.ts'
 import { choose } from '#ui/dialogs.tsx'
@@ -50,7 +51,7 @@ async function takePicture(chat: ChatActions): Promise<boolean> {
 }
 
 function send(chat: ChatActions, files: readonly File[]): boolean {
-  void chat.sendFiles(files)
+  void sendFiles(chat.sender, files)
   return files.length > 0
 }
 

@@ -2,11 +2,12 @@ import { FileCard } from '#client/chat/bubbles/file-card.tsx'
 import { Picture } from '#client/chat/bubbles/picture.tsx'
 import { Video } from '#client/chat/bubbles/video.tsx'
 import { Voice } from '#client/chat/bubbles/voice.tsx'
+import { openPicture } from '#client/chat/messages/pictures.ts'
 import type { ViewProps } from './kind.ts'
 import { readFile } from './read-file.ts'
 
 export const ImageView = ({ message, chat }: ViewProps) => (
-  <Picture message={message} file={readFile(message.attachment)} onOpen={() => chat.openPicture(message)} />
+  <Picture message={message} file={readFile(message.attachment)} onOpen={() => void openPicture(message, chat)} />
 )
 export const VideoView = ({ message }: ViewProps) => <Video message={message} file={readFile(message.attachment)} />
 export const AudioView = ({ message }: ViewProps) => <Voice message={message} file={readFile(message.attachment)} />

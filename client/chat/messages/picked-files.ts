@@ -1,7 +1,10 @@
 import { mostPoints, uploadScenes } from '#common/files.ts'
+import { im } from '#im/sdk/im.ts'
 import type { Im, Message } from '#im/sdk/types.ts'
 import { compressImageForUpload, toJpeg } from '#platform/pictures.ts'
 import { texts } from '#ui/language.ts'
+import { showAppToast } from '#ui/toast.tsx'
+import type { Sender } from './sending.ts'
 
 const t = texts({
   tooLarge: ['当前文件大小超出200M发送限制，请重新选择', 'Oops! File size limit 200M.'],
@@ -57,4 +60,13 @@ function videoFacts(file: Blob): Promise<{ duration: number; width: number; heig
     video.preload = 'metadata'
     video.src = address
   })
+}
+
+/** Pictures, videos or other files, each as a message of its own. */
+export async function sendFiles(sender: Sender, files: readonly File[]): Promise<void> {
+  for (const file of files) {
+    const message = await messageOfFile(file, im)
+    if (typeof message === 'string') showAppToast(message)
+    else await sender.send(message)
+  }
 }

@@ -1,9 +1,11 @@
 import { frameOf } from '#client/chat/bubbles/media.ts'
 import { imageThumbnailUrl } from '#client/chat/bubbles/picture-size.ts'
+import type { ChatActions } from '#client/chat/chat-actions.ts'
 import { isRevoked } from '#client/chat/kinds/revoked.ts'
-import type { ViewerPicture } from '#client/media/viewer/viewer.tsx'
+import { openPictures, type ViewerPicture } from '#client/media/viewer/viewer.tsx'
 import { type ConversationId, type FileAttachment, MessageType, type SentMessage } from '#common/im/records.ts'
-import type { Im, Message } from '#im/sdk/types.ts'
+import { im } from '#im/sdk/im.ts'
+import type { Message } from '#im/sdk/types.ts'
 import { pause } from '#platform/pause.ts'
 
 type Pictured = SentMessage & Pick<Message, 'localFile'>
@@ -12,13 +14,13 @@ type Pictured = SentMessage & Pick<Message, 'localFile'>
 const patience = 300
 
 /** The latest pictures of a chat, also those that its page has not come to yet. */
-export async function findPictures(im: Pick<Im, 'call'>, conversationId: ConversationId): Promise<SentMessage[]> {
+async function findPictures(conversationId: ConversationId): Promise<SentMessage[]> {
   const found = im.call('searchMessages', { conversationId, types: [MessageType.image], page: 0 }).then(({ data }) => data ?? [])
   return Promise.race([found, pause(patience).then(() => [])])
 }
 
 /** The pictures among the messages, oldest first, and the place of one of them. `release` frees those that are not uploaded yet. */
-export function picturesOf(messages: readonly Pictured[], shown: Message): { pictures: ViewerPicture[]; index: number; release: () => void } {
+function picturesOf(messages: readonly Pictured[], shown: Message): { pictures: ViewerPicture[]; index: number; release: () => void } {
   const unique = new Map(messages.map(message => [message.messageClientId, message]))
   const shownOnes = [...unique.values()]
     .filter(message => message.messageType === MessageType.image && !isRevoked(message))
@@ -34,4 +36,11 @@ export function picturesOf(messages: readonly Pictured[], shown: Message): { pic
   })
   const index = shownOnes.findIndex(message => message.messageClientId === shown.messageClientId)
   return { pictures, index: Math.max(0, index), release: () => local.forEach(URL.revokeObjectURL) }
+}
+
+/** Among all that were sent in its chat. */
+export async function openPicture(message: Message, { session, pages }: ChatActions): Promise<void> {
+  const earlier = im.status === 'logined' ? await findPictures(session.conversationId) : []
+  const { pictures, index, release } = picturesOf([...earlier, ...pages.list.messages], message)
+  void openPictures(pictures, index).finally(release)
 }

@@ -8,7 +8,6 @@ import { language } from '#ui/language.ts'
 import { ChatModel } from './chat-model.ts'
 
 vi.mock('#ui/dialogs.tsx', () => ({}))
-vi.mock('#client/media/viewer/viewer.tsx', () => ({ openPictures: vi.fn() }))
 
 const message = (id: string, fields: Partial<Message> = {}) =>
   ({

@@ -3,19 +3,15 @@ import type { ChatActions } from '#client/chat/chat-actions.ts'
 import { InputModel } from '#client/chat/input-bar/input-model.ts'
 import { Typing } from '#client/chat/input-bar/typing.ts'
 import { MessagePages } from '#client/chat/messages/message-pages.ts'
-import { messageOfFile } from '#client/chat/messages/picked-files.ts'
-import { findPictures, picturesOf } from '#client/chat/messages/pictures.ts'
 import { Sender } from '#client/chat/messages/sending.ts'
 import { Receipts } from '#client/chat/receipts/receipts.ts'
 import { Selection } from '#client/chat/selection/selection.ts'
-import { openPictures } from '#client/media/viewer/viewer.tsx'
 import { type ConversationId, P2P } from '#common/im/records.ts'
 import { chatCache } from '#im/chat-cache/chat-cache.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { presence } from '#im/presence/presence.ts'
 import { im } from '#im/sdk/im.ts'
 import type { Im, Message } from '#im/sdk/types.ts'
-import { showAppToast } from '#ui/toast.tsx'
 
 /**
  * One open chat. It puts together what several features share, and each part follows the service by itself;
@@ -61,20 +57,6 @@ export class ChatModel implements ChatActions {
     ]
     void this.pages.open(anchorTime)
     if (this.session.type === P2P) void presence.watch([this.session.target])
-  }
-
-  async sendFiles(files: readonly File[]): Promise<void> {
-    for (const file of files) {
-      const message = await messageOfFile(file, this.#im)
-      if (typeof message === 'string') showAppToast(message)
-      else await this.sender.send(message)
-    }
-  }
-
-  async openPicture(message: Message): Promise<void> {
-    const earlier = this.#im.status === 'logined' ? await findPictures(this.#im, this.session.conversationId) : []
-    const { pictures, index, release } = picturesOf([...earlier, ...this.pages.list.messages], message)
-    void openPictures(pictures, index).finally(release)
   }
 
   openMenu(message: Message, row: Element): void {
