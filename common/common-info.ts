@@ -1,9 +1,17 @@
 /** What the server tells everybody, signed in or not. */
 
 import type { SensitiveCategory, SensitiveRule } from './sensitive-words.ts'
+import type { Text } from './text.ts'
 
-export const agreementKinds = ['user', 'privacy', 'VIP', 'RECHARGE', 'LIANGHAO', 'AUTOTASKCARD'] as const
-export type AgreementKind = (typeof agreementKinds)[number]
+export const agreementTitles = {
+  user: ['用户协议', 'User Agreement'],
+  privacy: ['隐私政策', 'Privacy Policy'],
+  VIP: ['VIP服务协议', 'VIP Service Agreement'],
+  RECHARGE: ['充值协议', 'Top-up Agreement'],
+  LIANGHAO: ['靓号购买协议', 'Special Number Agreement'],
+  AUTOTASKCARD: ['自动任务卡开通服务协议', 'Automatic Task Card Agreement'],
+} as const satisfies Record<string, Text>
+export type AgreementKind = keyof typeof agreementTitles
 
 export interface Agreement {
   title: string

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { agreementKinds } from '#common/common-info.ts'
+import { agreementTitles } from '#common/common-info.ts'
 import { ImCode } from '#common/im/codes.ts'
 import { textTo } from '#server/im/testing.ts'
 import { startTestServer, type TestServer } from '#server/testing.ts'
@@ -12,11 +12,18 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
-test.each(agreementKinds)('the agreement %s can be read without signing in, and runs nothing', async kind => {
-  const { data } = await server.call<{ title: string; content: string }>('GET', `/api/common/agreement/${kind}`)
-  expect(data).toMatchObject({ title: info.agreements[kind].title, content: expect.stringContaining('<h2>') })
-  expect(data?.content).not.toMatch(/<script|\son\w+=|javascript:/i)
-})
+test.each(Object.entries(agreementTitles))(
+  'the agreement %s can be read without signing in, in both languages, and runs nothing',
+  async (kind, titles) => {
+    for (const [index, language] of ['zh', 'en'].entries()) {
+      const url = `/api/common/agreement/${kind}`
+      const { data } = (await server.server.http.inject({ url, headers: { 'accept-language': language } })).json()
+      expect(data).toMatchObject({ title: titles[index], content: expect.stringContaining('<h2>') })
+      expect(/\p{Script=Han}/u.test(data.content)).toBe(language === 'zh')
+      expect(data.content).not.toMatch(/<script|\son\w+=|javascript:/i)
+    }
+  },
+)
 
 test('the configuration opens uploads and gives no keys away', async () => {
   const { data } = await server.call('GET', '/api/common/config')
@@ -31,7 +38,11 @@ test.each([
   ['newer than the server', 11, 'NONE', false],
 ])('update of a build that is %s', (_, code, updateMode, forceUpdate) => {
   const release = { ...info.release, oldestUsableCode: 5 }
-  expect(updateFor(code, { name: '2', code: 10 }, { ...info, release })).toMatchObject({ updateMode, forceUpdate, hasUpdate: updateMode !== 'NONE' })
+  expect(updateFor(code, 'zh', { name: '2', code: 10 }, { ...info, release })).toMatchObject({
+    updateMode,
+    forceUpdate,
+    hasUpdate: updateMode !== 'NONE',
+  })
 })
 
 test.each([

@@ -1,9 +1,9 @@
 import { z } from 'zod'
 import { appVersion } from '#common/app-version.ts'
-import { agreementKinds } from '#common/common-info.ts'
+import { type AgreementKind, agreementTitles } from '#common/common-info.ts'
 import { type UploadScene, uploadScenes } from '#common/files.ts'
 import { refuse } from '#server/core/refusal.ts'
-import type { Routes } from '#server/core/routes.ts'
+import { languageOf, type Routes } from '#server/core/routes.ts'
 import { says } from '#server/core/schemas.ts'
 import { words } from './banned-words.ts'
 import { info, readAgreement, updateFor } from './content.ts'
@@ -11,8 +11,8 @@ import { info, readAgreement, updateFor } from './content.ts'
 const scenes = Object.keys(uploadScenes) as UploadScene[]
 
 export function commonInfoRoutes(route: Routes): void {
-  route.open('GET /api/common/config', undefined, async () => {
-    const { forceUpdate, changelog } = updateFor(appVersion.code)
+  route.open('GET /api/common/config', undefined, async ({ request }) => {
+    const { forceUpdate, changelog } = updateFor(appVersion.code, languageOf(request))
     return {
       oss: {
         platform: 'eos',
@@ -36,10 +36,11 @@ export function commonInfoRoutes(route: Routes): void {
     }
   })
   const Build = z.object({ versionCode: z.coerce.number() })
-  route.open('GET /api/common/app/check-update', Build, async ({ input }) => updateFor(input.versionCode))
-  route.open('GET /api/common/agreement/:kind', undefined, async ({ ids }) =>
-    readAgreement(agreementKinds.find(kind => kind === ids.kind) ?? refuse(['请求的内容不存在', 'This does not exist any more'])),
-  )
+  route.open('GET /api/common/app/check-update', Build, async ({ input, request }) => updateFor(input.versionCode, languageOf(request)))
+  route.open('GET /api/common/agreement/:kind', undefined, async ({ ids, request }) => {
+    if (!Object.hasOwn(agreementTitles, ids.kind)) refuse(['请求的内容不存在', 'This does not exist any more'])
+    return readAgreement(ids.kind as AgreementKind, languageOf(request))
+  })
   route.open('GET /api/common/contact-config', undefined, async () => info.contact)
   route.open('GET /api/common/sensitive-words', undefined, async () => words.lexicon)
   route.open('GET /api/common/nickname-keywords', undefined, async () => words.nicknames)
