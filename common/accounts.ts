@@ -52,6 +52,8 @@ declare module '#common/backend.ts' {
       password: string
       nickname: string
     }): Pick<SignInAnswer, 'userId' | 'phone' | 'nickname' | 'token' | 'imToken' | 'expireIn'>
+    /** Whether the code is the right one for a new password; it can still be used. */
+    'POST /api/auth/password/check-code'(input: { phone: string; verifyCode: string }): void
     'POST /api/auth/password/reset'(input: { phone: string; verifyCode: string; newPassword: string }): void
     'POST /api/auth/password/change'(input: { oldPassword: string; newPassword: string }): void
     'POST /api/user/cancel'(input: { reason?: string }): void

@@ -74,6 +74,18 @@ test('codes are limited in number, tries and time', async () => {
   await codeFor('login')
 })
 
+test('a code for a new password can be checked before it is used, which gives nobody more guesses', async () => {
+  await register()
+  const verifyCode = await codeFor('resetPassword')
+  const check = (code = verifyCode) => post('password/check-code', { phone, verifyCode: code })
+  const reset = () => post('password/reset', { phone, verifyCode, newPassword: 'New123' })
+  const bad = verifyCode === '000000' ? '000001' : '000000'
+  for (let guess = 0; guess < 4; guess++) expect(await check(bad)).toMatchObject({ message: '验证码不正确' })
+  for (let again = 0; again < 2; again++) expect(await check()).toEqual({ code: 0 })
+  expect(await check(bad)).toMatchObject({ message: '验证码不正确' })
+  for (const refused of [check(), reset()]) expect(await refused).toMatchObject({ message: '验证码已失效，请重新获取' })
+})
+
 test('a password cannot be guessed for long, and its owner gets in again later', async () => {
   await register()
   const tryTooOften = () => Promise.all(Array.from({ length: 21 }, () => signIn('a', 'Wrong1')))

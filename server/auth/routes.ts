@@ -39,7 +39,8 @@ const Registration = z.object({
   // That of a newcomer is longer than one that people choose.
   nickname: writtenText({ called: ['昵称', 'your name'], most: 20, isName: true }),
 })
-const PasswordReset = z.object({ phone: Phone, verifyCode: VerifyCode, newPassword: NewPassword })
+const ResetCode = z.object({ phone: Phone, verifyCode: VerifyCode })
+const PasswordReset = ResetCode.extend({ newPassword: NewPassword })
 const PasswordChange = z.object({ oldPassword: Password, newPassword: NewPassword })
 
 const guesser = (call: Pick<OpenCall<never, undefined>, 'app' | 'address' | 'request'>, accountId: string) => ({
@@ -83,6 +84,11 @@ export function authRoutes(route: Routes): void {
       return { userId, phone, nickname, token, imToken, expireIn }
     })
     return rememberDevice(call, answer)
+  })
+
+  route.open('POST /api/auth/password/check-code', ResetCode, async ({ app, input }) => {
+    const code = await checkSmsCode(app, input.phone, 'resetPassword', input.verifyCode)
+    await app.db.write(tx => code.keep(tx))
   })
 
   route.open('POST /api/auth/password/reset', PasswordReset, async call => {

@@ -73,6 +73,8 @@ export async function sendSmsCode(app: App, phone: string, purpose: SmsCodePurpo
 /** A good code, which works once: `useUp` belongs into the write that it was asked for. */
 interface CheckedCode {
   useUp(tx: Tx): Promise<void>
+  /** For a later step, which asks for it again: the right code was no guess, and takes no try away. */
+  keep(tx: Tx): Promise<void>
 }
 
 export async function checkSmsCode(app: App, phone: string, purpose: SmsCodePurpose, code: string): Promise<CheckedCode> {
@@ -98,6 +100,15 @@ export async function checkSmsCode(app: App, phone: string, purpose: SmsCodePurp
         .where('codeHash', '=', codeHash)
         .executeTakeFirstOrThrow()
       if (numDeletedRows === 0n) refuse(noLongerValid)
+    },
+    async keep(tx) {
+      await tx
+        .updateTable('smsCodes')
+        .set(change => ({ tries: change('tries', '-', 1) }))
+        .where('phone', '=', phone)
+        .where('purpose', '=', purpose)
+        .where('codeHash', '=', codeHash)
+        .execute()
     },
   }
 }

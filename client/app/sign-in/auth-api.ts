@@ -17,6 +17,7 @@ export const authApi = {
   loginBySms: async (phone: string, verifyCode: string) =>
     enter(ask('POST /api/auth/login/sms', { phone, verifyCode, ...(await collectDeviceReport()) })),
   registerAccount: (request: CallInput<'POST /api/auth/register'>) => ask('POST /api/auth/register', request),
+  checkResetCode: (phone: string, verifyCode: string) => ask('POST /api/auth/password/check-code', { phone, verifyCode }),
   requestPasswordReset: (newPassword: string, phone: string, verifyCode: string) =>
     ask('POST /api/auth/password/reset', { phone, verifyCode, newPassword }),
   withdrawAccountCancellation: () => ask('POST /api/user/cancel/withdraw'),

@@ -15,7 +15,6 @@ export class RegisterModel {
   agreed = false
   busy = false
   readonly code = new SmsCode('register')
-
   readonly #page: Pick<PageHandle<string>, 'close'>
 
   constructor(page: Pick<PageHandle<string>, 'close'>) {

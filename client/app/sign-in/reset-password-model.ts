@@ -2,6 +2,7 @@ import { makeAutoObservable, runInAction } from 'mobx'
 import { phoneProblem, SmsCode } from '#client/mine/sms-code/sms-code.ts'
 import { checkPasswordRule } from '#common/accounts.ts'
 import { ReplyCode } from '#common/reply.ts'
+import type { BackendResult } from '#net/backend.ts'
 import { say } from '#ui/language.ts'
 import type { PageHandle } from '#ui/navigation.tsx'
 import { showAppToast } from '#ui/toast.tsx'
@@ -15,7 +16,6 @@ export class ResetPasswordModel {
   repeated = ''
   busy = false
   readonly code = new SmsCode('resetPassword')
-
   readonly #page: PageHandle<string>
 
   constructor(page: PageHandle<string>) {
@@ -28,11 +28,11 @@ export class ResetPasswordModel {
     Object.assign(this, values)
   }
 
-  /** The backend looks at the code together with the new password. */
-  next(): void {
+  async next(): Promise<void> {
+    if (this.busy) return
     const problem = phoneProblem(this.phone) ?? (this.code.text ? undefined : t.noCode)
-    if (problem) showAppToast(problem)
-    else this.step = 2
+    if (problem) return showAppToast(problem)
+    if (await this.isTaken(authApi.checkResetCode(this.phone, this.code.text))) this.goTo(2)
   }
 
   async reset(): Promise<void> {
@@ -42,13 +42,7 @@ export class ResetPasswordModel {
     const weakness = checkPasswordRule(password)
     if (weakness) return showAppToast(say(weakness))
     if (repeated !== password) return showAppToast(repeated ? t.different : t.resetRepeatHint)
-    this.busy = true
-    const { code, message } = await authApi.requestPasswordReset(password, this.phone, this.code.text)
-    if (this.#page.signal.aborted) return
-    runInAction(() => {
-      this.busy = false
-    })
-    if (code !== ReplyCode.ok) return showAppToast(message ?? t.notReset)
+    if (!(await this.isTaken(authApi.requestPasswordReset(password, this.phone, this.code.text)))) return
     showAppToast(t.resetDone)
     this.#page.close(this.phone)
   }
@@ -57,9 +51,27 @@ export class ResetPasswordModel {
     this.code.dispose()
   }
 
+  private async isTaken(asked: Promise<BackendResult>): Promise<boolean> {
+    this.busy = true
+    const { code, message } = await asked
+    runInAction(() => {
+      this.busy = false
+    })
+    if (this.#page.signal.aborted) return false
+    // All else was checked here, so what the server refuses is the code, which stands in the first step.
+    if (code === ReplyCode.refused) this.goTo(1, message)
+    else if (code !== ReplyCode.ok) showAppToast(message ?? t.notReset)
+    return code === ReplyCode.ok
+  }
+
+  private goTo(step: 1 | 2, codeError?: string): void {
+    this.step = step
+    this.code.error = codeError
+  }
+
   private stepBack(): boolean {
     if (this.step === 1) return false
-    this.step = 1
+    this.goTo(1)
     return true
   }
 }

@@ -17,7 +17,7 @@ export default observer(function ResetPasswordPage() {
     <SignInFrame
       title={isFirst ? t.resetTitle : t.newTitle}
       onBack={() => page.back()}
-      onSubmit={() => (isFirst ? model.next() : void model.reset())}
+      onSubmit={() => void (isFirst ? model.next() : model.reset())}
     >
       <ol className={css.steps}>
         <li data-reached>{t.stepPhone}</li>
