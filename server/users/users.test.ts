@@ -1,9 +1,11 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { PrivacySettings, UserProfile } from '#common/accounts.ts'
 import { defaultPrivacy, serviceAccounts } from '#common/accounts.ts'
+import { ImCode } from '#common/im/codes.ts'
 import type { User } from '#common/im/records.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { makeFriends } from '#server/friends/friends.ts'
+import { textTo } from '#server/im/testing.ts'
 import { startTestServer, type TestServer } from '#server/testing.ts'
 
 let server: TestServer
@@ -54,6 +56,23 @@ test('friends hear of a new profile; marks of the service stay its own', async (
   ]) {
     expect(await ben.put('/api/user/profile', change)).toMatchObject({ code: ReplyCode.refused })
   }
+})
+
+test('a group send is for VIP users, and reaches nobody who rejects it', async () => {
+  const [anna, ben] = [await server.account(), await server.account()]
+  const annas = await anna.connect()
+  const send = async (broadcast: boolean) => (await annas.request('sendMessage', textTo(ben, { broadcast }))).code
+  expect(await send(true)).toBe(ImCode.forbidden)
+  await server.app.db.write(tx =>
+    tx
+      .updateTable('users')
+      .set({ vipUntil: tx.now + 1000 })
+      .where('id', '=', anna.id)
+      .execute(),
+  )
+  expect(await send(true)).toBe(ImCode.ok)
+  await ben.put('/api/user/privacy-settings', { rejectFriendBroadcast: 1 })
+  expect([await send(true), await send(false)]).toEqual([ImCode.forbidden, ImCode.ok])
 })
 
 test('privacy choices are kept; filtering adverts takes a membership', async () => {
