@@ -18,15 +18,31 @@ export function fittedSize(width: number, height: number): { width: number; heig
 /** As every phone can show it; nothing when this one cannot read it. */
 export async function toJpeg(file: Blob): Promise<Blob | undefined> {
   const picture = await createImageBitmap(file).catch(() => undefined)
-  if (!picture) return undefined
+  return picture && draw(picture, fittedSize(picture.width, picture.height), 'image/jpeg')
+}
+
+/**
+ * What a small frame shows of a picture: it fills the frame, long ones from their top. The whole picture would take its
+ * memory as long as it is seen. Animations stay what they are.
+ */
+export async function cutToFrame(file: Blob, frame: { width: number; height: number }): Promise<Blob> {
+  const picture = file.type === 'image/gif' ? undefined : await createImageBitmap(file).catch(() => undefined)
+  return (picture && (await draw(picture, frame, 'image/webp'))) ?? file
+}
+
+function draw(picture: ImageBitmap, size: { width: number; height: number }, type: 'image/jpeg' | 'image/webp'): Promise<Blob | undefined> {
   const canvas = document.createElement('canvas')
-  Object.assign(canvas, fittedSize(picture.width, picture.height))
+  Object.assign(canvas, size)
   const context = canvas.getContext('2d')
-  if (!context) return undefined
-  // JPEG knows no transparency: without a ground it turns black.
-  context.fillStyle = '#fff'
-  context.fillRect(0, 0, canvas.width, canvas.height)
-  context.drawImage(picture, 0, 0, canvas.width, canvas.height)
+  if (!context) return Promise.resolve(undefined)
+  if (type === 'image/jpeg') {
+    // It knows no transparency: without a ground it turns black.
+    context.fillStyle = '#fff'
+    context.fillRect(0, 0, size.width, size.height)
+  }
+  context.imageSmoothingQuality = 'high'
+  const scale = Math.max(size.width / picture.width, size.height / picture.height)
+  context.drawImage(picture, (size.width - picture.width * scale) / 2, 0, picture.width * scale, picture.height * scale)
   picture.close()
-  return new Promise(resolve => canvas.toBlob(blob => resolve(blob ?? undefined), 'image/jpeg', 0.82))
+  return new Promise(resolve => canvas.toBlob(blob => resolve(blob ?? undefined), type, 0.82))
 }

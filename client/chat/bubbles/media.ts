@@ -2,6 +2,7 @@ import { type RefCallback, useCallback, useEffect, useLayoutEffect, useState } f
 import { im } from '#im/sdk/im.ts'
 import { type Message, SendingState } from '#im/sdk/types.ts'
 import { session } from '#im/session.ts'
+import { cutToFrame } from '#platform/pictures.ts'
 
 const rememberedFiles = 30
 /** The files that were sent last, by message: nobody waits for a picture that they have just sent. */
@@ -14,18 +15,29 @@ function remember(messageClientId: string, file: Blob): void {
   if (sentFiles.size > rememberedFiles) sentFiles.delete(oldest)
 }
 
-/** Address of the picked file of an own message, also after the upload. */
-export function useLocalFile({ localFile, messageClientId }: Pick<Message, 'localFile' | 'messageClientId'>): string | undefined {
-  const [file, setFile] = useState(localFile ?? sentFiles.get(messageClientId))
+/** Address of the picked file of an own message, also after the upload; of a picture that of what fits its frame. */
+export function useLocalFile(
+  { localFile, messageClientId }: Pick<Message, 'localFile' | 'messageClientId'>,
+  frame?: { width: number; height: number },
+): string | undefined {
+  const [file, setFile] = useState(() => sentFiles.get(messageClientId))
   const [address, setAddress] = useState<string>()
-  if (localFile && localFile !== file) setFile(localFile)
+  const { width, height } = frame ?? {}
+  useEffect(() => {
+    if (!localFile || sentFiles.has(messageClientId)) return
+    const show = (shown: Blob) => {
+      remember(messageClientId, shown)
+      setFile(shown)
+    }
+    if (width && height) void cutToFrame(localFile, { width, height }).then(show)
+    else show(localFile)
+  }, [localFile, messageClientId, width, height])
   useLayoutEffect(() => {
     if (!file) return
-    remember(messageClientId, file)
     const made = URL.createObjectURL(file)
     setAddress(made)
     return () => URL.revokeObjectURL(made)
-  }, [file, messageClientId])
+  }, [file])
   return address
 }
 
@@ -38,7 +50,7 @@ export function useFrame({ messageClientId }: Pick<Message, 'messageClientId'>):
   return useCallback(
     frame => {
       if (frame) frames.set(messageClientId, frame)
-      return () => void frames.delete(messageClientId)
+      return () => void (frames.get(messageClientId) === frame && frames.delete(messageClientId))
     },
     [messageClientId],
   )

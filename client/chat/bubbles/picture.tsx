@@ -12,17 +12,16 @@ import { Progress } from './progress.tsx'
 const t = texts({ picture: ['图片', 'Picture'] })
 
 export const Picture = observer(function Picture({ message, file, onOpen }: { message: Message; file: FileAttachment; onOpen: () => void }) {
-  const local = useLocalFile(message)
+  const size = pictureSize(file)
+  const local = useLocalFile(message, { width: size.width * 2, height: size.height * 2 })
   const upload = useUpload(message)
   const address = local ?? imageThumbnailUrl(file.url, file)
   const frame = useFrame(message)
+  const isMissing = address ? brokenPictures.has(address) : !message.localFile
   return (
-    <button ref={frame} type="button" className={css.frame} style={pictureSize(file)} aria-label={t.picture} onClick={onOpen}>
-      {address && !brokenPictures.has(address) ? (
-        <img src={address} alt="" decoding="async" draggable={false} onError={() => brokenPictures.add(address)} />
-      ) : (
-        <ImageOff className={css.missing} />
-      )}
+    <button ref={frame} type="button" className={css.frame} style={size} aria-label={t.picture} onClick={onOpen}>
+      {isMissing && <ImageOff className={css.missing} />}
+      {!isMissing && address && <img src={address} alt="" decoding="async" draggable={false} onError={() => brokenPictures.add(address)} />}
       {upload !== undefined && <Progress fraction={upload} />}
     </button>
   )
