@@ -1,3 +1,4 @@
+import sharp from 'sharp'
 import type { Person } from './person.ts'
 import { expect, test } from './tovrel.ts'
 
@@ -35,7 +36,8 @@ test('two people find each other, become friends and chat', async ({ person }) =
   await ben.write('好啊，几点出发？')
   await expect(anna.message('好啊，几点出发？')).toBeVisible()
 
-  const picture = { name: 'view.png', mimeType: 'image/png', buffer: await anna.page.screenshot() }
+  const long = sharp({ create: { width: 400, height: 4000, channels: 3, background: '#3b82f6' } })
+  const picture = { name: 'long.png', mimeType: 'image/png', buffer: await long.png().toBuffer() }
   await anna.screen.getByRole('button', { name: '更多' }).click()
   const chooser = anna.page.waitForEvent('filechooser')
   await anna.screen.getByRole('button', { name: '相册' }).click()
@@ -44,6 +46,13 @@ test('two people find each other, become friends and chat', async ({ person }) =
   const received = ben.screen.getByRole('button', { name: '图片' }).locator('img')
   await expect(received).toBeVisible()
   expect(await received.evaluate((image: HTMLImageElement) => image.decode().then(() => image.naturalWidth))).toBeGreaterThan(0)
+
+  // It opens for reading: as wide as the screen, from its top.
+  await received.click()
+  const { width } = ben.page.viewportSize() ?? {}
+  await expect.poll(() => ben.screen.locator('img').last().boundingBox()).toMatchObject({ x: 0, y: 52, width })
+  await ben.screen.getByRole('button', { name: '关闭' }).click()
+  await expect(ben.message('好啊，几点出发？')).toBeVisible()
 })
 
 test('nothing is lost or doubled when the network breaks and the server is killed', async ({ person, tovrel }) => {
