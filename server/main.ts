@@ -4,9 +4,10 @@ import { createServer } from './server.ts'
 
 const settings = readSettings(process.env)
 const server = await createServer(settings)
-const samples = server.isNew ? await addSampleAccounts(server.app) : []
 server.app.jobs.start()
 await server.http.listen({ port: settings.port, host: '0.0.0.0' })
+// Only now is it certain that somebody reads the passwords.
+const samples = await addSampleAccounts(server.app)
 const address = server.http.server.address()
 console.log(`Tovrel is ready: http://localhost:${typeof address === 'object' ? address?.port : settings.port}`)
 for (const { name, phone, password } of samples) console.log(`Sign in as ${name}: ${phone}, password ${password}`)

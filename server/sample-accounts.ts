@@ -1,8 +1,17 @@
 import { randomBytes } from 'node:crypto'
+import { Readable } from 'node:stream'
+import { fileURLToPath } from 'node:url'
+import { serviceAccounts } from '#common/accounts.ts'
+import { MessageType, TEAM } from '#common/im/records.ts'
 import { hashSecret } from './auth/secrets.ts'
 import type { App } from './core/app.ts'
+import type { Reader } from './core/database.ts'
+import { newKey } from './files/addresses.ts'
+import { storeFile } from './files/store.ts'
 import { makeFriends } from './friends/friends.ts'
+import { storeMessage } from './im/messages.ts'
 import { createUser } from './people/users.ts'
+import { createTeam } from './teams/create-team.ts'
 
 interface SampleAccount {
   name: string
@@ -10,20 +19,49 @@ interface SampleAccount {
   password: string
 }
 
-/** Two people who know each other, so that a new server can be tried at once. */
+const people = [
+  { id: '210000001', phone: '13800000001', name: '林小满', face: 'she-1', says: '周六天气不错，一起去爬山吗？' },
+  { id: '210000002', phone: '13800000002', name: '周一鸣', face: 'he-1', says: '好啊，几点出发？' },
+  { id: '210000003', phone: '13800000003', name: '许知夏', face: 'she-2', says: '八点在南门见，早饭我带。' },
+]
+
+/** Three friends and their team, so that a new server can be tried at once; nothing once there is anybody. */
 export async function addSampleAccounts(app: App): Promise<SampleAccount[]> {
-  const samples = [
-    { name: '林小满', phone: '13800000001' },
-    { name: '周一鸣', phone: '13800000002' },
-  ].map(sample => ({ ...sample, password: `Tv1${randomBytes(6).toString('base64url')}` }))
-  const hashes = await Promise.all(samples.map(({ password }) => hashSecret(password)))
-  await app.db.write(async tx => {
-    const ids: string[] = []
-    for (const [index, { name, phone }] of samples.entries()) {
-      ids.push((await createUser(tx, { name, phone, passwordHash: hashes[index] ?? '' })).id)
-    }
-    const [first = '', second = ''] = ids
-    await makeFriends(tx, first, second)
-  })
-  return samples
+  if (await hasPeople(app.db.read)) return []
+  const made = await Promise.all(
+    people.map(async ({ id, phone, name, face, says }) => {
+      const password = `Tv1${randomBytes(6).toString('base64url')}`
+      return { id, phone, name, says, password, passwordHash: await hashSecret(password), avatar: await storeFace(app, id, face) }
+    }),
+  )
+  const isFirst = await app.db.write(
+    async tx => {
+      if (await hasPeople(tx)) return false
+      for (const { says, password, ...user } of made) await createUser(tx, user)
+      const [first = '', second = '', third = ''] = made.map(({ id }) => id)
+      await makeFriends(tx, first, second)
+      await makeFriends(tx, first, third)
+      await makeFriends(tx, second, third)
+      const receiverId = await createTeam(tx, first, '周末去哪儿', [second, third])
+      for (const { id, says } of made) {
+        await storeMessage(tx, { conversationType: TEAM, messageType: MessageType.text, senderId: id, receiverId, text: says })
+      }
+      return true
+    },
+    { oneAtATime: 'sample accounts' },
+  )
+  return isFirst ? made : []
+}
+
+async function hasPeople(db: Reader): Promise<boolean> {
+  const found = await db.selectFrom('users').select('id').where('id', 'not in', Object.values(serviceAccounts)).limit(1).execute()
+  return found.length > 0
+}
+
+async function storeFace(app: App, ownerId: string, face: string): Promise<string> {
+  const { default: sharp } = await import('sharp')
+  const drawn = fileURLToPath(new URL(`./sample-faces/${face}.svg`, import.meta.url))
+  const key = newKey('avatar', 'png', app.clock.now())
+  await storeFile(app, key, ownerId, Readable.from([await sharp(drawn).resize(400).png().toBuffer()]))
+  return `/files/${key}`
 }
