@@ -102,6 +102,7 @@ export class Gestures {
       this.#way = { x: this.#way.x + way.x, y: this.#way.y + way.y }
       const far = Math.hypot(this.#way.x, this.#way.y)
       if (far <= decidedAfter) return
+      this.#forgetTap()
       this.#begin(this.#decide())
       // It starts where it lies, without a jump.
       const rest = 1 - decidedAfter / far
@@ -159,13 +160,13 @@ export class Gestures {
   /** A mouse has a wheel for it. */
   scroll(way: Point): void {
     this.#hold()
-    this.#x.drag(-way.x)
-    this.#y.drag(-way.y)
-    this.#letGo()
+    this.#x.value = nearest(this.#x.value - way.x, this.#x.range)
+    this.#y.value = nearest(this.#y.value - way.y, this.#y.range)
+    this.#draw()
   }
 
   dispose(): void {
-    clearTimeout(this.#tap)
+    this.#forgetTap()
     this.#stop()
   }
 
@@ -205,11 +206,15 @@ export class Gestures {
       }, doubleTapWithin)
       return
     }
-    clearTimeout(this.#tap)
-    this.#tap = undefined
+    this.#forgetTap()
     const isZoomed = Math.abs(this.#scale.value - 1) > 0.01
     this.#zoomTo(isZoomed ? 1 : Math.max(2, this.#coverScale()), point)
     this.#run()
+  }
+
+  #forgetTap(): void {
+    clearTimeout(this.#tap)
+    this.#tap = undefined
   }
 
   #zoomTo(scale: number, point: Point): void {
