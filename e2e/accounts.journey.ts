@@ -32,7 +32,7 @@ test('signing in on a second phone ends the session on the first, and a code doe
   const again = await person(anna.phone)
   await again.open()
   await again.agree()
-  await again.screen.getByRole('tab', { name: '手机登录' }).click()
+  await again.screen.getByRole('radio', { name: '手机登录' }).click()
   await again.proveMyPhone()
   await again.screen.getByRole('button', { name: '马上登录' }).click()
   await expect(again.tab('聊天')).toBeVisible()

@@ -20,12 +20,14 @@ interface CommonProps {
 interface FieldProps
   extends CommonProps,
     Pick<ComponentProps<'input'>, 'ref' | 'inputMode' | 'autoComplete' | 'autoFocus' | 'maxLength' | 'placeholder' | 'type' | 'enterKeyHint'> {
+  /** Says how much of `maxLength` is taken. */
+  counts?: boolean
   start?: ReactNode
   end?: ReactNode
 }
 
 /** One line of a form. A password can be looked at. */
-export const Field = observer(function Field({ label, value, onChange, error, start, end, type = 'text', ...input }: FieldProps) {
+export const Field = observer(function Field({ label, value, onChange, error, counts, start, end, type = 'text', ...input }: FieldProps) {
   const id = useId()
   const [visible, setVisible] = useState(false)
   const isPassword = type === 'password'
@@ -46,6 +48,7 @@ export const Field = observer(function Field({ label, value, onChange, error, st
             {visible ? <EyeOff /> : <Eye />}
           </button>
         )}
+        {counts && <Count value={value} maxLength={input.maxLength} />}
         {end}
       </div>
     </Frame>
@@ -74,13 +77,19 @@ export const TextArea = observer(function TextArea({ label, value, onChange, err
             onChange={event => onChange(event.target.value)}
           />
         </div>
-        <span className={css.count} data-full={value.length >= maxLength || undefined}>
-          {value.length}/{maxLength}
-        </span>
+        <Count value={value} maxLength={maxLength} />
       </div>
     </Frame>
   )
 })
+
+function Count({ value, maxLength = 0 }: { value: string; maxLength?: number }) {
+  return (
+    <small className={css.count} data-full={value.length >= maxLength || undefined}>
+      {value.length}/{maxLength}
+    </small>
+  )
+}
 
 function Frame({ id, label, error, children }: { id: string; label: string; error?: string; children: ReactNode }) {
   return (

@@ -1,8 +1,8 @@
-import css from './media.module.css'
+import css from './progress.module.css'
 
 const round = 2 * Math.PI * 20
 
-/** A ring over a picture or a file that is going up. */
+/** A ring over a picture or a file that is going up: fills whatever it stands in. */
 export function Progress({ fraction }: { fraction: number }) {
   return (
     <span className={css.progress} role="progressbar" aria-valuenow={Math.round(fraction * 100)}>

@@ -3,7 +3,8 @@ import css from './segments.module.css'
 
 interface Segment<Value> {
   value: Value
-  label: ReactNode
+  icon?: ReactNode
+  label: string
 }
 
 interface SegmentsProps<Value> {
@@ -21,6 +22,7 @@ export function Segments<Value extends string>({ label, segments, value, onChang
       {segments.map(segment => (
         // biome-ignore lint/a11y/useSemanticElements: a native one cannot hold an icon
         <button type="button" key={segment.value} role="radio" aria-checked={segment.value === value} onClick={() => onChange(segment.value)}>
+          {segment.icon}
           {segment.label}
         </button>
       ))}

@@ -14,11 +14,13 @@ interface SheetFrameProps {
   end?: ReactNode
   /** Stays in sight while the content scrolls: the one button that answers. */
   foot?: ReactNode
+  /** A long list, which scrolls by itself. */
+  fixed?: boolean
   children: ReactNode
 }
 
 /** What a sheet is made of that asks for more than one tap. */
-export const SheetFrame = observer(function SheetFrame({ title, end, foot, children }: SheetFrameProps) {
+export const SheetFrame = observer(function SheetFrame({ title, end, foot, fixed, children }: SheetFrameProps) {
   const sheet = usePage()
   return (
     <div className={css.frame}>
@@ -30,7 +32,9 @@ export const SheetFrame = observer(function SheetFrame({ title, end, foot, child
           </IconButton>
         )}
       </header>
-      <div className={css.content}>{children}</div>
+      <div className={css.content} data-fixed={fixed || undefined}>
+        {children}
+      </div>
       {foot && <footer className={css.foot}>{foot}</footer>}
     </div>
   )

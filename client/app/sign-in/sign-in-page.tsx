@@ -7,6 +7,7 @@ import { SmsCodeField } from '#client/mine/sms-code/sms-code-field.tsx'
 import { Button } from '#ui/button.tsx'
 import { Field } from '#ui/field.tsx'
 import { definePage, openPage, usePageModel } from '#ui/navigation.tsx'
+import { Segments } from '#ui/segments.tsx'
 import { PhoneField } from './phone-field.tsx'
 import css from './sign-in.module.css'
 import { SignInFrame } from './sign-in-frame.tsx'
@@ -46,9 +47,16 @@ export default observer(function SignInPage() {
         </Button>
       }
     >
-      <div className={css.modes} role="tablist">
-        <Mode model={model} mode="password" icon={<UserRound />} label={t.byPassword} />
-        <Mode model={model} mode="code" icon={<Smartphone />} label={t.byCode} />
+      <div className={css.modes}>
+        <Segments
+          label={t.way}
+          segments={[
+            { value: 'password', icon: <UserRound />, label: t.byPassword },
+            { value: 'code', icon: <Smartphone />, label: t.byCode },
+          ]}
+          value={model.mode}
+          onChange={mode => model.choose(mode)}
+        />
       </div>
       {model.mode === 'password' ? <PasswordFields model={model} passwordField={passwordField} /> : <CodeFields model={model} />}
       <ConsentRow agreed={model.agreed} onChange={agreed => model.change({ agreed })} />
@@ -64,22 +72,6 @@ export default observer(function SignInPage() {
         </Button>
       </p>
     </SignInFrame>
-  )
-})
-
-interface ModeProps {
-  model: SignInModel
-  mode: SignInModel['mode']
-  icon: React.ReactNode
-  label: string
-}
-
-const Mode = observer(function Mode({ model, mode, icon, label }: ModeProps) {
-  return (
-    <button type="button" role="tab" aria-selected={model.mode === mode} onClick={() => model.choose(mode)}>
-      {icon}
-      {label}
-    </button>
   )
 })
 

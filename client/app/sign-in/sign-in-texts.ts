@@ -3,6 +3,7 @@ import { texts } from '#ui/language.ts'
 export const t = texts({
   back: ['返回', 'Back'],
   slogan: ['稳定的即时通讯服务', 'Stable instant messaging service'],
+  way: ['登录方式', 'Sign in with'],
   byPassword: ['账号登录', 'Password'],
   byCode: ['手机登录', 'Phone'],
   account: ['账号', 'Account'],

@@ -1,9 +1,9 @@
 import { extensionOf } from '#common/files.ts'
 import type { FileAttachment } from '#common/im/records.ts'
 import type { Message } from '#im/sdk/types.ts'
+import { Progress } from '#ui/progress.tsx'
 import css from './media.module.css'
 import { useUpload } from './media.ts'
-import { Progress } from './progress.tsx'
 
 const hues: [number, RegExp][] = [
   [212, /^(docx?|wps|txt|md|rtf)$/],

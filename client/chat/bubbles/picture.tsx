@@ -4,10 +4,10 @@ import type { FileAttachment } from '#common/im/records.ts'
 import type { Message } from '#im/sdk/types.ts'
 import { brokenPictures } from '#ui/broken-pictures.ts'
 import { texts } from '#ui/language.ts'
+import { Progress } from '#ui/progress.tsx'
 import css from './media.module.css'
 import { useFrame, useLocalFile, useUpload } from './media.ts'
 import { imageThumbnailUrl, pictureSize } from './picture-size.ts'
-import { Progress } from './progress.tsx'
 
 const t = texts({ picture: ['图片', 'Picture'] })
 

@@ -5,10 +5,10 @@ import { openVideo } from '#client/media/viewer/viewer.tsx'
 import type { FileAttachment } from '#common/im/records.ts'
 import type { Message } from '#im/sdk/types.ts'
 import { texts } from '#ui/language.ts'
+import { Progress } from '#ui/progress.tsx'
 import css from './media.module.css'
 import { frameOf, useFrame, useLocalFile, useUpload } from './media.ts'
 import { pictureSize } from './picture-size.ts'
-import { Progress } from './progress.tsx'
 
 const t = texts({ play: ['播放视频', 'Play video'] })
 

@@ -1,4 +1,4 @@
-import { AtSign, X } from 'lucide-react'
+import { AtSign } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
 import { VList } from 'virtua'
@@ -8,16 +8,16 @@ import { ALL_MEMBERS } from '#common/im/ids.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { PersonRow } from '#im/people/person-row.tsx'
 import { im } from '#im/sdk/im.ts'
-import { IconButton } from '#ui/button.tsx'
+import { IconTile } from '#ui/icon-tile.tsx'
 import { texts } from '#ui/language.ts'
 import { openOverlay, usePage } from '#ui/navigation.tsx'
 import { SearchField } from '#ui/search-field.tsx'
+import { SheetFrame } from '#ui/sheet-frame.tsx'
 import css from './mention-chooser.module.css'
 
 const t = texts({
   title: ['选择提醒', 'Choose a reminder'],
   all: ['所有人', 'All'],
-  close: ['关闭', 'Close'],
   search: ['搜索', 'Search'],
 })
 
@@ -68,36 +68,32 @@ const MentionChooser = observer(function MentionChooser({ session, onType }: Men
     onType(text)
   }
   return (
-    <div className={css.chooser} onCompositionStart={() => setComposing(true)} onCompositionEnd={() => setComposing(false)}>
-      <header>
-        <IconButton label={t.close} onTap={() => page.close()}>
-          <X />
-        </IconButton>
-        <h2>{t.title}</h2>
-      </header>
-      <SearchField
-        value={text}
-        onChange={type}
-        placeholder={t.search}
-        onSearch={() => {
-          const [first] = members
-          if (first) choose(first.accountId)
-          else if (offersAll) chooseAll()
-        }}
-      />
-      <VList className={css.list} onScrollEnd={() => void session.fetchMembers()}>
+    <SheetFrame title={t.title} fixed>
+      <div onCompositionStart={() => setComposing(true)} onCompositionEnd={() => setComposing(false)}>
+        <SearchField
+          value={text}
+          onChange={type}
+          placeholder={t.search}
+          onSearch={() => {
+            const [first] = members
+            if (first) choose(first.accountId)
+            else if (offersAll) chooseAll()
+          }}
+        />
+      </div>
+      <VList onScrollEnd={() => void session.fetchMembers()}>
         {offersAll && (
           <button type="button" className={css.all} onClick={chooseAll}>
-            <span>
+            <IconTile>
               <AtSign />
-            </span>
-            <b>{t.all}</b>
+            </IconTile>
+            {t.all}
           </button>
         )}
         {members.map(({ accountId }) => (
           <PersonRow key={accountId} accountId={accountId} name={session.nameOf(accountId)} onTap={() => choose(accountId)} />
         ))}
       </VList>
-    </div>
+    </SheetFrame>
   )
 })

@@ -46,19 +46,15 @@ export default observer(function RemarkPage({ accountId }: { accountId: string }
           onChange={setAlias}
           placeholder={t.remarkPlaceholder}
           maxLength={longest}
+          counts
           enterKeyHint="done"
           autoFocus
           end={
-            <>
-              <span className={css.count}>
-                {alias.length}/{longest}
-              </span>
-              {alias && (
-                <button type="button" className={css.clear} aria-label={t.clear} onClick={() => setAlias('')}>
-                  <CircleX />
-                </button>
-              )}
-            </>
+            alias && (
+              <button type="button" className={css.clear} aria-label={t.clear} onClick={() => setAlias('')}>
+                <CircleX />
+              </button>
+            )
           }
         />
       </form>

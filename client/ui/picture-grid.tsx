@@ -1,0 +1,56 @@
+import { Clock, Plus, RotateCw, X } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { texts } from './language.ts'
+import css from './picture-grid.module.css'
+import { Progress } from './progress.tsx'
+
+const t = texts({
+  picture: [(number: number) => `图片 ${number}`, number => `Picture ${number}`],
+  remove: [(number: number) => `移除图片 ${number}`, number => `Remove picture ${number}`],
+  add: ['添加图片', 'Add pictures'],
+})
+
+export interface GridPicture {
+  id: string
+  address: string
+  /** Where it stands on its way up: a number tells how much of it is there, from 0 to 1. */
+  upload?: 'waiting' | 'failed' | number
+}
+
+interface PictureGridProps<Picture> {
+  pictures: readonly Picture[]
+  /** Opens a picture, or sends a failed one again. */
+  onTap: (picture: Picture) => void
+  onRemove?: (picture: Picture) => void
+  /** Missing when there are enough. */
+  onAdd?: () => void
+}
+
+/** Pictures that somebody has chosen, three in a row, each with its way up. */
+export const PictureGrid = observer(function PictureGrid<Picture extends GridPicture>(props: PictureGridProps<Picture>) {
+  const { pictures, onTap, onRemove, onAdd } = props
+  return (
+    <div className={css.grid}>
+      {pictures.map((picture, index) => (
+        <div key={picture.id}>
+          <button type="button" aria-label={t.picture(index + 1)} onClick={() => onTap(picture)}>
+            <img src={picture.address} alt="" />
+            {typeof picture.upload === 'number' && <Progress fraction={picture.upload} />}
+            {picture.upload === 'waiting' && <Clock />}
+            {picture.upload === 'failed' && <RotateCw />}
+          </button>
+          {onRemove && (
+            <button type="button" className={css.remove} aria-label={t.remove(index + 1)} onClick={() => onRemove(picture)}>
+              <X />
+            </button>
+          )}
+        </div>
+      ))}
+      {onAdd && (
+        <button type="button" className={css.add} aria-label={t.add} onClick={onAdd}>
+          <Plus />
+        </button>
+      )}
+    </div>
+  )
+})
