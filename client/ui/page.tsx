@@ -1,11 +1,10 @@
 import { ChevronLeft } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { type ReactNode, useRef } from 'react'
+import type { ReactNode } from 'react'
 import { IconButton } from './button.tsx'
 import { texts } from './language.ts'
 import { usePage } from './navigation.tsx'
 import css from './page.module.css'
-import { PullToRefresh } from './pull-to-refresh.tsx'
 
 const t = texts({ back: ['返回', 'Back'] })
 
@@ -25,16 +24,13 @@ interface PageProps {
   tinted?: boolean
   /** The content scrolls by itself. */
   fixed?: boolean
-  /** The content can be pulled down to ask for it anew. */
-  onRefresh?: () => Promise<unknown>
   children: ReactNode
 }
 
 /** The frame of every page: title bar, scrolling content, foot. */
 export const Page = observer(function Page(props: PageProps) {
   const page = usePage()
-  const { title, subtitle, actions, back = true, footer, ground = 'page', tinted, fixed, onRefresh, children } = props
-  const body = useRef<HTMLElement>(null)
+  const { title, subtitle, actions, back = true, footer, ground = 'page', tinted, fixed, children } = props
   return (
     <div className={css.page} data-ground={ground}>
       <header className={css.bar} data-tinted={tinted || undefined}>
@@ -53,8 +49,7 @@ export const Page = observer(function Page(props: PageProps) {
           {actions}
         </div>
       </header>
-      {onRefresh && <PullToRefresh content={body} onRefresh={onRefresh} />}
-      <main ref={body} className={css.body} data-fixed={fixed || undefined}>
+      <main className={css.body} data-fixed={fixed || undefined}>
         {children}
       </main>
       {footer && <footer className={css.footer}>{footer}</footer>}

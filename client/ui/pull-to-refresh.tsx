@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { pause } from '#platform/pause.ts'
 import css from './pull-to-refresh.module.css'
 import { Spinner } from './spinner.tsx'
@@ -8,14 +8,12 @@ const far = 64
 /** The mark lags behind the finger, the more the further it is. */
 const followed = (distance: number) => Math.max(0.1, distance / (1 + distance / 200))
 
-interface PullToRefreshProps {
-  /** What scrolls, or holds what scrolls. */
-  content: RefObject<HTMLElement | null>
-  onRefresh: () => Promise<unknown>
-}
-
-/** A mark that the finger pulls down over the content, as long as there is nothing to scroll back to. */
-export function PullToRefresh({ content, onRefresh }: PullToRefreshProps) {
+/**
+ * Stands first in a page, or in whatever else is scrolled: a mark that the finger pulls down over the content,
+ * as long as there is nothing to scroll back to.
+ */
+export function PullToRefresh({ onRefresh }: { onRefresh: () => Promise<unknown> }) {
+  const top = useRef<HTMLDivElement>(null)
   const mark = useRef<HTMLDivElement>(null)
   const [refreshing, setRefreshing] = useState(false)
   const refresh = useEffectEvent(async () => {
@@ -25,7 +23,7 @@ export function PullToRefresh({ content, onRefresh }: PullToRefreshProps) {
   })
 
   useEffect(() => {
-    const place = content.current
+    const place = top.current?.parentElement
     if (!place) return
     let from: Touch | undefined
     let pulled = 0
@@ -67,10 +65,10 @@ export function PullToRefresh({ content, onRefresh }: PullToRefreshProps) {
     place.addEventListener('touchend', end, { signal })
     place.addEventListener('touchcancel', end, { signal })
     return () => listening.abort()
-  }, [content])
+  }, [])
 
   return (
-    <div className={css.place}>
+    <div ref={top} className={css.top}>
       <div ref={mark} className={css.mark} data-refreshing={refreshing || undefined}>
         <Spinner small />
       </div>

@@ -12,6 +12,7 @@ import { LoadedView } from '#ui/loaded.tsx'
 import { openPage, usePageModel } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
 import { Empty } from '#ui/page-states.tsx'
+import { PullToRefresh } from '#ui/pull-to-refresh.tsx'
 import { RowGroup } from '#ui/rows.tsx'
 import { Readers } from './readers.ts'
 
@@ -29,7 +30,8 @@ export default observer(function ReadersPage({ message }: { message: Message }) 
   const [tab, setTab] = useState<'read' | 'unread'>('read')
   const shown = readers[tab]
   return (
-    <Page title={t.title} onRefresh={() => readers.receipt.refresh()}>
+    <Page title={t.title}>
+      <PullToRefresh onRefresh={() => readers.receipt.refresh()} />
       <LineTabs
         tabs={[
           { key: 'read', label: t.read(readers.read.length) },

@@ -5,6 +5,7 @@ import { confirm } from '#ui/dialogs.tsx'
 import { LineTabs } from '#ui/line-tabs.tsx'
 import { usePage, usePageModel } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
+import { PullToRefresh } from '#ui/pull-to-refresh.tsx'
 import { FriendApplications } from './friend-applications.ts'
 import { FriendTab } from './friend-tab.tsx'
 import { newRequests } from './new-requests.ts'
@@ -30,7 +31,6 @@ export default observer(function RequestsPage() {
   return (
     <Page
       title={t.title}
-      onRefresh={() => (tab === 'friends' ? friends.applications : teams.actions).refresh()}
       actions={
         shown.entries.size > 0 && (
           <Button look="plain" onTap={() => void clear()}>
@@ -39,6 +39,7 @@ export default observer(function RequestsPage() {
         )
       }
     >
+      <PullToRefresh onRefresh={() => (tab === 'friends' ? friends.applications : teams.actions).refresh()} />
       <LineTabs
         tabs={[
           { key: 'friends', label: t.friends, count: newRequests.friends },
