@@ -6,11 +6,16 @@ import { pino } from 'pino'
 import { inject } from 'vitest'
 import WebSocket from 'ws'
 import { ImCode } from '#common/im/codes.ts'
+import { imLimits } from '#common/im/limits.ts'
 import type { ImArgs, ImData, ImEvent, ImEventFrame, ImEvents, ImOperation, ImReply } from '#common/im/operations.ts'
+import { MemberRole } from '#common/im/records.ts'
 import type { BackendReply } from '#common/reply.ts'
 import type { Language } from '#common/text.ts'
 import type { Clock } from './core/clock.ts'
 import { openSession } from './core/sessions.ts'
+import { teamChat } from './im/chats.ts'
+import { listConversations } from './im/conversations.ts'
+import type { TeamRow } from './people/membership.ts'
 import { createUser, type NewUser } from './people/users.ts'
 import { createServer, type Server } from './server.ts'
 
@@ -23,6 +28,11 @@ class TestClock implements Clock {
   advance(ms: number): void {
     this.time += ms
   }
+}
+
+interface TestTeam extends Partial<TeamRow> {
+  managers?: readonly TestAccount[]
+  members?: readonly TestAccount[]
 }
 
 type Method = 'GET' | 'POST' | 'PUT' | 'DELETE'
@@ -52,6 +62,7 @@ export async function databaseFor(dataDir: string): Promise<string | undefined> 
 
 export class TestServer {
   private phones = 13800000000
+  private teams = 3_000_000_000
 
   constructor(
     readonly server: Server,
@@ -77,6 +88,28 @@ export class TestServer {
       return { id, session: await openSession(tx, { accountId: id, deviceId: `device of ${id}`, deviceKind: 'web' }) }
     })
     return new TestAccount(this, id, session.token, session.imToken)
+  }
+
+  /** A team in which nothing was said yet; name only what the test is about. */
+  async team(owner: TestAccount, { managers = [], members = [], ...team }: TestTeam = {}): Promise<string> {
+    const teamId = String(++this.teams)
+    await this.app.db.write(async tx => {
+      const row = { id: teamId, name: '球友', ownerId: owner.id, memberLimit: imLimits.newTeamMembers, createdAt: tx.now, updatedAt: tx.now }
+      await tx
+        .insertInto('teams')
+        .values({ ...row, ...team })
+        .execute()
+      const inRole = (role: MemberRole, people: readonly TestAccount[]) =>
+        people.map(({ id }) => ({ teamId, accountId: id, role, joinedAt: tx.now, updatedAt: tx.now }))
+      const everybody = [...inRole(MemberRole.owner, [owner]), ...inRole(MemberRole.manager, managers), ...inRole(MemberRole.normal, members)]
+      await tx.insertInto('teamMembers').values(everybody).execute()
+      const chat = teamChat(teamId)
+      await listConversations(
+        tx,
+        everybody.map(({ accountId }) => ({ accountId, chat, unread: 0 })),
+      )
+    })
+    return teamId
   }
 
   async call<Data = unknown>(method: Method, url: string, body?: object, token?: string, language: Language = 'zh'): Promise<BackendReply<Data>> {

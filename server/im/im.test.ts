@@ -7,7 +7,7 @@ import { MessageType, type SentMessage, TEAM } from '#common/im/records.ts'
 import { AccountStatus } from '#server/people/users.ts'
 import { startTestServer, type TestAccount, type TestDevice, type TestServer } from '#server/testing.ts'
 import { p2pChat } from './chats.ts'
-import { chatIn, chatWith, makeTeam, textTo } from './testing.ts'
+import { chatIn, chatWith, textIn, textTo } from './testing.ts'
 
 let server: TestServer
 beforeAll(async () => {
@@ -171,8 +171,8 @@ test('a message that counts no more takes no newer one along when it is revoked'
   expect(await unread(() => bens.ask('deleteConversation', { ...chatWith(ben, anna), clearMessage: false }))).toBe(1)
 
   await bens.ask('clearUnreadCountByIds', { conversationIds: [chatWith(ben, anna).conversationId] })
-  await makeTeam(server, 'counted', anna)
-  expect(await unread(() => join('counted', ben), textTo('counted', { conversationType: TEAM }))).toBe(1)
+  const counted = await server.team(anna)
+  expect(await unread(() => join(counted, ben), textIn(counted))).toBe(1)
 })
 
 test('what the filter kept to its sender stays there, also when it is revoked', async () => {
@@ -205,13 +205,13 @@ test('deleting and clearing change the own view only, until somebody writes agai
 test('a team whose history was cleared is in no list until somebody writes there', async () => {
   const [owner, ben] = [await server.account({ vipUntil: Date.now() * 2 }), await server.account()]
   const [owners, bens] = [await owner.connect(), await ben.connect()]
-  await makeTeam(server, 'cleared', owner, ben)
-  await owners.ask('sendMessage', textTo('cleared', { conversationType: TEAM }))
-  await owner.post('/api/message/clear-conversation', { targetId: 'cleared', conversationType: TEAM })
-  expect(await bens.next('onConversationDeleted')).toEqual({ conversationIds: [chatIn(ben, 'cleared').conversationId] })
+  const cleared = await server.team(owner, { members: [ben] })
+  await owners.ask('sendMessage', textIn(cleared))
+  await owner.post('/api/message/clear-conversation', { targetId: cleared, conversationType: TEAM })
+  expect(await bens.next('onConversationDeleted')).toEqual({ conversationIds: [chatIn(ben, cleared).conversationId] })
   expect(await bens.ask('getConversationList', { offset: 0, limit: 10 })).toMatchObject({ conversations: [] })
-  await owners.ask('sendMessage', textTo('cleared', { conversationType: TEAM, text: 'again' }))
-  const page = await bens.ask('getMessagePage', { ...chatIn(ben, 'cleared'), direction: 'older', limit: 10 })
+  await owners.ask('sendMessage', textIn(cleared, { text: 'again' }))
+  const page = await bens.ask('getMessagePage', { ...chatIn(ben, cleared), direction: 'older', limit: 10 })
   expect([texts(page), await bens.ask('getTotalUnreadCount')]).toEqual([['again'], 1])
 })
 
@@ -256,8 +256,8 @@ test('read marks grow, and reach whoever wrote', async () => {
   expect(await annas.ask('getP2PMessageReceipt', chatWith(anna, ben))).toEqual(receipt)
 
   const carl = await server.account()
-  await makeTeam(server, 'readers', anna, ben, carl)
-  const asked = textTo('readers', { conversationType: TEAM, messageConfig: { readReceiptEnabled: true } })
+  const readers = await server.team(anna, { members: [ben, carl] })
+  const asked = textIn(readers, { messageConfig: { readReceiptEnabled: true } })
   const message = await annas.ask('sendMessage', asked)
   for (const _twice of [1, 2]) await bens.ask('sendTeamMessageReceipts', { messages: [message] })
   expect(await annas.next('onTeamReceipts')).toMatchObject({ receipts: [{ readCount: 1, unreadCount: 1 }] })
@@ -268,13 +268,13 @@ test('read marks grow, and reach whoever wrote', async () => {
 test('who joins a team sees it from then on, who leaves sees nothing more', async () => {
   const { anna, ben, annas, bens } = await twoPeople()
   const carl = await server.account()
-  await makeTeam(server, 'talk', anna, carl)
-  const say = (text: string) => annas.ask('sendMessage', textTo('talk', { conversationType: TEAM, text }))
-  const bensPage = () => bens.request('getMessagePage', { ...chatIn(ben, 'talk'), direction: 'older', limit: 10 })
+  const talk = await server.team(anna, { members: [carl] })
+  const say = (text: string) => annas.ask('sendMessage', textIn(talk, { text }))
+  const bensPage = () => bens.request('getMessagePage', { ...chatIn(ben, talk), direction: 'older', limit: 10 })
   await say('about Ben')
   expect(await bensPage()).toMatchObject({ code: ImCode.notMember })
   await server.advance(1000)
-  await join('talk', ben)
+  await join(talk, ben)
   await say('welcome')
   expect(await bensPage()).toMatchObject({ data: [{ text: 'welcome' }] })
   await server.app.db.write(tx => tx.deleteFrom('teamMembers').where('accountId', '=', ben.id).execute())
@@ -295,17 +295,17 @@ test('refusals', async () => {
   const { anna, ben, annas } = await twoPeople()
   const [blocker, frozen, muted] = [await server.account(), await server.account({ status: AccountStatus.frozen }), await server.account()]
   await insert(anna.id, blocker.id)
-  await makeTeam(server, 'others', ben)
-  await makeTeam(server, 'quiet', ben, muted)
+  const others = await server.team(ben)
+  const quiet = await server.team(ben, { members: [muted] })
   await server.app.db.write(tx => tx.updateTable('teamMembers').set({ chatBanned: 1 }).where('accountId', '=', muted.id).execute())
   const file = { url: 'https://elsewhere.example/files/message/202603/x.png', name: 'x', ext: 'png', size: 1 }
   const cases: [string, TestDevice, ReturnType<typeof textTo>, number][] = [
     ['blocked by the peer', annas, textTo(blocker), ImCode.blockedByPeer],
     ['nobody there', annas, textTo('12345'), ImCode.unknownUser],
     ['sender is frozen', await frozen.connect(), textTo(ben), ImCode.userMuted],
-    ['not in the team', annas, textTo('others', { conversationType: TEAM }), ImCode.notMember],
-    ['muted in the team', await muted.connect(), textTo('quiet', { conversationType: TEAM }), ImCode.memberMuted],
-    ['no such team', annas, textTo('none', { conversationType: TEAM }), ImCode.teamDismissed],
+    ['not in the team', annas, textIn(others), ImCode.notMember],
+    ['muted in the team', await muted.connect(), textIn(quiet), ImCode.memberMuted],
+    ['no such team', annas, textIn('none'), ImCode.teamDismissed],
     ['too long', annas, textTo(ben, { text: 'x'.repeat(imLimits.textLength + 1) }), ImCode.badArgument],
     ['a tip', annas, textTo(ben, { messageType: MessageType.tip }), ImCode.badArgument],
     ['a file from elsewhere', annas, textTo(ben, { messageType: MessageType.image, attachment: file }), ImCode.badArgument],

@@ -1,7 +1,6 @@
 import { createDecipheriv, createECDH, hkdfSync } from 'node:crypto'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
-import { TEAM } from '#common/im/records.ts'
-import { chatWith, makeTeam, textTo } from '#server/im/testing.ts'
+import { chatWith, textIn, textTo } from '#server/im/testing.ts'
 import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
 
 let server: TestServer
@@ -103,17 +102,17 @@ test('a muted team is only heard when it names somebody, quiet hours and hidden 
   const browser = new Browser()
   pushServiceFor(browser)
   const bens = await away(browser, ben)
-  await makeTeam(server, 'pushed', anna, ben)
+  const teamId = await server.team(anna, { members: [ben] })
   const annas = await anna.connect()
   const say = async (serverExtension?: string) => {
-    await annas.ask('sendMessage', textTo('pushed', { conversationType: TEAM, text: '开会了', serverExtension }))
+    await annas.ask('sendMessage', textIn(teamId, { text: '开会了', serverExtension }))
     await server.advance(1000)
   }
-  await bens.ask('setTeamMessageMuteMode', { teamId: 'pushed', mode: 1 })
+  await bens.ask('setTeamMessageMuteMode', { teamId, mode: 1 })
   await bens.ask('setHidden', { isHidden: true })
   await say()
   await say(JSON.stringify({ yxAitMsg: { [ben.id]: { text: '@ben', segments: [] } } }))
-  await bens.ask('setTeamMessageMuteMode', { teamId: 'pushed', mode: 0 })
+  await bens.ask('setTeamMessageMuteMode', { teamId, mode: 0 })
   await bens.ask('setDndConfig', { showDetail: false })
   await say()
   await expect

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { ImCode } from '#common/im/codes.ts'
 import type { ImOperation } from '#common/im/operations.ts'
 import { MemberRole, TEAM, type TeamNoticeAttachment, TeamNoticeType } from '#common/im/records.ts'
-import { chatIn, textTo } from '#server/im/testing.ts'
+import { chatIn, textIn } from '#server/im/testing.ts'
 import type { TeamRow } from '#server/people/membership.ts'
 import { startTestServer, type TestAccount, type TestDevice, type TestServer } from '#server/testing.ts'
 
@@ -50,7 +50,7 @@ test('a new team is there for everybody with its record, its conversation and it
     { accountId: ben.id, memberRole: MemberRole.normal, invitorAccountId: anna.id },
   ])
 
-  const sent = await annas.ask('sendMessage', textTo(teamId, { conversationType: TEAM }))
+  const sent = await annas.ask('sendMessage', textIn(teamId))
   expect(await bens.next('onReceiveMessages')).toEqual({ messages: [sent], unreadCount: 1 })
 
   // They are no friends.
@@ -66,8 +66,7 @@ test('a new team is there for everybody with its record, its conversation and it
 
 test('who may do what', async () => {
   const [anna, ben, carl, stranger] = await four()
-  const teamId = await createTeam(anna, ben, carl)
-  await anna.post('/api/team/manager/update', { teamId, memberAccountIds: [ben.id], action: 'add' })
+  const teamId = await server.team(anna, { managers: [ben], members: [carl] })
   const devices = await Promise.all([stranger, carl, ben, anna].map(account => account.connect()))
   const codes = async (op: ImOperation, args: object) => {
     const answers = []
@@ -101,8 +100,7 @@ test('members may invite and edit where the team lets them, and only that', asyn
   const [anna, ben, carl] = await four()
   const bens = await ben.connect()
   for (const change of [{ inviteMode: 1, updateInfoMode: 1 }, { extension: '{"im_ui_kit_group":true}' }] as const) {
-    const teamId = await createTeam(anna, ben)
-    await setTeam(teamId, change)
+    const teamId = await server.team(anna, { members: [ben], ...change })
     await bens.ask('inviteMember', { teamId, accountIds: [carl.id], postscript: '' })
     await bens.ask('updateTeamInfo', { teamId, intro: '周末踢球' })
     const refusal = { code: ImCode.badArgument, errorDetails: '群介绍包含敏感词，请修改' }
@@ -113,9 +111,8 @@ test('members may invite and edit where the team lets them, and only that', asyn
 
 test('who is sent away sees why, then loses the team; who comes back starts anew', async () => {
   const [anna, ben, carl] = await four()
-  const teamId = await createTeam(anna, ben, carl)
+  const teamId = await server.team(anna, { members: [ben, carl], announcement: '门锁密码 1234' })
   const [annas, bens, carls] = [await anna.connect(), await ben.connect(), await carl.connect()]
-  await setTeam(teamId, { announcement: '门锁密码 1234' })
   await bens.ask('setTeamMessageMuteMode', { teamId, mode: 1 })
   await bens.next('onConversationChanged')
   for (const _repeat of [1, 2]) await annas.ask('kickMember', { teamId, accountIds: [ben.id] })
@@ -124,7 +121,7 @@ test('who is sent away sees why, then loses the team; who comes back starts anew
   expect(await bens.ask('getTeamInfo', { teamId })).toMatchObject({ isValidTeam: false, memberCount: 2, announcement: '' })
   expect(await bens.ask('getConversationList', { offset: 0, limit: 10 })).toMatchObject({ conversations: [] })
 
-  await annas.ask('sendMessage', textTo(teamId, { conversationType: TEAM, text: 'about Ben' }))
+  await annas.ask('sendMessage', textIn(teamId, { text: 'about Ben' }))
   await annas.ask('inviteMember', { teamId, accountIds: [ben.id], postscript: '' })
   expect(await heard(bens)).toEqual(['onTeamJoined', 'onConversationCreated', invite])
   expect(await bens.ask('getMessagePage', { ...chatIn(ben, teamId), direction: 'older', limit: 10 })).toMatchObject([
@@ -138,7 +135,7 @@ test('who is sent away sees why, then loses the team; who comes back starts anew
 
 test('a team has an owner as long as somebody is in it', async () => {
   const [anna, ben, carl] = await four()
-  const teamId = await createTeam(anna, ben, carl)
+  const teamId = await server.team(anna, { members: [ben, carl] })
   const [annas, carls] = [await anna.connect(), await carl.connect()]
   await annas.ask('transferTeamOwner', { teamId, accountId: carl.id, leave: true })
   expect(await heard(carls)).toEqual([
@@ -155,7 +152,7 @@ test('a team has an owner as long as somebody is in it', async () => {
   expect(await bens.ask('getTeamInfo', { teamId })).toMatchObject({ ownerAccountId: ben.id, memberCount: 1 })
   await bens.ask('leaveTeam', { teamId })
   expect(await heard(bens)).toEqual([dismiss, 'onTeamDismissed'])
-  expect(await bens.request('sendMessage', textTo(teamId, { conversationType: TEAM }))).toMatchObject({ code: ImCode.teamDismissed })
+  expect(await bens.request('sendMessage', textIn(teamId))).toMatchObject({ code: ImCode.teamDismissed })
 })
 
 test('an owner has one manager, with VIP ten; both doors of the server count as one', async () => {
@@ -164,7 +161,7 @@ test('an owner has one manager, with VIP ten; both doors of the server count as 
     [anna, 1],
     [rich, 10],
   ] as const) {
-    const teamId = await createTeam(owner, ...members)
+    const teamId = await server.team(owner, { members })
     const appoint = (accounts: TestAccount[]) => owner.post('/api/team/manager/update', { teamId, memberAccountIds: ids(accounts), action: 'add' })
     expect(await appoint(members.slice(0, most))).toEqual({ code: 0 })
     const device = await owner.connect()
@@ -176,11 +173,11 @@ test('an owner has one manager, with VIP ten; both doors of the server count as 
 
 test('settings in the extension change key by key, and hold', async () => {
   const [anna, ben] = await four()
-  const teamId = await createTeam(anna, ben)
+  const teamId = await server.team(anna, { members: [ben] })
   const [annas, bens] = [await anna.connect(), await ben.connect()]
   const mentionAll = async () => {
     const serverExtension = JSON.stringify({ yxAitMsg: { ait_all: { text: '@所有人' } } })
-    const sent = await bens.ask('sendMessage', textTo(teamId, { conversationType: TEAM, serverExtension }))
+    const sent = await bens.ask('sendMessage', textIn(teamId, { serverExtension }))
     return 'ait_all' in JSON.parse(sent.serverExtension ?? '').yxAitMsg
   }
   expect(await mentionAll()).toBe(true)
@@ -199,7 +196,7 @@ test('settings in the extension change key by key, and hold', async () => {
   expect(forVips).toMatchObject({ code: ImCode.noTeamRight })
 
   await annas.ask('setTeamChatBannedMode', { teamId, mode: 1 })
-  const say = async (device: TestDevice) => (await device.request('sendMessage', textTo(teamId, { conversationType: TEAM }))).code
+  const say = async (device: TestDevice) => (await device.request('sendMessage', textIn(teamId))).code
   expect([await say(annas), await say(bens)]).toEqual([ImCode.ok, ImCode.teamMuted])
   await setTeam(teamId, { bannedAt: 1 })
   expect(await annas.ask('getTeamInfo', { teamId })).toMatchObject({ isTeamEffective: false, chatBannedMode: 2 })
@@ -208,9 +205,9 @@ test('settings in the extension change key by key, and hold', async () => {
 
 test('a banned team accepts nothing, and lets people go', async () => {
   const [anna, ben] = [await vip(), await server.account()]
-  const teamId = await createTeam(anna, ben)
+  const teamId = await server.team(anna, { members: [ben] })
   const annas = await anna.connect()
-  const message = await annas.ask('sendMessage', textTo(teamId, { conversationType: TEAM }))
+  const message = await annas.ask('sendMessage', textIn(teamId))
   await setTeam(teamId, { bannedAt: 1 })
   const changes: [ImOperation, object][] = [
     ['updateTeamInfo', { name: '新名' }],
@@ -226,7 +223,7 @@ test('a banned team accepts nothing, and lets people go', async () => {
 
 test('joining freely, by application and by invitation', async () => {
   const [anna, ben, carl] = await four()
-  const teamId = await createTeam(anna, ben)
+  const teamId = await server.team(anna, { members: [ben] })
   const [annas, bens, carls] = [await anna.connect(), await ben.connect(), await carl.connect()]
   const apply = () => carls.request('applyJoinTeam', { teamId, postscript: '我是小卡' })
 
@@ -288,7 +285,7 @@ test('a full team takes nobody, and who blocked somebody is not drawn into teams
 
 test('the member list goes on where it ended, whoever leaves meanwhile', async () => {
   const [anna, ...members] = [...(await four()), ...(await four())]
-  const teamId = await createTeam(anna, ...members)
+  const teamId = await server.team(anna, { members })
   const device = await anna.connect()
   const page = (nextToken: string) => device.ask('getTeamMemberList', { teamId, roleQueryType: 0, nextToken, limit: 4 })
   const first = await page('')
