@@ -28,10 +28,15 @@ interface AvatarProps {
   online?: boolean
 }
 
+/** Only to look at: the name stands beside it, or is said by the button around it. */
 export const Avatar = observer(function Avatar({ name, src, seed, size, online }: AvatarProps) {
   const picture = src && !brokenPictures.has(src) ? squareVersion(src, Math.round(size * Math.min(devicePixelRatio, 3))) : undefined
   return (
-    <span className={css.avatar} style={{ width: size, height: size, fontSize: size * 0.34, ['--colour' as string]: colourOf(seed) }}>
+    <span
+      aria-hidden="true"
+      className={css.avatar}
+      style={{ width: size, height: size, fontSize: size * 0.34, ['--colour' as string]: colourOf(seed) }}
+    >
       {picture ? <img src={picture} alt="" loading="lazy" decoding="async" onError={() => brokenPictures.add(src ?? '')} /> : lettersOf(name)}
       {online !== undefined && <i className={css.presence} data-online={online || undefined} />}
     </span>
