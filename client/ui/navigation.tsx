@@ -91,11 +91,8 @@ interface SavedPage {
   props: object
 }
 
-/** What a page is opened with can be written down, unless it brings functions or parts of the screen. */
-const isPlain = (value: unknown): boolean =>
-  typeof value === 'object' && value !== null
-    ? Object.values(value).every(isPlain)
-    : ['string', 'number', 'boolean', 'undefined'].includes(typeof value) || value === null
+/** Ids, numbers and the like mean the same after a reload; functions and objects are part of what was running. */
+const isPlain = (props: object): boolean => Object.values(props).every(value => Object(value) !== value)
 
 const leaveTime = 260
 /** Pages that have been there for so long did not bring the app down. */
