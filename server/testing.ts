@@ -12,6 +12,7 @@ import { MemberRole } from '#common/im/records.ts'
 import type { BackendReply } from '#common/reply.ts'
 import type { Language } from '#common/text.ts'
 import type { Clock } from './core/clock.ts'
+import type { CommandAnswer } from './core/commands.ts'
 import { openSession } from './core/sessions.ts'
 import { teamChat } from './im/chats.ts'
 import { listConversations } from './im/conversations.ts'
@@ -116,6 +117,11 @@ export class TestServer {
     const headers = { 'accept-language': language, ...(token ? { authorization: `Bearer ${token}` } : {}) }
     const response = await this.server.http.inject({ method, url, headers, ...(body ? { payload: body } : {}) })
     return response.json()
+  }
+
+  /** What the operator types after `npm run admin --`. */
+  admin(line: string): Promise<CommandAnswer> {
+    return this.server.commands.run(line.split(' '))
   }
 
   async advance(ms: number): Promise<void> {

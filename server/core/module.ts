@@ -1,5 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import type { App } from './app.ts'
+import type { Commands } from './commands.ts'
 import type { Operations } from './operations.ts'
 import type { Routes } from './routes.ts'
 import type { Migrations } from './tables.ts'
@@ -14,4 +15,6 @@ export interface Module {
   http?(http: FastifyInstance, app: App): void
   /** What the module answers over the chat socket. */
   operations?(on: Operations): void
+  /** What the operator can do, by `npm run admin`. */
+  commands?(on: Commands): void
 }

@@ -18,3 +18,9 @@ export function heard(message: string): Text | undefined {
   const [chinese = '', english] = message.split('\n')
   return english === undefined ? undefined : [chinese, english]
 }
+
+/** For the operator, who types them: in milliseconds. */
+export const Days = z
+  .string()
+  .regex(/^\d{1,5}$/, says('天数是整数', 'The days are a whole number'))
+  .transform(days => Number(days) * 24 * 3600_000)

@@ -1,0 +1,80 @@
+import type { ZodType } from 'zod'
+import { refusals } from '#common/refusals.ts'
+import type { App } from './app.ts'
+import type { Tx } from './database.ts'
+import type { Module } from './module.ts'
+import { Refusal } from './refusal.ts'
+import { read } from './routes.ts'
+
+type ArgumentNames<Usage extends string> = Usage extends `${string}<${infer Name}>${infer Rest}` ? Name | ArgumentNames<Rest> : never
+
+/**
+ * Declares what the operator can do: `on('ban <phone> <days> <reason>', 'what it does', schema, work)`.
+ * The last argument takes the rest of the line. The work is a write like that of a request; what it answers is printed.
+ */
+export type Commands = <Usage extends string, Input>(
+  usage: Usage,
+  help: string,
+  schema: ZodType<Input, Record<ArgumentNames<Usage>, string>>,
+  work: (tx: Tx, call: { app: App; input: Input }) => Promise<string>,
+) => void
+
+export interface CommandAnswer {
+  text: string
+  /** Refused, or not understood at all. */
+  exitCode: 0 | 1 | 2
+}
+
+interface Command {
+  usage: string
+  help: string
+  pattern: RegExp
+  run(input: unknown): Promise<string>
+}
+
+/** The commands of all modules. */
+export class CommandLine {
+  private readonly commands: Command[] = []
+
+  constructor(
+    private readonly app: App,
+    modules: readonly Module[],
+  ) {
+    const on: Commands = (usage, help, schema, work) => {
+      const run = (given: unknown) => {
+        const input = read(schema, given)
+        return app.db.write(tx => work(tx, { app, input }))
+      }
+      this.commands.push({ usage, help, pattern: patternOf(usage), run })
+    }
+    for (const module of modules) module.commands?.(on)
+  }
+
+  async run(words: readonly string[]): Promise<CommandAnswer> {
+    const line = words.join(' ')
+    const command = this.commands.find(({ pattern }) => pattern.test(line))
+    if (!command) return this.explain(words[0])
+    try {
+      return { text: await command.run(command.pattern.exec(line)?.groups), exitCode: 0 }
+    } catch (error) {
+      if (error instanceof Refusal) return { text: error.text[1], exitCode: 1 }
+      this.app.log.error({ err: error, command: command.usage }, 'command failed')
+      return { text: refusals.serverFailed[1], exitCode: 1 }
+    }
+  }
+
+  /** Those of this name, if there are any. */
+  private explain(name: string | undefined): CommandAnswer {
+    const meant = this.commands.filter(({ usage }) => usage.split(' ')[0] === name)
+    const listed = meant.length > 0 ? meant : this.commands
+    const width = Math.max(...listed.map(({ usage }) => usage.length))
+    const lines = listed.map(({ usage, help }) => `  ${usage.padEnd(width)}  ${help}`)
+    const problem = name && meant.length === 0 ? [`There is no command "${name}".`] : []
+    return { text: [...problem, 'Usage: npm run admin -- …', ...lines].join('\n'), exitCode: name ? 2 : 0 }
+  }
+}
+
+function patternOf(usage: string): RegExp {
+  const words = usage.replace(/<(\w+)>/g, '(?<$1>\\S+)')
+  return new RegExp(`^${words.replace(/\\S\+\)$/, '.+)')}$`, 's')
+}
