@@ -62,7 +62,7 @@ declare module '#common/backend.ts' {
 }
 
 /** Why a device was signed out from outside; travels in `onKickedOffline`. */
-export type KickReason = 'otherDevice' | 'sessionEnded' | 'cancelled'
+export type KickReason = 'otherDevice' | 'sessionEnded' | 'cancelled' | 'banned'
 
 export const phoneLength = 11
 

@@ -4,3 +4,8 @@ const offset = 8 * 3600_000
 export function chinaTime(at: number): string {
   return new Date(at + offset).toISOString().slice(0, 19)
 }
+
+/** The same for people, down to the minute: "2026-03-07 12:00". */
+export function shownChinaTime(at: number): string {
+  return chinaTime(at).slice(0, 16).replace('T', ' ')
+}

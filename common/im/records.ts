@@ -179,7 +179,7 @@ export interface UserExtension {
   vip?: 0 | 1
   userLevel?: number
   realNameVerified?: 0 | 1
-  pretty?: { hasPretty: boolean; prettyNumber: string; prettyIconLit: boolean; tier: string }
+  pretty?: { hasPretty: boolean; prettyNumber: string; prettyIconLit: boolean; tier: number }
   tags?: string[]
   circleAddFriendEnabled?: 0 | 1
   circleAddFriend?: boolean

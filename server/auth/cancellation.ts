@@ -1,8 +1,8 @@
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { endSessions } from '#server/core/sessions.ts'
-import { AccountStatus } from '#server/people/users.ts'
-import { tellProfile } from '#server/users/profile.ts'
+import { tellProfile } from '#server/people/profile-news.ts'
+import { AccountStatus } from '#server/people/standing.ts'
 
 declare module '#server/core/events.ts' {
   interface DomainEvents {
@@ -59,6 +59,12 @@ const nobody = {
   birthday: '',
   extension: '{}',
   status: AccountStatus.cancelled,
+  bannedUntil: 0,
+  banReason: '',
   vipUntil: null,
+  level: 1,
+  realName: '',
+  prettyNumber: null,
+  prettyTier: 0,
   cancelAskedAt: null,
 } as const

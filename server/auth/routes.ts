@@ -7,7 +7,7 @@ import { refuse } from '#server/core/refusal.ts'
 import type { OpenCall, Routes } from '#server/core/routes.ts'
 import { says } from '#server/core/schemas.ts'
 import { endSessions } from '#server/core/sessions.ts'
-import { createUser, findUser, findUserByPhone } from '#server/people/users.ts'
+import { createUser, findUser, findUserByNumber, findUserByPhone } from '#server/people/users.ts'
 import { askCancellation, withdrawCancellation } from './cancellation.ts'
 import { knownDevice, rememberDevice } from './known-devices.ts'
 import { hashSecret } from './secrets.ts'
@@ -54,7 +54,7 @@ export function authRoutes(route: Routes): void {
   route.open('POST /api/auth/login/password', PasswordSignIn, async call => {
     const { app, input } = call
     const { db } = app
-    const found = (await findUserByPhone(db.read, input.account)) ?? (await findUser(db.read, input.account))
+    const found = await findUserByNumber(db.read, input.account)
     const user = found ?? { id: input.account, passwordHash: '' }
     await checkPassword(app, user, input.password, guesser(call, user.id), wrongSignIn)
     return rememberDevice(call, await db.write(tx => signIn(tx, user.id, input.deviceId)))

@@ -5,14 +5,9 @@ import type { App } from '#server/core/app.ts'
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { endSessions, openSession } from '#server/core/sessions.ts'
-import { AccountStatus, findUser, isVip, type UserRow } from '#server/people/users.ts'
+import { isVip, whyClosed } from '#server/people/standing.ts'
+import { findUser, type UserRow } from '#server/people/users.ts'
 import { matchesSecret } from './secrets.ts'
-
-const closed: Partial<Record<AccountStatus, Text>> = {
-  [AccountStatus.frozen]: ['账号已被冻结，如有疑问请联系客服', 'This account is frozen. Our support can tell you more.'],
-  [AccountStatus.banned]: ['账号已被封禁，如有疑问请联系客服', 'This account is banned. Our support can tell you more.'],
-  [AccountStatus.cancelled]: refusals.accountDeleted,
-}
 
 /** Who tries a password. */
 interface Guesser {
@@ -60,7 +55,7 @@ export function forgetWrongPasswords(app: App, accountId: string, guesser: Guess
 /** Opens a session for the device. Another device of the same kind is signed out by it; tabs of one browser are one device. */
 export async function signIn(tx: Tx, accountId: string, deviceId: string): Promise<SignInAnswer> {
   const user = (await findUser(tx, accountId)) ?? refuse(refusals.accountDeleted)
-  const refusal = closed[user.status]
+  const refusal = whyClosed(user)
   if (refusal) refuse(refusal)
   const device = { accountId, deviceId, deviceKind: 'web' } as const
   await endSessions(tx, accountId, other => other.deviceKind === device.deviceKind && other.deviceId !== deviceId, 'otherDevice')
@@ -75,7 +70,7 @@ export async function signIn(tx: Tx, accountId: string, deviceId: string): Promi
     imToken,
     expireIn: Math.floor((expiresAt - tx.now) / 1000),
     hasPendingCancellation: user.cancelAskedAt !== null,
-    isRealNameVerified: false,
+    isRealNameVerified: user.realName !== '',
     isVip: isVip(user, tx.now),
   }
 }

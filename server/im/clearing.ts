@@ -4,7 +4,7 @@ import { type CustomNotification, MemberRole, TEAM } from '#common/im/records.ts
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { findMember, memberIds, refuseBanned } from '#server/people/membership.ts'
-import { hasVip } from '#server/people/users.ts'
+import { hasVip } from '#server/people/standing.ts'
 import { teamChat } from './chats.ts'
 import { newestTime } from './conversations.ts'
 

@@ -1,7 +1,6 @@
 import { ALL_MEMBERS } from '#common/im/ids.ts'
 import { type Fields, readJsonRecord, readRecord } from '#common/lenient.ts'
-import type { UserRow } from '#server/people/users.ts'
-import { isVip } from '#server/people/users.ts'
+import { isVip, type Standing } from '#server/people/standing.ts'
 
 /** Written by the service alone. */
 const officialKeys = ['yxVote', 'yxSolitaire', 'team/createTip']
@@ -15,20 +14,23 @@ export const isOfficialCard = (attachment: unknown): boolean => officialCards.in
 /** The sender's true marks, beside what the app may write into a message's extension. */
 export function markedExtension(
   extension: string | undefined,
-  sender: Pick<UserRow, 'vipUntil'>,
+  sender: Pick<Standing, 'vipUntil' | 'prettyNumber' | 'prettyTier'>,
   now: number,
   { mayMentionAll = true, forwarded }: { mayMentionAll?: boolean; forwarded?: string } = {},
 ): string {
   const vip = isVip(sender, now) ? 1 : 0
-  const marks = { senderVip: vip, vip, senderHasPretty: 0 }
-  if (!extension && !forwarded) return vip ? vipMarks : plainMarks
+  const { prettyNumber } = sender
+  if (!extension && !forwarded && !prettyNumber) return vip ? vipMarks : plainMarks
   const keys: Fields = readJsonRecord(extension)
   for (const key of [...officialKeys, ...senderKeys]) delete keys[key]
   const original = readJsonRecord(forwarded)
   for (const key of officialKeys) if (key in original) keys[key] = original[key]
   if (!vip && !freeBubbles.includes(keys.senderBubble)) delete keys.senderBubble
   if (!mayMentionAll) keys.yxAitMsg = withoutAll(readRecord(keys.yxAitMsg))
-  return JSON.stringify({ ...keys, ...marks })
+  const pretty = prettyNumber
+    ? { senderHasPretty: 1, senderPrettyIconLit: 1, senderPrettyNumber: prettyNumber, senderPrettyTier: sender.prettyTier }
+    : { senderHasPretty: 0 }
+  return JSON.stringify({ ...keys, senderVip: vip, vip, ...pretty })
 }
 const plainMarks = JSON.stringify({ senderVip: 0, vip: 0, senderHasPretty: 0 })
 const vipMarks = JSON.stringify({ senderVip: 1, vip: 1, senderHasPretty: 0 })

@@ -1,9 +1,17 @@
 import type { Module } from '#server/core/module.ts'
 import { blockTables } from './blocks.ts'
+import { endWhatIsOver } from './change-standing.ts'
 import { friendTables } from './friendships.ts'
 import { hidingTables } from './hiding.ts'
 import { teamTables } from './membership.ts'
+import { standingCommands } from './standing-commands.ts'
 import { userTables } from './users.ts'
 
 /** Who is who, and who may reach whom: what every other module asks. */
-export const people: Module = { migrations: { ...userTables, ...blockTables, ...friendTables, ...teamTables, ...hidingTables } }
+export const people: Module = {
+  migrations: { ...userTables, ...blockTables, ...friendTables, ...teamTables, ...hidingTables },
+  commands: standingCommands,
+  start(app) {
+    app.jobs.every(10_000, 'end VIP times and bans', () => endWhatIsOver(app.db))
+  },
+}

@@ -4,12 +4,10 @@ import { serviceAccounts } from '#common/accounts.ts'
 import type { User, UserExtension } from '#common/im/records.ts'
 import { readJsonRecord } from '#common/lenient.ts'
 import type { Defaulted, Reader, Tables, Tx } from '#server/core/database.ts'
-import { createTable, type Migrations } from '#server/core/tables.ts'
+import { addColumns, createTable, type Migrations } from '#server/core/tables.ts'
+import { marksOf, type Standing } from './standing.ts'
 
-export const AccountStatus = { normal: 0, frozen: 1, banned: 2, cancelled: 3 } as const
-export type AccountStatus = (typeof AccountStatus)[keyof typeof AccountStatus]
-
-export interface UserRow {
+export interface UserRow extends Standing {
   id: string
   /** Free again after a cancellation. */
   phone: string | null
@@ -24,8 +22,6 @@ export interface UserRow {
   birthday: string
   /** JSON: what the account itself keeps in its profile; the service adds its own marks when it shows it. */
   extension: string
-  status: AccountStatus
-  vipUntil: number | null
   /** Set while a cancellation waits. */
   cancelAskedAt: number | null
   createdAt: number
@@ -33,7 +29,10 @@ export interface UserRow {
 }
 declare module '#server/core/database.ts' {
   interface Tables {
-    users: Defaulted<UserRow, 'avatar' | 'sign' | 'gender' | 'email' | 'birthday' | 'extension' | 'status'>
+    users: Defaulted<
+      UserRow,
+      'avatar' | 'sign' | 'gender' | 'email' | 'birthday' | 'extension' | 'status' | 'bannedUntil' | 'banReason' | 'level' | 'realName' | 'prettyTier'
+    >
   }
 }
 
@@ -72,6 +71,20 @@ export const userTables: Migrations = {
       ])
       .execute()
   },
+  standing: db =>
+    addColumns(
+      db,
+      'users',
+      {
+        bannedUntil: { default: 0 },
+        banReason: { default: '' },
+        level: { default: 1 },
+        realName: { default: '' },
+        prettyNumber: 'text?',
+        prettyTier: { default: 0 },
+      },
+      { unique: { usersByPrettyNumber: ['prettyNumber'] }, indexes: { usersByVipEnd: ['vipUntil'], usersByBanEnd: ['status', 'bannedUntil'] } },
+    ),
 }
 
 export function findUser(db: Reader, id: string): Promise<UserRow | undefined> {
@@ -87,18 +100,17 @@ export function findUsers(db: Reader, ids: readonly string[]): Promise<UserRow[]
   return db.selectFrom('users').selectAll().where('id', 'in', ids).execute()
 }
 
-export const isVip = (user: Pick<UserRow, 'vipUntil'>, now: number): boolean => (user.vipUntil ?? 0) > now
-
-export async function hasVip(db: Reader, accountId: string, now: number): Promise<boolean> {
-  const user = await findUser(db, accountId)
-  return user !== undefined && isVip(user, now)
+/** By everything that people know an account by: its phone number, its account number, or the one that it bought. */
+export async function findUserByNumber(db: Reader, number: string): Promise<UserRow | undefined> {
+  const byPrettyNumber = () => db.selectFrom('users').selectAll().where('prettyNumber', '=', number).executeTakeFirst()
+  return (await findUserByPhone(db, number)) ?? (await findUser(db, number)) ?? (await byPrettyNumber())
 }
 
-/** Nine digits that no phone number has. */
+/** Nine digits that are nobody's number yet. */
 async function freeAccountId(tx: Tx): Promise<string> {
   for (;;) {
     const id = String(randomInt(200_000_000, 1_000_000_000))
-    if (!(await findUser(tx, id))) return id
+    if (!(await findUserByNumber(tx, id))) return id
   }
 }
 
@@ -114,12 +126,7 @@ export async function createUser(tx: Tx, user: NewUser): Promise<UserRow> {
 
 /** The record that others see; phone and e-mail are for the account itself. */
 export function showUser(user: UserRow, asker: string, now: number): User {
-  const extension: UserExtension = {
-    ...readJsonRecord(user.extension),
-    vip: isVip(user, now) ? 1 : 0,
-    userLevel: 1,
-    realNameVerified: 0,
-  }
+  const extension: UserExtension = { ...readJsonRecord(user.extension), ...marksOf(user, now) }
   return {
     accountId: user.id,
     name: user.name,

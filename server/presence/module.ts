@@ -6,7 +6,8 @@ import type { Module } from '#server/core/module.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { Id } from '#server/core/schemas.ts'
 import { type Hiding, hidesFrom, readHiding, setInvisible, setStealth } from '#server/people/hiding.ts'
-import { findUser, hasVip } from '#server/people/users.ts'
+import { hasVip } from '#server/people/standing.ts'
+import { findUser } from '#server/people/users.ts'
 import { presenceOf } from './presence.ts'
 
 /** More than any list shows; keeps a single account from filling the memory. */

@@ -10,7 +10,7 @@ import { teamChat } from '#server/im/chats.ts'
 import { tellConversations } from '#server/im/conversations.ts'
 import type { TeamRow } from '#server/people/membership.ts'
 import { memberIds } from '#server/people/membership.ts'
-import { hasVip } from '#server/people/users.ts'
+import { hasVip } from '#server/people/standing.ts'
 import { serviceKeys, teamRecord, writeNotice } from './records.ts'
 import { requireRight } from './rights.ts'
 

@@ -6,7 +6,7 @@ import type { Reader, Tx } from '#server/core/database.ts'
 import type { DomainEvents } from '#server/core/events.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { createTable, type Migrations } from '#server/core/tables.ts'
-import { hasVip } from '#server/people/users.ts'
+import { hasVip } from '#server/people/standing.ts'
 import { changeExtension } from './profile.ts'
 
 interface PrivacyRow extends PrivacyChoices {

@@ -1,18 +1,15 @@
 import { z } from 'zod'
 import { tagLimits } from '#common/accounts.ts'
-import type { User, UserExtension } from '#common/im/records.ts'
+import type { UserExtension } from '#common/im/records.ts'
 import { readJsonRecord } from '#common/lenient.ts'
-import { refusals } from '#common/refusals.ts'
 import { writtenText } from '#server/common-info/written-text.ts'
 import type { Tx } from '#server/core/database.ts'
 import { mergeExtension } from '#server/core/extension.ts'
-import { refuse } from '#server/core/refusal.ts'
 import { Extension, says } from '#server/core/schemas.ts'
 import { ownFile } from '#server/files/addresses.ts'
-import { friendIdsOf } from '#server/people/friendships.ts'
-import { teamMatesOf } from '#server/people/membership.ts'
+import { tellProfile } from '#server/people/profile-news.ts'
 import type { UserRow } from '#server/people/users.ts'
-import { findUser, showUser } from '#server/people/users.ts'
+import { findUser } from '#server/people/users.ts'
 
 /** The same rules, whichever way a change comes in. */
 export const profileFields = {
@@ -38,36 +35,11 @@ export async function changeProfile(tx: Tx, accountId: string, change: ProfileCh
   await tellProfile(tx, accountId)
 }
 
-declare module '#server/core/events.ts' {
-  interface DomainEvents {
-    /** `told`: who hears of it already. */
-    profileChanged: { user: User; told: ReadonlySet<string> }
-  }
-}
-
-/**
- * Friends and the account's own devices get its new record, also after a change of its VIP time, level or marks.
- * Team mates and whoever has the account on the screen see it at once; the others ask for it when they look.
- */
-export async function tellProfile(tx: Tx, accountId: string): Promise<void> {
-  const row = (await findUser(tx, accountId)) ?? refuse(refusals.noAccount)
-  const user = showUser(row, '', tx.now)
-  const news = { users: [user] }
-  const friends = await friendIdsOf(tx, accountId)
-  await tx.deliver(accountId, 'onUserProfileChanged', { users: [showUser(row, accountId, tx.now)] })
-  await tx.deliver(friends, 'onUserProfileChanged', news)
-  const mates = (await teamMatesOf(tx, accountId)).filter(mate => !friends.includes(mate))
-  tx.afterCommit(() => {
-    for (const mate of mates) tx.devices.sendLive(mate, 'onUserProfileChanged', news)
-  })
-  await tx.emit('profileChanged', { user, told: new Set([accountId, ...friends, ...mates]) })
-}
-
 /** Only the service writes these keys, whatever the account's app sends. */
 const serviceKeys = [
   ...['vip', 'userLevel', 'realNameVerified', 'pretty', 'tags', 'circleAddFriendEnabled', 'circleAddFriend'],
   // Further names by which apps read the same marks.
-  ...['level', 'rankLevel', 'isRealNameVerified', 'userTags', 'hasPretty', 'prettyNumber', 'prettyIconLit', 'tier'],
+  ...['level', 'rankLevel', 'isRealNameVerified', 'userTags', 'hasPretty', 'prettyNumber', 'prettyIconLit', 'prettyTier', 'tier'],
 ]
 
 export async function changeExtension(tx: Tx, accountId: string, change: Partial<UserExtension>): Promise<void> {

@@ -1,13 +1,13 @@
 import { z } from 'zod'
 import { type AccountInfo, tagLimits, type UserProfile, type UserTags } from '#common/accounts.ts'
 import { chinaTime } from '#common/china-time.ts'
-import type { UserExtension } from '#common/im/records.ts'
 import { readJsonRecord, readList, readText } from '#common/lenient.ts'
 import { refusals } from '#common/refusals.ts'
 import { refuse } from '#server/core/refusal.ts'
 import type { Routes } from '#server/core/routes.ts'
+import { hasVip, isVip } from '#server/people/standing.ts'
 import type { UserRow } from '#server/people/users.ts'
-import { findUser, hasVip, isVip, showUser } from '#server/people/users.ts'
+import { findUser, showUser } from '#server/people/users.ts'
 import { changePrivacy, Privacy, privacyOf } from './privacy.ts'
 import { changeExtension, changeProfile, profileFields, Tags } from './profile.ts'
 
@@ -67,21 +67,22 @@ const tagsOf = (user: UserRow) => readList(readJsonRecord(user.extension).tags, 
 const showTags = (account: string, tags: string[]): UserTags => ({ userId: account, account, tags, maxTags: tagLimits.most })
 
 function showAccount(user: UserRow, now: number): AccountInfo {
+  const { realName, vipUntil } = user
   return {
     userId: user.id,
     accountId: user.id,
     phone: user.phone ?? '',
     createTime: chinaTime(user.createdAt),
-    isRealNameVerified: false,
+    isRealNameVerified: realName !== '',
     isVip: isVip(user, now),
     coinBalance: 0,
-    ...(user.vipUntil === null ? {} : { vipExpireTime: chinaTime(user.vipUntil) }),
+    ...(realName ? { realName } : {}),
+    ...(vipUntil && isVip(user, now) ? { vipExpireTime: chinaTime(vipUntil) } : {}),
   }
 }
 
 function showProfile(user: UserRow, asker: string, now: number): UserProfile {
-  const { email, mobile, serverExtension } = showUser(user, asker, now)
-  const { userLevel = 1, realNameVerified = 0 }: UserExtension = readJsonRecord(serverExtension)
+  const { email, mobile } = showUser(user, asker, now)
   return {
     id: user.id,
     account: user.id,
@@ -89,9 +90,9 @@ function showProfile(user: UserRow, asker: string, now: number): UserProfile {
     signature: user.sign,
     registerTime: chinaTime(user.createdAt),
     status: user.status,
-    userLevel,
+    userLevel: user.level,
     gender: user.gender,
-    realNameVerified,
+    realNameVerified: user.realName ? 1 : 0,
     tags: tagsOf(user),
     ...(user.avatar ? { avatarUrl: user.avatar } : {}),
     ...(user.birthday ? { birthday: user.birthday } : {}),

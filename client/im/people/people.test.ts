@@ -119,6 +119,10 @@ test('the state of an account is asked for once at a time and holds for half an 
   expect(ask.mock.calls.length).toBe(1 + 5)
   await all
   expect([ask.mock.calls.length, cache.isBlocked('1')]).toEqual([1 + 7, true])
+  ask.mockResolvedValue(0)
+  for (const changed of ['1', 'nobody who is shown']) cache.renew(changed)
+  await vi.waitFor(() => expect(cache.isBlocked('1')).toBe(false))
+  expect(ask.mock.calls.length).toBe(1 + 7 + 1)
 })
 
 test.each([

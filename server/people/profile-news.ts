@@ -1,0 +1,32 @@
+import type { User } from '#common/im/records.ts'
+import { refusals } from '#common/refusals.ts'
+import type { Tx } from '#server/core/database.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { friendIdsOf } from './friendships.ts'
+import { teamMatesOf } from './membership.ts'
+import { findUser, showUser } from './users.ts'
+
+declare module '#server/core/events.ts' {
+  interface DomainEvents {
+    /** `told`: who hears of it already. */
+    profileChanged: { user: User; told: ReadonlySet<string> }
+  }
+}
+
+/**
+ * Friends and the account's own devices get its new record.
+ * Team mates and whoever has the account on the screen see it at once; the others ask for it when they look.
+ */
+export async function tellProfile(tx: Tx, accountId: string): Promise<void> {
+  const row = (await findUser(tx, accountId)) ?? refuse(refusals.noAccount)
+  const user = showUser(row, '', tx.now)
+  const news = { users: [user] }
+  const friends = await friendIdsOf(tx, accountId)
+  await tx.deliver(accountId, 'onUserProfileChanged', { users: [showUser(row, accountId, tx.now)] })
+  await tx.deliver(friends, 'onUserProfileChanged', news)
+  const mates = (await teamMatesOf(tx, accountId)).filter(mate => !friends.includes(mate))
+  tx.afterCommit(() => {
+    for (const mate of mates) tx.devices.sendLive(mate, 'onUserProfileChanged', news)
+  })
+  await tx.emit('profileChanged', { user, told: new Set([accountId, ...friends, ...mates]) })
+}

@@ -1,0 +1,65 @@
+import { z } from 'zod'
+import { shownChinaTime } from '#common/china-time.ts'
+import { refusals } from '#common/refusals.ts'
+import type { Commands } from '#server/core/commands.ts'
+import type { Reader, Tx } from '#server/core/database.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { Days, says } from '#server/core/schemas.ts'
+import { changeStanding, closeAccount, givePrettyNumber, reopenAccount } from './change-standing.ts'
+import { AccountStatus } from './standing.ts'
+import { findUserByNumber, type UserRow } from './users.ts'
+
+const Person = z.object({ phone: z.string() })
+const Level = z.string().regex(/^([1-9]\d?|100)$/, says('等级是 1 到 100', 'Levels are 1 to 100'))
+const PrettyNumber = z.string().regex(/^\d{4,12}$/, says('靓号是 4 到 12 位数字', 'Such a number has 4 to 12 digits'))
+const Ban = Person.extend({ days: Days, reason: z.string() })
+
+/** Also by the account number. */
+async function requirePerson(db: Reader, phone: string): Promise<UserRow> {
+  return (await findUserByNumber(db, phone)) ?? refuse(refusals.noAccount)
+}
+
+const called = ({ name, id }: UserRow) => `${name} (${id})`
+
+export function standingCommands(on: Commands): void {
+  on('vip <phone> <days>', 'makes somebody a VIP for so many days from now; 0 ends it', Person.extend({ days: Days }), async (tx, { input }) => {
+    const person = await requirePerson(tx, input.phone)
+    const vipUntil = input.days > 0 ? tx.now + input.days : null
+    await changeStanding(tx, person.id, { vipUntil })
+    return vipUntil ? `${called(person)} is a VIP until ${shownChinaTime(vipUntil)}` : `${called(person)} is no VIP`
+  })
+
+  on('level <phone> <level>', 'sets the level of somebody, 1 to 100', Person.extend({ level: Level }), async (tx, { input }) => {
+    const person = await requirePerson(tx, input.phone)
+    await changeStanding(tx, person.id, { level: +input.level })
+    return `${called(person)} has level ${input.level}`
+  })
+
+  on('real-name <phone> <name>', 'says that the name of somebody was checked', Person.extend({ name: z.string() }), async (tx, { input }) => {
+    const person = await requirePerson(tx, input.phone)
+    await changeStanding(tx, person.id, { realName: input.name })
+    return `${called(person)} is checked as ${input.name}`
+  })
+
+  on('pretty-number <phone> <number>', 'gives somebody a number to be known by', Person.extend({ number: PrettyNumber }), async (tx, { input }) => {
+    const person = await requirePerson(tx, input.phone)
+    await givePrettyNumber(tx, person.id, input.number, input.number.length * 10)
+    return `${called(person)} is known as ${input.number}`
+  })
+
+  const close =
+    (status: typeof AccountStatus.frozen | typeof AccountStatus.banned) =>
+    async (tx: Tx, { input }: { input: z.output<typeof Ban> }) => {
+      const person = await requirePerson(tx, input.phone)
+      const bannedUntil = tx.now + input.days
+      await closeAccount(tx, person.id, { status, bannedUntil, banReason: input.reason })
+      return `${called(person)} cannot sign in until ${shownChinaTime(bannedUntil)}`
+    }
+  on('ban <phone> <days> <reason>', 'signs somebody out and keeps them out; they read the reason', Ban, close(AccountStatus.banned))
+  on('freeze <phone> <days> <reason>', 'the same, shown to others as a frozen account', Ban, close(AccountStatus.frozen))
+  on('unban <phone>', 'ends either before its time', Person, async (tx, { input }) => {
+    const person = await requirePerson(tx, input.phone)
+    await reopenAccount(tx, person.id)
+    return `${called(person)} can sign in`
+  })
+}

@@ -1,0 +1,51 @@
+import { shownChinaTime } from '#common/china-time.ts'
+import type { UserExtension } from '#common/im/records.ts'
+import { refusals } from '#common/refusals.ts'
+import type { Text } from '#common/text.ts'
+import type { Reader } from '#server/core/database.ts'
+
+export const AccountStatus = { normal: 0, frozen: 1, banned: 2, cancelled: 3 } as const
+export type AccountStatus = (typeof AccountStatus)[keyof typeof AccountStatus]
+
+/** What an account is and may. Only `change-standing.ts` changes it: whoever sees the account hears of it then. */
+export interface Standing {
+  status: AccountStatus
+  /** When a frozen or banned account opens again; of no account else. */
+  bannedUntil: number
+  banReason: string
+  vipUntil: number | null
+  /** 1 to 100. */
+  level: number
+  /** The name that was checked; "" before that. */
+  realName: string
+  /** Bought, and known by it in place of the account number. */
+  prettyNumber: string | null
+  prettyTier: number
+}
+
+export const isVip = ({ vipUntil }: Pick<Standing, 'vipUntil'>, now: number): boolean => (vipUntil ?? 0) > now
+
+export async function hasVip(db: Reader, accountId: string, now: number): Promise<boolean> {
+  const user = await db.selectFrom('users').select('vipUntil').where('id', '=', accountId).executeTakeFirst()
+  return user !== undefined && isVip(user, now)
+}
+
+/** What everybody sees beside the name. */
+export function marksOf(standing: Standing, now: number): UserExtension {
+  const { level, realName, prettyNumber, prettyTier: tier } = standing
+  return {
+    vip: isVip(standing, now) ? 1 : 0,
+    userLevel: level,
+    realNameVerified: realName ? 1 : 0,
+    ...(prettyNumber ? { pretty: { hasPretty: true, prettyNumber, prettyIconLit: true, tier } } : {}),
+  }
+}
+
+/** Why nobody signs in to the account. */
+export function whyClosed({ status, bannedUntil, banReason }: Standing): Text | undefined {
+  if (status === AccountStatus.normal) return undefined
+  if (status === AccountStatus.cancelled) return refusals.accountDeleted
+  const [chinese, english] = status === AccountStatus.frozen ? ['冻结', 'frozen'] : ['封禁', 'banned']
+  const until = shownChinaTime(bannedUntil)
+  return [`账号已被${chinese}至 ${until}，原因：${banReason}`, `This account is ${english} until ${until}. The reason: ${banReason}`]
+}
