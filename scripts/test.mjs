@@ -2,14 +2,26 @@ import { buildClient, buildServer } from './build.mjs'
 import { installPackages } from './packages.mjs'
 import { findChromium, installPostgres } from './programs.mjs'
 import { run } from './run.mjs'
+import { testsAbout } from './tests-about.mjs'
+
+// `npm test -- votes` runs what has the word in its path or its name.
+const words = process.argv.slice(2)
+const isAll = words.length === 0
+const tests = testsAbout(words, /\.test\.tsx?$/)
+const journeys = testsAbout(words, /\.journey\.ts$/)
+if (!isAll && tests.length + journeys.length === 0) {
+  console.error(`No test has ${words.join(' or ')} in its path or its name`)
+  process.exit(1)
+}
 
 installPackages()
-const CHROMIUM = findChromium()
 // Elsewhere the tests take the PostgreSQL that is there, or do without.
 if (process.env.CI) installPostgres()
 run('node_modules/.bin/biome', ['ci', '--colors=off', '.'])
 run('node_modules/.bin/tsc', ['-p', '.'])
-run('node_modules/.bin/vitest', ['run'])
-buildClient()
-buildServer()
-run('node_modules/.bin/playwright', ['test'], { CHROMIUM })
+if (isAll || tests.length > 0) run('node_modules/.bin/vitest', ['run', ...tests])
+if (isAll || journeys.length > 0) {
+  buildClient()
+  buildServer()
+  run('node_modules/.bin/playwright', ['test', ...journeys], { CHROMIUM: findChromium() })
+}
