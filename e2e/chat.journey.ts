@@ -58,7 +58,7 @@ test('two people find each other, become friends and chat', async ({ person }) =
 test('nothing is lost or doubled when the network breaks and the server is killed', async ({ person, tovrel }) => {
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
-  await becomeFriends(anna, ben)
+  await anna.meet(ben)
   const written: string[] = []
   const say = async (who: Person, text: string) => {
     written.push(text)
@@ -91,7 +91,7 @@ test('nothing is lost or doubled when the network breaks and the server is kille
 test('new messages and the keyboard leave the reader where they are', async ({ person }) => {
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
-  await becomeFriends(anna, ben)
+  await anna.meet(ben)
   for (let line = 1; line <= 30; line++) await anna.write(`line ${line}.`)
   await expect(ben.message('line 30.')).toBeInViewport()
   const { width, height } = ben.page.viewportSize() ?? { width: 0, height: 0 }

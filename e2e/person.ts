@@ -1,9 +1,10 @@
 import type { Locator, Page } from '@playwright/test'
+import type { BackendCall, CallAnswer, CallInput } from '#common/backend.ts'
 import type { Tovrel } from './tovrel.ts'
 
 export const password = 'Abc123456'
 
-/** Somebody who holds a phone: every step is one that people do on the screen. */
+/** Somebody who holds a phone: every step is one that people do on the screen, unless a journey is about something else. */
 export class Person {
   constructor(
     readonly page: Page,
@@ -54,11 +55,31 @@ export class Person {
 
   /** From the first start to the conversation list. */
   async joinTovrel(): Promise<void> {
+    const { phone, name: nickname } = this
     await this.open()
     await this.agree()
-    await this.register()
+    await this.ask('POST /api/auth/sms/send', { phone, type: 'register' })
+    await this.ask('POST /api/auth/register', { phone, password, nickname, verifyCode: await this.tovrel.code(phone) })
     await this.signIn()
     await this.tab('聊天').waitFor()
+  }
+
+  /** Both become friends, and open their chat. */
+  async meet(other: Person): Promise<void> {
+    const [{ userId }, { userId: targetAccount }] = [await this.ask('GET /api/user/account'), await other.ask('GET /api/user/account')]
+    await this.ask('POST /api/friend/add', { targetAccount, source: 'card' })
+    await other.ask('POST /api/friend/accept', { friendAccountId: userId })
+    await Promise.all([this.openChatWith(other), other.openChatWith(this)])
+  }
+
+  /** For what a journey needs and is not about: asks the backend in this person's name. */
+  async ask<Call extends BackendCall>(call: Call, ...[input]: CallInput<Call> extends undefined ? [] : [CallInput<Call>]): Promise<CallAnswer<Call>> {
+    const [method = '', address = ''] = call.split(' ')
+    const headers = { authorization: `Bearer ${await this.page.evaluate(() => localStorage.getItem('auth_token'))}` }
+    const response = await this.page.request.fetch(this.tovrel.url + address, { method, headers, data: input })
+    const { code, message, data } = await response.json()
+    if (code !== 0) throw new Error(`${call}: ${message}`)
+    return data
   }
 
   tab(name: '聊天' | '联系人' | '社区' | '个人中心'): Locator {
