@@ -34,22 +34,20 @@ export async function addSampleAccounts(app: App): Promise<SampleAccount[]> {
       return { id, phone, name, says, password, passwordHash: await hashSecret(password), avatar: await storeFace(app, id, face) }
     }),
   )
-  const isFirst = await app.db.write(
-    async tx => {
-      if (await hasPeople(tx)) return false
-      for (const { says, password, ...user } of made) await createUser(tx, user)
-      const [first = '', second = '', third = ''] = made.map(({ id }) => id)
-      await makeFriends(tx, first, second)
-      await makeFriends(tx, first, third)
-      await makeFriends(tx, second, third)
-      const receiverId = await createTeam(tx, first, '周末去哪儿', [second, third])
-      for (const { id, says } of made) {
-        await storeMessage(tx, { conversationType: TEAM, messageType: MessageType.text, senderId: id, receiverId, text: says })
-      }
-      return true
-    },
-    { oneAtATime: 'sample accounts' },
-  )
+  const isFirst = await app.db.write(async tx => {
+    await tx.takeTurn('sample accounts')
+    if (await hasPeople(tx)) return false
+    for (const { says, password, ...user } of made) await createUser(tx, user)
+    const [first = '', second = '', third = ''] = made.map(({ id }) => id)
+    await makeFriends(tx, first, second)
+    await makeFriends(tx, first, third)
+    await makeFriends(tx, second, third)
+    const receiverId = await createTeam(tx, first, '周末去哪儿', [second, third])
+    for (const { id, says } of made) {
+      await storeMessage(tx, { conversationType: TEAM, messageType: MessageType.text, senderId: id, receiverId, text: says })
+    }
+    return true
+  })
   return isFirst ? made : []
 }
 

@@ -4,6 +4,8 @@ import type { Database } from './database.ts'
 import type { Devices } from './devices.ts'
 import type { EventBus } from './events.ts'
 import type { Jobs } from './jobs.ts'
+import type { Others } from './others.ts'
+import type { Outlet } from './outlet.ts'
 import type { RateLimits } from './rate-limits.ts'
 import type { Settings } from './settings.ts'
 
@@ -19,4 +21,6 @@ export interface App {
   readonly jobs: Jobs
   readonly limits: RateLimits
   readonly devices: Devices
+  readonly outlet: Outlet
+  readonly others: Others
 }

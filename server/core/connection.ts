@@ -32,14 +32,16 @@ export class Writer {
   private readonly tx: Tx & { now: number }
   private actions: (() => void)[] = []
 
-  constructor(reader: Reader, { devices, events, deliver }: Surroundings) {
+  constructor(reader: Reader, { devices, events, outlet, deliver }: Surroundings, takeTurn: (name: string) => Promise<void>) {
     const tx: Tx & { now: number } = Object.assign(reader, {
       now: 0,
       devices,
       emit: (name: keyof DomainEvents, data: unknown) => events.emit(tx, name, data as never),
       deliver: (accounts: string | readonly string[], event: ImEvent, data: unknown) =>
         deliver(tx, typeof accounts === 'string' ? [accounts] : accounts, event, data),
+      takeTurn,
       afterCommit: (action: () => void) => void this.actions.push(action),
+      sendInOrder: (seq: number, send: () => void) => void this.actions.push(() => outlet.add(seq, send)),
     })
     this.tx = tx
   }

@@ -12,41 +12,64 @@ export interface Device {
   close(): void
 }
 
+/** What features change about a device. */
+type DeviceState = Pick<Device, 'openChat' | 'isHidden'>
+
 /** The only way to a connected device. */
 export class Devices {
   private readonly byAccount = new Map<string, Set<Device>>()
+  /** Connected to other servers on the same database. */
+  private readonly elsewhere = new Map<string, Set<Device>>()
   private readonly listeners: ((accountId: string) => void)[] = []
+  /** Hears of every change to the devices of this server. */
+  onOwnChange: (device: Device, isHere: boolean) => void = () => {}
 
   /** Told when an account's first device has come or its last one has gone. */
   onAccountChange(listener: (accountId: string) => void): void {
     this.listeners.push(listener)
   }
 
+  /** Wherever they are connected. */
   of(accountId: string): ReadonlySet<Device> {
+    const here = this.here(accountId)
+    const elsewhere = this.elsewhere.get(accountId)
+    return elsewhere ? new Set([...here, ...elsewhere]) : here
+  }
+
+  /** Those connected to this server: each server tells its own what was stored. */
+  here(accountId: string): ReadonlySet<Device> {
     return this.byAccount.get(accountId) ?? none
   }
 
+  /** All that are connected to this server. */
+  allHere(): Device[] {
+    return [...this.byAccount.values()].flatMap(devices => [...devices])
+  }
+
   isOnline(accountId: string): boolean {
-    return this.byAccount.has(accountId)
+    return this.byAccount.has(accountId) || this.elsewhere.has(accountId)
   }
 
   add(device: Device): void {
-    const { accountId } = device.session
-    const devices = this.byAccount.get(accountId)
-    if (devices) {
-      devices.add(device)
-      return
-    }
-    this.byAccount.set(accountId, new Set([device]))
-    this.changed(accountId)
+    this.put(this.byAccount, device)
+    this.onOwnChange(device, true)
+  }
+
+  change(device: Device, state: DeviceState): void {
+    Object.assign(device, state)
+    if (this.here(device.session.accountId).has(device)) this.onOwnChange(device, true)
   }
 
   remove(device: Device): void {
-    const { accountId } = device.session
-    const devices = this.byAccount.get(accountId)
-    if (!devices?.delete(device) || devices.size > 0) return
-    this.byAccount.delete(accountId)
-    this.changed(accountId)
+    if (this.take(this.byAccount, device)) this.onOwnChange(device, false)
+  }
+
+  addElsewhere(device: Device): void {
+    this.put(this.elsewhere, device)
+  }
+
+  removeElsewhere(device: Device): void {
+    this.take(this.elsewhere, device)
   }
 
   /** Tells the devices why, then closes them; their sessions end elsewhere. */
@@ -66,6 +89,25 @@ export class Devices {
     if (devices.size === 0) return
     const frame = JSON.stringify({ event, data } satisfies ImEventFrame)
     for (const device of devices) device.send(frame)
+  }
+
+  private put(devices: Map<string, Set<Device>>, device: Device): void {
+    const { accountId } = device.session
+    const wasOnline = this.isOnline(accountId)
+    const known = devices.get(accountId)
+    if (known) known.add(device)
+    else devices.set(accountId, new Set([device]))
+    if (!wasOnline) this.changed(accountId)
+  }
+
+  /** False: it was not there any more. */
+  private take(devices: Map<string, Set<Device>>, device: Device): boolean {
+    const { accountId } = device.session
+    const known = devices.get(accountId)
+    if (!known?.delete(device)) return false
+    if (known.size === 0) devices.delete(accountId)
+    if (!this.isOnline(accountId)) this.changed(accountId)
+    return true
   }
 
   private changed(accountId: string): void {

@@ -26,7 +26,7 @@ export class EmbeddedDatabase implements Database {
   private readonly readerConnection: File
   private waiting: Pending[] = []
   private working: Promise<void> | undefined
-  private now = 0
+  private time = 0
   /** Each server tells its own devices only. */
   private readonly lock: { release(): void }
   private readonly savepoint: Statement
@@ -47,7 +47,7 @@ export class EmbeddedDatabase implements Database {
     this.readerConnection = new SqliteDatabase(file, { readonly: true })
     this.savepoint = this.writerConnection.prepare('SAVEPOINT one')
     this.release = this.writerConnection.prepare('RELEASE one')
-    this.writer = new Writer(readerOn(new CachingConnection(this.writerConnection), language), app)
+    this.writer = new Writer(readerOn(new CachingConnection(this.writerConnection), language), app, async () => {})
     this.read = readerOn(new CachingConnection(this.readerConnection), language)
   }
 
@@ -56,6 +56,19 @@ export class EmbeddedDatabase implements Database {
       this.waiting.push({ work, resolve: resolve as (value: unknown) => void, reject })
       this.working ??= this.workOff()
     })
+  }
+
+  writeOften<T>(_turn: string, work: (tx: Tx) => Promise<T>): Promise<T> {
+    return this.write(work)
+  }
+
+  inOrder(): Database {
+    return this
+  }
+
+  now(): number {
+    this.time = Math.max(this.time, this.app.clock.now())
+    return this.time
   }
 
   async close(): Promise<void> {
@@ -97,9 +110,7 @@ export class EmbeddedDatabase implements Database {
   /** A failing work undoes its own changes, not those of its neighbours. */
   private async runOne({ work, resolve, reject }: Pending): Promise<Outcome> {
     this.savepoint.run()
-    // The time never goes back, even when the clock is set back.
-    this.now = Math.max(this.now, this.app.clock.now())
-    const tx = this.writer.open(this.now)
+    const tx = this.writer.open(this.now())
     try {
       const value = await work(tx)
       this.release.run()

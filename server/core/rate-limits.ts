@@ -3,10 +3,20 @@ import { ImCode } from '#common/im/codes.ts'
 import type { Text } from '#common/text.ts'
 import type { Clock } from './clock.ts'
 import type { Jobs } from './jobs.ts'
+import type { Others } from './others.ts'
 import { refuse } from './refusal.ts'
+
+declare module './others.ts' {
+  interface News {
+    /** No amount: the count starts again. */
+    counted: { key: string; amount?: number; ends: number }
+  }
+}
 
 const minute = 60_000
 const tooOften: Text = ['操作太频繁，请稍后再试', 'Too many tries. Please wait a while.']
+/** What counts for so long is counted by all servers together: nobody can guess on at the next one. */
+const countedTogether = 10 * minute
 
 /** Counts in windows of fixed length; forgotten at a restart, which is soon enough for limits of minutes. */
 export class RateLimits {
@@ -15,20 +25,20 @@ export class RateLimits {
   constructor(
     private readonly clock: Clock,
     jobs: Jobs,
+    private readonly others: Others,
   ) {
+    others.on('counted', ({ key, amount, ends }) => {
+      if (amount) this.count(key, amount, ends)
+      else this.windows.delete(key)
+    })
     jobs.every(minute, 'forget old counts', async () => this.forgetEnded())
   }
 
   /** Refuses when the key has used up its share of the window. */
   take(key: string, most: number, windowMs: number, { amount = 1, refusal = tooOften }: { amount?: number; refusal?: Text } = {}): void {
-    const now = this.clock.now()
-    let window = this.windows.get(key)
-    if (!window || window.ends <= now) {
-      window = { count: 0, ends: now + windowMs }
-      this.windows.set(key, window)
-    }
-    window.count += amount
-    if (window.count > most) refuse(refusal, ImCode.tooOften)
+    const { count, ends } = this.count(key, amount, this.clock.now() + windowMs)
+    if (windowMs >= countedTogether) this.others.tell('counted', { key, amount, ends })
+    if (count > most) refuse(refusal, ImCode.tooOften)
   }
 
   /** An account that asks for more than any app needs: its requests run in circles. */
@@ -55,6 +65,18 @@ export class RateLimits {
   /** Starts the count again, as after the right password. */
   forget(key: string): void {
     this.windows.delete(key)
+    this.others.tell('counted', { key, ends: 0 })
+  }
+
+  /** `ends` is for a new window. */
+  private count(key: string, amount: number, ends: number): { count: number; ends: number } {
+    let window = this.windows.get(key)
+    if (!window || window.ends <= this.clock.now()) {
+      window = { count: 0, ends }
+      this.windows.set(key, window)
+    }
+    window.count += amount
+    return window
   }
 
   private forgetEnded(): void {

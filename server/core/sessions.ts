@@ -1,6 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto'
 import type { KickReason } from '#common/accounts.ts'
 import type { Defaulted, Reader, Tx } from './database.ts'
+import type { Devices } from './devices.ts'
 import type { Module } from './module.ts'
 import { autoId, createTable } from './tables.ts'
 
@@ -101,6 +102,17 @@ export async function endSessions(tx: Tx, accountId: string, which: (session: Se
   if (ended.length === 0) return
   await tx.deleteFrom('sessions').where('id', 'in', ended).execute()
   tx.afterCommit(() => tx.devices.displace(accountId, session => ended.includes(session.id), reason))
+}
+
+/** For a server that may have missed who was signed out. */
+export async function displaceSignedOut(db: Reader, devices: Devices): Promise<void> {
+  const connected = devices.allHere()
+  for (let at = 0; at < connected.length; at += 1000) {
+    const some = connected.slice(at, at + 1000).map(({ session }) => session)
+    const ids = some.map(session => session.id)
+    const found = new Set((await db.selectFrom('sessions').select('id').where('id', 'in', ids).execute()).map(({ id }) => id))
+    for (const { id, accountId } of some) if (!found.has(id)) devices.displace(accountId, session => session.id === id, 'sessionEnded')
+  }
 }
 
 async function forgetExpired(tx: Tx): Promise<void> {

@@ -16,6 +16,7 @@ export async function revokeMessage({ app, db, account, args }: OperationCall<'r
     const row = await requireSeenRow(tx, account, args.message)
     if (row.senderId !== account) refuse(['只能撤回自己的消息', 'You can only take back your own messages'], ImCode.forbidden)
     if (row.createTime < tx.now - imLimits.revokeWithin) refuse(['已超过时间无法撤回', 'Over Time,Revoke failed'], ImCode.revokeTooLate)
+    await tx.takeTurn(row.chat)
     await removePin(tx, row, account)
     await tx.updateTable('messages').set({ revokedBy: account, text: '', rest: '{}' }).where('id', '=', row.id).execute()
     if (row.errorCode === null && countsAsUnread(showMessage(row))) {

@@ -77,10 +77,10 @@ export function clearUnreadCountByIds({ db, account, args }: OperationCall<'clea
 /** Also leaving is a write, so that it never overtakes the opening before it. */
 export function setCurrentConversation({ db, account, device, args }: OperationCall<'setCurrentConversation'>): Promise<void> {
   return db.write(async tx => {
-    device.openChat = undefined
+    tx.devices.change(device, { openChat: undefined })
     if (!args.conversationId) return
     const chat = await openChat(tx, account, args.conversationId)
-    device.openChat = chat.key
+    tx.devices.change(device, { openChat: chat.key })
     await readUp(tx, account, chat)
   })
 }

@@ -4,6 +4,7 @@ import { P2P } from '#common/im/records.ts'
 import { inTurn } from '#server/core/in-turn.ts'
 import type { Module } from '#server/core/module.ts'
 import { Id, Page } from '#server/core/schemas.ts'
+import type { Migrations } from '#server/core/tables.ts'
 import { isBlocked } from '#server/people/blocks.ts'
 import { deleteMessages, revokeMessage } from './changes.ts'
 import { openChat } from './chats.ts'
@@ -25,6 +26,12 @@ const position = z.int().min(0)
 const hour = z.int().min(0).max(23)
 const minute = z.int().min(0).max(59)
 
+const tablesForSeveral: Migrations = {
+  'for several servers': async db => {
+    if (db.kind === 'postgres') await (await import('./several/tables.ts')).createForSeveral(db)
+  },
+}
+
 export const im: Module = {
   migrations: {
     ...eventTables,
@@ -34,6 +41,7 @@ export const im: Module = {
     ...pinTables,
     ...receiptTables,
     ...dndTables,
+    ...tablesForSeveral,
   },
   start(app) {
     app.jobs.every(3600_000, 'forget old events', () => forgetOldEvents(app.db))

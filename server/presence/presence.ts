@@ -3,6 +3,13 @@ import type { App } from '#server/core/app.ts'
 import { type Hiding, hidesFrom, readHiding } from '#server/people/hiding.ts'
 import { Watchers } from './watchers.ts'
 
+declare module '#server/core/others.ts' {
+  interface News {
+    /** Of this account, whose watchers may be connected anywhere. */
+    hidingChanged: string
+  }
+}
+
 /**
  * Tells accounts who of those they watch is online. Changes are collected and told together,
  * so that many people coming back at once cost each watcher one event.
@@ -13,6 +20,7 @@ export class Presence {
   private changed = new Map<string, boolean>()
 
   constructor(private readonly app: App) {
+    app.others.on('hidingChanged', accountId => this.changed.set(accountId, true))
     app.devices.onAccountChange(accountId => {
       if (!app.devices.isOnline(accountId)) this.watchers.forget(accountId)
       if (!this.changed.has(accountId)) this.changed.set(accountId, false)
@@ -23,6 +31,7 @@ export class Presence {
   /** Its choice about being seen has changed: its own devices are told as well. */
   announce(accountId: string): void {
     this.changed.set(accountId, true)
+    this.app.others.tell('hidingChanged', accountId)
   }
 
   /** As `watcher` may see them. */

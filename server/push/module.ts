@@ -60,8 +60,8 @@ export const push: Module = {
       })
     })
 
-    on('setHidden', z.object({ isHidden: z.boolean() }), async ({ device, args }) => {
-      device.isHidden = args.isHidden
+    on('setHidden', z.object({ isHidden: z.boolean() }), async ({ app, device, args }) => {
+      app.devices.change(device, { isHidden: args.isHidden })
     })
   },
 }

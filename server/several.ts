@@ -1,0 +1,35 @@
+import type { Surroundings } from './core/database.ts'
+import { Bus } from './core/postgres/bus.ts'
+import { PostgresDatabase } from './core/postgres/database.ts'
+import { DevicesElsewhere } from './core/postgres/devices-elsewhere.ts'
+import { displaceSignedOut } from './core/sessions.ts'
+import { Follower } from './im/several/follower.ts'
+import type { Storage } from './server.ts'
+
+/** What a server needs that shares its database with others. Loaded by those alone. */
+export function openShared(url: string, surroundings: Omit<Surroundings, 'outlet'>): Storage {
+  const { devices, log } = surroundings
+  const others = new Bus(url, log)
+  const outlet = new Follower(url, devices, others, log)
+  const db = new PostgresDatabase(url, { ...surroundings, outlet })
+  const elsewhere = new DevicesElsewhere(devices, others)
+  return {
+    db,
+    outlet,
+    others,
+    async start() {
+      await outlet.start()
+      await others.connect(() => {
+        elsewhere.startAnew()
+        outlet.ring()
+        displaceSignedOut(db.read, devices).catch(error => log.warn({ err: error }, 'could not compare the sessions'))
+      })
+    },
+    async close() {
+      elsewhere.close()
+      await outlet.close()
+      await others.close()
+      await db.close()
+    },
+  }
+}
