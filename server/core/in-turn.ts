@@ -1,22 +1,30 @@
 import { setImmediate } from 'node:timers/promises'
 
-const latest = new Map<string, Promise<unknown>>()
+interface Line {
+  last: Promise<unknown>
+  /** When everybody else had their last turn. */
+  since: number
+}
+const lines = new Map<string, Line>()
+/** Milliseconds. */
+const longestTurn = 5
 
-/**
- * For answers that can be long: what one account asks for at once is worked on one after another,
- * and everybody else has a turn in between.
- */
+/** What one account asks for at once is worked on one after another, and when that takes long, everybody else has a turn in between. */
 export function inTurn<Call extends { account: string }, Answer>(work: (call: Call) => Promise<Answer>): (call: Call) => Promise<Answer> {
   return call => {
     const { account } = call
-    const before = latest.get(account)
-    const answer = before ? before.then(() => setImmediate()).then(() => work(call)) : work(call)
-    const done: Promise<unknown> = answer
-      .catch(() => {})
-      .then(() => {
-        if (latest.get(account) === done) latest.delete(account)
-      })
-    latest.set(account, done)
+    const line = lines.get(account) ?? { last: Promise.resolve(), since: performance.now() }
+    lines.set(account, line)
+    const answer = line.last.then(async () => {
+      if (performance.now() - line.since > longestTurn) {
+        await setImmediate()
+        line.since = performance.now()
+      }
+      return work(call)
+    })
+    const last = answer.catch(() => {})
+    line.last = last
+    void last.then(() => line.last === last && lines.delete(account))
     return answer
   }
 }

@@ -1,7 +1,6 @@
 import { z } from 'zod'
 import { imLimits } from '#common/im/limits.ts'
 import { P2P } from '#common/im/records.ts'
-import { inTurn } from '#server/core/in-turn.ts'
 import type { Module } from '#server/core/module.ts'
 import { Id, Page } from '#server/core/schemas.ts'
 import type { Migrations } from '#server/core/tables.ts'
@@ -70,12 +69,8 @@ export const im: Module = {
     on('revokeMessage', message, revokeMessage)
     on('deleteMessages', z.object({ messages: refs(99) }), deleteMessages)
     const page = conversation.extend({ anchorTime: position.optional(), direction: z.enum(['older', 'newer', 'around']), limit: Page.shape.limit })
-    on('getMessagePage', page, inTurn(getMessagePage))
-    on(
-      'getMessagesByRefs',
-      z.object({ refs: refs(imLimits.page) }),
-      inTurn(({ db, account, args }) => findSeen(db.read, account, args.refs)),
-    )
+    on('getMessagePage', page, getMessagePage)
+    on('getMessagesByRefs', z.object({ refs: refs(imLimits.page) }), ({ db, account, args }) => findSeen(db.read, account, args.refs))
     const search = conversation.extend({
       text: z.string().max(100).optional(),
       types: z.array(z.int()).max(20).optional(),
@@ -84,7 +79,7 @@ export const im: Module = {
       to: position.optional(),
       page: position,
     })
-    on('searchMessages', search, inTurn(searchMessages))
+    on('searchMessages', search, searchMessages)
     on('getPinnedMessageList', conversation, getPinnedMessageList)
     on('pinMessage', message, pinMessage)
     on('unpinMessage', message, unpinMessage)
