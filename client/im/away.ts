@@ -1,4 +1,6 @@
 import { makeAutoObservable, reaction } from 'mobx'
+import { showAppToast } from '#ui/toast.tsx'
+import { imTexts } from './failure-text.ts'
 import { im } from './sdk/im.ts'
 import type { Im, LoginStatus } from './sdk/types.ts'
 
@@ -30,3 +32,9 @@ export class Away {
   }
 }
 export const away = new Away()
+
+/** Before something begins that would only fail at its end, and take with it what was filled in: says so when there is no network. */
+export function requireNetwork(): boolean {
+  if (away.isNoticed) showAppToast(imTexts.noNetwork)
+  return !away.isNoticed
+}

@@ -5,8 +5,8 @@ import { Spinner } from './spinner.tsx'
 interface ButtonProps {
   children: ReactNode
   onTap?: () => void
-  /** full: the page's main action; soft: beside it; plain: text alone. */
-  look?: 'full' | 'soft' | 'plain'
+  /** full: the page's main action; soft: beside it; plain: text alone; quiet: the same, while there is nothing to do it with. */
+  look?: 'full' | 'soft' | 'plain' | 'quiet'
   /** As wide as its surroundings. */
   wide?: boolean
   /** Shows that the action runs, and takes no taps meanwhile. */

@@ -12,10 +12,12 @@ interface SearchFieldProps {
   placeholder: string
   /** The keyboard's search key, which also puts the keyboard away. */
   onSearch?: () => void
+  /** Ready to be typed into when the page opens; false where most people choose from what is there. */
+  autoFocus?: boolean
 }
 
-/** What a page searches for; ready to be typed into when the page opens. */
-export const SearchField = observer(function SearchField({ value, onChange, placeholder, onSearch }: SearchFieldProps) {
+/** What a page searches for. */
+export const SearchField = observer(function SearchField({ value, onChange, placeholder, onSearch, autoFocus = true }: SearchFieldProps) {
   const input = useRef<HTMLInputElement>(null)
   return (
     <form
@@ -29,7 +31,7 @@ export const SearchField = observer(function SearchField({ value, onChange, plac
       <Search />
       <input
         ref={input}
-        autoFocus
+        autoFocus={autoFocus}
         type="search"
         enterKeyHint="search"
         autoComplete="off"

@@ -2,9 +2,8 @@ import { makeAutoObservable, observableRef, runInAction } from 'mobx'
 import { contactList } from '#client/contacts/list/contact-list.ts'
 import type { Team } from '#common/im/records.ts'
 import { isDiscussionGroup } from '#common/im/teams.ts'
-import { people } from '#im/people/people.ts'
 import { im } from '#im/sdk/im.ts'
-import { isMeant } from './is-meant.ts'
+import { isMeant, isPersonMeant } from './is-meant.ts'
 
 export class FindModel {
   text = ''
@@ -20,17 +19,10 @@ export class FindModel {
     return this.text.trim()
   }
 
-  /** By what I call them, by their own name or by their number. */
   get friends(): readonly string[] {
     if (!this.keyword) return []
     const contacts = contactList.groups?.flatMap(group => group.contacts) ?? []
-    return contacts
-      .map(({ accountId }) => accountId)
-      .filter(
-        id =>
-          [people.aliasOf(id), people.nicknameOf(id)].some(name => this.isMeant(name)) ||
-          [id, people.numberOf(id)].some(number => number.startsWith(this.keyword)),
-      )
+    return contacts.map(({ accountId }) => accountId).filter(id => isPersonMeant(id, this.keyword))
   }
 
   get discussions(): readonly Team[] {

@@ -1,4 +1,16 @@
 import type { Spell } from '#client/contacts/list/contact-groups.ts'
+import { contactList } from '#client/contacts/list/contact-list.ts'
+import { people } from '#im/people/people.ts'
+
+/** By what I call them, by their own name or by their number. */
+export function isPersonMeant(accountId: string, keyword: string): boolean {
+  const spell = contactList.spell ?? (name => name)
+  const numbers = [accountId, people.numberOf(accountId)]
+  return (
+    [people.aliasOf(accountId), people.nicknameOf(accountId)].some(name => isMeant(name, keyword, spell)) ||
+    numbers.some(number => number.toLowerCase().includes(keyword.toLowerCase()))
+  )
+}
 
 /** Whether the keyword means this name: a part of it as it is written, or as it is said, in full or by first letters. */
 export function isMeant(name: string, keyword: string, spell: Spell): boolean {

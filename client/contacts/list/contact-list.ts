@@ -34,13 +34,16 @@ class ContactList {
 
   /** None until the names can be spelled. */
   get groups(): readonly ContactGroup[] | undefined {
-    const { spell } = this
-    if (!spell) return undefined
-    const accountIds = [...people.friends.keys()].filter(id => !people.blocked.has(id))
-    return groupContacts(
-      accountIds.map(accountId => ({ accountId, name: people.nameOf(accountId) })),
-      spell,
-    )
+    return this.groupsOf(this.accountIds)
+  }
+
+  get accountIds(): readonly string[] {
+    return [...people.friends.keys()].filter(id => !people.blocked.has(id))
+  }
+
+  groupsOf(accountIds: readonly string[]): readonly ContactGroup[] | undefined {
+    const contacts = () => accountIds.map(accountId => ({ accountId, name: people.nameOf(accountId) }))
+    return this.spell && groupContacts(contacts(), this.spell)
   }
 }
 export const contactList = new ContactList()

@@ -1,0 +1,13 @@
+import { expect, test, vi } from 'vitest'
+import { Picks } from './picks.ts'
+
+test('the order of choosing stays, and nobody is chosen beyond the limit', () => {
+  const full = vi.fn(() => 'full')
+  const picks = new Picks(['a'], { most: 3, full })
+  for (const id of ['c', 'b']) picks.toggle(id)
+  expect([picks.ids, full.mock.calls.length]).toEqual([['a', 'c', 'b'], 0])
+  picks.toggle('d')
+  expect([picks.ids, full.mock.calls.length]).toEqual([['a', 'c', 'b'], 1])
+  for (const id of ['a', 'd']) picks.toggle(id)
+  expect([picks.ids, full.mock.calls.length]).toEqual([['c', 'b', 'd'], 1])
+})
