@@ -106,10 +106,12 @@ test('all pages are read, and what is no longer there goes', async () => {
 test('a refused change leaves the row as it was', async () => {
   const list = await listOf(row('a', 2), row('b', 1))
   im.code = 403
-  expect([await list.stick('me|1|b', true), await list.delete('me|1|a')]).toMatchObject([{ code: 403 }, { code: 403 }])
-  expect(targets(list)).toEqual(['a', 'b'])
+  expect([await list.stick('me|1|b', true), await list.mute('me|1|b', true), await list.delete('me|1|a')]).toMatchObject(Array(3).fill({ code: 403 }))
+  expect([targets(list), list.rows.get('me|1|b')?.mute]).toEqual([['a', 'b'], undefined])
   im.code = 0
   await list.stick('me|1|b', true)
+  await list.mute('me|1|b', true)
+  expect(list.rows.get('me|1|b')?.mute).toBe(true)
   expect(targets(list)).toEqual(['b', 'a'])
 })
 
