@@ -56,7 +56,7 @@ const SaidRow = observer(function SaidRow({ message, chat, kind, view, follows, 
   const bubble = useRef<HTMLDivElement>(null)
   const hold = useLongPress(() => bubble.current && chat.openMenu(message, bubble.current))
   const isOther = conversationType === TEAM && !isSelf
-  const holdAvatar = useLongPress(isOther ? () => input.mention(senderId, session.publicNameOf(senderId)) : undefined)
+  const holdAvatar = useLongPress(isOther && !session.silencedBy ? () => input.mention(senderId, session.publicNameOf(senderId)) : undefined)
   return (
     <div className={css.said} data-own={isSelf || undefined} data-follows={follows || undefined} data-picking={selection.isOpen || undefined}>
       {selection.isOpen && <PickMark message={message} selection={selection} />}

@@ -55,10 +55,11 @@ export const MessageField = observer(function MessageField({ input, placeholder,
       onChange={({ target, nativeEvent }) => typed(target, nativeEvent as InputEvent)}
       onCompositionEnd={({ currentTarget }) => typed(currentTarget)}
       onPaste={event => {
-        const files = [...event.clipboardData.files]
-        if (files.length === 0) return
+        const { files, types } = event.clipboardData
+        // Tables and formatted texts come with a picture of themselves.
+        if (files.length === 0 || types.includes('text/plain')) return
         event.preventDefault()
-        onFiles(files)
+        onFiles([...files])
       }}
       onSelect={({ currentTarget }) => input.select(currentTarget.selectionStart, currentTarget.selectionEnd)}
     />

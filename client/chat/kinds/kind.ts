@@ -7,8 +7,9 @@ export type Said = Pick<SentMessage, 'messageType' | 'text' | 'attachment' | 'se
 
 /** One kind of message: everything special about it but how it is drawn, which `views.ts` knows. */
 export interface Kind {
-  /** What tells it: the message's type, "custom/" and the type that the content of a custom message names, or more than that. */
+  /** The message's type, or "custom/" and the type that the content of a custom message names. */
   type?: MessageType | `custom/${string | number}`
+  /** What else tells it; for a kind without a type, all that does. */
   fits?(message: Said): boolean
   /** In lists, replies and notifications. */
   line(message: Said): string
