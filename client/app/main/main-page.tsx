@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
+import { afterList } from '#im/conversations/conversation-list.ts'
 import { Badge } from '#ui/badge.tsx'
 import css from './main-page.module.css'
 import { startMainPageServices } from './main-page-services.ts'
@@ -13,10 +14,7 @@ export default observer(function MainPage() {
   const [current, setCurrent] = useState('chats')
   const [allAlive, setAllAlive] = useState(false)
   useEffect(startMainPageServices, [])
-  useEffect(() => {
-    const timer = setTimeout(() => setAllAlive(true), othersAfter)
-    return () => clearTimeout(timer)
-  }, [])
+  useEffect(() => afterList(othersAfter, () => setAllAlive(true)), [])
   const open = (key: string) => {
     setCurrent(key)
     setAllAlive(true)

@@ -1,7 +1,7 @@
 import { showAppBadge } from '#client/app/main/app-badge.ts'
 import { keeper } from '#client/app/session/keeper.ts'
 import { runUpdateCheck } from '#client/mine/updates/start-check.ts'
-import { conversationList } from '#im/conversations/conversation-list.ts'
+import { afterList, conversationList } from '#im/conversations/conversation-list.ts'
 import { im } from '#im/sdk/im.ts'
 import { log } from '#platform/log.ts'
 import { stored } from '#platform/storage.ts'
@@ -22,7 +22,8 @@ export async function startUp(): Promise<void> {
   im.on('onDataSync', () => brokenPictures.tryAgain())
   await keeper.autoSignIn()
   showAppBadge(() => conversationList.unread)
-  // While the person looks at the first page: from then on every other one opens at once.
-  setTimeout(() => preloadPages().catch(error => log(`[App] preload: ${error}`)), 1500)
-  if (import.meta.env.PROD) navigator.serviceWorker?.register('/service-worker.js').catch(error => log(`[App] service worker: ${error}`))
+  // Both fetch the whole app, so that it opens without a network, and every page at once.
+  if (import.meta.env.PROD)
+    afterList(0, () => navigator.serviceWorker?.register('/service-worker.js').catch(error => log(`[App] service worker: ${error}`)))
+  afterList(1500, () => preloadPages().catch(error => log(`[App] preload: ${error}`)))
 }

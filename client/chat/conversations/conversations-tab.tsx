@@ -8,7 +8,7 @@ import { findPage } from '#client/contacts/find/pages.ts'
 import { readConversationId } from '#common/im/ids.ts'
 import { P2P } from '#common/im/records.ts'
 import { away } from '#im/away.ts'
-import { conversationList } from '#im/conversations/conversation-list.ts'
+import { afterList, conversationList } from '#im/conversations/conversation-list.ts'
 import { imTexts } from '#im/failure-text.ts'
 import { presence } from '#im/presence/presence.ts'
 import { Button, IconButton } from '#ui/button.tsx'
@@ -22,11 +22,8 @@ import { t } from './conversations-texts.ts'
 
 /** The first thing that people see every day. */
 export const ConversationsTab = observer(function ConversationsTab() {
-  useEffect(() => {
-    const timer = setTimeout(() => void chatPage.preload(), 300)
-    return () => clearTimeout(timer)
-  }, [])
   const { order, loaded } = conversationList
+  useEffect(() => afterList(300, () => void chatPage.preload()), [])
   return (
     <Page
       title="Tovrel"

@@ -1,4 +1,4 @@
-import { compareShallow, computed, makeAutoObservable, observableShallow, runInAction } from 'mobx'
+import { compareShallow, computed, makeAutoObservable, observableShallow, runInAction, when } from 'mobx'
 import { succeeded } from '#common/im/codes.ts'
 import { conversationIdOf, readConversationId } from '#common/im/ids.ts'
 import {
@@ -210,3 +210,18 @@ export class ConversationList {
 export const conversationList = new ConversationList()
 session.onStart(accountId => conversationList.start(accountId))
 session.onReset(() => conversationList.reset())
+
+/** For what would only hold up the first page: runs when the list has been there for a while, or nobody is signed in. Answers how to call it off. */
+export function afterList(ms: number, work: () => void): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const stopWaiting = when(
+    () => conversationList.loaded || !session.accountId,
+    () => {
+      timer = setTimeout(work, ms)
+    },
+  )
+  return () => {
+    stopWaiting()
+    clearTimeout(timer)
+  }
+}
