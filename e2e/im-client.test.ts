@@ -154,8 +154,10 @@ test('the service answers long messages in pieces, and the app has the whole pag
   expect(textsOf((await ben.client.getMessagePage(query)).data ?? [])).toEqual(numbers)
 })
 
-test('who changes the language is refused in it from then on; no message is missed or comes twice', async () => {
+test('who changes the language is refused in it from then on; messages go on arriving once, and into the open chat', async () => {
   await Promise.all([anna.open(), ben.open()])
+  await ben.write(anna, 'hello')
+  await anna.client.call('setCurrentConversation', { conversationId: anna.chatWith(ben) })
   const refusal = async () => (await anna.client.call('getTeamInfo', { teamId: 'none' })).errorDetails
   expect(await refusal()).toBe('群组不存在')
   const sent = numbered('b', 30).map(text => ben.write(anna, text))
@@ -164,7 +166,8 @@ test('who changes the language is refused in it from then on; no message is miss
   expect(await refusal()).toBe('This group does not exist')
   await Promise.all(sent)
   language.chosen = undefined
-  await expect.poll(() => anna.heard).toEqual(numbered('b', 30))
+  await expect.poll(() => anna.heard).toEqual(['hello', ...numbered('b', 30)])
+  expect((await anna.client.call('getTotalUnreadCount')).data).toBe(0)
 })
 
 test('a displaced device hears why, and does not come back; neither does one whose session has ended', async () => {

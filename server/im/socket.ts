@@ -245,12 +245,14 @@ class Connection {
   }
 
   private enter(session: Session, send: (frame: string) => void): Device {
+    // Who only speaks another language now still looks at the same chat.
+    const before = this.device?.session.id === session.id ? this.device : undefined
     this.leave()
     const others = this.app.devices.of(session.accountId)
     if (others.size >= mostDevices) [...others][0]?.close()
     this.heard = Date.now()
     this.stream.off('data', this.hearStranger)
-    this.device = { session, send, close: () => this.displace() }
+    this.device = { ...before, session, send, close: () => this.displace() }
     this.app.devices.add(this.device)
     return this.device
   }
