@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { type AnyPage, PageStack } from './page-stack.tsx'
 
 /** Moves later than it is told to, as browsers do. */
 class BrowserHistory {
@@ -22,19 +23,21 @@ class BrowserHistory {
   }
 }
 
-let browser: BrowserHistory
-let app: typeof import('./navigation.tsx')
-/** The app's code begins anew, on the history that the browser has kept. */
-async function load() {
-  vi.resetModules()
-  app = await import('./navigation.tsx')
-  app.startWithPage(page('start'))
-}
-const page = (name: string) => app.definePage<{ id?: string }>(name, async () => ({ default: () => null }))
-const settle = () => new Promise(resolve => setTimeout(resolve, 20))
-const state = () => [browser.at, app.topPageName()]
+const page = (name: string): AnyPage => ({ name, View: () => null, preload: async () => {} })
+const [start, main, chat, friend, chooser] = ['start', 'main', 'chat', 'friend', 'chooser'].map(page) as [AnyPage, AnyPage, AnyPage, AnyPage, AnyPage]
 
-beforeEach(async () => {
+let browser: BrowserHistory
+let stack: PageStack
+/** The app begins anew, on the history that the browser has kept. */
+function load() {
+  stack = new PageStack([chat, friend, chooser])
+  stack.startWith(start)
+}
+const openOverlay = (kind: 'sheet' | 'dialog') => stack.push(kind, kind, null, true)
+const settle = () => new Promise(resolve => setTimeout(resolve, 20))
+const state = () => [browser.at, stack.topPage?.name]
+
+beforeEach(() => {
   browser = new BrowserHistory()
   vi.stubGlobal('history', browser)
   vi.stubGlobal('window', {
@@ -42,15 +45,15 @@ beforeEach(async () => {
       browser.moved = listener
     },
   })
-  await load()
+  load()
 })
 
 test('what opens while something else closes stays open, and going back closes the top one alone', async () => {
-  void app.openPage(page('friend'), {})
-  void app.openOverlay('sheet', null)
-  app.closeToFirstPage()
-  void app.openPage(page('chat'), {})
-  const dialog = app.openOverlay('dialog', null)
+  void stack.openPage(friend, {})
+  void openOverlay('sheet')
+  stack.closeAbove(0)
+  void stack.openPage(chat, {})
+  const dialog = openOverlay('dialog')
   await settle()
   expect(state()).toEqual([2, 'chat'])
 
@@ -63,38 +66,31 @@ test('what opens while something else closes stays open, and going back closes t
 })
 
 test('a page that lies beneath others is returned to instead of opened a second time', async () => {
-  const [chat, friend] = [page('chat'), page('friend')]
-  void app.openPage(chat, { id: 'ben' })
-  void app.openPage(friend, { id: 'ben' })
-  void app.openOverlay('sheet', null)
-  app.returnToPage(chat, { id: 'ben' })
+  void stack.openPage(chat, { id: 'ben' })
+  void stack.openPage(friend, { id: 'ben' })
+  void openOverlay('sheet')
+  stack.returnTo(chat, { id: 'ben' })
   await settle()
   expect(state()).toEqual([1, 'chat'])
 
-  void app.openOverlay('sheet', null)
-  app.returnToPage(chat, { id: 'ben' })
-  app.returnToPage(chat, { id: 'anna' })
+  void openOverlay('sheet')
+  stack.returnTo(chat, { id: 'ben' })
+  stack.returnTo(chat, { id: 'anna' })
   await settle()
   expect(state()).toEqual([3, 'chat'])
 })
 
 test('after a reload the same person finds what was open, as far as it can be opened again', async () => {
-  const signIn = (owner: string) => {
-    page('chat')
-    page('friend')
-    app.startWithPage(page('main'), { owner })
-  }
   const leaveOpen = async () => {
-    signIn('anna')
-    void app.openPage(page('chat'), { id: 'ben' })
-    void app.openPage(page('friend'), { id: 'ben' })
-    const withCallback = { id: 'ben', onPick: () => {} }
-    void app.openPage(page('chooser'), withCallback)
+    stack.startWith(main, 'anna')
+    void stack.openPage(chat, { id: 'ben' })
+    void stack.openPage(friend, { id: 'ben' })
+    void stack.openPage(chooser, { onPick: () => {} })
     await settle()
-    await load()
+    load()
   }
   await leaveOpen()
-  signIn('anna')
+  stack.startWith(main, 'anna')
   await settle()
   expect(state()).toEqual([2, 'friend'])
   browser.go(-1)
@@ -102,13 +98,13 @@ test('after a reload the same person finds what was open, as far as it can be op
   expect(state()).toEqual([1, 'chat'])
 
   // They were open for a moment only, and may be what brought the app down.
-  await load()
-  signIn('anna')
+  load()
+  stack.startWith(main, 'anna')
   await settle()
   expect(state()).toEqual([0, 'main'])
 
   await leaveOpen()
-  signIn('ben')
+  stack.startWith(main, 'ben')
   await settle()
   expect(state()).toEqual([0, 'main'])
 })
