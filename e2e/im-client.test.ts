@@ -94,6 +94,14 @@ test('a device that was away gets everything that happened, also when that is to
   expect(textsOf(await ben.history(anna))).toEqual(['kept', '', 'new', 'much later'])
 })
 
+test('the first message of a chat stands in the list, whichever comes first: its reply or the event of the new conversation', async () => {
+  await anna.open()
+  const created = new Promise(resolve => anna.client.on('onConversationCreated', resolve))
+  await anna.write(ben, 'hello')
+  await created
+  expect(await anna.client.getStoredConversations()).toMatchObject([{ lastMessage: { text: 'hello' } }])
+})
+
 test('a refused message stays the last one of its conversation until it is deleted', async () => {
   await Promise.all([anna.open(), ben.open()])
   await anna.write(ben, 'hello')

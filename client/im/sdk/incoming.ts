@@ -2,7 +2,7 @@ import { conversationIdFor, conversationIdOf } from '#common/im/ids.ts'
 import type { ImEventFrame, ImEvents } from '#common/im/operations.ts'
 import { type Conversation, type ConversationId, type MessageRef, MessageType, type SentMessage, TEAM } from '#common/im/records.ts'
 import { readInt, readJsonRecord, readText } from '#common/lenient.ts'
-import { endsUnsent, fromService, keyOf, rowOf } from './messages.ts'
+import { fromService, keyOf, rowOf } from './messages.ts'
 import { type MessageRow, type Reading, type Writing, wholeSince } from './store/database.ts'
 import type { ClientEvents, Message } from './types.ts'
 
@@ -178,16 +178,16 @@ export async function leavePlaceholder(
 
 export async function keepConversation(tx: Writing, told: Conversation): Promise<Conversation> {
   const known = await tx.get('conversations', told.conversationId)
-  const conversation = known ? await withUnsent(tx, known, told) : told
-  tx.put('conversations', conversation)
   if (told.clearedUpTo > (known?.clearedUpTo ?? 0)) await clearMessages(tx, told.conversationId, told.clearedUpTo)
+  const conversation = known ? await withNewest(tx, known, told) : told
+  tx.put('conversations', conversation)
   return conversation
 }
 
-/** What was written last and did not arrive stays the last message: the service does not know it. */
-async function withUnsent(tx: Reading, known: Conversation, told: Conversation): Promise<Conversation> {
+/** What was written last stays the last message: what did not arrive is unknown to the service, and a reply comes before its events. */
+async function withNewest(tx: Reading, known: Conversation, told: Conversation): Promise<Conversation> {
   const { lastMessage, sortOrder } = known
-  if (!lastMessage || !endsUnsent(known) || lastMessage.createTime < (told.lastMessage?.createTime ?? 0)) return told
+  if (!lastMessage || lastMessage.createTime <= (told.lastMessage?.createTime ?? 0)) return told
   return (await tx.get('messages', keyOf(lastMessage))) ? { ...told, lastMessage, sortOrder } : told
 }
 
