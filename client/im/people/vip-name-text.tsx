@@ -8,7 +8,12 @@ export const VipNameText = observer(function VipNameText({ accountId, name = peo
   return (
     <span className={css.name} data-vip={vip || undefined}>
       <span>{name}</span>
-      {vip && <i className={css.vip}>VIP</i>}
+      {vip && <VipMark />}
     </span>
   )
 })
+
+/** Also beside what takes a membership. */
+export function VipMark() {
+  return <i className={css.vip}>VIP</i>
+}

@@ -1,0 +1,39 @@
+import { expect, test, vi } from 'vitest'
+import { showAppToast } from '#ui/toast.tsx'
+import { Broadcast } from './broadcast.ts'
+
+vi.mock('#ui/toast.tsx', () => ({ showAppToast: vi.fn() }))
+
+test('friends get it one after another; who missed it stays chosen for another try', async () => {
+  const sent: string[] = []
+  let running = 0
+  let unwilling = 'b'
+  const broadcast = new Broadcast('八点见', {
+    account: 'me',
+    createTextMessage: (text: string) => ({ text }),
+    sendMessage: async ({ text }: { text: string }, conversationId: string, params: object) => {
+      expect([text, params, ++running]).toEqual(['八点见', { broadcast: true }, 1])
+      await new Promise(resolve => setTimeout(resolve))
+      running--
+      sent.push(conversationId)
+      return { code: conversationId.endsWith(unwilling) ? 403 : 200 }
+    },
+  } as never)
+  broadcast.toggleAll(['a', 'b', 'c'])
+  expect(await broadcast.send()).toBe(false)
+  expect([broadcast.receivers.ids, broadcast.isSending]).toEqual([['b'], false])
+  expect(showAppToast).toHaveBeenLastCalledWith('发送完成：成功 2，失败 1')
+  unwilling = 'nobody'
+  expect(await broadcast.send()).toBe(true)
+  expect(sent).toEqual(['me|1|a', 'me|1|b', 'me|1|c', 'me|1|b'])
+})
+
+test('"all" takes the first 200, and a second tap nobody', () => {
+  const friends = Array.from({ length: 250 }, (_, index) => `friend ${index}`)
+  const broadcast = new Broadcast('')
+  broadcast.toggleAll(friends)
+  expect(broadcast.receivers.ids).toEqual(friends.slice(0, 200))
+  expect(showAppToast).toHaveBeenLastCalledWith('最多选择200位联系人')
+  broadcast.toggleAll(friends)
+  expect(broadcast.receivers.ids).toEqual([])
+})

@@ -1,0 +1,54 @@
+import { makeAutoObservable, runInAction } from 'mobx'
+import { Picks } from '#client/contacts/selector/picks.ts'
+import { succeeded } from '#common/im/codes.ts'
+import { conversationIdOf } from '#common/im/ids.ts'
+import { P2P } from '#common/im/records.ts'
+import { im } from '#im/sdk/im.ts'
+import { showAppToast } from '#ui/toast.tsx'
+import { t } from './broadcast-texts.ts'
+
+const most = 200
+
+/** One text on its way to many friends. */
+export class Broadcast {
+  readonly receivers = new Picks([], { most, full: () => t.full })
+  isSending = false
+  readonly #text
+  readonly #service
+
+  constructor(text: string, service: Pick<typeof im, 'account' | 'createTextMessage' | 'sendMessage'> = im) {
+    this.#text = text
+    this.#service = service
+    makeAutoObservable(this)
+  }
+
+  hasAll(friends: readonly string[]): boolean {
+    return friends.length > 0 && this.receivers.ids.length === Math.min(friends.length, most)
+  }
+
+  toggleAll(friends: readonly string[]): void {
+    this.receivers.replace(this.hasAll(friends) ? [] : friends)
+  }
+
+  /** True when everybody got it. Who did not stays chosen, so that another try reaches nobody twice. */
+  async send(): Promise<boolean> {
+    this.isSending = true
+    const { ids } = this.receivers
+    const reached = new Set<string>()
+    for (const id of ids) if (await this.sendTo(id)) reached.add(id)
+    runInAction(() => {
+      this.isSending = false
+      this.receivers.replace(this.receivers.ids.filter(id => !reached.has(id)))
+    })
+    const missed = ids.length - reached.size
+    showAppToast(missed > 0 ? t.partlySent(reached.size, missed) : t.sent(reached.size))
+    return missed === 0
+  }
+
+  private async sendTo(accountId: string): Promise<boolean> {
+    const { account } = this.#service
+    const message = this.#service.createTextMessage(this.#text)
+    const { code } = await this.#service.sendMessage(message, conversationIdOf(account, P2P, accountId), { broadcast: true })
+    return succeeded(code)
+  }
+}
