@@ -11,6 +11,7 @@ import type { Im, ImResult, Message, SendParams } from '#im/sdk/types.ts'
 import { log, logError } from '#platform/log.ts'
 import { texts } from '#ui/language.ts'
 import { showAppToast } from '#ui/toast.tsx'
+import { keptBackText } from './kept-back.ts'
 import type { MessagePages } from './message-pages.ts'
 
 const t = texts({
@@ -93,7 +94,7 @@ export class Sender {
     const { code, data, errorDetails } = await this.hand(message, replied, params)
     if (succeeded(code)) return true
     log(`[Chat] message ${message.messageClientId} was not sent: ${code} ${errorDetails ?? ''}`)
-    if (data) await this.explain(data, code)
+    if (data) await this.explain(data, code, errorDetails)
     else showAppToast(t.notSent)
     return data !== undefined
   }
@@ -109,9 +110,10 @@ export class Sender {
   }
 
   /** A refusal stands under the message as a tip; a missing network explains itself. */
-  private async explain(refused: Message, code: number): Promise<void> {
-    if (code === ImCode.localFailure || code === ImCode.serverError || code === ImCode.contentFilter) return
-    const tip = this.im.createTipsMessage(code === ImCode.blockedByPeer ? t.blocked : t.notSent)
+  private async explain(refused: Message, code: number, errorDetails?: string): Promise<void> {
+    if (code === ImCode.localFailure || code === ImCode.serverError) return
+    const reason = code === ImCode.contentFilter ? keptBackText(errorDetails) : code === ImCode.blockedByPeer ? t.blocked : t.notSent
+    const tip = this.im.createTipsMessage(reason)
     tip.errorCode = code
     tip.threadReply = refOf(refused)
     tip.messageConfig = { unreadEnabled: false, lastMessageUpdateEnabled: false }

@@ -1,0 +1,27 @@
+import { readJsonRecord, readRecord } from '#common/lenient.ts'
+import type { Text } from '#common/text.ts'
+import { say, texts } from '#ui/language.ts'
+
+const t = texts({
+  reason: [(kind: string) => `内容可能涉及${kind}, 请调整后发送`, kind => `The content may involve ${kind}. Please adjust it before sending.`],
+})
+
+/** By the label that the service answers with. */
+const kinds: Record<string, Text> = {
+  100: ['色情', 'Pornography'],
+  200: ['广告', 'Advertising'],
+  260: ['广告法', 'Illegal Advertising'],
+  300: ['暴恐', 'Violence & Terrorism'],
+  400: ['违禁', 'Contraband'],
+  500: ['涉政', 'Political Sensitivity'],
+  600: ['谩骂', 'Abuse'],
+  700: ['灌水', 'Spam'],
+  900: ['其他', 'Other'],
+  1100: ['涉价值观', 'Inappropriate Values'],
+}
+
+/** Why the content filter kept a message from everybody else. */
+export function keptBackText(errorDetails: string | undefined): string {
+  const { label } = readRecord(readRecord(readJsonRecord(errorDetails).ext).antispam)
+  return t.reason(say(kinds[String(label)] ?? ['', '']))
+}
