@@ -5,7 +5,7 @@ export function chinaTime(at: number): string {
   return new Date(at + offset).toISOString().slice(0, 19)
 }
 
-/** The same for people, down to the minute: "2026-03-07 12:00". */
+/** The same, ready to be shown: "2026-03-07 12:00:00". */
 export function shownChinaTime(at: number): string {
-  return chinaTime(at).slice(0, 16).replace('T', ' ')
+  return chinaTime(at).replace('T', ' ')
 }

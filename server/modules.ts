@@ -8,8 +8,9 @@ import { im } from './im/module.ts'
 import { people } from './people/module.ts'
 import { presence } from './presence/module.ts'
 import { push } from './push/module.ts'
+import { teamBans } from './team-bans/module.ts'
 import { teams } from './teams/module.ts'
 import { users } from './users/module.ts'
 
 /** In the order in which their tables build on each other. */
-export const modules: readonly Module[] = [sessions, people, users, auth, friends, teams, im, presence, push, files, commonInfo]
+export const modules: readonly Module[] = [sessions, people, users, auth, friends, teams, teamBans, im, presence, push, files, commonInfo]

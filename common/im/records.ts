@@ -156,6 +156,8 @@ export interface Conversation {
   clearedUpTo: number
   /** How far this account has read. */
   readTime: number
+  /** Of a banned team: nobody opens it. */
+  isBanned?: true
 }
 
 export interface User {
@@ -255,6 +257,8 @@ export interface Team {
   isValidTeam: boolean
   /** False only for a banned team. */
   isTeamEffective: boolean
+  /** Of a banned team; `until` as it is shown. */
+  ban?: { reason: string; until: string }
   serverExtension: string
 }
 

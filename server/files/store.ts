@@ -23,6 +23,19 @@ export function findFile(db: Reader, key: string): Promise<FileRow | undefined> 
   return db.selectFrom('files').selectAll().where('key', '=', key).executeTakeFirst()
 }
 
+/** The account has uploaded all of them itself. */
+export async function requireOwnFiles(db: Reader, ownerId: string, addresses: readonly string[]): Promise<void> {
+  const keys = new Set(addresses.map(address => address.slice('/files/'.length)))
+  if (keys.size === 0) return
+  const own = await db
+    .selectFrom('files')
+    .select('key')
+    .where('key', 'in', [...keys])
+    .where('ownerId', '=', ownerId)
+    .execute()
+  if (own.length < keys.size) refuse(['请重新上传图片', 'Please upload the picture again'])
+}
+
 export const placeOf = (app: App, key: string): string => join(app.settings.dataDir, 'files', key)
 
 /** Streams to the disk. Only what arrived whole, and is what its scene takes, gets a row and can be read. */

@@ -84,6 +84,7 @@ function conversations(db: Reader) {
       'last.id as lastId',
       fn.coalesce('users.name', 'teams.name').as('name'),
       fn.coalesce('users.avatar', 'teams.avatar').as('avatar'),
+      'teams.bannedAt',
       fn.coalesce('last.createTime', 'conversations.updatedAt').as('sortOrder'),
     ])
     .where(takesPart)
@@ -110,6 +111,7 @@ async function show(db: Reader, rows: Rows): Promise<Conversation[]> {
       updateTime: Math.max(row.updatedAt, row.sortOrder),
       clearedUpTo: row.clearedUpTo,
       readTime: row.readTime,
+      ...(row.bannedAt ? { isBanned: true } : {}),
     }
   })
 }

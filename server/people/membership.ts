@@ -5,7 +5,7 @@ import { refusals } from '#common/refusals.ts'
 import type { Defaulted, Reader } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { statement } from '#server/core/statement.ts'
-import { createTable, type Migrations } from '#server/core/tables.ts'
+import { addColumns, createTable, type Migrations } from '#server/core/tables.ts'
 
 /** The mode columns have the values of `Team` in common/im/records.ts. */
 export interface TeamRow {
@@ -29,6 +29,8 @@ export interface TeamRow {
   dismissedAt: number | null
   /** A banned team accepts nothing. */
   bannedAt: number | null
+  bannedUntil: number
+  banReason: string
 }
 
 /** Who is in a team now; who left has no row. */
@@ -57,6 +59,8 @@ declare module '#server/core/database.ts' {
       | 'updateExtensionMode'
       | 'chatBannedMode'
       | 'extension'
+      | 'bannedUntil'
+      | 'banReason'
     >
     teamMembers: Defaulted<TeamMemberRow, 'role' | 'nick' | 'chatBanned' | 'inviterId'>
   }
@@ -105,6 +109,7 @@ export const teamTables: Migrations = {
       { key: ['teamId', 'accountId'], indexes: { teamMembersByAccount: ['accountId'] } },
     )
   },
+  'team bans': db => addColumns(db, 'teams', { bannedUntil: { default: 0 }, banReason: { default: '' } }, { indexes: { teamsByBan: ['bannedAt'] } }),
 }
 
 const findMemberRow = statement<{ teamId: string; accountId: string }>()((db, value) =>

@@ -27,7 +27,7 @@ export async function changeTeam(tx: Tx, teamId: string, by: string, change: Par
   if (Object.keys(updatedTeamInfo).length === 0) return
   await tx.deliver(await memberIds(tx, teamId), 'onTeamInfoUpdated', { team: after })
   await writeNotice(tx, teamId, by, { type: TeamNoticeType.update, targetIds: [], updatedTeamInfo })
-  if ('name' in updatedTeamInfo || 'avatar' in updatedTeamInfo) await tellConversations(tx, teamChat(teamId).key)
+  if (['name', 'avatar', 'isTeamEffective'].some(field => field in updatedTeamInfo)) await tellConversations(tx, teamChat(teamId).key)
 }
 
 export const longestTeamName = 30

@@ -1,0 +1,153 @@
+import { z } from 'zod'
+import { type BanAppealReason, BanAppealStatus, type TeamBanAppeal } from '#common/ban-appeals.ts'
+import { shownChinaTime } from '#common/china-time.ts'
+import { ImCode } from '#common/im/codes.ts'
+import type { App } from '#server/core/app.ts'
+import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { autoId, createTable, type Migrations } from '#server/core/tables.ts'
+import { readableAddress } from '#server/files/addresses.ts'
+import { requireOwnFiles } from '#server/files/store.ts'
+import { requireTeam } from '#server/teams/rights.ts'
+
+/** The owner of a banned team asks for it back. */
+interface BanAppealRow {
+  id: number
+  teamId: string
+  accountId: string
+  reasonCode: BanAppealReason
+  statement: string
+  note: string
+  /** JSON: addresses of pictures. */
+  attachments: string
+  status: BanAppealStatus
+  rejectReason: string
+  createdAt: number
+  processedAt: number | null
+}
+declare module '#server/core/database.ts' {
+  interface Tables {
+    banAppeals: Defaulted<BanAppealRow, 'id' | 'status' | 'rejectReason'>
+  }
+}
+
+export const banAppealTables: Migrations = {
+  'ban appeals': db =>
+    createTable(
+      db,
+      'banAppeals',
+      {
+        id: autoId,
+        teamId: 'text',
+        accountId: 'text',
+        reasonCode: 'text',
+        statement: 'text',
+        note: 'text',
+        attachments: 'text',
+        status: { default: BanAppealStatus.waiting },
+        rejectReason: { default: '' },
+        createdAt: 'number',
+        processedAt: 'number?',
+      },
+      { indexes: { banAppealsByAccount: ['accountId'], banAppealsByTeam: ['teamId', 'status'], banAppealsByStatus: ['status'] } },
+    ),
+}
+
+/** As it stands in an address, or is typed. */
+export const AppealNumber = z
+  .string()
+  .regex(/^\d{1,15}$/)
+  .transform(Number)
+
+const { waiting, approved, returned, withdrawn } = BanAppealStatus
+
+type Appeal = Pick<BanAppealRow, 'teamId' | 'reasonCode' | 'statement' | 'note'> & { attachments: readonly string[] }
+
+export async function submitBanAppeal(tx: Tx, accountId: string, { attachments, ...appeal }: Appeal): Promise<BanAppealRow> {
+  const team = await requireTeam(tx, appeal.teamId)
+  if (team.ownerId !== accountId) refuse(['仅群主可发起申诉', 'Only the owner of the group can appeal'], ImCode.noTeamRight)
+  if (!team.bannedAt) refuse(['该群没有被封禁', 'This group is not banned'])
+  const open = await tx.selectFrom('banAppeals').select('id').where('teamId', '=', team.id).where('status', '=', waiting).executeTakeFirst()
+  if (open) refuse(['已有一条申诉在等待审核', 'An appeal for this group is being looked at already'])
+  await requireOwnFiles(tx, accountId, attachments)
+  return tx
+    .insertInto('banAppeals')
+    .values({ ...appeal, accountId, attachments: JSON.stringify(attachments), createdAt: tx.now })
+    .returningAll()
+    .executeTakeFirstOrThrow()
+}
+
+function appeals(db: Reader) {
+  return db.selectFrom('banAppeals').innerJoin('teams', 'teams.id', 'banAppeals.teamId').selectAll('banAppeals').select('teams.name as teamName')
+}
+
+export async function banAppealsOf(app: App, accountId: string, page: number, pageSize: number): Promise<{ list: TeamBanAppeal[]; total: number }> {
+  const db = app.db.read
+  const [rows, { total }] = await Promise.all([
+    appeals(db)
+      .where('accountId', '=', accountId)
+      .orderBy('banAppeals.id', 'desc')
+      .offset((page - 1) * pageSize)
+      .limit(pageSize)
+      .execute(),
+    db
+      .selectFrom('banAppeals')
+      .select(({ fn }) => fn.countAll<number>().as('total'))
+      .where('accountId', '=', accountId)
+      .executeTakeFirstOrThrow(),
+  ])
+  return { list: rows.map(row => showAppeal(app, row)), total }
+}
+
+function showAppeal(app: App, row: BanAppealRow & { teamName: string }): TeamBanAppeal {
+  const { id, teamId, teamName, reasonCode, statement, note, attachments, status, rejectReason, createdAt, processedAt } = row
+  return {
+    id: String(id),
+    appealType: 'group_ban',
+    teamId,
+    teamName,
+    reasonCode,
+    userStatement: statement,
+    contextNote: note,
+    attachments: JSON.parse(attachments).map((address: string) => readableAddress(app, address)),
+    status,
+    createTime: shownChinaTime(createdAt),
+    ...(rejectReason ? { rejectReason } : {}),
+    ...(processedAt ? { processTime: shownChinaTime(processedAt) } : {}),
+  }
+}
+
+/** Those that nobody has decided yet: a decision falls once. */
+const undecided = (tx: Tx) => tx.updateTable('banAppeals').where('status', '=', waiting)
+
+const settled = () => refuse(['这条申诉已经处理过了', 'There is no such appeal waiting'])
+
+export async function withdrawBanAppeal(tx: Tx, accountId: string, id: number): Promise<void> {
+  const [own] = await undecided(tx).set({ status: withdrawn }).where('id', '=', id).where('accountId', '=', accountId).returning('id').execute()
+  if (!own) settled()
+}
+
+export async function returnBanAppeal(tx: Tx, id: number, rejectReason: string): Promise<void> {
+  const [open] = await undecided(tx).set({ status: returned, rejectReason, processedAt: tx.now }).where('id', '=', id).returning('id').execute()
+  if (!open) settled()
+}
+
+export async function approveBanAppeals(tx: Tx, teamId: string): Promise<void> {
+  await undecided(tx).set({ status: approved, processedAt: tx.now }).where('teamId', '=', teamId).execute()
+}
+
+export async function teamOfOpenAppeal(db: Reader, id: number): Promise<string> {
+  const appeal = await db.selectFrom('banAppeals').select('teamId').where('id', '=', id).where('status', '=', waiting).executeTakeFirst()
+  return appeal?.teamId ?? settled()
+}
+
+/** For the operator, oldest first. */
+export async function openBanAppeals(app: App, tx: Tx): Promise<TeamBanAppeal[]> {
+  const rows = await appeals(tx).where('status', '=', waiting).orderBy('banAppeals.id').execute()
+  return rows.map(row => showAppeal(app, row))
+}
+
+/** Of an account that is cancelled. */
+export async function forgetBanAppeals(tx: Tx, accountId: string): Promise<void> {
+  await tx.deleteFrom('banAppeals').where('accountId', '=', accountId).execute()
+}

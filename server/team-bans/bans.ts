@@ -1,0 +1,28 @@
+import { serviceAccounts } from '#common/accounts.ts'
+import type { Tx } from '#server/core/database.ts'
+import { requireTeam } from '#server/teams/rights.ts'
+import { changeTeam } from '#server/teams/settings.ts'
+import { approveBanAppeals } from './appeals.ts'
+
+export async function banTeam(tx: Tx, teamId: string, bannedUntil: number, banReason: string): Promise<void> {
+  await requireTeam(tx, teamId)
+  await changeTeam(tx, teamId, serviceAccounts.system, { bannedAt: tx.now, bannedUntil, banReason })
+}
+
+/** Who has appealed has got what they asked for. */
+export async function reopenTeam(tx: Tx, teamId: string): Promise<void> {
+  await requireTeam(tx, teamId)
+  await changeTeam(tx, teamId, serviceAccounts.system, { bannedAt: null, bannedUntil: 0, banReason: '' })
+  await approveBanAppeals(tx, teamId)
+}
+
+export async function endTeamBans(tx: Tx): Promise<void> {
+  const over = await tx
+    .selectFrom('teams')
+    .select('id')
+    .where('bannedAt', 'is not', null)
+    .where('bannedUntil', '<=', tx.now)
+    .where('dismissedAt', 'is', null)
+    .execute()
+  for (const { id } of over) await reopenTeam(tx, id)
+}

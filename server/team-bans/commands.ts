@@ -1,0 +1,51 @@
+import { z } from 'zod'
+import type { TeamBanAppeal } from '#common/ban-appeals.ts'
+import { shownChinaTime } from '#common/china-time.ts'
+import type { Commands } from '#server/core/commands.ts'
+import { Days } from '#server/core/schemas.ts'
+import { AppealNumber, openBanAppeals, returnBanAppeal, teamOfOpenAppeal } from './appeals.ts'
+import { banTeam, reopenTeam } from './bans.ts'
+
+const Team = z.object({ team: z.string() })
+const Appeal = z.object({ number: AppealNumber })
+
+export function teamBanCommands(on: Commands): void {
+  const Ban = Team.extend({ days: Days, reason: z.string() })
+  on(
+    'ban-team <team> <days> <reason>',
+    'closes a team; its owner reads the reason and can appeal',
+    Ban,
+    async (tx, { input: { team, days, reason } }) => {
+      await banTeam(tx, team, tx.now + days, reason)
+      return `Team ${team} is banned until ${shownChinaTime(tx.now + days)}`
+    },
+  )
+  on('unban-team <team>', 'opens a banned team again', Team, async (tx, { input: { team } }) => {
+    await reopenTeam(tx, team)
+    return `Team ${team} is open`
+  })
+
+  on('appeals', 'lists the appeals that wait for a decision', z.object({}), async (tx, { app }) => {
+    const waiting = await openBanAppeals(app, tx)
+    return waiting.map(appeal => describe(appeal, `http://localhost:${app.settings.port}`)).join('\n\n') || 'No appeal is waiting'
+  })
+  on('appeal <number> accept', 'opens the team again', Appeal, async (tx, { input: { number } }) => {
+    const team = await teamOfOpenAppeal(tx, number)
+    await reopenTeam(tx, team)
+    return `Team ${team} is open`
+  })
+  on(
+    'appeal <number> refuse <reason>',
+    'leaves the team banned; its owner reads the reason',
+    Appeal.extend({ reason: z.string() }),
+    async (tx, { input }) => {
+      await returnBanAppeal(tx, input.number, input.reason)
+      return `Appeal ${input.number} is refused`
+    },
+  )
+}
+
+function describe({ id, createTime, teamName, teamId, reasonCode, userStatement, contextNote, attachments }: TeamBanAppeal, server: string): string {
+  const pictures = attachments.map(address => server + address)
+  return [`${id}  ${createTime}  ${teamName} (${teamId})  ${reasonCode}`, userStatement, contextNote, ...pictures].filter(Boolean).join('\n   ')
+}

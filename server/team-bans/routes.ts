@@ -1,0 +1,47 @@
+import { z } from 'zod'
+import { banAppealLimits, banAppealReasons } from '#common/ban-appeals.ts'
+import { shownChinaTime } from '#common/china-time.ts'
+import { type Routes, read } from '#server/core/routes.ts'
+import { Id, says } from '#server/core/schemas.ts'
+import { ownFile } from '#server/files/addresses.ts'
+import { AppealNumber, banAppealsOf, submitBanAppeal, withdrawBanAppeal } from './appeals.ts'
+
+export function teamBanRoutes(route: Routes): void {
+  const { statement, note, pictures } = banAppealLimits
+  const BanAppeal = z.object({
+    appeal_type: z.literal('group_ban'),
+    target_id: Id,
+    reason_code: z.enum(banAppealReasons, says('请先选择申诉事由', 'Please choose a reason')),
+    // What people write here may quote what others must not write.
+    user_statement: z
+      .string()
+      .trim()
+      .min(1, says('请填写申诉说明', 'Please explain your appeal'))
+      .max(statement, says(`申诉说明最多${statement}字`, `Please use at most ${statement} characters`)),
+    attachments: z
+      .array(ownFile)
+      .max(pictures, says(`最多上传${pictures}张图片`, `You can add at most ${pictures} pictures`))
+      .default([]),
+    context_note: z
+      .string()
+      .trim()
+      .max(note, says(`补充说明最多${note}字`, `Please use at most ${note} characters for the note`))
+      .default(''),
+  })
+  route.on('POST /api/team/ban-appeal/submit', BanAppeal, async (tx, { account, input }) => {
+    const { target_id: teamId, reason_code: reasonCode, user_statement, attachments, context_note } = input
+    const { id, status, createdAt } = await submitBanAppeal(tx, account, {
+      teamId,
+      reasonCode,
+      statement: user_statement,
+      note: context_note,
+      attachments,
+    })
+    return { appealId: String(id), status, createTime: shownChinaTime(createdAt) }
+  })
+  const List = z.object({ page: z.coerce.number().int().min(1).default(1), pageSize: z.coerce.number().int().min(1).max(100).default(10) })
+  route.on('GET /api/team/ban-appeal/list', List, (_, { app, account, input }) => banAppealsOf(app, account, input.page, input.pageSize))
+  route.on('DELETE /api/team/ban-appeal/:appealId', undefined, (tx, { account, ids }) =>
+    withdrawBanAppeal(tx, account, read(AppealNumber, ids.appealId)),
+  )
+}
