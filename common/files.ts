@@ -50,7 +50,8 @@ export function readOwnFile(address: unknown): string | undefined {
 
 /** A small square version of a picture of our own; others come as they are. */
 export function squareVersion(address: string, side: number): string {
-  return readOwnFile(address) === address ? `${address}?thumbnail=${side}y${side}&imageView&tostatic=0` : address
+  const own = readOwnFile(address)
+  return own ? `${address}${address === own ? '?' : '&'}thumbnail=${side}y${side}&imageView&tostatic=0` : address
 }
 
 /** A place in the storage that takes one file. */

@@ -10,7 +10,7 @@ const t = texts({
 })
 
 interface CommonProps {
-  label: string
+  label: ReactNode
   value: string
   onChange: (value: string) => void
   /** What is wrong with the value; shown under the field. */
@@ -91,7 +91,14 @@ function Count({ value, maxLength = 0 }: { value: string; maxLength?: number }) 
   )
 }
 
-function Frame({ id, label, error, children }: { id: string; label: string; error?: string; children: ReactNode }) {
+/** Beside the name of what cannot be left out. */
+export const Required = () => (
+  <i className={css.required} aria-hidden="true">
+    {' *'}
+  </i>
+)
+
+function Frame({ id, label, error, children }: { id: string; label: ReactNode; error?: string; children: ReactNode }) {
   return (
     <div className={css.field}>
       <label htmlFor={id}>{label}</label>
