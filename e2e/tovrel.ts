@@ -4,6 +4,7 @@ import { connect, createServer, type Server, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { test as base } from '@playwright/test'
+import { askServer } from '#server/admin-socket.ts'
 import packageJson from '../package.json' with { type: 'json' }
 import { Person } from './person.ts'
 
@@ -54,6 +55,13 @@ export class Tovrel {
     const [text, code = ''] = await this.until(() => message.exec(this.output))
     this.output = this.output.replace(text, '')
     return code
+  }
+
+  /** What the operator does on the machine; a refusal fails the journey. */
+  async admin(...words: string[]): Promise<string> {
+    const answer = await askServer(this.dataDir, words)
+    if (answer?.exitCode !== 0) throw new Error(answer?.text)
+    return answer.text
   }
 
   cut(): void {

@@ -47,5 +47,8 @@ export function teamBanCommands(on: Commands): void {
 
 function describe({ id, createTime, teamName, teamId, reasonCode, userStatement, contextNote, attachments }: TeamBanAppeal, server: string): string {
   const pictures = attachments.map(address => server + address)
-  return [`${id}  ${createTime}  ${teamName} (${teamId})  ${reasonCode}`, userStatement, contextNote, ...pictures].filter(Boolean).join('\n   ')
+  return [`${id}  ${createTime}  ${teamName} (${teamId})  ${reasonCode}`, userStatement, contextNote, ...pictures]
+    .filter(Boolean)
+    .join('\n')
+    .replaceAll('\n', '\n   ')
 }

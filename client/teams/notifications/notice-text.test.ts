@@ -18,6 +18,12 @@ test.each([
   [update({ joinMode: 0 }), team, '你关闭了入群审核'],
   [update({ inviteMode: 1 }), team, '你 更新了群权限"邀请他人权限"为"所有人"'],
   [update({ chatBannedMode: 1 }), team, '群禁言已开启'],
+  [
+    update({ isTeamEffective: false, chatBannedMode: 2, serverExtension: '{"status":3}', ban: { reason: '广告', until: '' } }),
+    team,
+    '此群违规被封禁',
+  ],
+  [update({ isTeamEffective: true, serverExtension: '{}' }), team, '此群已解除封禁'],
   [extension({ lastOption: 'allowAddFriend', allowAddFriend: '0' }), team, '群主或管理员关闭了群加好友'],
   [extension({ lastOption: 'aitPrivilege', aitPrivilege: 'all' }), team, '@所有人权限更新为所有人'],
   [extension({ lastOpt: 'yxAllowAt', yxAllowAt: 'manager' }), team, '@所有人权限更新为群主和管理员'],

@@ -45,6 +45,8 @@ const t = texts({
   allUnmuted: ['群禁言已关闭', 'cancel all mute'],
   mentionAll: ['@所有人权限更新为所有人', '@All privilege update to all'],
   mentionByManagers: ['@所有人权限更新为群主和管理员', '@All privilege update to owner and manager'],
+  banned: ['此群违规被封禁', 'This group has been banned'],
+  reopened: ['此群已解除封禁', 'This group is open again'],
   extension: [(text: string) => `扩展字段被更新为${text}`, text => `team extension update as ${text}`],
   unknown: ['未知通知', 'Unknown Notification'],
 })
@@ -104,8 +106,10 @@ const isSet = (value: unknown): boolean => value !== undefined && value !== null
 /** Of several changes only the first in this order is told. */
 function updateText(by: string, team: Partial<Team>): string {
   const { name, intro, announcement, joinMode, serverExtension, avatar, inviteMode, updateInfoMode, agreeMode } = team
-  const { updateExtensionMode, chatBannedMode } = team
+  const { updateExtensionMode, chatBannedMode, isTeamEffective, ban } = team
   const whoMay = (mode: unknown) => (mode === 1 ? t.everybody : t.managers)
+  if (ban) return t.banned
+  if (isTeamEffective) return t.reopened
   if (isSet(name)) return t.named(by, readText(name))
   if (isSet(intro)) return t.introduced(by)
   if (isSet(announcement)) return t.announced(readText(announcement))

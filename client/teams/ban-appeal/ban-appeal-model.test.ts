@@ -1,0 +1,58 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ImCode } from '#common/im/codes.ts'
+import { uploadFile } from '#net/uploads.ts'
+import { tell } from '#ui/dialogs.tsx'
+import { showAppToast } from '#ui/toast.tsx'
+import { BanAppealModel } from './ban-appeal-model.ts'
+
+vi.mock('#ui/dialogs.tsx', () => ({ tell: vi.fn() }))
+vi.mock('#ui/toast.tsx', () => ({ showAppToast: vi.fn() }))
+vi.mock('#net/uploads.ts', () => ({ uploadFile: vi.fn() }))
+
+const page = { signal: new AbortController().signal, close: vi.fn(), back() {}, onBack: undefined, isTop: true }
+const sent: unknown[] = []
+beforeEach(() => {
+  sent.length = 0
+  vi.clearAllMocks()
+  vi.stubGlobal('fetch', async (_: string, { body }: RequestInit) => {
+    sent.push(JSON.parse(String(body)))
+    return Response.json({ code: 0, data: {} })
+  })
+})
+afterEach(() => vi.unstubAllGlobals())
+
+function appeal({ owner = 'me', code = ImCode.ok as number } = {}): BanAppealModel {
+  const service = { account: 'me', call: async () => ({ code, data: { teamId: 't', ownerAccountId: owner } }) }
+  const model = new BanAppealModel('t', page, service as never)
+  model.change({ reason: 'spam', statement: ' 误会 ', note: ' ' })
+  return model
+}
+
+test.each([
+  ['whoever asks is not the owner', () => appeal({ owner: 'other' }), '仅群主可发起申诉'],
+  ['there is no such team', () => appeal({ code: ImCode.notFound }), '群组不存在'],
+  ['nobody can say whose it is', () => appeal({ code: ImCode.localFailure }), '验证权限失败'],
+  ['no reason is chosen', () => Object.assign(appeal(), { reason: undefined }), '请先选择申诉事由'],
+  ['nothing is explained', () => Object.assign(appeal(), { statement: ' ' }), '请填写申诉说明'],
+])('nothing is sent when %s', async (_, make, message) => {
+  await make().submit()
+  expect([vi.mocked(showAppToast).mock.lastCall, sent]).toEqual([[message], []])
+})
+
+test('an appeal goes out without what was left empty, and its page closes', async () => {
+  await appeal().submit()
+  expect(sent).toEqual([{ appeal_type: 'group_ban', target_id: 't', reason_code: 'spam', user_statement: '误会' }])
+  expect([vi.mocked(tell).mock.calls.length, page.close.mock.calls.length]).toEqual([1, 1])
+})
+
+test('a picture that does not go up stops the appeal; the next try sends only what is missing', async () => {
+  const model = appeal()
+  model.pictures.add(['1', '2', '3', '4', '5', '6'].map(name => new File([], name)))
+  const upload = vi.mocked(uploadFile).mockImplementation(async file => ({ url: (file as File).name }))
+  upload.mockResolvedValueOnce({ url: '1' }).mockRejectedValueOnce(new Error('没有网络'))
+  await model.submit()
+  expect([vi.mocked(showAppToast).mock.lastCall, sent, model.submitting]).toEqual([['图片没传上去：没有网络'], [], false])
+  await model.submit()
+  expect(sent).toMatchObject([{ attachments: ['1', '2', '3', '4', '5'] }])
+  expect(upload.mock.calls.map(([file]) => (file as File).name)).toEqual(['1', '2', '2', '3', '4', '5'])
+})

@@ -1,0 +1,42 @@
+import { expect, test } from './tovrel.ts'
+
+test('the owner of a banned team asks for it back, and everybody writes there again', async ({ person, tovrel }) => {
+  const [anna, ben] = [await person(), await person()]
+  await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
+  const { userId } = await ben.ask('GET /api/user/account')
+  const { teamId } = await anna.ask('POST /api/team/create', { name: '球友', memberAccountIds: [userId] })
+  await tovrel.admin('ban-team', teamId, '7', '广告')
+
+  const team = (of: typeof anna) => of.screen.getByRole('button', { name: /球友/ })
+  await expect(team(ben)).toContainText('封禁')
+  await team(ben).click()
+  await expect(ben.page.getByText('仅群主可发起申诉')).toBeVisible()
+  await team(anna).click()
+  await expect(anna.screen.getByText('封禁原因：广告')).toBeVisible()
+  await anna.screen.getByRole('radio', { name: '误封' }).click()
+  await anna.screen.getByLabel('申诉说明').fill('我们只聊球')
+  await anna.screen.getByRole('button', { name: '递交申诉' }).click()
+  await anna.screen.getByRole('button', { name: '明白' }).click()
+  await team(anna).click()
+  await anna.screen.getByRole('button', { name: '我的申诉' }).click()
+  await expect(anna.screen.getByText('等待审核')).toBeVisible()
+
+  const [, number = ''] = /^(\d+) .*球友/.exec(await tovrel.admin('appeals')) ?? []
+  await tovrel.admin('appeal', number, 'accept')
+  await expect(team(ben)).not.toContainText('封禁')
+  await team(ben).click()
+  await ben.write('又能说话了')
+  await expect(ben.message('又能说话了')).toBeVisible()
+})
+
+test('a banned account is signed out, and reads why when it signs in', async ({ person, tovrel }) => {
+  const anna = await person()
+  await anna.joinTovrel()
+  await tovrel.admin('ban', anna.phone, '3', '发布', '广告')
+  await expect(anna.page.getByText('账号已被封禁')).toBeVisible()
+  await anna.signIn()
+  await expect(anna.page.getByText('原因：发布 广告')).toBeVisible()
+  await tovrel.admin('unban', anna.phone)
+  await anna.screen.getByRole('button', { name: '马上登录' }).click()
+  await expect(anna.tab('聊天')).toBeVisible()
+})
