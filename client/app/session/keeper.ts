@@ -20,7 +20,7 @@ export class SessionKeeper {
   /** Set at the start: the pages use this class themselves. */
   pages: Pages = { showMain() {}, showSignIn() {} }
   /** The chat service's own sign-out, which may outlast the change of the page. */
-  private leaving: Promise<void> = Promise.resolve()
+  #leaving: Promise<void> = Promise.resolve()
 
   constructor(
     private readonly session: Session,
@@ -41,7 +41,7 @@ export class SessionKeeper {
   }
 
   async imLogin({ accountId, imToken }: Credentials): Promise<ImResult> {
-    await this.leaving
+    await this.#leaving
     return this.service.login(accountId, imToken)
   }
 
@@ -63,8 +63,8 @@ export class SessionKeeper {
     this.session.ended()
     setSessionToken(undefined)
     clearSavedCredentials()
-    this.leaving = this.leaveIm()
-    await this.leaving
+    this.#leaving = this.leaveIm()
+    await this.#leaving
   }
 
   private async leaveIm(): Promise<void> {
