@@ -14,9 +14,9 @@ import { Page } from '#ui/page.tsx'
 import { Empty } from '#ui/page-states.tsx'
 import { Tick } from '#ui/tick.tsx'
 import { showAppToast } from '#ui/toast.tsx'
-import css from './broadcast.module.css'
 import { Broadcast } from './broadcast.ts'
 import { t } from './broadcast-texts.ts'
+import css from './receivers-page.module.css'
 
 export default observer(function ReceiversPage({ text }: { text: string }) {
   const page = usePage<'sent'>()

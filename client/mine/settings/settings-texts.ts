@@ -2,6 +2,7 @@ import { texts } from '#ui/language.ts'
 
 export const t = texts({
   title: ['系统设置', 'Settings'],
+  blacklist: ['黑名单管理', 'Black List'],
   language: ['语言设置', 'Language'],
   languages: ['简体中文 / English', '简体中文 / English'],
   about: ['关于Tovrel', 'About Tovrel'],
