@@ -26,7 +26,7 @@ export const ConversationsTab = observer(function ConversationsTab() {
   useEffect(() => afterList(300, () => void chatPage.preload()), [])
   return (
     <Page
-      title="Tovrel"
+      title={t.title}
       subtitle={away.isNoticed && imTexts.connecting}
       back={false}
       ground="white"

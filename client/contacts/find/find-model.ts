@@ -1,16 +1,23 @@
 import { makeAutoObservable, observableRef, runInAction } from 'mobx'
 import { contactList } from '#client/contacts/list/contact-list.ts'
-import type { Team } from '#common/im/records.ts'
+import { readConversationId } from '#common/im/ids.ts'
+import { P2P, type Team } from '#common/im/records.ts'
 import { isDiscussionGroup } from '#common/im/teams.ts'
+import { conversationList } from '#im/conversations/conversation-list.ts'
 import { im } from '#im/sdk/im.ts'
 import { isMeant, isPersonMeant } from './is-meant.ts'
 
+/** What the keyword finds among friends, teams, and the chats with everybody else. */
 export class FindModel {
   text = ''
   private teams: readonly Team[] = []
+  readonly #service
+  readonly #endSync
 
-  constructor() {
+  constructor(service: Pick<typeof im, 'call' | 'on'> = im) {
+    this.#service = service
     makeAutoObservable<FindModel, 'teams'>(this, { teams: observableRef })
+    this.#endSync = service.on('onDataSync', () => void this.loadTeams())
     void contactList.loadSpelling()
     void this.loadTeams()
   }
@@ -20,9 +27,8 @@ export class FindModel {
   }
 
   get friends(): readonly string[] {
-    if (!this.keyword) return []
     const contacts = contactList.groups?.flatMap(group => group.contacts) ?? []
-    return contacts.map(({ accountId }) => accountId).filter(id => isPersonMeant(id, this.keyword))
+    return this.peopleAmong(contacts.map(({ accountId }) => accountId))
   }
 
   get discussions(): readonly Team[] {
@@ -33,22 +39,32 @@ export class FindModel {
     return this.found.filter(team => !isDiscussionGroup(team))
   }
 
+  get strangers(): readonly string[] {
+    const friends = new Set(contactList.accountIds)
+    const chats = conversationList.order.map(readConversationId)
+    return this.peopleAmong(chats.filter(({ type, target }) => type === P2P && !friends.has(target)).map(({ target }) => target))
+  }
+
   type(text: string): void {
     this.text = text
   }
 
-  private get found(): readonly Team[] {
-    return this.keyword ? this.teams.filter(team => this.isMeant(team.name)) : []
+  dispose(): void {
+    this.#endSync()
   }
 
-  private isMeant(name: string): boolean {
-    return isMeant(name, this.keyword, contactList.spell ?? (text => text))
+  private get found(): readonly Team[] {
+    const { keyword } = this
+    return keyword ? this.teams.filter(team => isMeant(team.name, keyword)) : []
+  }
+
+  private peopleAmong(accountIds: readonly string[]): readonly string[] {
+    const { keyword } = this
+    return keyword ? accountIds.filter(id => isPersonMeant(id, keyword)) : []
   }
 
   private async loadTeams(): Promise<void> {
-    const { data = [] } = await im.call('getJoinedTeamList')
-    runInAction(() => {
-      this.teams = data.filter(team => team.isValidTeam)
-    })
+    const { data } = await this.#service.call('getJoinedTeamList')
+    if (data) runInAction(() => Object.assign(this, { teams: data.filter(team => team.isValidTeam) }))
   }
 }

@@ -1,6 +1,6 @@
 import { Search, SearchX } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { openTeamChat } from '#client/chat/page/pages.ts'
+import { openChatWith, openTeamChat } from '#client/chat/page/pages.ts'
 import { userPage } from '#client/contacts/user-page/pages.ts'
 import type { Team } from '#common/im/records.ts'
 import { people } from '#im/people/people.ts'
@@ -9,50 +9,39 @@ import { Avatar } from '#ui/avatar.tsx'
 import { openPage, usePageModel } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
 import { Empty } from '#ui/page-states.tsx'
-import { Row, RowGroup } from '#ui/rows.tsx'
+import { Row } from '#ui/rows.tsx'
 import { SearchField } from '#ui/search-field.tsx'
+import { SectionList } from '#ui/section-list.tsx'
 import { FindModel } from './find-model.ts'
 import { t } from './find-texts.ts'
 
 export default observer(function FindPage() {
   const model = usePageModel(() => new FindModel())
-  const { keyword, friends, discussions, advancedTeams } = model
-  const hasFound = friends.length + discussions.length + advancedTeams.length > 0
+  const { keyword } = model
+  const openUser = (accountId: string) => void openPage(userPage, { accountId })
+  const sections = [
+    { title: t.friends, rows: model.friends.map(id => <FoundPerson key={id} accountId={id} onTap={openUser} />) },
+    { title: t.discussions, rows: model.discussions.map(team => <FoundTeam key={team.teamId} team={team} />) },
+    { title: t.teams, rows: model.advancedTeams.map(team => <FoundTeam key={team.teamId} team={team} />) },
+    { title: t.chats, rows: model.strangers.map(id => <FoundPerson key={id} accountId={id} onTap={openChatWith} />) },
+  ].filter(({ rows }) => rows.length > 0)
   return (
-    <Page title={t.title}>
+    <Page title={t.title} ground="white" fixed>
       <SearchField value={model.text} onChange={text => model.type(text)} placeholder={t.placeholder} />
-      {friends.length > 0 && (
-        <RowGroup title={t.friends}>
-          {friends.map(accountId => (
-            <FriendRow key={accountId} accountId={accountId} />
-          ))}
-        </RowGroup>
+      {sections.length > 0 ? (
+        <SectionList sections={sections} />
+      ) : (
+        <Empty icon={keyword ? <SearchX /> : <Search />} text={keyword ? t.nobody : t.hint} />
       )}
-      <Teams title={t.discussions} teams={discussions} />
-      <Teams title={t.teams} teams={advancedTeams} />
-      {!hasFound && <Empty icon={keyword ? <SearchX /> : <Search />} text={keyword ? t.nobody : t.hint} />}
     </Page>
   )
 })
 
-const FriendRow = observer(function FriendRow({ accountId }: { accountId: string }) {
+const FoundPerson = observer(function FoundPerson({ accountId, onTap }: { accountId: string; onTap: (accountId: string) => void }) {
   const detail = people.aliasOf(accountId) ? undefined : t.account(people.numberOf(accountId))
-  return <PersonRow accountId={accountId} detail={detail} onTap={() => void openPage(userPage, { accountId })} />
+  return <PersonRow accountId={accountId} detail={detail} onTap={() => onTap(accountId)} />
 })
 
-function Teams({ title, teams }: { title: string; teams: readonly Team[] }) {
-  if (teams.length === 0) return null
-  return (
-    <RowGroup title={title}>
-      {teams.map(({ teamId, name, avatar }) => (
-        <Row
-          key={teamId}
-          start={<Avatar name={name} src={avatar} seed={teamId} size={42} />}
-          title={name}
-          arrow={false}
-          onTap={() => openTeamChat(teamId)}
-        />
-      ))}
-    </RowGroup>
-  )
+function FoundTeam({ team: { teamId, name, avatar } }: { team: Team }) {
+  return <Row start={<Avatar name={name} src={avatar} seed={teamId} size={42} />} title={name} arrow={false} onTap={() => openTeamChat(teamId)} />
 }

@@ -1,0 +1,25 @@
+import { expect, test, vi } from 'vitest'
+import type { Conversation, Friend, Team, User } from '#common/im/records.ts'
+import { conversationList } from '#im/conversations/conversation-list.ts'
+import { people } from '#im/people/people.ts'
+import { FindModel } from './find-model.ts'
+
+test('who is no friend is found by their chat, friends and teams once', async () => {
+  const users = [
+    { accountId: '1', name: '周一鸣' },
+    { accountId: '2', name: '周末见' },
+  ] as User[]
+  people.keep(users)
+  people.friends.set('1', { accountId: '1', alias: '', userProfile: users[0] } as Friend)
+  for (const conversationId of ['me|1|1', 'me|1|2', 'me|2|3']) conversationList.rows.set(conversationId, { conversationId } as Conversation)
+  const teams = [
+    { teamId: '3', name: '周末去哪儿', isValidTeam: true, serverExtension: '{"im_ui_kit_group":true}' },
+    { teamId: '4', name: '周报', isValidTeam: true, serverExtension: '' },
+    { teamId: '5', name: '周会', isValidTeam: false, serverExtension: '' },
+  ] as Team[]
+  const model = new FindModel({ call: async () => ({ code: 0, data: teams }), on: () => () => {} } as never)
+  const found = () => [model.friends, model.discussions.map(team => team.name), model.advancedTeams.map(team => team.name), model.strangers]
+  expect(found()).toEqual([[], [], [], []])
+  model.type(' 周 ')
+  await vi.waitFor(() => expect(found()).toEqual([['1'], ['周末去哪儿'], ['周报'], ['2']]))
+})

@@ -1,0 +1,45 @@
+import { Fragment, type ReactElement, type ReactNode, useRef } from 'react'
+import { VList, type VListHandle } from 'virtua'
+import { IndexBar } from './index-bar.tsx'
+import css from './section-list.module.css'
+
+/** So many fit on a phone: nobody needs to jump there. */
+const fittingRows = 12
+
+export interface Section {
+  title: string
+  /** Each with its key. Only those in sight are drawn. */
+  rows: readonly ReactElement[]
+}
+
+interface SectionListProps {
+  sections: readonly Section[]
+  /** Stands above the first section and scrolls with it. */
+  before?: ReactNode
+  /** The titles are letters, which also stand at the edge. */
+  lettered?: boolean
+}
+
+/** A long list with headings. It scrolls by itself: for a `fixed` page. */
+export function SectionList({ sections, before, lettered }: SectionListProps) {
+  const list = useRef<VListHandle>(null)
+  const rows = [<Fragment key="before">{before}</Fragment>]
+  const starts: number[] = []
+  for (const { title, rows: own } of sections) {
+    starts.push(rows.length)
+    rows.push(
+      <h2 key={`section ${title}`} className={css.title}>
+        {title}
+      </h2>,
+      ...own,
+    )
+  }
+  return (
+    <div className={css.list}>
+      <VList ref={list}>{rows}</VList>
+      {lettered && rows.length > fittingRows && (
+        <IndexBar tags={sections.map(({ title }) => title)} onPick={index => list.current?.scrollToIndex(starts[index] ?? 0)} />
+      )}
+    </div>
+  )
+}
