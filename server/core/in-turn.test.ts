@@ -1,12 +1,15 @@
-import { expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { inTurn } from './in-turn.ts'
 
+afterEach(() => vi.useRealTimers())
+
 test('what one account asks for at once is worked on one after another, and keeps nobody else waiting', async () => {
+  vi.useFakeTimers({ toFake: ['performance'] })
   const begun: string[] = []
   const ask = inTurn(async ({ name }: { account: string; name: string }) => {
     begun.push(name)
-    for (const began = performance.now(); name === 'a2' && performance.now() - began < 6; );
     if (name === 'a1') throw new Error(name)
+    if (name === 'a2') vi.advanceTimersByTime(100)
   })
   setImmediate(() => begun.push('a request that has just arrived'))
   const asked = ['a1', 'a2', 'a3', 'b1'].map(name => ask({ account: name.slice(0, 1), name }))
