@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises'
 import { pino } from 'pino'
 import { askServer } from './admin-socket.ts'
 import type { CommandAnswer } from './core/commands.ts'
@@ -7,6 +8,8 @@ import { readSettings, type Settings } from './core/settings.ts'
 async function runAlone(settings: Settings, words: readonly string[]): Promise<CommandAnswer> {
   const [{ createServer }, { systemClock }] = await Promise.all([import('./server.ts'), import('./core/clock.ts')])
   const server = await createServer({ ...settings, clientDir: undefined }, systemClock, pino({ level: 'warn' }, pino.destination(2)))
+  // The other servers on the same database say who is connected to them.
+  if (settings.databaseUrl) await setTimeout(1000)
   try {
     return await server.commands.run(words)
   } finally {
