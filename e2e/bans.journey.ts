@@ -4,6 +4,7 @@ test('the owner of a banned team asks for it back, and everybody writes there ag
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
   const { userId } = await ben.ask('GET /api/user/account')
+  await tovrel.admin('real-name', anna.phone, '安娜')
   const { teamId } = await anna.ask('POST /api/team/create', { name: '球友', memberAccountIds: [userId] })
   await tovrel.admin('ban-team', teamId, '7', '广告')
 

@@ -8,9 +8,26 @@ import { im } from './im/module.ts'
 import { people } from './people/module.ts'
 import { presence } from './presence/module.ts'
 import { push } from './push/module.ts'
+import { realName } from './real-name/module.ts'
 import { teamBans } from './team-bans/module.ts'
 import { teams } from './teams/module.ts'
 import { users } from './users/module.ts'
+import { welcomeMessage } from './welcome-message/module.ts'
 
 /** In the order in which their tables build on each other. */
-export const modules: readonly Module[] = [sessions, people, users, auth, friends, teams, teamBans, im, presence, push, files, commonInfo]
+export const modules: readonly Module[] = [
+  sessions,
+  people,
+  users,
+  auth,
+  realName,
+  friends,
+  welcomeMessage,
+  teams,
+  teamBans,
+  im,
+  presence,
+  push,
+  files,
+  commonInfo,
+]

@@ -15,7 +15,7 @@ const PrettyNumber = z.string().regex(/^\d{4,12}$/, says('靓号是 4 到 12 位
 const Ban = Person.extend({ days: Days, reason: z.string() })
 
 /** Also by the account number. */
-async function requirePerson(db: Reader, phone: string): Promise<UserRow> {
+export async function requirePerson(db: Reader, phone: string): Promise<UserRow> {
   return (await findUserByNumber(db, phone)) ?? refuse(refusals.noAccount)
 }
 

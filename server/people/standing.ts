@@ -3,6 +3,7 @@ import type { UserExtension } from '#common/im/records.ts'
 import { refusals } from '#common/refusals.ts'
 import type { Text } from '#common/text.ts'
 import type { Reader } from '#server/core/database.ts'
+import { refuse } from '#server/core/refusal.ts'
 
 export const AccountStatus = { normal: 0, frozen: 1, banned: 2, cancelled: 3 } as const
 export type AccountStatus = (typeof AccountStatus)[keyof typeof AccountStatus]
@@ -28,6 +29,12 @@ export const isVip = ({ vipUntil }: Pick<Standing, 'vipUntil'>, now: number): bo
 export async function hasVip(db: Reader, accountId: string, now: number): Promise<boolean> {
   const user = await db.selectFrom('users').select('vipUntil').where('id', '=', accountId).executeTakeFirst()
   return user !== undefined && isVip(user, now)
+}
+
+/** For what only people with a checked name may do; the app asks for it before. */
+export async function requireRealName(db: Reader, accountId: string): Promise<void> {
+  const user = await db.selectFrom('users').select('realName').where('id', '=', accountId).executeTakeFirst()
+  if (!user?.realName) refuse(['请先完成实名认证', 'Please verify your real name first'])
 }
 
 /** What everybody sees beside the name. */

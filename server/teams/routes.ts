@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { imLimits } from '#common/im/limits.ts'
 import type { Routes } from '#server/core/routes.ts'
 import { Id, says } from '#server/core/schemas.ts'
+import { requireRealName } from '#server/people/standing.ts'
 import { createTeam } from './create-team.ts'
 import { changeManagers } from './managers.ts'
 import { longestTeamName, teamName } from './settings.ts'
@@ -20,7 +21,10 @@ export function teamRoutes(route: Routes): void {
   route.on(
     'POST /api/team/create',
     NewTeam,
-    async (tx, { account, input }) => ({ teamId: await createTeam(tx, account, input.name, input.memberAccountIds) }),
+    async (tx, { account, input }) => {
+      await requireRealName(tx, account)
+      return { teamId: await createTeam(tx, account, input.name, input.memberAccountIds) }
+    },
     'approach',
   )
 

@@ -19,6 +19,7 @@ const vip = () => server.account({ vipUntil: server.clock.now() + 1000 * day })
 const ids = (accounts: TestAccount[]) => accounts.map(account => account.id)
 
 async function createTeam(owner: TestAccount, ...members: TestAccount[]): Promise<string> {
+  await server.app.db.write(tx => tx.updateTable('users').set({ realName: '安娜' }).where('id', '=', owner.id).execute())
   const { data, message } = await owner.post<{ teamId: string }>('/api/team/create', { name: '球友', memberAccountIds: ids(members) })
   if (!data) throw new Error(message)
   return data.teamId

@@ -1,0 +1,30 @@
+import { z } from 'zod'
+import type { Module } from '#server/core/module.ts'
+import { says } from '#server/core/schemas.ts'
+import { requirePerson } from '#server/people/standing-commands.ts'
+import { forgetRealName, proveRealName, realNameState, realNameTables, rejectRealName } from './real-names.ts'
+
+const Proof = z.object({
+  realName: z.string().trim().min(1, says('请填写真实姓名', 'Please enter your real name')).max(50, says('姓名太长', 'This name is too long')),
+  idCard: z.string().trim(),
+})
+
+/** Somebody proves who they are, which some features ask for. */
+export const realName: Module = {
+  migrations: realNameTables,
+  routes(route) {
+    route.on('GET /api/user/realname/status', undefined, (db, { app, account }) => realNameState(db, app, account))
+    route.on('POST /api/user/realname/submit', Proof, (tx, { app, account, input }) => proveRealName(tx, app, account, input))
+  },
+  commands(on) {
+    const Rejection = z.object({ phone: z.string(), reason: z.string() })
+    on('reject-real-name <phone> <reason>', 'takes a checked name back; they read the reason and may try again', Rejection, async (tx, { input }) => {
+      const { id, name } = await requirePerson(tx, input.phone)
+      await rejectRealName(tx, id, input.reason)
+      return `${name} (${id}) is not checked any more`
+    })
+  },
+  start({ events }) {
+    events.on('accountCancelled', (tx, { accountId }) => forgetRealName(tx, accountId))
+  },
+}

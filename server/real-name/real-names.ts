@@ -1,0 +1,100 @@
+import { shownChinaTime } from '#common/china-time.ts'
+import type { RealNameState } from '#common/real-name.ts'
+import type { App } from '#server/core/app.ts'
+import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { createTable, type Migrations } from '#server/core/tables.ts'
+import { changeStanding } from '#server/people/change-standing.ts'
+import { findUser } from '#server/people/users.ts'
+import { IdCardSafe, isIdCardNumber } from './id-card.ts'
+
+/** How an account proved its name. The name that holds stands with its standing. */
+interface RealNameRow {
+  accountId: string
+  realName: string
+  /** Locked. */
+  idCard: string
+  /** The fingerprint of the number; null once it proves nothing any more, and somebody else may come with it. */
+  holder: string | null
+  submittedAt: number
+  processedAt: number
+  rejectReason: string
+}
+declare module '#server/core/database.ts' {
+  interface Tables {
+    realNames: Defaulted<RealNameRow, 'rejectReason'>
+  }
+}
+
+export const realNameTables: Migrations = {
+  'real names': db =>
+    createTable(
+      db,
+      'realNames',
+      {
+        accountId: 'text',
+        realName: 'text',
+        idCard: 'text',
+        holder: 'text?',
+        submittedAt: 'number',
+        processedAt: 'number',
+        rejectReason: { default: '' },
+      },
+      { key: ['accountId'], unique: { realNamesByHolder: ['holder'] } },
+    ),
+}
+
+/** Decides at once. */
+export async function proveRealName(tx: Tx, app: App, accountId: string, { realName, idCard }: { realName: string; idCard: string }): Promise<void> {
+  if ((await findUser(tx, accountId))?.realName) refuse(['你已经通过实名认证了', 'Your name is verified already'])
+  if (!isIdCardNumber(idCard, tx.now)) refuse(['身份证号有误，请核对后再提交', 'There is no such ID number. Please check it.'])
+  const safe = new IdCardSafe(app.secret)
+  const number = idCard.toUpperCase()
+  const holder = safe.fingerprint(number)
+  const other = await tx
+    .selectFrom('realNames')
+    .select('accountId')
+    .where('holder', '=', holder)
+    .where('accountId', '!=', accountId)
+    .executeTakeFirst()
+  if (other) refuse(['这个身份证已经认证过其他账号', 'This ID number belongs to another account already'])
+  const proof = { realName, idCard: safe.lock(number), holder, submittedAt: tx.now, processedAt: tx.now, rejectReason: '' }
+  await tx
+    .insertInto('realNames')
+    .values({ accountId, ...proof })
+    .onConflict(conflict => conflict.column('accountId').doUpdateSet(proof))
+    .execute()
+  await changeStanding(tx, accountId, { realName })
+}
+
+/** For a proof that turned out to be wrong: the account may try again. */
+export async function rejectRealName(tx: Tx, accountId: string, rejectReason: string): Promise<void> {
+  await tx.updateTable('realNames').set({ holder: null, rejectReason, processedAt: tx.now }).where('accountId', '=', accountId).execute()
+  await changeStanding(tx, accountId, { realName: '' })
+}
+
+export async function realNameState(db: Reader, app: App, accountId: string): Promise<RealNameState> {
+  const user = await findUser(db, accountId)
+  const proof = await db.selectFrom('realNames').selectAll().where('accountId', '=', accountId).executeTakeFirst()
+  const realName = user?.realName || proof?.realName
+  if (!realName) return {}
+  const shown = {
+    realName: hidden(realName, 1, 0),
+    ...(proof && {
+      idCard: hidden(new IdCardSafe(app.secret).open(proof.idCard), 1, 1),
+      submitTime: shownChinaTime(proof.submittedAt),
+      processTime: shownChinaTime(proof.processedAt),
+    }),
+  }
+  return user?.realName ? { status: 'approved', ...shown } : { status: 'rejected', ...shown, rejectReason: proof?.rejectReason }
+}
+
+export async function forgetRealName(tx: Tx, accountId: string): Promise<void> {
+  await tx.deleteFrom('realNames').where('accountId', '=', accountId).execute()
+}
+
+/** Only so many signs of both ends. */
+const hidden = (text: string, start: number, end: number): string => {
+  const signs = [...text]
+  return signs.map((sign, place) => (place < start || place >= signs.length - end ? sign : '*')).join('')
+}
