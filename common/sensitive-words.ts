@@ -49,3 +49,14 @@ export function matchLexicon({ texts, patterns }: Lexicon, text: string): Sensit
   const hits = [...texts.filter(({ word }) => lower.includes(word)), ...patterns.filter(({ pattern }) => pattern.test(seen))].map(({ rule }) => rule)
   return hits.find(rule => rule.block) ?? hits[0]
 }
+
+/** How the app calls newcomers, and teams after them. */
+const newcomer = /Tovrel友/g
+
+/** The word for which a name is refused. Beside those of the lexicon there are some that only names may not have: they pretend to be somebody official. */
+export function matchName(nameWords: readonly string[], lexicon: Lexicon, name: string): string | undefined {
+  // Full-width letters and narrow spaces look like the usual ones.
+  const seen = visible(name).normalize('NFKC').replace(/\s/g, '')
+  const lower = seen.replace(newcomer, '').toLowerCase()
+  return nameWords.find(word => lower.includes(word)) ?? matchLexicon(lexicon, seen)?.word
+}

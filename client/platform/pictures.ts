@@ -30,6 +30,13 @@ export async function cutToFrame(file: Blob, frame: { width: number; height: num
   return (picture && (await draw(picture, frame, 'image/webp'))) ?? file
 }
 
+/** A square of a picture, no larger than `side`. */
+export async function cutSquare(file: Blob, { x, y, width }: { x: number; y: number; width: number }, side: number): Promise<Blob | undefined> {
+  const part = await createImageBitmap(file, x, y, width, width)
+  const size = Math.min(side, width)
+  return draw(part, { width: size, height: size }, 'image/jpeg')
+}
+
 function draw(picture: ImageBitmap, size: { width: number; height: number }, type: 'image/jpeg' | 'image/webp'): Promise<Blob | undefined> {
   const canvas = document.createElement('canvas')
   Object.assign(canvas, size)

@@ -17,6 +17,10 @@ function colourOf(seed: string): string | undefined {
   return colours[sum % colours.length]
 }
 
+/** As small as it is shown, with the sharpness of this screen; none without a picture, or when it fails. */
+const pictureOf = (src: string | undefined, size: number): string | undefined =>
+  src && !brokenPictures.has(src) ? squareVersion(src, Math.round(size * Math.min(devicePixelRatio, 3))) : undefined
+
 interface AvatarProps {
   name: string
   /** Address of the picture; without one, or when it fails, the name stands on a colour. */
@@ -30,7 +34,7 @@ interface AvatarProps {
 
 /** Only to look at: the name stands beside it, or is said by the button around it. */
 export const Avatar = observer(function Avatar({ name, src, seed, size, online }: AvatarProps) {
-  const picture = src && !brokenPictures.has(src) ? squareVersion(src, Math.round(size * Math.min(devicePixelRatio, 3))) : undefined
+  const picture = pictureOf(src, size)
   return (
     <span
       aria-hidden="true"
@@ -41,4 +45,10 @@ export const Avatar = observer(function Avatar({ name, src, seed, size, online }
       {online !== undefined && <i className={css.presence} data-online={online || undefined} />}
     </span>
   )
+})
+
+/** The colours of an avatar of the same size, to lie behind it. */
+export const AvatarWash = observer(function AvatarWash({ src, seed, size }: Pick<AvatarProps, 'src' | 'seed' | 'size'>) {
+  const picture = pictureOf(src, size)
+  return <div className={css.wash} style={{ background: picture ? `url("${picture}") 0 0 / 500%` : colourOf(seed) }} />
 })

@@ -20,6 +20,8 @@ interface PageProps {
   footer?: ReactNode
   /** white: forms and lists without cards; fading: what begins with a portrait. */
   ground?: 'page' | 'white' | 'fading'
+  /** Colours the top, behind everything else. */
+  wash?: ReactNode
   /** A breath of colour in the title bar, for the pages behind the tabs. */
   tinted?: boolean
   /** The content scrolls by itself. */
@@ -30,9 +32,10 @@ interface PageProps {
 /** The frame of every page: title bar, scrolling content, foot. */
 export const Page = observer(function Page(props: PageProps) {
   const page = usePage()
-  const { title, subtitle, actions, back = true, footer, ground = 'page', tinted, fixed, children } = props
+  const { title, subtitle, actions, back = true, footer, ground = 'page', wash, tinted, fixed, children } = props
   return (
     <div className={css.page} data-ground={ground}>
+      {wash && <div className={css.wash}>{wash}</div>}
       <header className={css.bar} data-tinted={tinted || undefined}>
         <div className={css.side}>
           {back && (

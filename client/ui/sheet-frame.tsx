@@ -10,6 +10,8 @@ const t = texts({ close: ['关闭', 'Close'] })
 
 interface SheetFrameProps {
   title: ReactNode
+  /** Left of the title. */
+  start?: ReactNode
   /** In the place of the button that closes the sheet. */
   end?: ReactNode
   /** Stays in sight while the content scrolls: the one button that answers. */
@@ -20,11 +22,12 @@ interface SheetFrameProps {
 }
 
 /** What a sheet is made of that asks for more than one tap. */
-export const SheetFrame = observer(function SheetFrame({ title, end, foot, fixed, children }: SheetFrameProps) {
+export const SheetFrame = observer(function SheetFrame({ title, start, end, foot, fixed, children }: SheetFrameProps) {
   const sheet = usePage()
   return (
     <div className={css.frame}>
       <header className={css.head}>
+        {start}
         <h2>{title}</h2>
         {end ?? (
           <IconButton label={t.close} onTap={() => sheet.back()}>

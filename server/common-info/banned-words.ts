@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import { compileLexicon, matchLexicon, type SensitiveCategory, type SensitiveRule, visible } from '#common/sensitive-words.ts'
+import { compileLexicon, matchLexicon, matchName, type SensitiveCategory, type SensitiveRule } from '#common/sensitive-words.ts'
 
 interface Words {
   categories: SensitiveCategory[]
@@ -18,13 +18,4 @@ export function findBannedWord(text: string): string | undefined {
   return rule?.block ? rule.word : undefined
 }
 
-/** How the app calls newcomers, and teams after them. */
-const newcomer = /Tovrel友/g
-
-/** Names also may not pretend to be somebody official. */
-export function findBannedNameWord(name: string): string | undefined {
-  // Full-width letters and narrow spaces look like the usual ones.
-  const seen = visible(name).normalize('NFKC').replace(/\s/g, '')
-  const lower = seen.replace(newcomer, '').toLowerCase()
-  return words.nicknames.find(word => lower.includes(word)) ?? matchLexicon(lexicon, seen)?.word
-}
+export const findBannedNameWord = (name: string): string | undefined => matchName(words.nicknames, lexicon, name)

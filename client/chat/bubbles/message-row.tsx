@@ -5,7 +5,7 @@ import type { Kind } from '#client/chat/kinds/kind.ts'
 import { kindOf, kinds } from '#client/chat/kinds/kinds.ts'
 import { views } from '#client/chat/kinds/views.ts'
 import { PickMark } from '#client/chat/selection/pick-mark.tsx'
-import { userPage } from '#client/contacts/user-page/pages.ts'
+import { openUser } from '#client/contacts/user-page/pages.ts'
 import { TEAM } from '#common/im/records.ts'
 import { people } from '#im/people/people.ts'
 import { PersonAvatar } from '#im/people/person-avatar.tsx'
@@ -13,7 +13,6 @@ import { VipNameText } from '#im/people/vip-name-text.tsx'
 import type { Message } from '#im/sdk/types.ts'
 import { texts } from '#ui/language.ts'
 import { useLongPress } from '#ui/long-press.ts'
-import { openPage } from '#ui/navigation.tsx'
 import { Bubble } from './bubble.tsx'
 import css from './message-row.module.css'
 import { MessageState } from './message-state.tsx'
@@ -62,7 +61,7 @@ const SaidRow = observer(function SaidRow({ message, chat, kind, view, follows, 
       {selection.isOpen && <PickMark message={message} selection={selection} />}
       <div className={css.avatar}>
         {!follows && (
-          <button type="button" aria-label={people.nameOf(senderId)} {...holdAvatar} onClick={() => void openPage(userPage, { accountId: senderId })}>
+          <button type="button" aria-label={people.nameOf(senderId)} {...holdAvatar} onClick={() => openUser(senderId)}>
             <PersonAvatar accountId={senderId} size={40} />
           </button>
         )}

@@ -1,7 +1,7 @@
 import { CheckCheck } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
-import { userPage } from '#client/contacts/user-page/pages.ts'
+import { openUser } from '#client/contacts/user-page/pages.ts'
 import { useChatSession } from '#im/chat-cache/use-chat-session.ts'
 import { PersonRow } from '#im/people/person-row.tsx'
 import { im } from '#im/sdk/im.ts'
@@ -9,7 +9,7 @@ import type { Message } from '#im/sdk/types.ts'
 import { texts } from '#ui/language.ts'
 import { LineTabs } from '#ui/line-tabs.tsx'
 import { LoadedView } from '#ui/loaded.tsx'
-import { openPage, usePageModel } from '#ui/navigation.tsx'
+import { usePageModel } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
 import { Empty } from '#ui/page-states.tsx'
 import { PullToRefresh } from '#ui/pull-to-refresh.tsx'
@@ -47,12 +47,7 @@ export default observer(function ReadersPage({ message }: { message: Message }) 
           ) : (
             <RowGroup>
               {shown.map(accountId => (
-                <PersonRow
-                  key={accountId}
-                  accountId={accountId}
-                  name={session.nameOf(accountId)}
-                  onTap={() => void openPage(userPage, { accountId })}
-                />
+                <PersonRow key={accountId} accountId={accountId} name={session.nameOf(accountId)} onTap={() => openUser(accountId)} />
               ))}
             </RowGroup>
           )

@@ -1,7 +1,6 @@
 import { type ReactNode, useMemo } from 'react'
-import { userPage } from '#client/contacts/user-page/pages.ts'
+import { openUser } from '#client/contacts/user-page/pages.ts'
 import { ALL_MEMBERS } from '#common/im/ids.ts'
-import { openPage } from '#ui/navigation.tsx'
 import type { Mentions } from './mentions.ts'
 import { confirmExternalLink, openPhoneNumber } from './open-piece.tsx'
 import { cutText, type Piece } from './pieces.ts'
@@ -51,6 +50,6 @@ function draw(piece: Piece, index: number): ReactNode {
 function tapOf(piece: Piece): (() => void) | undefined {
   if (piece.kind === 'link') return () => void confirmExternalLink(piece.text)
   if (piece.kind === 'phone') return () => void openPhoneNumber(piece.text)
-  if (piece.kind === 'mention' && piece.account !== ALL_MEMBERS) return () => void openPage(userPage, { accountId: piece.account })
+  if (piece.kind === 'mention' && piece.account !== ALL_MEMBERS) return () => openUser(piece.account)
   return undefined
 }

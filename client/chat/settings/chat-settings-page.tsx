@@ -1,13 +1,12 @@
 import { Ban } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { userPage } from '#client/contacts/user-page/pages.ts'
+import { openUser } from '#client/contacts/user-page/pages.ts'
 import { toggleBlocked } from '#client/contacts/user-page/user-actions.ts'
 import type { ConversationId } from '#common/im/records.ts'
 import { useChatSession } from '#im/chat-cache/use-chat-session.ts'
 import { people } from '#im/people/people.ts'
 import { PersonRow } from '#im/people/person-row.tsx'
 import { texts } from '#ui/language.ts'
-import { openPage } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
 import { SwitchRow } from '#ui/rows.tsx'
 import { ConversationSwitches } from './conversation-switches.tsx'
@@ -20,7 +19,7 @@ const t = texts({
 
 /** Everything that can be set in a chat of two, card by card. */
 const cards: readonly (readonly SettingsEntry[])[] = [
-  [{ row: ({ target }) => <PersonRow accountId={target} onTap={() => void openPage(userPage, { accountId: target })} /> }],
+  [{ row: ({ target }) => <PersonRow accountId={target} onTap={() => openUser(target)} /> }],
   [{ row: ({ conversationId }) => <ConversationSwitches conversationId={conversationId} /> }],
   [{ row: ({ target }) => <SwitchRow start={<Ban />} title={t.block} on={people.isBlocked(target)} onChange={() => toggleBlocked(target)} /> }],
 ]

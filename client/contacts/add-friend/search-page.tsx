@@ -1,9 +1,9 @@
 import { Search, SearchX, UserRoundSearch } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { userPage } from '#client/contacts/user-page/pages.ts'
+import { openUser } from '#client/contacts/user-page/pages.ts'
 import { people } from '#im/people/people.ts'
 import { PersonRow } from '#im/people/person-row.tsx'
-import { openPage, usePageModel } from '#ui/navigation.tsx'
+import { usePageModel } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
 import { Empty, Failed, PageLoading } from '#ui/page-states.tsx'
 import { Row, RowGroup } from '#ui/rows.tsx'
@@ -51,7 +51,7 @@ const FoundPerson = observer(function FoundPerson({ accountId }: { accountId: st
         accountId={accountId}
         detail={t.account(people.numberOf(accountId))}
         end={<span className={css.look}>{t.look}</span>}
-        onTap={() => void openPage(userPage, { accountId })}
+        onTap={() => openUser(accountId)}
       />
     </RowGroup>
   )

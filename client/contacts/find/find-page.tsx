@@ -1,12 +1,12 @@
 import { Search, SearchX } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { openChatWith, openTeamChat } from '#client/chat/page/pages.ts'
-import { userPage } from '#client/contacts/user-page/pages.ts'
+import { openUser } from '#client/contacts/user-page/pages.ts'
 import type { Team } from '#common/im/records.ts'
 import { people } from '#im/people/people.ts'
 import { PersonRow } from '#im/people/person-row.tsx'
 import { Avatar } from '#ui/avatar.tsx'
-import { openPage, usePageModel } from '#ui/navigation.tsx'
+import { usePageModel } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
 import { Empty } from '#ui/page-states.tsx'
 import { Row } from '#ui/rows.tsx'
@@ -18,7 +18,6 @@ import { t } from './find-texts.ts'
 export default observer(function FindPage() {
   const model = usePageModel(() => new FindModel())
   const { keyword } = model
-  const openUser = (accountId: string) => void openPage(userPage, { accountId })
   const sections = [
     { title: t.friends, rows: model.friends.map(id => <FoundPerson key={id} accountId={id} onTap={openUser} />) },
     { title: t.discussions, rows: model.discussions.map(team => <FoundTeam key={team.teamId} team={team} />) },

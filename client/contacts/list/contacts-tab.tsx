@@ -7,7 +7,7 @@ import { broadcastPage } from '#client/contacts/broadcast/pages.ts'
 import { findPage } from '#client/contacts/find/pages.ts'
 import { newRequests } from '#client/contacts/requests/new-requests.ts'
 import { requestsPage } from '#client/contacts/requests/pages.ts'
-import { userPage } from '#client/contacts/user-page/pages.ts'
+import { openUser } from '#client/contacts/user-page/pages.ts'
 import { people } from '#im/people/people.ts'
 import { PersonRow } from '#im/people/person-row.tsx'
 import { VipMark } from '#im/people/vip-name-text.tsx'
@@ -62,12 +62,7 @@ const Contacts = observer(function Contacts() {
   return (
     <FriendList groups={contactList.groups} before={<Entries />} empty={<NoFriends />}>
       {accountId => (
-        <PersonRow
-          accountId={accountId}
-          beside={<AccountState accountId={accountId} />}
-          withPresence
-          onTap={() => void openPage(userPage, { accountId })}
-        />
+        <PersonRow accountId={accountId} beside={<AccountState accountId={accountId} />} withPresence onTap={() => openUser(accountId)} />
       )}
     </FriendList>
   )

@@ -1,12 +1,11 @@
 import { CircleCheck, CircleX } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
-import { userPage } from '#client/contacts/user-page/pages.ts'
+import { openUser } from '#client/contacts/user-page/pages.ts'
 import { PersonAvatar } from '#im/people/person-avatar.tsx'
 import { VipNameText } from '#im/people/vip-name-text.tsx'
 import { Badge } from '#ui/badge.tsx'
 import { Button } from '#ui/button.tsx'
-import { openPage } from '#ui/navigation.tsx'
 import { Card } from '#ui/rows.tsx'
 import { formatClock } from '#ui/time.ts'
 import css from './request-card.module.css'
@@ -27,7 +26,7 @@ interface RequestCardProps {
 export const RequestCard = observer(function RequestCard({ accountId, time, unread, what, postscript, children }: RequestCardProps) {
   return (
     <Card>
-      <button type="button" className={css.person} onClick={() => void openPage(userPage, { accountId })}>
+      <button type="button" className={css.person} onClick={() => openUser(accountId)}>
         <span className={css.avatar}>
           <PersonAvatar accountId={accountId} size={44} />
           {unread > 1 && <Badge count={unread} />}

@@ -1,4 +1,17 @@
-import { definePage } from '#ui/navigation.tsx'
+import { profilePage } from '#client/mine/profile/pages.ts'
+import { session } from '#im/session.ts'
+import { definePage, openPage } from '#ui/navigation.tsx'
 
-/** The card of any account, one's own included. */
-export const userPage = definePage<{ accountId: string }>('user', () => import(`./user-page.tsx`))
+export interface UserPageProps {
+  accountId: string
+  /** From lists in which strangers are ranked: half of the number stays hidden, and nobody is added. */
+  discreet?: boolean
+}
+
+const userPage = definePage<UserPageProps>('user', () => import(`./user-page.tsx`))
+
+/** The card behind every name and avatar; behind one's own, the profile to change. */
+export function openUser(accountId: string, { discreet }: Pick<UserPageProps, 'discreet'> = {}): void {
+  if (accountId === session.accountId) void openPage(profilePage)
+  else void openPage(userPage, { accountId, discreet })
+}

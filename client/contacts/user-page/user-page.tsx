@@ -9,10 +9,9 @@ import { failureText } from '#im/failure-text.ts'
 import { AccountNumber } from '#im/people/account-number.tsx'
 import { LevelChip, PersonMarks } from '#im/people/marks.tsx'
 import { people } from '#im/people/people.ts'
-import { PersonAvatar } from '#im/people/person-avatar.tsx'
+import { PersonAvatar, PersonWash } from '#im/people/person-avatar.tsx'
 import { VipNameText } from '#im/people/vip-name-text.tsx'
 import { presence } from '#im/presence/presence.ts'
-import { session } from '#im/session.ts'
 import { Button, IconButton } from '#ui/button.tsx'
 import { Chip, Chips } from '#ui/chip.tsx'
 import { choose } from '#ui/dialogs.tsx'
@@ -21,13 +20,16 @@ import { LoadedView, useLoaded } from '#ui/loaded.tsx'
 import { definePage, openPage, usePage } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
 import { Row, RowGroup } from '#ui/rows.tsx'
+import type { UserPageProps } from './pages.ts'
 import { deleteFriendFlow, sendCardFriendRequest, toggleBlocked } from './user-actions.ts'
 import css from './user-page.module.css'
 import { t } from './user-texts.ts'
 
 const remarkPage = definePage<{ accountId: string }>('remark', () => import(`./remark-page.tsx`))
 
-export default observer(function UserPage({ accountId }: { accountId: string }) {
+const portrait = 96
+
+export default observer(function UserPage({ accountId, discreet = false }: UserPageProps) {
   const user = people.users.get(accountId)
   const asked = useLoaded(() => askFor(accountId))
   useEffect(() => void presence.watch([accountId]), [accountId])
@@ -42,12 +44,13 @@ export default observer(function UserPage({ accountId }: { accountId: string }) 
           </IconButton>
         )
       }
-      footer={user && accountId !== session.accountId && <MainAction accountId={accountId} isFriend={isFriend} />}
+      footer={user && (isFriend || !discreet) && <MainAction accountId={accountId} isFriend={isFriend} />}
+      wash={<PersonWash accountId={accountId} size={portrait} />}
     >
       {user ? (
         <>
-          <Header user={user} />
-          {(isFriend || accountId === session.accountId) && <Details user={user} isFriend={isFriend} />}
+          <Header user={user} discreet={discreet} />
+          {isFriend && <Details user={user} />}
         </>
       ) : (
         <LoadedView of={asked}>{() => null}</LoadedView>
@@ -61,11 +64,11 @@ async function askFor(accountId: string): Promise<void> {
   if (!people.users.has(accountId)) throw new Error(succeeded(result.code) ? t.unknown : failureText(result))
 }
 
-const Header = observer(function Header({ user: { accountId, name } }: { user: User }) {
+const Header = observer(function Header({ user: { accountId, name }, discreet }: { user: User; discreet: boolean }) {
   const badges = people.badgesOf(accountId)
   return (
     <header className={css.header}>
-      <PersonAvatar accountId={accountId} size={96} withPresence />
+      <PersonAvatar accountId={accountId} size={portrait} withPresence />
       <h1>
         <VipNameText accountId={accountId} />
         <PersonMarks badges={badges} />
@@ -82,32 +85,30 @@ const Header = observer(function Header({ user: { accountId, name } }: { user: U
       )}
       <p className={css.number}>
         <LevelChip level={badges.level} />
-        <AccountNumber accountId={accountId} />
+        <AccountNumber accountId={accountId} discreet={discreet} />
       </p>
       {people.aliasOf(accountId) && name && <p className={css.nickname}>{t.nickname(name)}</p>}
     </header>
   )
 })
 
-const Details = observer(function Details({ user, isFriend }: { user: User; isFriend: boolean }) {
-  const { accountId, birthday, sign } = user
+/** What only friends see. */
+const Details = observer(function Details({ user: { accountId, birthday, sign } }: { user: User }) {
   return (
     <>
-      {isFriend && (
-        <RowGroup>
-          <Row
-            title={t.remark}
-            end={
-              <>
-                <span className={css.value}>{people.aliasOf(accountId) || t.setRemark}</span>
-                <PencilLine className={css.pencil} />
-              </>
-            }
-            arrow={false}
-            onTap={() => void openPage(remarkPage, { accountId })}
-          />
-        </RowGroup>
-      )}
+      <RowGroup>
+        <Row
+          title={t.remark}
+          end={
+            <>
+              <span className={css.value}>{people.aliasOf(accountId) || t.setRemark}</span>
+              <PencilLine className={css.pencil} />
+            </>
+          }
+          arrow={false}
+          onTap={() => void openPage(remarkPage, { accountId })}
+        />
+      </RowGroup>
       <RowGroup>
         <Row title={t.birthday} end={birthday || t.notFilledIn} />
         <Row title={t.sign} end={<span className={css.sign}>{sign || t.notFilledIn}</span>} />

@@ -13,17 +13,22 @@ const t = texts({
   notCopied: ['复制没成功，请长按账号复制', 'Could not copy it: hold the number to select it'],
 })
 
-/** The number that others find an account by, ready to be copied. */
-export const AccountNumber = observer(function AccountNumber({ accountId }: { accountId: string }) {
+/** Short ones would hardly be hidden. */
+const endsOf = (number: string) => (number.length < 6 ? number : `${number[0]}***${number.at(-1)}`)
+
+/** The number that others find an account by, ready to be copied; or only its ends, where strangers are shown to everybody. */
+export const AccountNumber = observer(function AccountNumber({ accountId, discreet }: { accountId: string; discreet?: boolean }) {
   const number = people.numberOf(accountId)
   const copy = async () => showAppToast((await copyText(number)) ? t.copied : t.notCopied)
   return (
     <span className={css.account}>
       {t.account}
-      <span>{number}</span>
-      <button type="button" aria-label={t.copy} title={t.copy} onClick={() => void copy()}>
-        <Copy />
-      </button>
+      <span>{discreet ? endsOf(number) : number}</span>
+      {!discreet && (
+        <button type="button" aria-label={t.copy} title={t.copy} onClick={() => void copy()}>
+          <Copy />
+        </button>
+      )}
     </span>
   )
 })

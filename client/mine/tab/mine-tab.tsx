@@ -1,6 +1,6 @@
 import { Settings } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { userPage } from '#client/contacts/user-page/pages.ts'
+import { profilePage } from '#client/mine/profile/pages.ts'
 import { settingsPage } from '#client/mine/settings/pages.ts'
 import { SignOutButton } from '#client/mine/settings/sign-out-button.tsx'
 import { AccountNumber } from '#im/people/account-number.tsx'
@@ -33,7 +33,7 @@ const OwnCard = observer(function OwnCard() {
   const { accountId } = session
   return (
     <header className={css.card}>
-      <button type="button" className={css.who} onClick={() => void openPage(userPage, { accountId })}>
+      <button type="button" className={css.who} onClick={() => void openPage(profilePage)}>
         <PersonAvatar accountId={accountId} size={68} />
         <b>{people.nameOf(accountId)}</b>
       </button>

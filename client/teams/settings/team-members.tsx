@@ -1,11 +1,10 @@
 import { observer } from 'mobx-react-lite'
 import { VList } from 'virtua'
-import { userPage } from '#client/contacts/user-page/pages.ts'
+import { openUser } from '#client/contacts/user-page/pages.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { PersonAvatar } from '#im/people/person-avatar.tsx'
 import { session as own } from '#im/session.ts'
 import { texts } from '#ui/language.ts'
-import { openPage } from '#ui/navigation.tsx'
 import css from './team-settings.module.css'
 
 const t = texts({ members: [(count: number) => `群成员(${count})`, count => `Team members (${count})`] })
@@ -24,7 +23,7 @@ export const TeamMembers = observer(function TeamMembers({ session }: { session:
               type="button"
               aria-label={session.nameOf(accountId)}
               disabled={!mayMeetMembers && accountId !== own.accountId}
-              onClick={() => void openPage(userPage, { accountId })}
+              onClick={() => openUser(accountId)}
             >
               <PersonAvatar accountId={accountId} size={44} />
             </button>

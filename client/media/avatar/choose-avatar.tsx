@@ -1,0 +1,35 @@
+import { Camera, Image } from 'lucide-react'
+import { pickFiles } from '#platform/pick-files.ts'
+import { toJpeg } from '#platform/pictures.ts'
+import { choose } from '#ui/dialogs.tsx'
+import { texts } from '#ui/language.ts'
+import { definePage, openPage } from '#ui/navigation.tsx'
+import { showAppToast } from '#ui/toast.tsx'
+
+const t = texts({
+  takePhoto: ['拍照', 'Take photo'],
+  choosePhoto: ['选择照片', 'Choose photo'],
+  unreadable: ['这张图片打不开，请换一张', 'This picture cannot be opened. Please choose another one.'],
+})
+
+export interface CropProps {
+  picture: Blob
+  /** Takes the part that was chosen; the page stays open until that is true. */
+  onCut: (square: Blob) => Promise<boolean>
+}
+
+const cropPage = definePage<CropProps>('crop', () => import(`./crop-page.tsx`))
+
+/** For people and teams: a picture from the camera or the album, of which the person chooses a square. */
+export async function chooseAvatar(onCut: CropProps['onCut']): Promise<void> {
+  const camera = await choose([
+    { value: true, label: t.takePhoto, icon: <Camera /> },
+    { value: false, label: t.choosePhoto, icon: <Image /> },
+  ])
+  if (camera === undefined) return
+  const [file] = await pickFiles({ accept: 'image/*', camera })
+  if (!file) return
+  const picture = await toJpeg(file)
+  if (picture) await openPage(cropPage, { picture, onCut })
+  else showAppToast(t.unreadable)
+}

@@ -1,0 +1,68 @@
+import 'react-easy-crop/react-easy-crop.css'
+import { observer } from 'mobx-react-lite'
+import { useEffect, useState } from 'react'
+import Cropper, { type Area } from 'react-easy-crop'
+import { cutSquare } from '#platform/pictures.ts'
+import { Button } from '#ui/button.tsx'
+import { texts } from '#ui/language.ts'
+import { usePage } from '#ui/navigation.tsx'
+import type { CropProps } from './choose-avatar.tsx'
+import css from './crop-page.module.css'
+
+const t = texts({
+  cancel: ['取消', 'Cancel'],
+  use: ['使用', 'Use'],
+  hint: ['拖动和缩放，选出要用的部分', 'Move and zoom to choose a part'],
+})
+
+/** Sharp on every phone, also when it is opened. */
+const side = 800
+
+export default observer(function CropPage({ picture, onCut }: CropProps) {
+  const page = usePage()
+  const [address, setAddress] = useState<string>()
+  const [crop, setCrop] = useState({ x: 0, y: 0 })
+  const [zoom, setZoom] = useState(1)
+  const [area, setArea] = useState<Area>()
+  const [busy, setBusy] = useState(false)
+  useEffect(() => {
+    const made = URL.createObjectURL(picture)
+    setAddress(made)
+    return () => URL.revokeObjectURL(made)
+  }, [picture])
+  const use = async () => {
+    if (!area) return
+    setBusy(true)
+    const square = await cutSquare(picture, area, side)
+    const isDone = square && (await onCut(square))
+    setBusy(false)
+    if (isDone) page.close()
+  }
+  return (
+    <div className={css.page}>
+      <div className={css.stage}>
+        <Cropper
+          image={address}
+          aspect={1}
+          crop={crop}
+          zoom={zoom}
+          onCropChange={setCrop}
+          onZoomChange={setZoom}
+          onCropComplete={(_, pixels) => setArea(pixels)}
+          showGrid={false}
+          classes={{ cropAreaClassName: css.frame }}
+          disableAutomaticStylesInjection
+        />
+      </div>
+      <p>{t.hint}</p>
+      <footer>
+        <button type="button" onClick={() => page.back()}>
+          {t.cancel}
+        </button>
+        <Button busy={busy} disabled={!area} onTap={() => void use()}>
+          {t.use}
+        </Button>
+      </footer>
+    </div>
+  )
+})

@@ -1,0 +1,31 @@
+export interface Day {
+  year: number
+  month: number
+  day: number
+}
+
+export const firstYear = 1900
+
+export const dayOf = (date: Date): Day => ({ year: date.getFullYear(), month: date.getMonth() + 1, day: date.getDate() })
+
+/** As a profile keeps it; today, where nothing or something else stands. */
+export function readBirthday(text: string, today: Day): Day {
+  const [, year, month, day] = /^(\d{4})-(\d\d)-(\d\d)$/.exec(text)?.map(Number) ?? []
+  return year && month && day && year >= firstYear ? nearestDay({ year, month, day }, today) : today
+}
+
+export const writeBirthday = ({ year, month, day }: Day): string => [year, two(month), two(day)].join('-')
+const two = (number: number) => String(number).padStart(2, '0')
+
+/** Nobody is born tomorrow. */
+export const lastMonth = ({ year }: Day, today: Day): number => (year >= today.year ? today.month : 12)
+export const lastDay = (of: Day, today: Day): number =>
+  of.year >= today.year && of.month >= today.month ? today.day : new Date(of.year, of.month, 0).getDate()
+
+/** Of a day that there is not, the last one before it. */
+export function nearestDay({ year, month, day }: Day, today: Day): Day {
+  const near = { year: Math.min(year, today.year), month: 1, day: 1 }
+  near.month = Math.min(month, lastMonth(near, today))
+  near.day = Math.min(day, lastDay(near, today))
+  return near
+}

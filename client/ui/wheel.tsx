@@ -1,0 +1,53 @@
+import { type ReactNode, useLayoutEffect, useRef } from 'react'
+import css from './wheel.module.css'
+
+/** Height of one value, as in the style sheet. */
+const step = 40
+
+export const Wheels = ({ children }: { children: ReactNode }) => <div className={css.wheels}>{children}</div>
+
+interface WheelProps {
+  label: string
+  from: number
+  to: number
+  value: number
+  onChange: (value: number) => void
+}
+
+/** One number of many, turned up and down by the finger; several stand side by side in `Wheels`. */
+export function Wheel({ label, from, to, value, onChange }: WheelProps) {
+  const frame = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    const wheel = frame.current
+    if (wheel && Math.round(wheel.scrollTop / step) !== value - from) wheel.scrollTop = (value - from) * step
+  }, [value, from])
+  const turnTo = (wanted: number) => {
+    const next = Math.min(to, Math.max(from, wanted))
+    if (next !== value) onChange(next)
+  }
+  return (
+    <div
+      ref={frame}
+      className={css.wheel}
+      role="spinbutton"
+      tabIndex={0}
+      aria-label={label}
+      aria-valuemin={from}
+      aria-valuemax={to}
+      aria-valuenow={value}
+      onScroll={({ currentTarget }) => turnTo(from + Math.round(currentTarget.scrollTop / step))}
+      onKeyDown={event => {
+        const by = { ArrowUp: -1, ArrowDown: 1 }[event.key]
+        if (!by) return
+        event.preventDefault()
+        turnTo(value + by)
+      }}
+    >
+      {Array.from({ length: to - from + 1 }, (_, index) => from + index).map(number => (
+        <div key={number} data-on={number === value || undefined}>
+          {number}
+        </div>
+      ))}
+    </div>
+  )
+}
