@@ -9,12 +9,13 @@ function Mark({ letter, colour, lit }: { letter: string; colour: string; lit: bo
   )
 }
 
-/** Pretty number and checked identity: in colour when the account has them, grey when not. */
-export function PersonMarks({ badges }: { badges: Badges }) {
+/** Pretty number and checked identity, and VIP where the name does not say it: in colour when the account has them, grey when not. */
+export function PersonMarks({ badges, withVip }: { badges: Badges; withVip?: boolean }) {
   return (
     <span className={css.marks}>
-      <Mark letter="靓" colour="#ec4899" lit={badges.prettyIconLit} />
-      <Mark letter="实" colour="#10b981" lit={badges.realNameVerified} />
+      {withVip && <Mark letter="V" colour="var(--vip-gradient)" lit={badges.vip} />}
+      <Mark letter="靓" colour="var(--pretty)" lit={badges.prettyIconLit} />
+      <Mark letter="实" colour="var(--real)" lit={badges.realNameVerified} />
     </span>
   )
 }
