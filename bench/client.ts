@@ -9,6 +9,8 @@ import { Tovrel } from '../e2e/tovrel.ts'
 import { offline } from './offline.ts'
 
 const friends = 60
+const manyFriends = 5000
+const families = '陈李王张刘杨黄赵周吴徐孙马朱胡林郭何高罗'
 const longChat = 10_000
 const friendName = '聊得最多的人'
 
@@ -65,10 +67,25 @@ function openLongChat(page: Page): Promise<number> {
   )
 }
 
-/** Scrolls back through the history for some seconds; answers the length of every frame. */
-function scroll(page: Page): Promise<{ frames: number[]; pixels: number }> {
+/** Tapping the tab until the contacts stand under their letters. */
+function openContacts(page: Page): Promise<number> {
   return page.evaluate(
     () =>
+      new Promise<number>(resolve => {
+        const tab = [...document.querySelectorAll<HTMLElement>('nav button')].find(button => button.textContent?.includes('联系人'))
+        const started = performance.now()
+        const look = () =>
+          document.querySelector('[data-shown] h2')?.textContent?.length === 1 ? resolve(performance.now() - started) : requestAnimationFrame(look)
+        tab?.click()
+        look()
+      }),
+  )
+}
+
+/** Scrolls by so many pixels a frame for some seconds; answers the length of every frame. */
+function scroll(page: Page, by: number): Promise<{ frames: number[]; pixels: number }> {
+  return page.evaluate(
+    by =>
       new Promise<{ frames: number[]; pixels: number }>(resolve => {
         const list = [...document.querySelectorAll<HTMLElement>('[data-state="open"] *')].findLast(
           element => element.scrollHeight > element.clientHeight + 500 && /auto|scroll/.test(getComputedStyle(element).overflowY),
@@ -82,13 +99,14 @@ function scroll(page: Page): Promise<{ frames: number[]; pixels: number }> {
           frames.push(now - last)
           last = now
           const before = list.scrollTop
-          list.scrollTop -= 80
-          pixels += before - list.scrollTop
+          list.scrollTop += by
+          pixels += Math.abs(before - list.scrollTop)
           if (now < ends) requestAnimationFrame(step)
           else resolve({ frames: frames.slice(1), pixels })
         }
         requestAnimationFrame(step)
       }),
+    by,
   )
 }
 
@@ -96,10 +114,9 @@ const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor
 const show = (what: string, value: string) => console.log(`${what.padEnd(58)}${value}`)
 
 const tovrel = new Tovrel()
-const { me, friend, session } = await offline(tovrel, server =>
+const { me, friend, popular } = await offline(tovrel, server =>
   server.app.db.write(async tx => {
     const me = await createUser(tx, { phone: '13700000000', passwordHash: '', name: '我' })
-    const session = await openSession(tx, { accountId: me.id, deviceId: 'bench', deviceKind: 'web' })
     let friend = me.id
     for (let number = 0; number < friends; number++) {
       const isLast = number === friends - 1
@@ -107,12 +124,23 @@ const { me, friend, session } = await offline(tovrel, server =>
       await makeFriends(tx, other.id, me.id)
       friend = other.id
     }
-    return { me: me.id, friend, session }
+    const popular = await createUser(tx, { phone: '13700000001', passwordHash: '', name: '人缘很好的人' })
+    for (let number = 0; number < manyFriends; number++) {
+      const { id: friendId } = await createUser(tx, {
+        phone: String(13500000000 + number),
+        passwordHash: '',
+        name: `${families[number % families.length]}${number}`,
+      })
+      const row = { accountId: popular.id, friendId, alias: '', extension: '', createdAt: tx.now, updatedAt: tx.now }
+      await tx.insertInto('friends').values(row).execute()
+    }
+    const signIn = async ({ id }: { id: string }) => ({ id, ...(await openSession(tx, { accountId: id, deviceId: 'bench', deviceKind: 'web' })) })
+    return { me: await signIn(me), friend, popular: await signIn(popular) }
   }),
 )
 
 const browser = await chromium.launch({ executablePath: process.env.CHROMIUM })
-const newPhone = async () => {
+const newPhone = async (owner = me) => {
   const context = await browser.newContext({ viewport: { width: 390, height: 844 }, locale: 'zh-CN', permissions: ['notifications'] })
   // The compiler marks named functions with it, also in what runs in the page.
   await context.addInitScript('globalThis.__name = value => value')
@@ -121,10 +149,10 @@ const newPhone = async () => {
       for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, value)
     },
     {
-      auth_token: session.token,
-      saved_account_id: me,
-      saved_im_token: session.imToken,
-      last_account_id: me,
+      auth_token: owner.token,
+      saved_account_id: owner.id,
+      saved_im_token: owner.imToken,
+      last_account_id: owner.id,
       app_device_uuid: 'bench',
       privacy_agreed: 'true',
     },
@@ -149,7 +177,7 @@ const phone = await newPhone()
 const { page } = await openApp(phone, tovrel.url)
 await page.waitForTimeout(1000)
 await tovrel.kill()
-await offline(tovrel, server => write(server, friend, me, longChat))
+await offline(tovrel, server => write(server, friend, me.id, longChat))
 await tovrel.start()
 const caughtUp = Date.now()
 await page.getByText(`第${longChat}条`).first().waitFor({ timeout: 60_000 })
@@ -167,7 +195,7 @@ for (let visit = 0; visit < 5; visit++) {
   openings.push(await openLongChat(page))
   if (visit === 4) {
     await page.waitForTimeout(1000)
-    const scrolled = await scroll(page)
+    const scrolled = await scroll(page, -80)
     frames = scrolled.frames
     show('scrolled back', `${scrolled.pixels} px in ${frames.length} frames`)
   }
@@ -176,5 +204,13 @@ for (let visit = 0; visit < 5; visit++) {
 show('conversation list usable, warm store', `${median(warmStarts).toFixed(0)} ms`)
 show(`chat with ${longChat} stored messages open`, `${median(openings).toFixed(0)} ms`)
 show('frames over 50 ms while scrolling, longest', `${frames.filter(frame => frame > 50).length}, ${Math.max(...frames).toFixed(0)} ms`)
+await phone.close()
+
+const contacts = await (await newPhone(popular)).newPage()
+await contacts.goto(tovrel.url)
+await contacts.waitForTimeout(5000)
+show(`contact list of ${manyFriends} people opens`, `${(await openContacts(contacts)).toFixed(0)} ms`)
+frames = (await scroll(contacts, 80)).frames
+show('frames over 50 ms while scrolling it, longest', `${frames.filter(frame => frame > 50).length}, ${Math.max(...frames).toFixed(0)} ms`)
 await browser.close()
 await tovrel.end()

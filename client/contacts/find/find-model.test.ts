@@ -9,6 +9,7 @@ test('who is no friend is found by their chat, friends and teams once', async ()
     { accountId: '1', name: '周一鸣' },
     { accountId: '2', name: '周末见' },
   ] as User[]
+  people.state = 'ready'
   people.keep(users)
   people.friends.set('1', { accountId: '1', alias: '', userProfile: users[0] } as Friend)
   for (const conversationId of ['me|1|1', 'me|1|2', 'me|2|3']) conversationList.rows.set(conversationId, { conversationId } as Conversation)

@@ -1,5 +1,6 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx'
+import { makeAutoObservable, observableRef, runInAction, when } from 'mobx'
 import { people } from '#im/people/people.ts'
+import { pause } from '#platform/pause.ts'
 import { type ContactGroup, groupContacts, type Spell } from './contact-groups.ts'
 
 type Pinyin = typeof import('pinyin-pro').pinyin
@@ -27,8 +28,15 @@ class ContactList {
   async loadSpelling(): Promise<void> {
     if (this.spell) return
     const { pinyin } = await import('pinyin-pro')
+    const spell = spellWith(pinyin)
+    await when(() => people.state !== 'loading')
+    // Thousands of names at once would hold up whoever taps meanwhile.
+    for (const [index, accountId] of this.accountIds.entries()) {
+      spell(people.nameOf(accountId))
+      if (index % 100 === 99) await pause(0)
+    }
     runInAction(() => {
-      this.spell = spellWith(pinyin)
+      this.spell = spell
     })
   }
 

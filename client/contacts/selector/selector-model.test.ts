@@ -8,7 +8,10 @@ import { SelectorModel } from './selector-model.ts'
 const friend = (accountId: string, name: string, alias = '', serverExtension = ''): Friend =>
   ({ accountId, alias, userProfile: { accountId, name, serverExtension } }) as Friend
 
-beforeAll(() => contactList.loadSpelling())
+beforeAll(() => {
+  people.state = 'ready'
+  return contactList.loadSpelling()
+})
 beforeEach(() => {
   people.reset()
   for (const each of [

@@ -25,6 +25,8 @@ export class People {
   readonly #asked = new Set<string>()
   /** Nobody could say who they are: they are asked for again with the next connection, or when somebody reads them. */
   readonly #unanswered = new Set<string>()
+  /** Rows read them again and again. */
+  readonly #badges = new WeakMap<User, Badges>()
   #listening = false
   #run = 0
   /** Whom events were about while the lists were being loaded: newer than what is loaded. */
@@ -59,7 +61,12 @@ export class People {
   }
 
   badgesOf(accountId: string): Badges {
-    return readBadges(this.user(accountId)?.serverExtension)
+    const user = this.user(accountId)
+    const known = user && this.#badges.get(user)
+    if (known) return known
+    const badges = readBadges(user?.serverExtension)
+    if (user) this.#badges.set(user, badges)
+    return badges
   }
 
   /** What people know the account by: a number that was bought, else the account itself. */
