@@ -3,10 +3,12 @@ import { useEffect } from 'react'
 import type { ChatActions } from '#client/chat/chat-actions.ts'
 import { lineOf } from '#client/chat/kinds/kinds.ts'
 import { isRevoked } from '#client/chat/kinds/revoked.ts'
+import { referredMessages } from '#client/chat/messages/referred-messages.ts'
+import type { ConversationType, MessageRef } from '#common/im/records.ts'
+import { readInt, readJsonRecord, readRecord, readText } from '#common/lenient.ts'
 import type { Message } from '#im/sdk/types.ts'
 import { texts } from '#ui/language.ts'
 import css from './quote.module.css'
-import { quotedMessages, replyReferenceOf } from './quoted-messages.ts'
 
 const t = texts({ gone: ['该消息已被撤回或者删除', 'this message have been revoked or deleted'] })
 
@@ -16,10 +18,10 @@ export const Quote = observer(function Quote({ message, chat }: { message: Messa
   const id = reference?.messageClientId
   // biome-ignore lint/correctness/useExhaustiveDependencies: the reference is read anew each time, its id tells whether it changed
   useEffect(() => {
-    if (reference) quotedMessages.want(reference)
+    if (reference) referredMessages.want(reference)
   }, [id])
   if (!reference) return null
-  const quoted = quotedMessages.found.get(reference.messageClientId)
+  const quoted = referredMessages.found.get(reference.messageClientId)
   const isGone = quoted === 'gone' || (quoted && isRevoked(quoted))
   const text = isGone ? t.gone : quoted ? `${chat.session.nameOf(quoted.senderId)} : ${lineOf(quoted)}` : '…'
   return (
@@ -28,3 +30,18 @@ export const Quote = observer(function Quote({ message, chat }: { message: Messa
     </button>
   )
 })
+
+/** What a message answers. Other apps write it into the extension. */
+function replyReferenceOf({ threadReply, serverExtension }: Pick<Message, 'threadReply' | 'serverExtension'>): MessageRef | undefined {
+  if (threadReply?.messageClientId) return threadReply
+  const { idClient, idServer, from, receiverId, to, scene, time } = readRecord(readJsonRecord(serverExtension).yxReplyMsg)
+  if (!readText(idClient)) return undefined
+  return {
+    messageClientId: readText(idClient),
+    messageServerId: readText(idServer),
+    senderId: readText(from),
+    receiverId: readText(receiverId) || readText(to),
+    conversationType: ([1, 2, 3].includes(scene as number) ? scene : 1) as ConversationType,
+    createTime: readInt(time),
+  }
+}

@@ -1,4 +1,3 @@
-import { quotedMessages } from '#client/chat/bubbles/quoted-messages.ts'
 import type { ChatActions } from '#client/chat/chat-actions.ts'
 import type { Written } from '#client/chat/input-bar/input-model.ts'
 import { isRevoked, revokedKey } from '#client/chat/kinds/revoked.ts'
@@ -8,6 +7,7 @@ import { imLimits } from '#common/im/limits.ts'
 import { MessageType } from '#common/im/records.ts'
 import { readInt, readJsonRecord, readRecord, readText } from '#common/lenient.ts'
 import type { Message } from '#im/sdk/types.ts'
+import { referredMessages } from './referred-messages.ts'
 
 /**
  * A message that was taken back leaves a placeholder, which exists on this device only. The sender's
@@ -62,6 +62,6 @@ export function rewritable(message: Message, now = Date.now()): Rewritable | und
 
 /** Puts it back into the input bar, with the message that it answered. */
 export function writeAgain({ input, pages }: ChatActions, written: Rewritable): void {
-  const quoted = quotedMessages.found.get(written.replyMsgId)
+  const quoted = referredMessages.found.get(written.replyMsgId)
   input.writeAgain(written, pages.find(written.replyMsgId) ?? (quoted === 'gone' ? undefined : quoted))
 }

@@ -1,28 +1,12 @@
 import { makeAutoObservable, observableShallow, runInAction } from 'mobx'
 import { succeeded } from '#common/im/codes.ts'
-import type { ConversationType, MessageRef } from '#common/im/records.ts'
-import { readInt, readJsonRecord, readRecord, readText } from '#common/lenient.ts'
+import type { MessageRef } from '#common/im/records.ts'
 import { im } from '#im/sdk/im.ts'
 import type { Message } from '#im/sdk/types.ts'
 import { session } from '#im/session.ts'
 
-/** What a message answers. Other apps write it into the extension. */
-export function replyReferenceOf({ threadReply, serverExtension }: Pick<Message, 'threadReply' | 'serverExtension'>): MessageRef | undefined {
-  if (threadReply?.messageClientId) return threadReply
-  const { idClient, idServer, from, receiverId, to, scene, time } = readRecord(readJsonRecord(serverExtension).yxReplyMsg)
-  if (!readText(idClient)) return undefined
-  return {
-    messageClientId: readText(idClient),
-    messageServerId: readText(idServer),
-    senderId: readText(from),
-    receiverId: readText(receiverId) || readText(to),
-    conversationType: ([1, 2, 3].includes(scene as number) ? scene : 1) as ConversationType,
-    createTime: readInt(time),
-  }
-}
-
-/** Messages that replies on the screen answer. Those wanted at the same moment are fetched together. */
-class QuotedMessages {
+/** Messages that something on the screen speaks of, such as a reply or a pin. Those wanted at the same moment are fetched together. */
+class ReferredMessages {
   readonly found = new Map<string, Message | 'gone'>()
   readonly #wanted = new Map<string, MessageRef>()
   /** There was no answer: they are asked for again with the next connection. */
@@ -73,6 +57,6 @@ class QuotedMessages {
     })
   }
 }
-export const quotedMessages = new QuotedMessages()
-session.onStart(() => quotedMessages.start())
-session.onReset(() => quotedMessages.reset())
+export const referredMessages = new ReferredMessages()
+session.onStart(() => referredMessages.start())
+session.onReset(() => referredMessages.reset())
