@@ -14,6 +14,12 @@ const two = (number: number) => String(number).padStart(2, '0')
 /** "14:05" */
 export const formatClock = (date: Date): string => `${two(date.getHours())}:${two(date.getMinutes())}`
 
+/** "2026-03-07 14:05:09" */
+export function formatExactTime(time: number): string {
+  const date = new Date(time)
+  return `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())} ${formatClock(date)}:${two(date.getSeconds())}`
+}
+
 /** "14:05" today, "03-07 14:05" in this year, "25-03-07 14:05" before it; "" without a time. */
 export function formatConversationTime(time: number | undefined, now = new Date()): string {
   if (!time) return ''

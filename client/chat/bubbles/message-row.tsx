@@ -4,6 +4,7 @@ import type { ChatActions } from '#client/chat/chat-actions.ts'
 import type { Kind } from '#client/chat/kinds/kind.ts'
 import { kindOf, kinds } from '#client/chat/kinds/kinds.ts'
 import { views } from '#client/chat/kinds/views.ts'
+import { PinLine } from '#client/chat/pins/pin-line.tsx'
 import { PickMark } from '#client/chat/selection/pick-mark.tsx'
 import { openUser } from '#client/contacts/user-page/pages.ts'
 import { TEAM } from '#common/im/records.ts'
@@ -82,6 +83,7 @@ const SaidRow = observer(function SaidRow({ message, chat, kind, view, follows, 
           {isSelf && kind !== kinds.revoked && <MessageState message={message} chat={chat} read={read} />}
         </div>
         <Quote message={message} chat={chat} />
+        <PinLine message={message} session={session} />
       </div>
     </div>
   )

@@ -22,5 +22,6 @@ export interface Kind {
 /** What draws a message of a kind gets this. */
 export interface ViewProps {
   message: Message
-  chat: ChatActions
+  /** The open chat; none in lists of single messages. */
+  chat?: ChatActions
 }

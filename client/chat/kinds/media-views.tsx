@@ -7,7 +7,7 @@ import type { ViewProps } from './kind.ts'
 import { readFile } from './read-file.ts'
 
 export const ImageView = ({ message, chat }: ViewProps) => (
-  <Picture message={message} file={readFile(message.attachment)} onOpen={() => void openPicture(message, chat)} />
+  <Picture message={message} file={readFile(message.attachment)} onOpen={() => void openPicture(message, chat?.pages.list.messages)} />
 )
 export const VideoView = ({ message }: ViewProps) => <Video message={message} file={readFile(message.attachment)} />
 export const AudioView = ({ message }: ViewProps) => <Voice message={message} file={readFile(message.attachment)} />

@@ -20,7 +20,7 @@ export const RevokedView = observer(function RevokedView({ message, chat }: View
   return (
     <>
       {revoked.line(message)}
-      {written && over !== until && (
+      {chat && written && over !== until && (
         <button type="button" className={css.again} onClick={() => writeAgain(chat, written)}>
           {t.writeAgain}
         </button>

@@ -11,9 +11,10 @@ vi.mock('#ui/dialogs.tsx', () => ({}))
 const { failed } = SendingState
 
 test.each<[string, Partial<Message>, string]>([
-  ['a text of mine', { isSelf: true }, '复制 回复 删除 多选 撤回'],
-  ['a text of somebody else', {}, '复制 回复 删除 多选'],
-  ['a picture', { messageType: MessageType.image, isSelf: true }, '回复 删除 多选 撤回'],
+  ['a text of mine', { isSelf: true }, '复制 回复 标记 删除 多选 撤回'],
+  ['a text of somebody else', {}, '复制 回复 标记 删除 多选'],
+  ['one that is pinned', { messageClientId: 'pinned' }, '复制 回复 取消标记 删除 多选'],
+  ['a picture', { messageType: MessageType.image, isSelf: true }, '回复 标记 删除 多选 撤回'],
   ['one that did not arrive', { isSelf: true, sendingState: failed }, '复制 删除 多选'],
   ['one that was kept back', { isSelf: true, errorCode: ImCode.contentFilter }, '复制 删除'],
   ['one that was taken back', { isSelf: true, revokeAccountId: 'me' }, '删除 多选'],
@@ -21,6 +22,7 @@ test.each<[string, Partial<Message>, string]>([
 ])('what can be done with %s', (_, fields, entries) => {
   language.choose('zh')
   const message = { messageType: MessageType.text, text: 'hello', sendingState: SendingState.succeeded, ...fields } as Message
-  const offered = menuEntries.filter(entry => entry.isFor(message, {} as ChatActions))
+  const pinned = { of: ({ messageClientId }: Message) => messageClientId === 'pinned' }
+  const offered = menuEntries.filter(entry => entry.isFor(message, { session: { pinned } } as unknown as ChatActions))
   expect(offered.map(({ label }) => label()).join(' ')).toBe(entries)
 })

@@ -1,20 +1,20 @@
-import { Copy, ListChecks, Reply, Trash2, Undo2 } from 'lucide-react'
+import { Copy, ListChecks, Pin, PinOff, Reply, Trash2, Undo2 } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { ChatActions } from '#client/chat/chat-actions.ts'
-import type { Kind } from '#client/chat/kinds/kind.ts'
-import { kindOf, kinds } from '#client/chat/kinds/kinds.ts'
+import { kindOf } from '#client/chat/kinds/kinds.ts'
+import { copyMessage, copyTextOf } from '#client/chat/messages/copying.ts'
 import { askToRemove } from '#client/chat/messages/removing.ts'
 import { askToRevoke } from '#client/chat/messages/revoking.ts'
+import { pin, unpin } from '#client/chat/pins/pinning.ts'
 import { ImCode } from '#common/im/codes.ts'
 import { type Message, SendingState } from '#im/sdk/types.ts'
-import { copyText } from '#platform/clipboard.ts'
 import { texts } from '#ui/language.ts'
-import { showAppToast } from '#ui/toast.tsx'
 
 const t = texts({
   copy: ['复制', 'copy'],
-  copied: ['复制成功', 'Copy Success'],
   reply: ['回复', 'reply'],
+  pin: ['标记', 'pin'],
+  unpin: ['取消标记', 'unPin'],
   remove: ['删除', 'delete'],
   select: ['多选', 'multiSelect'],
   revoke: ['撤回', 'revoke'],
@@ -29,22 +29,14 @@ interface MenuEntry {
 
 /** Everything that can be done with a message, in this order. */
 export const menuEntries: readonly MenuEntry[] = [
-  {
-    label: () => t.copy,
-    icon: <Copy />,
-    isFor: message => copyTextOf(message) !== '',
-    run: async message => (await copyText(copyTextOf(message))) && showAppToast(t.copied),
-  },
+  { label: () => t.copy, icon: <Copy />, isFor: message => copyTextOf(message) !== '', run: copyMessage },
   { label: () => t.reply, icon: <Reply />, isFor: stands, run: (message, chat) => chat.input.answer(message) },
+  { label: () => t.pin, icon: <Pin />, isFor: (message, chat) => stands(message) && !chat.session.pinned.of(message), run: pin },
+  { label: () => t.unpin, icon: <PinOff />, isFor: (message, chat) => Boolean(chat.session.pinned.of(message)), run: unpin },
   { label: () => t.remove, icon: <Trash2 />, isFor: () => true, run: message => askToRemove([message]) },
   { label: () => t.select, icon: <ListChecks />, isFor: isClean, run: (message, chat) => chat.selection.start(message) },
   { label: () => t.revoke, icon: <Undo2 />, isFor: message => stands(message) && message.isSelf, run: askToRevoke },
 ]
-
-function copyTextOf(message: Message): string {
-  const kind: Kind = kinds[kindOf(message)]
-  return kind.copyText?.(message) ?? ''
-}
 
 /** The content filter has kept it from nobody. */
 function isClean({ errorCode }: Message): boolean {

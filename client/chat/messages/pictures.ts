@@ -1,6 +1,5 @@
 import { frameOf } from '#client/chat/bubbles/media.ts'
 import { imageThumbnailUrl } from '#client/chat/bubbles/picture-size.ts'
-import type { ChatActions } from '#client/chat/chat-actions.ts'
 import { isRevoked } from '#client/chat/kinds/revoked.ts'
 import { openPictures, type ViewerPicture } from '#client/media/viewer/viewer.tsx'
 import { type ConversationId, type FileAttachment, MessageType, type SentMessage } from '#common/im/records.ts'
@@ -38,9 +37,9 @@ function picturesOf(messages: readonly Pictured[], shown: Message): { pictures: 
   return { pictures, index: Math.max(0, index), release: () => local.forEach(URL.revokeObjectURL) }
 }
 
-/** Among all that were sent in its chat. */
-export async function openPicture(message: Message, { session, pages }: ChatActions): Promise<void> {
-  const earlier = im.status === 'logined' ? await findPictures(session.conversationId) : []
-  const { pictures, index, release } = picturesOf([...earlier, ...pages.list.messages], message)
+/** Among all that were sent in its chat, and those that are listed beside it. */
+export async function openPicture(message: Message, listed: readonly Message[] = [message]): Promise<void> {
+  const earlier = im.status === 'logined' ? await findPictures(message.conversationId) : []
+  const { pictures, index, release } = picturesOf([...earlier, ...listed], message)
   void openPictures(pictures, index).finally(release)
 }

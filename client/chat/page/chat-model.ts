@@ -48,6 +48,15 @@ export class ChatModel implements ChatActions {
       ...this.typing.follow(),
       ...this.selection.follow(service),
       reaction(
+        () => this.session.destination,
+        message => {
+          if (!message) return
+          this.session.leadTo(undefined)
+          void this.pages.jumpTo(message)
+        },
+        { fireImmediately: true },
+      ),
+      reaction(
         () => (this.isWatched ? service.status : 'away'),
         status => {
           if (status === 'logined') chatCache.watch(conversationId, service)

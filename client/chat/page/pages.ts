@@ -1,5 +1,6 @@
 import { conversationIdOf } from '#common/im/ids.ts'
-import { type ConversationId, P2P, TEAM } from '#common/im/records.ts'
+import { type ConversationId, type MessageRef, P2P, TEAM } from '#common/im/records.ts'
+import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { session } from '#im/session.ts'
 import { definePage, returnToPage } from '#ui/navigation.tsx'
 
@@ -16,4 +17,10 @@ export function openChatWith(accountId: string): void {
 
 export function openTeamChat(teamId: string): void {
   returnToPage(chatPage, { conversationId: conversationIdOf(session.accountId, TEAM, teamId) })
+}
+
+/** Back to the chat, at one of its messages. */
+export function openChatAt(session: ChatSession, message: MessageRef): void {
+  returnToPage(chatPage, { conversationId: session.conversationId })
+  session.leadTo(message)
 }

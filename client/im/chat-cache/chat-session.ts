@@ -1,12 +1,13 @@
 import { makeAutoObservable, observableRef, observableShallow, runInAction } from 'mobx'
 import { succeeded } from '#common/im/codes.ts'
 import { readConversationId } from '#common/im/ids.ts'
-import { type ConversationId, type ConversationType, MemberRole, P2P, TEAM, type Team, type TeamMember } from '#common/im/records.ts'
+import { type ConversationId, type ConversationType, MemberRole, type MessageRef, P2P, TEAM, type Team, type TeamMember } from '#common/im/records.ts'
 import { isDiscussionGroup } from '#common/im/teams.ts'
 import { readJsonRecord } from '#common/lenient.ts'
 import { conversationList } from '#im/conversations/conversation-list.ts'
 import { people } from '#im/people/people.ts'
 import type { Im } from '#im/sdk/types.ts'
+import { PinnedMessages } from './pinned-messages.ts'
 
 const firstPage = 100
 
@@ -16,14 +17,20 @@ function teamMemberOrder(a: TeamMember, b: TeamMember): number {
   return rank(a) - rank(b) || (a.joinTime || Number.POSITIVE_INFINITY) - (b.joinTime || Number.POSITIVE_INFINITY) || 0
 }
 
-/** What is known about an open chat: for a team its record, its members and what I may do there, kept current by the service's events. */
+/**
+ * What is known about an open chat: what is pinned there, and for a team its record, its members and what I may do.
+ * The service's events keep it current.
+ */
 export class ChatSession {
   readonly type: ConversationType
   /** The peer's account, or the team. */
   readonly target: string
+  readonly pinned: PinnedMessages
   team: Team | undefined
   readonly members = new Map<string, TeamMember>()
   hasMoreMembers = true
+  /** Where a page that lies on the chat has sent its reader. */
+  destination: MessageRef | undefined
   readonly #im
   #nextToken = ''
   #fetching = false
@@ -39,7 +46,12 @@ export class ChatSession {
     this.type = type || P2P
     this.target = target
     this.#im = im
-    makeAutoObservable(this, { team: observableRef, members: observableShallow })
+    this.pinned = new PinnedMessages(im, conversationId)
+    makeAutoObservable(this, { pinned: false, destination: observableRef, team: observableRef, members: observableShallow })
+    this.#ends.push(
+      ...this.pinned.follow(),
+      im.on('onDataSync', () => void this.load()),
+    )
     if (type === TEAM) this.followTeam()
   }
 
@@ -102,8 +114,14 @@ export class ChatSession {
     return this.members.get(accountId)?.teamNick.trim() || people.nicknameOf(accountId) || accountId
   }
 
-  /** The team, the first members and my own membership. */
+  /** `undefined` when the chat is on its way there. */
+  leadTo(message: MessageRef | undefined): void {
+    this.destination = message
+  }
+
+  /** What is pinned, the team, the first members and my own membership. */
   async load(): Promise<void> {
+    void this.pinned.load()
     if (this.type !== TEAM) return
     this.#nextToken = ''
     this.hasMoreMembers = true
@@ -171,7 +189,6 @@ export class ChatSession {
       im.on('onTeamMemberInfoUpdated', join),
       im.on('onTeamMemberLeft', leave),
       im.on('onTeamMemberKicked', leave),
-      im.on('onDataSync', () => void this.load()),
     )
   }
 

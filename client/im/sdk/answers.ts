@@ -19,6 +19,7 @@ const remembered: ReadonlySet<ImOperation> = new Set([
   'getTeamMemberList',
   'getTeamMemberListByIds',
   'getP2PMessageReceipt',
+  'getPinnedMessageList',
 ])
 /** Everybody sees these at once: only the device is asked until everything missed has arrived, and the service after that (`onDataSync`). */
 const shownAtOnce: ReadonlySet<ImOperation> = new Set(['getFriendList', 'getBlockList'])

@@ -1,0 +1,56 @@
+import { makeAutoObservable, observableRef, runInAction } from 'mobx'
+import { succeeded } from '#common/im/codes.ts'
+import { conversationIdFor, sameMessage } from '#common/im/ids.ts'
+import type { ConversationId, MessageRef, PinnedMessage } from '#common/im/records.ts'
+import { failureText } from '#im/failure-text.ts'
+import type { Im } from '#im/sdk/types.ts'
+
+/** What is pinned in one chat, the newest pin first. Everybody there sees the same, and everybody may change it. */
+export class PinnedMessages {
+  pins: readonly PinnedMessage[] = []
+  /** Why it is not known yet. */
+  failure: string | undefined
+  isKnown = false
+  readonly #im
+  readonly #conversationId: ConversationId
+
+  constructor(im: Pick<Im, 'account' | 'call' | 'on'>, conversationId: ConversationId) {
+    this.#im = im
+    this.#conversationId = conversationId
+    makeAutoObservable(this, { pins: observableRef })
+  }
+
+  /** Keeps it current; answers what ends it. */
+  follow(): (() => void)[] {
+    return [
+      this.#im.on('onMessagePin', ({ state, pin }) => {
+        if (conversationIdFor(this.#im.account, pin.messageRefer) !== this.#conversationId) return
+        this.drop([pin.messageRefer])
+        if (state !== 0) this.add(pin)
+      }),
+      this.#im.on('onMessagesDeleted', ({ refs }) => this.drop(refs)),
+    ]
+  }
+
+  of(message: Pick<MessageRef, 'messageClientId' | 'messageServerId'>): PinnedMessage | undefined {
+    return this.pins.find(({ messageRefer }) => sameMessage(messageRefer, message))
+  }
+
+  async load(): Promise<void> {
+    const answer = await this.#im.call('getPinnedMessageList', { conversationId: this.#conversationId })
+    runInAction(() => {
+      const isGood = succeeded(answer.code) && answer.data !== undefined
+      this.failure = isGood ? undefined : failureText(answer)
+      this.isKnown ||= isGood
+      this.pins = answer.data ?? this.pins
+    })
+  }
+
+  private add(pin: PinnedMessage): void {
+    this.pins = [pin, ...this.pins]
+  }
+
+  private drop(refs: readonly MessageRef[]): void {
+    this.pins = this.pins.filter(({ messageRefer }) => !refs.some(ref => sameMessage(ref, messageRefer)))
+  }
+}
