@@ -1,22 +1,30 @@
+import type { AddressInfo } from 'node:net'
 import { listenForCommands } from './admin-socket.ts'
 import { readSettings } from './core/settings.ts'
+import { giveUp, SetupProblem } from './core/setup-problem.ts'
 import { addSampleAccounts } from './sample-accounts.ts'
 import { createServer } from './server.ts'
 
-const settings = readSettings(process.env)
-const server = await createServer(settings)
-server.app.jobs.start()
-await server.http.listen({ port: settings.port, host: '0.0.0.0' })
-const commands = listenForCommands(server)
-// Only now is it certain that somebody reads the passwords.
-const samples = await addSampleAccounts(server.app)
-const address = server.http.server.address()
-console.log(`Tovrel is ready: http://localhost:${typeof address === 'object' ? address?.port : settings.port}`)
-for (const { name, phone, password } of samples) console.log(`Sign in as ${name}: ${phone}, password ${password}`)
-
-for (const signal of ['SIGINT', 'SIGTERM'] as const) {
-  process.once(signal, () => {
-    commands.close()
-    void server.close().then(() => process.exit(0))
+async function start(): Promise<void> {
+  const settings = readSettings(process.env)
+  const server = await createServer(settings)
+  server.app.jobs.start()
+  await server.http.listen({ port: settings.port, host: '0.0.0.0' }).catch(error => {
+    throw new SetupProblem(`PORT ${settings.port} cannot be used: ${error.message}`)
   })
+  const commands = listenForCommands(server)
+  // Only now is it certain that somebody reads the passwords.
+  const samples = await addSampleAccounts(server.app)
+  const { port } = server.http.server.address() as AddressInfo
+  console.log(`Tovrel is ready: http://localhost:${port}`)
+  for (const { name, phone, password } of samples) console.log(`Sign in as ${name}: ${phone}, password ${password}`)
+
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) {
+    process.once(signal, () => {
+      commands.close()
+      void server.close().then(() => process.exit(0))
+    })
+  }
 }
+
+start().catch(giveUp)

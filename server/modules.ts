@@ -1,6 +1,7 @@
 import { auth } from './auth/module.ts'
 import { commonInfo } from './common-info/module.ts'
 import type { Module } from './core/module.ts'
+import { sharedSecret } from './core/secret.ts'
 import { sessions } from './core/sessions.ts'
 import { files } from './files/module.ts'
 import { friends } from './friends/module.ts'
@@ -16,6 +17,7 @@ import { welcomeMessage } from './welcome-message/module.ts'
 
 /** In the order in which their tables build on each other. */
 export const modules: readonly Module[] = [
+  sharedSecret,
   sessions,
   people,
   users,

@@ -21,9 +21,10 @@ test('requests are short and quick, except where a route or a file says otherwis
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const { port } = server.server.http.server.address() as AddressInfo
   const slow = connect(port, '127.0.0.1')
-  const closed = new Promise(resolve => slow.once('close', resolve))
   slow.write('POST /api/auth/sms/send HTTP/1.1\r\nHost: a\r\nContent-Type: application/json\r\nContent-Length: 20\r\n\r\n{')
-  await expect.poll(() => vi.getTimerCount()).toBeGreaterThan(0)
-  vi.advanceTimersByTime(30_000)
-  await closed
+  const isClosedLater = () => {
+    vi.advanceTimersByTime(30_000)
+    return slow.closed
+  }
+  await expect.poll(isClosedLater).toBe(true)
 })

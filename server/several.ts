@@ -1,13 +1,16 @@
+import pg from 'pg'
 import type { Surroundings } from './core/database.ts'
 import { Bus } from './core/postgres/bus.ts'
 import { PostgresDatabase } from './core/postgres/database.ts'
 import { DevicesElsewhere } from './core/postgres/devices-elsewhere.ts'
 import { displaceSignedOut } from './core/sessions.ts'
+import { SetupProblem } from './core/setup-problem.ts'
 import { Follower } from './im/several/follower.ts'
 import type { Storage } from './server.ts'
 
 /** What a server needs that shares its database with others. Loaded by those alone. */
-export function openShared(url: string, surroundings: Omit<Surroundings, 'outlet'>): Storage {
+export async function openShared(url: string, surroundings: Omit<Surroundings, 'outlet'>): Promise<Storage> {
+  await tryAddress(url)
   const { devices, log } = surroundings
   const others = new Bus(url, log)
   const outlet = new Follower(url, devices, others, log)
@@ -31,5 +34,16 @@ export function openShared(url: string, surroundings: Omit<Surroundings, 'outlet
       await others.close()
       await db.close()
     },
+  }
+}
+
+async function tryAddress(url: string): Promise<void> {
+  try {
+    const client = new pg.Client({ connectionString: url, connectionTimeoutMillis: 10_000 })
+    await client.connect()
+    await client.end()
+  } catch (error) {
+    const { message, code } = error as NodeJS.ErrnoException
+    throw new SetupProblem(`The PostgreSQL in DATABASE_URL cannot be used: ${message || code}`)
   }
 }

@@ -3,6 +3,7 @@ import type { Clock } from './clock.ts'
 import type { Database } from './database.ts'
 import type { Devices } from './devices.ts'
 import type { EventBus } from './events.ts'
+import type { FileStore } from './file-store.ts'
 import type { Jobs } from './jobs.ts'
 import type { Others } from './others.ts'
 import type { Outlet } from './outlet.ts'
@@ -12,9 +13,10 @@ import type { Settings } from './settings.ts'
 /** What every module works with. */
 export interface App {
   readonly settings: Settings
-  /** Known to this server alone: what it signs or encrypts hangs on it. */
+  /** Known to the servers of this database alone: what they sign or encrypt hangs on it. */
   readonly secret: Buffer
   readonly db: Database
+  readonly files: FileStore
   readonly clock: Clock
   readonly log: Logger
   readonly events: EventBus

@@ -1,18 +1,31 @@
 import { resolve } from 'node:path'
+import { SetupProblem } from './setup-problem.ts'
 
 export interface Settings {
   port: number
   dataDir: string
+  /** With the uploads and the secret of all servers that share a database; a server alone keeps them in its data folder. */
+  sharedDir?: string
   /** The built app; none in tests and while developing. */
   clientDir?: string
   /** A PostgreSQL that several servers share; without one, the data folder has a database of its own. */
   databaseUrl?: string
+  /** Addresses of proxies on other machines, which tell who asks. */
+  proxies?: readonly string[]
 }
 
 export function readSettings(env: NodeJS.ProcessEnv): Settings {
   const port = Number(env.PORT ?? 3000)
-  if (!Number.isInteger(port) || port < 0 || port > 65535) throw new Error(`PORT is not a port: ${env.PORT}`)
+  if (!Number.isInteger(port) || port < 0 || port > 65535) throw new SetupProblem(`PORT is not a port: ${env.PORT}`)
   const databaseUrl = env.DATABASE_URL || undefined
-  if (databaseUrl && !/^postgres(ql)?:\/\//.test(databaseUrl)) throw new Error('DATABASE_URL does not begin with postgres://')
-  return { port, dataDir: resolve(env.DATA_DIR ?? 'data'), clientDir: resolve('dist/client'), databaseUrl }
+  if (databaseUrl && !/^postgres(ql)?:\/\//.test(databaseUrl)) throw new SetupProblem('DATABASE_URL does not begin with postgres://')
+  const dataDir = resolve(env.DATA_DIR ?? 'data')
+  return {
+    port,
+    dataDir,
+    sharedDir: resolve(env.SHARED_DIR ?? dataDir),
+    clientDir: resolve('dist/client'),
+    databaseUrl,
+    proxies: env.PROXIES?.split(',').filter(proxy => proxy !== ''),
+  }
 }

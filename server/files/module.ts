@@ -1,5 +1,5 @@
 import type { Module } from '#server/core/module.ts'
-import { removeFilesOf } from './remove.ts'
+import { forgetThumbnails, removeFilesOf } from './remove.ts'
 import { uploadRoutes } from './routes.ts'
 import { serveFiles } from './serve.ts'
 import { fileTables } from './tables.ts'
@@ -10,5 +10,6 @@ export const files: Module = {
   http: serveFiles,
   start(app) {
     app.events.on('accountCancelled', (tx, { accountId }) => removeFilesOf(app, tx, accountId))
+    app.others.on('filesRemoved', ({ keys }) => forgetThumbnails(app, keys))
   },
 }

@@ -1,15 +1,29 @@
-import { rm } from 'node:fs/promises'
 import type { App } from '#server/core/app.ts'
 import type { Tx } from '#server/core/database.ts'
-import { placeOf } from './store.ts'
-import { thumbnailFolder } from './thumbnails.ts'
+import { removeThumbnails } from './thumbnails.ts'
+
+declare module '#server/core/others.ts' {
+  interface News {
+    /** Each server has small versions of its own. */
+    filesRemoved: { keys: readonly string[] }
+  }
+}
 
 /** Everything that an account uploaded, except what it sent to others: that is part of their chats too. */
 export async function removeFilesOf(app: App, tx: Tx, accountId: string): Promise<void> {
   const gone = await tx.deleteFrom('files').where('ownerId', '=', accountId).where('key', 'not like', 'message/%').returning('key').execute()
+  const keys = gone.map(({ key }) => key)
   tx.afterCommit(() => {
-    for (const place of gone.flatMap(({ key }) => [placeOf(app, key), thumbnailFolder(app, key)])) {
-      rm(place, { recursive: true, force: true }).catch(error => app.log.error({ err: error }, 'a removed file is still on the disk'))
-    }
+    app.others.tell('filesRemoved', { keys })
+    removeAll(app, keys, key => app.files.remove(key))
+    forgetThumbnails(app, keys)
   })
+}
+
+export function forgetThumbnails(app: App, keys: readonly string[]): void {
+  removeAll(app, keys, key => removeThumbnails(app, key))
+}
+
+function removeAll(app: App, keys: readonly string[], remove: (key: string) => Promise<void>): void {
+  for (const key of keys) remove(key).catch(error => app.log.error({ err: error, key }, 'a removed file is still there'))
 }

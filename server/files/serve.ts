@@ -1,11 +1,11 @@
-import { createReadStream } from 'node:fs'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import type { App } from '#server/core/app.ts'
+import type { Range } from '#server/core/file-store.ts'
 import { Refusal } from '#server/core/refusal.ts'
 import { isPrivate, isSigned, sceneOf, signedQuery } from './addresses.ts'
 import { isPicture } from './pictures.ts'
-import { checkSize, findFile, isShownInline, placeOf, storeFile } from './store.ts'
-import { findThumbnail } from './thumbnails.ts'
+import { checkSize, findFile, isShownInline, storeFile } from './store.ts'
+import { findThumbnail, originalOf } from './thumbnails.ts'
 
 type KeyRequest = FastifyRequest<{ Params: { '*': string }; Querystring: Record<string, string> }>
 
@@ -42,9 +42,9 @@ async function sendFile(app: App, request: KeyRequest, reply: FastifyReply): Pro
   const closed = isPrivate(file.key)
   if (closed && !isSigned(app, 'read', file.key, query)) return reply.status(403).send()
 
-  const asked = query.thumbnail ? await findThumbnail(app, file, query.thumbnail) : { ...file, place: placeOf(app, file.key) }
+  const asked = query.thumbnail ? await findThumbnail(app, file, query.thumbnail) : originalOf(app, file)
   if (!asked) return reply.status(404).send()
-  const { place, type, size } = asked
+  const { type, size } = asked
   reply.headers({
     'content-type': type,
     'content-disposition': isShownInline(type) ? 'inline' : 'attachment',
@@ -58,11 +58,11 @@ async function sendFile(app: App, request: KeyRequest, reply: FastifyReply): Pro
   if (range === 'outside') return reply.status(416).header('content-range', `bytes */${size}`).send()
   if (range) reply.status(206).header('content-range', `bytes ${range.start}-${range.end}/${size}`)
   reply.header('content-length', range ? range.end - range.start + 1 : size)
-  return reply.send(createReadStream(place, range))
+  return reply.send(asked.read(range))
 }
 
 /** One range of bytes, as players ask for; anything else gets the whole file. */
-function readRange(header: string | undefined, size: number): { start: number; end: number } | 'outside' | undefined {
+function readRange(header: string | undefined, size: number): Range | 'outside' | undefined {
   const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? []
   if (!first && !last) return undefined
   const start = first ? Number(first) : Math.max(0, size - Number(last))

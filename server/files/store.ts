@@ -1,7 +1,4 @@
-import { mkdir, open, rm } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
 import type { Readable } from 'node:stream'
-import { pipeline } from 'node:stream/promises'
 import { sizeProblem, type UploadScene, uploadScenes } from '#common/files.ts'
 import type { Text } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
@@ -36,38 +33,30 @@ export async function requireOwnFiles(db: Reader, ownerId: string, addresses: re
   if (own.length < keys.size) refuse(['请重新上传图片', 'Please upload the picture again'])
 }
 
-export const placeOf = (app: App, key: string): string => join(app.settings.dataDir, 'files', key)
-
-/** Streams to the disk. Only what arrived whole, and is what its scene takes, gets a row and can be read. */
+/** Only what arrived whole, and is what its scene takes, gets a row and can be read. */
 export async function storeFile(app: App, key: string, ownerId: string, content: Readable): Promise<void> {
   const scene = sceneOf(key)
-  const place = placeOf(app, key)
-  await mkdir(dirname(place), { recursive: true })
-  const file = await open(place, 'wx').catch(error =>
-    error.code === 'EEXIST' ? refuse(['上传地址已经用过', 'This file was sent already']) : Promise.reject(error),
-  )
-  try {
-    let size = 0
-    const arriving = async function* () {
-      try {
-        for await (const chunk of content) {
-          size += chunk.length
-          checkSize(scene, size)
-          yield chunk
-        }
-      } catch (error) {
-        throw error instanceof Refusal ? error : new Refusal(brokenOff)
+  let size = 0
+  const arriving = async function* () {
+    try {
+      for await (const chunk of content) {
+        size += chunk.length
+        checkSize(scene, size)
+        yield chunk
       }
+    } catch (error) {
+      throw error instanceof Refusal ? error : new Refusal(brokenOff)
     }
-    await pipeline(arriving, file.createWriteStream({ flush: true }))
+  }
+  if (!(await app.files.write(key, arriving()))) refuse(['上传地址已经用过', 'This file was sent already'])
+  try {
     checkSize(scene, size)
     // Without an end, one account could fill the disk, and then nobody could write to anybody.
     app.limits.take(`bytes from ${ownerId}`, mostBytesADay, 24 * 3600_000, { amount: size, refusal: tooManyFiles })
-    const type = await checkedType(place, scene)
+    const type = await app.files.onDisk(key, place => checkedType(place, scene))
     await app.db.write(tx => tx.insertInto('files').values({ key, type, size, ownerId, createdAt: tx.now }).execute())
   } catch (error) {
-    await file.close().catch(() => {})
-    await rm(place, { force: true })
+    await app.files.remove(key)
     throw error
   }
 }

@@ -1,8 +1,10 @@
-import { mkdir, rename, stat, writeFile } from 'node:fs/promises'
+import { createReadStream } from 'node:fs'
+import { mkdir, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import type { Readable } from 'node:stream'
 import type { App } from '#server/core/app.ts'
+import type { Range } from '#server/core/file-store.ts'
 import { isPicture, openPicture } from './pictures.ts'
-import { placeOf } from './store.ts'
 import type { FileRow } from './tables.ts'
 
 /** Few sizes, so that nobody can fill the disk with them; the next larger one answers. Shapes are rounded to fifths. */
@@ -16,22 +18,32 @@ interface Box {
   fit: 'inside' | 'cover'
 }
 
-/** Small versions of one file lie together. */
-export const thumbnailFolder = (app: App, key: string): string => join(app.settings.dataDir, 'thumbnails', key)
+/** What is sent to whoever asks for a file. */
+export interface ReadableFile extends Pick<FileRow, 'type' | 'size'> {
+  read(range?: Range): Readable
+}
+
+export const originalOf = (app: App, { key, type, size }: FileRow): ReadableFile => ({ type, size, read: range => app.files.read(key, range) })
+
+/** Small versions of one file lie together, on the disk of each server that was asked for them. */
+const folderOf = (app: App, key: string): string => join(app.settings.dataDir, 'thumbnails', key)
+
+export function removeThumbnails(app: App, key: string): Promise<void> {
+  return rm(folderOf(app, key), { recursive: true, force: true })
+}
 
 /**
  * "180x180" fits the picture into the box; "72y180" fills it, and of what stands over shows the beginning. Answers a
  * file that was made when it was first asked for, or nothing: the original never stands in for a small version, since
  * it may cost a phone all its memory.
  */
-export async function findThumbnail(app: App, file: FileRow, asked: string): Promise<{ place: string; type: string; size: number } | undefined> {
+export async function findThumbnail(app: App, file: FileRow, asked: string): Promise<ReadableFile | undefined> {
   const box = readBox(asked)
   if (!box || !isPicture(file.type)) return undefined
-  const original = placeOf(app, file.key)
-  if (file.type === 'image/gif' && (await isSmallAnimation(file, original))) return { ...file, place: original }
-  const place = join(thumbnailFolder(app, file.key), `${box.width}x${box.height}.${box.fit}.webp`)
-  const size = (await sizeOf(place)) ?? (await makeOnce(original, place, box))
-  return size > 0 ? { place, type: 'image/webp', size } : undefined
+  if (file.type === 'image/gif' && (await isSmallAnimation(app, file))) return originalOf(app, file)
+  const place = join(folderOf(app, file.key), `${box.width}x${box.height}.${box.fit}.webp`)
+  const size = (await sizeOf(place)) ?? (await makeOnce(place, () => app.files.onDisk(file.key, original => draw(original, box))))
+  return size > 0 ? { type: 'image/webp', size, read: range => createReadStream(place, range) } : undefined
 }
 
 function readBox(asked: string): Box | undefined {
@@ -45,9 +57,9 @@ function readBox(asked: string): Box | undefined {
 }
 
 /** It would stand still in a small version. */
-async function isSmallAnimation({ size }: FileRow, place: string): Promise<boolean> {
+async function isSmallAnimation(app: App, { key, size }: FileRow): Promise<boolean> {
   if (size > smallAnimation) return false
-  const opened = await openPicture(place).catch(() => undefined)
+  const opened = await app.files.onDisk(key, openPicture).catch(() => undefined)
   return opened !== undefined && Math.max(opened.width, opened.height) <= largestSide
 }
 
@@ -59,26 +71,30 @@ const sizeOf = (place: string): Promise<number | undefined> =>
 
 const running = new Map<string, Promise<number>>()
 
-function makeOnce(original: string, place: string, box: Box): Promise<number> {
-  const work = running.get(place) ?? make(original, place, box).finally(() => running.delete(place))
+function makeOnce(place: string, drawIt: () => Promise<Buffer>): Promise<number> {
+  const work = running.get(place) ?? make(place, drawIt).finally(() => running.delete(place))
   running.set(place, work)
   return work
 }
 
-/** Of a picture that cannot be drawn an empty file remains, so that nobody tries again. */
-async function make(original: string, place: string, box: Box): Promise<number> {
-  const small = await draw(original, box).catch(() => Buffer.alloc(0))
+async function make(place: string, drawIt: () => Promise<Buffer>): Promise<number> {
+  const small = await drawIt()
   await mkdir(dirname(place), { recursive: true })
   await writeFile(`${place}.new`, small)
   await rename(`${place}.new`, place)
   return small.length
 }
 
+/** Empty when it cannot be drawn: that is kept as well, so that nobody tries again. */
 async function draw(original: string, box: Box): Promise<Buffer> {
-  const { picture } = await openPicture(original)
-  return picture
-    .rotate()
-    .resize({ ...box, position: 'top', withoutEnlargement: true })
-    .webp({ quality: 80 })
-    .toBuffer()
+  try {
+    const { picture } = await openPicture(original)
+    return await picture
+      .rotate()
+      .resize({ ...box, position: 'top', withoutEnlargement: true })
+      .webp({ quality: 80 })
+      .toBuffer()
+  } catch {
+    return Buffer.alloc(0)
+  }
 }
