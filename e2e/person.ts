@@ -100,7 +100,7 @@ export class Person {
 
   async write(text: string): Promise<void> {
     await this.screen.getByRole('textbox').fill(text)
-    await this.screen.getByRole('button', { name: '发送' }).click()
+    await this.screen.getByRole('button', { name: '发送', exact: true }).click()
   }
 
   message(text: string): Locator {
