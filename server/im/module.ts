@@ -5,6 +5,7 @@ import type { Module } from '#server/core/module.ts'
 import { Id, Page } from '#server/core/schemas.ts'
 import type { Migrations } from '#server/core/tables.ts'
 import { isBlocked } from '#server/people/blocks.ts'
+import { hidesFrom, hidingOf } from '#server/people/hiding.ts'
 import { deleteMessages, revokeMessage } from './changes.ts'
 import { openChat } from './chats.ts'
 import { clearTeamHistory } from './clearing.ts'
@@ -91,7 +92,7 @@ export const im: Module = {
 
     on('sendCustomNotification', conversation.extend({ typing: z.boolean() }), async ({ app, db, account, args }) => {
       const { type, target } = await openChat(db.read, account, args.conversationId)
-      if (type !== P2P || (await isBlocked(db.read, target, account))) return
+      if (type !== P2P || (await isBlocked(db.read, target, account)) || hidesFrom(await hidingOf(db.read, account), target)) return
       const notification = { senderId: account, receiverId: target, conversationType: type, content: JSON.stringify({ typing: args.typing }) }
       app.devices.sendLive(target, 'onCustomNotifications', { notifications: [notification] })
     })

@@ -6,7 +6,7 @@ import type { Reader } from '#server/core/database.ts'
 import type { OperationCall } from '#server/core/operations.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { createTable, type Migrations } from '#server/core/tables.ts'
-import { isOnStealthList } from '#server/people/hiding.ts'
+import { hidesFrom, hidingOf } from '#server/people/hiding.ts'
 import { memberIds } from '#server/people/membership.ts'
 import { openChat, p2pChat } from './chats.ts'
 import { findSeenRows, requireSeenRow } from './history.ts'
@@ -45,7 +45,7 @@ export async function getP2PMessageReceipt({ db, account, args }: OperationCall<
 export function sendP2PMessageReceipt({ db, account, args }: OperationCall<'sendP2PMessageReceipt'>): Promise<void> {
   return db.write(async tx => {
     const { chat, createTime, senderId: peer } = await requireSeenRow(tx, account, args.message)
-    if (peer === account || chat !== p2pChat(account, peer).key || (await isOnStealthList(tx, account, peer))) return
+    if (peer === account || chat !== p2pChat(account, peer).key || hidesFrom(await hidingOf(tx, account), peer)) return
     const grown = await tx
       .updateTable('conversations')
       .set({ receiptTime: createTime })
@@ -62,8 +62,9 @@ export function sendP2PMessageReceipt({ db, account, args }: OperationCall<'send
 export function sendTeamMessageReceipts({ db, account, args }: OperationCall<'sendTeamMessageReceipts'>): Promise<void> {
   return db.write(async tx => {
     const receipts = new Map<string, TeamReceipt[]>()
+    const hiding = await hidingOf(tx, account)
     for (const row of await findSeenRows(tx, account, args.messages)) {
-      if (row.senderId === account || !asksForReceipts(row)) continue
+      if (row.senderId === account || !asksForReceipts(row) || hidesFrom(hiding, row.senderId)) continue
       const members = await memberIds(tx, row.receiverId)
       if (members.length > membersWithReceipts) continue
       const added = await tx

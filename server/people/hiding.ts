@@ -42,6 +42,8 @@ export async function readHiding(db: Reader, accountIds: readonly string[]): Pro
   return accountId => byAccount.get(accountId) ?? visible
 }
 
+export const hidingOf = async (db: Reader, accountId: string): Promise<Hiding> => (await readHiding(db, [accountId]))(accountId)
+
 async function setHiding(tx: Tx, accountId: string, hiddenFrom: string, on: boolean): Promise<void> {
   if (on) {
     await tx
@@ -54,9 +56,3 @@ async function setHiding(tx: Tx, accountId: string, hiddenFrom: string, on: bool
 
 export const setInvisible = (tx: Tx, accountId: string, on: boolean) => setHiding(tx, accountId, EVERYBODY, on)
 export const setStealth = (tx: Tx, accountId: string, target: string, on: boolean) => setHiding(tx, accountId, target, on)
-
-/** Whether `accountId` has `peer` on its stealth list: such a peer gets no read receipts. */
-export async function isOnStealthList(db: Reader, accountId: string, peer: string): Promise<boolean> {
-  const row = await db.selectFrom('hiding').select('hiddenFrom').where('accountId', '=', accountId).where('hiddenFrom', '=', peer).executeTakeFirst()
-  return row !== undefined
-}

@@ -5,7 +5,7 @@ import type { Reader, Tx } from '#server/core/database.ts'
 import type { Module } from '#server/core/module.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { Id } from '#server/core/schemas.ts'
-import { type Hiding, hidesFrom, readHiding, setInvisible, setStealth } from '#server/people/hiding.ts'
+import { type Hiding, hidesFrom, hidingOf, readHiding, setInvisible, setStealth } from '#server/people/hiding.ts'
 import { hasVip } from '#server/people/standing.ts'
 import { findUser } from '#server/people/users.ts'
 import { presenceOf } from './presence.ts'
@@ -56,21 +56,22 @@ export const presence: Module = {
   },
 
   routes(route) {
-    route.on('GET /api/user/status', undefined, async (db, { account }) => showHiding(account, (await readHiding(db, [account]))(account)))
+    route.on('GET /api/user/status', undefined, async (db, { account }) => showHiding(account, await hidingOf(db, account)))
 
     route.on('PUT /api/user/status', z.object({ presenceStatus: z.literal([0, 1]) }), async (tx, { app, account, input }) => {
       const invisible = input.presenceStatus === 1
       if (invisible) await requireVip(tx, account)
+      const before = await hidingOf(tx, account)
       await setInvisible(tx, account, invisible)
-      tx.afterCommit(() => presenceOf(app).announce(account))
+      tx.afterCommit(() => presenceOf(app).announce(account, before))
     })
 
     route.free('POST /api/user/accounts/presence-status', z.object({ accounts: AccountIds }), async ({ app, account, input: { accounts } }) => {
       const known = await existing(app.db.read, accounts)
       app.limits.takeMisses(account, accounts, known.size)
-      const hidingOf = await readHiding(app.db.read, accounts)
+      const hiding = await readHiding(app.db.read, accounts)
       return accounts.map(id => {
-        const invisible = hidesFrom(hidingOf(id), account)
+        const invisible = hidesFrom(hiding(id), account)
         return { account: id, invisible, presenceStatus: invisible ? 1 : 0, exists: known.has(id) }
       })
     })
@@ -81,9 +82,10 @@ export const presence: Module = {
         await requireVip(tx, account)
         if (targetAccount === account || !(await findUser(tx, targetAccount))) refuse(refusals.noAccount)
       }
+      const before = await hidingOf(tx, account)
       await setStealth(tx, account, targetAccount, enabled)
-      tx.afterCommit(() => presenceOf(app).announce(account))
-      return showHiding(account, (await readHiding(tx, [account]))(account))
+      tx.afterCommit(() => presenceOf(app).announce(account, before))
+      return showHiding(account, await hidingOf(tx, account))
     })
   },
 }

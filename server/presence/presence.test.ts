@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { OFFLINE, ONLINE, PRESENCE_ANNOUNCEMENT } from '#common/im/records.ts'
+import { chatWith, textIn, textTo } from '#server/im/testing.ts'
 import { startTestServer, type TestAccount, type TestDevice, type TestServer } from '#server/testing.ts'
 
 let server: TestServer
@@ -71,13 +72,24 @@ test('a friend on the stealth list sees the account offline; only its own device
 test.each([
   ['everybody', (me: TestAccount) => me.put('/api/user/status', { presenceStatus: 1 })],
   ['one person', (me: TestAccount, from: TestAccount) => me.put('/api/user/stealth-accounts', { targetAccount: from.id, enabled: true })],
-])('who hides from %s comes and goes unseen', async (_, hide) => {
-  const [me, anna] = [await vip(), await server.account()]
+])('who hides from %s comes, reads, types and goes unseen', async (_, hide) => {
+  const [me, anna, ben] = [await vip(), await server.account(), await server.account()]
+  const teamId = await server.team(anna, { members: [me] })
   const annas = await anna.connect()
   await hide(me, anna)
   await tell()
   expect(await watch(annas, me)).toEqual([OFFLINE])
+  const message = await annas.ask('sendMessage', textTo(me))
+  const toTeam = await annas.ask('sendMessage', textIn(teamId, { messageConfig: { readReceiptEnabled: true } }))
+  await annas.ask('getTotalUnreadCount')
+  annas.events.splice(0)
+
   const mine = await me.connect()
+  await tell()
+  await mine.ask('sendCustomNotification', { ...chatWith(me, anna), typing: true })
+  await mine.ask('sendP2PMessageReceipt', { message })
+  await mine.ask('sendTeamMessageReceipts', { messages: [toTeam] })
+  await me.put('/api/user/stealth-accounts', { targetAccount: ben.id, enabled: true })
   await tell()
   mine.close()
   await expect.poll(() => server.app.devices.isOnline(me.id)).toBe(false)

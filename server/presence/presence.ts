@@ -5,8 +5,8 @@ import { Watchers } from './watchers.ts'
 
 declare module '#server/core/others.ts' {
   interface News {
-    /** Of this account, whose watchers may be connected anywhere. */
-    hidingChanged: string
+    /** Of this account, whose watchers may be connected anywhere; with what it had chosen before. */
+    hidingChanged: { accountId: string; before: Hiding }
   }
 }
 
@@ -16,28 +16,32 @@ declare module '#server/core/others.ts' {
  */
 export class Presence {
   readonly watchers = new Watchers()
-  /** Accounts whose state is to be told; true: with what they chose about being seen. */
-  private changed = new Map<string, boolean>()
+  /** Accounts whose state is to be told; who chose anew about being seen, with what their watchers were told last. */
+  private changed = new Map<string, Hiding | undefined>()
 
   constructor(private readonly app: App) {
-    app.others.on('hidingChanged', accountId => this.changed.set(accountId, true))
+    app.others.on('hidingChanged', ({ accountId, before }) => this.keepChange(accountId, before))
     app.devices.onAccountChange(accountId => {
       if (!app.devices.isOnline(accountId)) this.watchers.forget(accountId)
-      if (!this.changed.has(accountId)) this.changed.set(accountId, false)
+      this.keepChange(accountId)
     })
     app.jobs.every(1000, 'tell who is online', () => this.tellChanges())
   }
 
   /** Its choice about being seen has changed: its own devices are told as well. */
-  announce(accountId: string): void {
-    this.changed.set(accountId, true)
-    this.app.others.tell('hidingChanged', accountId)
+  announce(accountId: string, before: Hiding): void {
+    this.keepChange(accountId, before)
+    this.app.others.tell('hidingChanged', { accountId, before })
   }
 
   /** As `watcher` may see them. */
   async statusesFor(watcher: string, accountIds: readonly string[]): Promise<UserStatus[]> {
     const hidingOf = await readHiding(this.app.db.read, accountIds)
     return accountIds.map(accountId => this.login(accountId, hidingOf(accountId), watcher))
+  }
+
+  private keepChange(accountId: string, before?: Hiding): void {
+    this.changed.set(accountId, this.changed.get(accountId) ?? before)
   }
 
   private async tellChanges(): Promise<void> {
@@ -51,16 +55,17 @@ export class Presence {
       if (known) known.push(...statuses)
       else news.set(watcher, statuses)
     }
-    for (const [accountId, announced] of changed) {
+    for (const [accountId, before] of changed) {
       const hiding = hidingOf(accountId)
       for (const watcher of this.watchers.of(accountId)) {
         const hidden = hidesFrom(hiding, watcher)
+        // Whoever cannot see the account does not hear "still offline" either, which would tell when it comes, goes or chooses.
+        if (hidden && (!before || hidesFrom(before, watcher))) continue
         // The login status comes last: an app that reads any other status as "online" is put right by it.
-        if (announced) add(watcher, this.announcement(accountId, hidden, []), this.login(accountId, hiding, watcher))
-        // Whoever cannot see the account does not hear "still offline" either, which would tell when it comes and goes.
-        else if (!hidden) add(watcher, this.login(accountId, hiding, watcher))
+        if (before) add(watcher, this.announcement(accountId, hidden, []))
+        add(watcher, this.login(accountId, hiding, watcher))
       }
-      if (announced) add(accountId, this.announcement(accountId, hiding.invisible, hiding.stealthAccounts))
+      if (before) add(accountId, this.announcement(accountId, hiding.invisible, hiding.stealthAccounts))
     }
     for (const [watcher, statuses] of news) this.app.devices.sendLive(watcher, 'onUserStatusChanged', { statuses })
   }
