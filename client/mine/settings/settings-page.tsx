@@ -1,7 +1,13 @@
-import { Info, Languages, UserRoundX } from 'lucide-react'
+import { EyeOff, Info, Languages, UserRoundX } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { blacklistPage } from '#client/contacts/blacklist/pages.ts'
+import { stealthPage } from '#client/contacts/stealth/pages.ts'
+import { offerVip } from '#client/wallet/vip/offer-vip.ts'
 import { appVersion } from '#common/app-version.ts'
+import { people } from '#im/people/people.ts'
+import { VipMark } from '#im/people/vip-name-text.tsx'
+import { presence } from '#im/presence/presence.ts'
+import { session } from '#im/session.ts'
 import { definePage, openPage } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
 import { Row, RowGroup } from '#ui/rows.tsx'
@@ -10,11 +16,27 @@ import { SignOutButton } from './sign-out-button.tsx'
 
 const languagePage = definePage('language', () => import(`./language-page.tsx`))
 
+/** Also whoever was a member can show themselves again. */
+function openStealth(): void {
+  const isOpen = people.badgesOf(session.accountId).vip || presence.stealthAccounts.size > 0
+  void (isOpen ? openPage(stealthPage) : offerVip(t.stealthTakesVip))
+}
+
 export default observer(function SettingsPage() {
   return (
     <Page title={t.title}>
       <RowGroup>
         <Row start={<UserRoundX />} title={t.blacklist} onTap={() => void openPage(blacklistPage)} />
+        <Row
+          start={<EyeOff />}
+          title={
+            <>
+              {t.stealth} <VipMark />
+            </>
+          }
+          detail={t.stealthAbout}
+          onTap={openStealth}
+        />
       </RowGroup>
       <RowGroup>
         <Row start={<Languages />} title={t.language} end={t.languages} onTap={() => void openPage(languagePage)} />
