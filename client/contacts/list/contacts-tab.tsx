@@ -8,6 +8,7 @@ import { findPage } from '#client/contacts/find/pages.ts'
 import { newRequests } from '#client/contacts/requests/new-requests.ts'
 import { requestsPage } from '#client/contacts/requests/pages.ts'
 import { openUser } from '#client/contacts/user-page/pages.ts'
+import { teamListPage } from '#client/teams/list/pages.ts'
 import { people } from '#im/people/people.ts'
 import { PersonRow } from '#im/people/person-row.tsx'
 import { VipMark } from '#im/people/vip-name-text.tsx'
@@ -73,6 +74,7 @@ const Entries = observer(function Entries() {
     <>
       <Entry icon={<UserRoundCheck />} title={t.requests} end={<Badge count={newRequests.count} />} onTap={() => void openPage(requestsPage)} />
       <Entry icon={<Megaphone />} title={t.broadcast} beside={<VipMark />} onTap={() => void openPage(broadcastPage)} />
+      <Entry icon={<UsersRound />} title={t.teams} onTap={() => void openPage(teamListPage)} />
     </>
   )
 })

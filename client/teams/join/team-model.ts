@@ -1,0 +1,82 @@
+import { makeAutoObservable, observableRef, runInAction } from 'mobx'
+import { openTeamChat } from '#client/chat/page/pages.ts'
+import { ImCode, succeeded } from '#common/im/codes.ts'
+import type { Team } from '#common/im/records.ts'
+import { failureText } from '#im/failure-text.ts'
+import { people } from '#im/people/people.ts'
+import { im } from '#im/sdk/im.ts'
+import type { Im } from '#im/sdk/types.ts'
+import { showAppToast } from '#ui/toast.tsx'
+import { t } from './join-texts.ts'
+
+/** A team as anybody may see it, and the way into it. */
+export class TeamModel {
+  team: Team | undefined
+  /** Why there is nothing to see; its number is enough to ask for entry. */
+  problem = ''
+  applying = false
+  private ownerNick = ''
+  readonly #service
+  readonly #subscriptions: (() => void)[]
+
+  constructor(
+    readonly teamId: string,
+    service: Pick<Im, 'call' | 'on'> = im,
+  ) {
+    this.#service = service
+    makeAutoObservable(this, { team: observableRef })
+    // Somebody may let me in, or send me away, while I look.
+    const follow = ({ team }: { team: Team }) => {
+      if (team.teamId === teamId) this.keep(team)
+    }
+    this.#subscriptions = [
+      service.on('onTeamJoined', follow),
+      service.on('onTeamInfoUpdated', follow),
+      service.on('onTeamLeft', follow),
+      service.on('onTeamDismissed', follow),
+      service.on('onDataSync', () => void this.load()),
+    ]
+    void this.load()
+  }
+
+  /** By what they are called in the team, else as I know them. */
+  get ownerName(): string {
+    return this.team ? this.ownerNick || people.nameOf(this.team.ownerAccountId) : ''
+  }
+
+  async load(): Promise<void> {
+    const { teamId } = this
+    const found = await this.#service.call('getTeamInfo', { teamId })
+    if (!succeeded(found.code) || !found.data) return this.fail(failureText(found, t.notFound))
+    this.keep(found.data)
+    const { data } = await this.#service.call('getTeamMemberListByIds', { teamId, accountIds: [found.data.ownerAccountId] })
+    runInAction(() => {
+      this.ownerNick = data?.[0]?.teamNick ?? ''
+    })
+  }
+
+  /** Whoever is in it, or gets in at once, is in its chat then. */
+  async apply(): Promise<void> {
+    this.applying = true
+    const result = await this.#service.call('applyJoinTeam', { teamId: this.teamId, postscript: '' })
+    const isIn = succeeded(result.code) ? result.data?.joinMode === 0 : result.code === ImCode.alreadyMember
+    if (isIn) openTeamChat(this.teamId)
+    else showAppToast(succeeded(result.code) ? t.applied : failureText(result, t.notApplied))
+    runInAction(() => {
+      this.applying = false
+    })
+  }
+
+  dispose(): void {
+    for (const end of this.#subscriptions) end()
+  }
+
+  private keep(team: Team): void {
+    this.team = team
+    this.problem = ''
+  }
+
+  private fail(problem: string): void {
+    this.problem = problem
+  }
+}

@@ -1,0 +1,3 @@
+import { definePage } from '#ui/navigation.tsx'
+
+export const teamListPage = definePage('team-list', () => import(`./team-list-page.tsx`))

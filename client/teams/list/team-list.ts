@@ -1,0 +1,77 @@
+import { makeAutoObservable, observableRef, runInAction } from 'mobx'
+import { succeeded } from '#common/im/codes.ts'
+import type { Team } from '#common/im/records.ts'
+import { failureText } from '#im/failure-text.ts'
+import { people } from '#im/people/people.ts'
+import { im } from '#im/sdk/im.ts'
+import type { Im } from '#im/sdk/types.ts'
+import { session } from '#im/session.ts'
+import { log } from '#platform/log.ts'
+import { showAppToast } from '#ui/toast.tsx'
+import { t } from './team-list-texts.ts'
+
+const mostWithoutVip = 5
+
+/** The teams that I am in, newest first. */
+export class TeamList {
+  /** None before the first answer. */
+  teams: readonly Team[] | undefined
+  /** Why there is none. */
+  problem = ''
+  readonly #service
+  readonly #subscriptions: (() => void)[]
+  /** How many events there were: what is on its way meanwhile may be older. */
+  #told = 0
+
+  constructor(service: Pick<Im, 'call' | 'on'> = im) {
+    this.#service = service
+    makeAutoObservable(this, { teams: observableRef })
+    const keep = ({ team }: { team: Team }) => this.keep(team)
+    const drop = ({ team }: { team: Team }) => this.drop(team)
+    this.#subscriptions = [
+      service.on('onTeamCreated', keep),
+      service.on('onTeamJoined', keep),
+      service.on('onTeamInfoUpdated', keep),
+      service.on('onTeamDismissed', drop),
+      service.on('onTeamLeft', drop),
+      service.on('onDataSync', () => void this.load()),
+    ]
+    void this.load()
+  }
+
+  async load(): Promise<void> {
+    const told = this.#told
+    const result = await this.#service.call('getJoinedTeamList')
+    if (told !== this.#told) return this.load()
+    runInAction(() => {
+      if (succeeded(result.code) && result.data) this.teams = result.data.toSorted((a, b) => b.createTime - a.createTime)
+      else this.problem = failureText(result, t.failed)
+    })
+  }
+
+  /** Whether I may be in one more; who may not reads why. */
+  hasRoom(): boolean {
+    const count = this.teams?.filter(team => team.isValidTeam).length ?? 0
+    const isVip = people.badgesOf(session.accountId).vip
+    log(`[TeamLimit] teamCount=${count}, isVip=${isVip}, accountId=${session.accountId}`)
+    if (isVip || count < mostWithoutVip) return true
+    showAppToast(t.full(count))
+    return false
+  }
+
+  dispose(): void {
+    for (const end of this.#subscriptions) end()
+  }
+
+  private keep(team: Team): void {
+    this.#told++
+    if (!this.teams || !team.isValidTeam) return
+    const isKnown = this.teams.some(({ teamId }) => teamId === team.teamId)
+    this.teams = isKnown ? this.teams.map(known => (known.teamId === team.teamId ? team : known)) : [team, ...this.teams]
+  }
+
+  private drop({ teamId }: Team): void {
+    this.#told++
+    this.teams = this.teams?.filter(team => team.teamId !== teamId)
+  }
+}
