@@ -17,8 +17,10 @@ const finishBuild: Plugin = {
     const files = ['/', '/icon.svg', '/manifest.webmanifest', ...assets]
     const build = createHash('sha256')
     for (const file of ['/index.html', ...files.slice(1)]) build.update(readFileSync(outDir + file))
+    // Only phones that read no codes by themselves need such a large one, and then it is kept too.
+    const fetchedByAll = files.filter(file => !file.endsWith('.wasm'))
     const worker = readFileSync('client/app/service-worker.js', 'utf8')
-      .replace('files = []', `files = ${JSON.stringify(files)}`)
+      .replace('files = []', `files = ${JSON.stringify(fetchedByAll)}`)
       .replace("build = 'build'", `build = '${build.digest('hex').slice(0, 12)}'`)
     writeFileSync(join(outDir, 'service-worker.js'), worker)
     for (const file of ['/index.html', '/service-worker.js', ...files.slice(1)]) {

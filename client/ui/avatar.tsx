@@ -11,10 +11,10 @@ export const lettersOf = (name: string): string =>
 const colours = ['#2f7be8', '#8250e6', '#d63384', '#dc4a33', '#c9660a', '#16855a', '#0b809c', '#4f5bd5']
 
 /** The same account always gets the same colour. */
-function colourOf(seed: string): string | undefined {
+export function colourOf(seed: string): string {
   let sum = 0
   for (const character of seed) sum = (sum * 31 + (character.codePointAt(0) ?? 0)) % 9973
-  return colours[sum % colours.length]
+  return colours[sum % colours.length] as string
 }
 
 /** As small as it is shown, with the sharpness of this screen; none without a picture, or when it fails. */

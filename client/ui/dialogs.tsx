@@ -22,9 +22,12 @@ interface Question {
 }
 
 /** True only when the person agreed. */
-export async function confirm(question: Question): Promise<boolean> {
+export const confirm = async (question: Question): Promise<boolean> => (await decide(question)) === true
+
+/** The same for when it matters whether they said no, or turned away without an answer: then it is `undefined`. */
+export function decide(question: Question): Promise<boolean | undefined> {
   const { dismissible } = question
-  return (await openOverlay<boolean>('dialog', <ConfirmDialog {...question} />, { dismissible })) === true
+  return openOverlay<boolean>('dialog', <ConfirmDialog {...question} />, { dismissible })
 }
 
 /** Tells something that must be read. */

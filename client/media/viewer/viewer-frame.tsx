@@ -32,7 +32,7 @@ export const ViewerFrame = observer(function ViewerFrame({ ref, title, url, notS
   const page = usePage()
   const save = () =>
     saveFile(url, `tovrel-${Date.now()}`).then(
-      () => showAppToast(t.saving),
+      saved => saved && showAppToast(t.saving),
       () => showAppToast(notSaved),
     )
   return (

@@ -11,6 +11,8 @@ import { texts } from '#ui/language.ts'
 import { openPage } from '#ui/navigation.tsx'
 import { Row, RowGroup } from '#ui/rows.tsx'
 import css from './mine-tab.module.css'
+import { OnlineChip } from './online-chip.tsx'
+import { OwnQrButton } from './own-qr-button.tsx'
 
 const t = texts({
   settings: ['系统设置', 'Settings'],
@@ -33,11 +35,17 @@ const OwnCard = observer(function OwnCard() {
   const { accountId } = session
   return (
     <header className={css.card}>
+      <div className={css.state}>
+        <OnlineChip />
+      </div>
       <button type="button" className={css.who} onClick={() => void openPage(profilePage)}>
         <PersonAvatar accountId={accountId} size={68} />
         <b>{people.nameOf(accountId)}</b>
       </button>
-      <AccountNumber accountId={accountId} />
+      <div className={css.number}>
+        <AccountNumber accountId={accountId} />
+        <OwnQrButton />
+      </div>
       {people.user(accountId)?.sign && <q>{people.user(accountId)?.sign}</q>}
     </header>
   )

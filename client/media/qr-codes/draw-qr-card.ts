@@ -1,0 +1,98 @@
+import { squareVersion } from '#common/files.ts'
+import { colourOf, lettersOf } from '#ui/avatar.tsx'
+import { qrSquares } from './qr-squares.ts'
+import type { QrCard } from './show-qr-card.tsx'
+
+/** Sharp on every screen, and when it is printed. */
+const scale = 3
+const width = 264
+const margin = 32
+const code = width - 2 * margin
+const face = 42
+const edge = 3
+
+/** The whole card as one picture: what is shown is what is kept and sent on. */
+export async function drawQrCard({ link, name, detail, avatar, seed }: QrCard): Promise<string> {
+  const picture = avatar ? await load(squareVersion(avatar, face * scale)) : undefined
+  const canvas = document.createElement('canvas')
+  canvas.width = width * scale
+  canvas.height = (detail ? 312 : 290) * scale
+  const context = canvas.getContext('2d')
+  if (!context) throw new TypeError('no canvas')
+  context.scale(scale, scale)
+  context.fillStyle = '#fff'
+  context.fillRect(0, 0, width, canvas.height)
+  drawCode(context, link)
+  drawFace(context, picture ?? { letters: lettersOf(name), colour: colourOf(seed) })
+  write(context, name, { y: 258, size: 17, weight: 600, colour: colourNamed('--text') })
+  if (detail) write(context, detail, { y: 283, size: 13, weight: 400, colour: colourNamed('--text-2') })
+  return canvas.toDataURL('image/png')
+}
+
+const colourNamed = (name: string) => getComputedStyle(document.documentElement).getPropertyValue(name)
+
+async function load(address: string): Promise<HTMLImageElement | undefined> {
+  const picture = new Image()
+  // Without it, a picture from elsewhere would keep the card from being saved.
+  picture.crossOrigin = 'anonymous'
+  picture.src = address
+  return picture.decode().then(
+    () => picture,
+    () => undefined,
+  )
+}
+
+function drawCode(context: CanvasRenderingContext2D, link: string): void {
+  const { size, eyes, others } = qrSquares(link)
+  context.save()
+  context.translate(margin, margin)
+  context.scale(code / size, code / size)
+  context.fillStyle = colourNamed('--text')
+  context.fill(new Path2D(others))
+  context.fillStyle = colourNamed('--brand-deep')
+  context.fill(new Path2D(eyes))
+  context.restore()
+}
+
+function drawFace(context: CanvasRenderingContext2D, shown: HTMLImageElement | { letters: string; colour: string }): void {
+  const middle = margin + code / 2
+  const cut = (side: number) => {
+    context.beginPath()
+    context.roundRect(middle - side / 2, middle - side / 2, side, side, side * 0.32)
+  }
+  cut(face + 2 * edge)
+  context.fillStyle = '#fff'
+  context.fill()
+  context.save()
+  cut(face)
+  context.clip()
+  if (shown instanceof HTMLImageElement) {
+    const { naturalWidth: width, naturalHeight: height } = shown
+    const grown = face / Math.min(width, height)
+    context.drawImage(shown, middle - (width * grown) / 2, middle - (height * grown) / 2, width * grown, height * grown)
+  } else {
+    context.fillStyle = shown.colour
+    context.fill()
+    write(context, shown.letters, { y: middle + 1, size: face * 0.34, weight: 600, colour: '#fff' })
+  }
+  context.restore()
+}
+
+interface Line {
+  /** Its middle. */
+  y: number
+  size: number
+  weight: number
+  colour: string
+}
+
+function write(context: CanvasRenderingContext2D, text: string, { y, size, weight, colour }: Line): void {
+  context.font = `${weight} ${size}px ${getComputedStyle(document.body).fontFamily}`
+  context.fillStyle = colour
+  context.textAlign = 'center'
+  context.textBaseline = 'middle'
+  const characters = [...text]
+  let shown = text
+  while (context.measureText(shown).width > code && characters.pop()) shown = `${characters.join('')}…`
+  context.fillText(shown, width / 2, y)
+}

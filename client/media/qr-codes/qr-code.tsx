@@ -1,0 +1,13 @@
+import { useMemo } from 'react'
+import { qrSquares } from './qr-squares.ts'
+
+/** As large as its surroundings; it needs a white margin. */
+export function QrCode({ text, label }: { text: string; label: string }) {
+  const { size, eyes, others } = useMemo(() => qrSquares(text), [text])
+  return (
+    <svg viewBox={`0 0 ${size} ${size}`} shapeRendering="crispEdges" role="img" aria-label={label}>
+      <path d={others} fill="var(--text)" />
+      <path d={eyes} fill="var(--brand-deep)" />
+    </svg>
+  )
+}

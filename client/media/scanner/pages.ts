@@ -1,0 +1,3 @@
+import { definePage } from '#ui/navigation.tsx'
+
+export const scannerPage = definePage('scanner', () => import(`./scanner-page.tsx`))
