@@ -9,6 +9,7 @@ import { im } from './im/module.ts'
 import { people } from './people/module.ts'
 import { presence } from './presence/module.ts'
 import { push } from './push/module.ts'
+import { qrLogin } from './qr-login/module.ts'
 import { realName } from './real-name/module.ts'
 import { teamBans } from './team-bans/module.ts'
 import { teams } from './teams/module.ts'
@@ -22,6 +23,7 @@ export const modules: readonly Module[] = [
   people,
   users,
   auth,
+  qrLogin,
   realName,
   friends,
   welcomeMessage,

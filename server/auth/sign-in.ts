@@ -4,7 +4,7 @@ import type { Text } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
-import { endSessions, openSession } from '#server/core/sessions.ts'
+import { endSessions, openSession, type Session } from '#server/core/sessions.ts'
 import { isVip, whyClosed } from '#server/people/standing.ts'
 import { findUser, type UserRow } from '#server/people/users.ts'
 import { matchesSecret } from './secrets.ts'
@@ -53,13 +53,12 @@ export function forgetWrongPasswords(app: App, accountId: string, guesser: Guess
 }
 
 /** Opens a session for the device. Another device of the same kind is signed out by it; tabs of one browser are one device. */
-export async function signIn(tx: Tx, accountId: string, deviceId: string): Promise<SignInAnswer> {
+export async function signIn(tx: Tx, accountId: string, deviceId: string, deviceKind: Session['deviceKind'] = 'web'): Promise<SignInAnswer> {
   const user = (await findUser(tx, accountId)) ?? refuse(refusals.accountDeleted)
   const refusal = whyClosed(user)
   if (refusal) refuse(refusal)
-  const device = { accountId, deviceId, deviceKind: 'web' } as const
-  await endSessions(tx, accountId, other => other.deviceKind === device.deviceKind && other.deviceId !== deviceId, 'otherDevice')
-  const { token, imToken, expiresAt } = await openSession(tx, device)
+  await endSessions(tx, accountId, other => other.deviceKind === deviceKind && other.deviceId !== deviceId, 'otherDevice')
+  const { token, imToken, expiresAt } = await openSession(tx, { accountId, deviceId, deviceKind })
   return {
     userId: user.id,
     account: user.id,

@@ -1,18 +1,15 @@
 import { makeAutoObservable, runInAction } from 'mobx'
-import { keeper } from '#client/app/session/keeper.ts'
 import { phoneProblem, SmsCode } from '#client/mine/sms-code/sms-code.ts'
-import type { SignInAnswer } from '#common/accounts.ts'
 import { phoneLength } from '#common/accounts.ts'
-import { ImCode, succeeded } from '#common/im/codes.ts'
 import { ReplyCode } from '#common/reply.ts'
-import { setSessionToken } from '#net/backend.ts'
-import { confirm } from '#ui/dialogs.tsx'
-import { showAppToast, toastGone } from '#ui/toast.tsx'
+import { showAppToast } from '#ui/toast.tsx'
 import { authApi } from './auth-api.ts'
+import { enterAccount } from './enter-account.ts'
 import { t } from './sign-in-texts.ts'
 
 export class SignInModel {
-  mode: 'password' | 'code' = 'password'
+  /** scan: on computers, with the phone. */
+  mode: 'password' | 'code' | 'scan' = 'password'
   account = ''
   password = ''
   phone = ''
@@ -67,8 +64,7 @@ export class SignInModel {
     try {
       const { code, message, data } = await this.ask()
       if (code !== ReplyCode.ok || !data) return showAppToast(message ?? t.failed)
-      // Whoever stops on the way is not signed in.
-      if (!(await this.enter(data))) setSessionToken(undefined)
+      await enterAccount(data)
     } finally {
       runInAction(() => {
         this.busy = false
@@ -94,27 +90,4 @@ export class SignInModel {
   private ask() {
     return this.mode === 'code' ? authApi.loginBySms(this.phone, this.code.text) : authApi.loginByPassword(this.account.trim(), this.password.trim())
   }
-
-  private async enter({ account: accountId, imToken, hasPendingCancellation }: SignInAnswer): Promise<boolean> {
-    if (hasPendingCancellation && !(await keepAccount())) return false
-    const { code, errorDetails } = await keeper.imLogin({ accountId, imToken })
-    if (!succeeded(code)) {
-      showAppToast(t.imFailed(code === ImCode.localFailure ? t.noAnswer : errorDetails || String(code)))
-      return false
-    }
-    showAppToast(t.welcome)
-    keeper.completeSignIn({ accountId, imToken })
-    return true
-  }
-}
-
-async function keepAccount(): Promise<boolean> {
-  const question = { title: t.pendingTitle, text: t.pending, ok: t.withdraw, cancel: t.stillDelete, dismissible: false }
-  if (!(await confirm(question))) return false
-  const { code, message } = await authApi.withdrawAccountCancellation()
-  const isKept = code === ReplyCode.ok
-  showAppToast(isKept ? t.withdrawn : (message ?? t.notWithdrawn))
-  // The welcome would take its place before anybody has read it.
-  if (isKept) await toastGone()
-  return isKept
 }

@@ -1,12 +1,13 @@
-import { Lock, Smartphone, UserRound } from 'lucide-react'
+import { Lock, QrCode, Smartphone, UserRound } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { type Ref, useRef } from 'react'
+import { lazy, type Ref, Suspense, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import { ConsentRow } from '#client/mine/agreements/consent-row.tsx'
 import { SmsCodeField } from '#client/mine/sms-code/sms-code-field.tsx'
 import { Button } from '#ui/button.tsx'
 import { Field } from '#ui/field.tsx'
 import { definePage, openPage, usePageModel } from '#ui/navigation.tsx'
+import { PageLoading } from '#ui/page-states.tsx'
 import { Segments } from '#ui/segments.tsx'
 import { PhoneField } from './phone-field.tsx'
 import css from './sign-in.module.css'
@@ -17,6 +18,10 @@ import { t } from './sign-in-texts.ts'
 /** Both close with the phone number whose password was just chosen. */
 const registerPage = definePage<Record<never, never>, string>('register', () => import(`./register-page.tsx`), { answers: true })
 const resetPasswordPage = definePage<Record<never, never>, string>('reset-password', () => import(`./reset-password-page.tsx`), { answers: true })
+
+/** Phones have no need of the code, nor of what draws it. */
+const QrSignIn = lazy(() => import('./qr-sign-in.tsx'))
+const isComputer = () => matchMedia('(min-width: 768px) and (pointer: fine)').matches
 
 export default observer(function SignInPage() {
   const model = usePageModel(() => new SignInModel())
@@ -53,18 +58,27 @@ export default observer(function SignInPage() {
           segments={[
             { value: 'password', icon: <UserRound />, label: t.byPassword },
             { value: 'code', icon: <Smartphone />, label: t.byCode },
+            ...(isComputer() ? [{ value: 'scan', icon: <QrCode />, label: t.byScan } as const] : []),
           ]}
           value={model.mode}
           onChange={mode => model.choose(mode)}
         />
       </div>
-      {model.mode === 'password' ? <PasswordFields model={model} passwordField={passwordField} /> : <CodeFields model={model} />}
-      <ConsentRow agreed={model.agreed} onChange={agreed => model.change({ agreed })} />
-      <div className={css.action}>
-        <Button type="submit" wide busy={model.busy} disabled={!model.canSignIn}>
-          {t.signIn}
-        </Button>
-      </div>
+      {model.mode === 'scan' ? (
+        <Suspense fallback={<PageLoading />}>
+          <QrSignIn />
+        </Suspense>
+      ) : (
+        <>
+          {model.mode === 'password' ? <PasswordFields model={model} passwordField={passwordField} /> : <CodeFields model={model} />}
+          <ConsentRow agreed={model.agreed} onChange={agreed => model.change({ agreed })} />
+          <div className={css.action}>
+            <Button type="submit" wide busy={model.busy} disabled={!model.canSignIn}>
+              {t.signIn}
+            </Button>
+          </div>
+        </>
+      )}
       <p className={css.other}>
         {t.noAccount}
         <Button look="plain" onTap={() => void register()}>

@@ -1,0 +1,89 @@
+import { createHash, randomBytes } from 'node:crypto'
+import type { QrTicket } from '#common/qr-login.ts'
+import type { Text } from '#common/text.ts'
+import type { Reader, Tx } from '#server/core/database.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { createTable, type Migrations } from '#server/core/tables.ts'
+
+interface QrTicketRow {
+  ticket: string
+  /** Only the browser that shows the code has the key: who photographs the code gets nothing for it. */
+  keyHash: string
+  /** What the person reads about that browser; "" when it cannot be named. */
+  client: string
+  address: string
+  /** Who has scanned it: nobody else can confirm it. */
+  accountId: string | null
+  confirmed: 0 | 1
+  expiresAt: number
+}
+declare module '#server/core/database.ts' {
+  interface Tables {
+    qrTickets: QrTicketRow
+  }
+}
+
+export const ticketTables: Migrations = {
+  'qr tickets': db =>
+    createTable(
+      db,
+      'qrTickets',
+      { ticket: 'text', keyHash: 'text', client: 'text', address: 'text', accountId: 'text?', confirmed: 'number', expiresAt: 'number' },
+      { key: ['ticket'], unique: { qrTicketsByKey: ['keyHash'] }, indexes: { qrTicketsByEnd: ['expiresAt'] } },
+    ),
+}
+
+/** For the code to be scanned, and again for the question to be read. */
+const lasts = 2 * 60_000
+
+const newSecret = () => randomBytes(24).toString('base64url')
+const hash = (key: string) => createHash('sha256').update(key).digest('base64url')
+const gone: Text = ['二维码已失效，请在电脑上刷新后再扫', 'This code no longer works. Please get a new one on the computer.']
+
+export async function makeTicket(tx: Tx, { client, address }: Pick<QrTicketRow, 'client' | 'address'>): Promise<QrTicket> {
+  const [ticket, key] = [newSecret(), newSecret()]
+  await tx.deleteFrom('qrTickets').where('expiresAt', '<=', tx.now).execute()
+  await tx
+    .insertInto('qrTickets')
+    .values({ ticket, keyHash: hash(key), client, address, accountId: null, confirmed: 0, expiresAt: tx.now + lasts })
+    .execute()
+  return { ticket, key, lasts }
+}
+
+export function findByKey(db: Reader, key: string, now: number): Promise<QrTicketRow | undefined> {
+  return db.selectFrom('qrTickets').selectAll().where('keyHash', '=', hash(key)).where('expiresAt', '>', now).executeTakeFirst()
+}
+
+/** From now on it belongs to this account. */
+export async function scanTicket(tx: Tx, account: string, ticket: string): Promise<QrTicketRow> {
+  const row = await findOpen(tx, ticket)
+  if (row.accountId === account) return row
+  if (row.accountId !== null) refuse(gone)
+  const change = { accountId: account, expiresAt: tx.now + lasts }
+  await tx.updateTable('qrTickets').set(change).where('ticket', '=', ticket).execute()
+  return { ...row, ...change }
+}
+
+export async function answerTicket(tx: Tx, account: string, ticket: string, isWanted: boolean): Promise<void> {
+  const { accountId } = await findOpen(tx, ticket)
+  if (accountId !== account) refuse(gone)
+  if (isWanted) await tx.updateTable('qrTickets').set({ confirmed: 1 }).where('ticket', '=', ticket).execute()
+  else await tx.deleteFrom('qrTickets').where('ticket', '=', ticket).execute()
+}
+
+/** Whom it signs in: once. */
+export async function useUpTicket(tx: Tx, ticket: string): Promise<string | undefined> {
+  const used = await tx.deleteFrom('qrTickets').where('ticket', '=', ticket).where('confirmed', '=', 1).returning('accountId').executeTakeFirst()
+  return used?.accountId ?? undefined
+}
+
+async function findOpen(tx: Tx, ticket: string): Promise<QrTicketRow> {
+  const row = await tx
+    .selectFrom('qrTickets')
+    .selectAll()
+    .where('ticket', '=', ticket)
+    .where('confirmed', '=', 0)
+    .where('expiresAt', '>', tx.now)
+    .executeTakeFirst()
+  return row ?? refuse(gone)
+}
