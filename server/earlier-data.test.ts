@@ -91,6 +91,7 @@ describe.skipIf(inject('postgresUrl'))('the data of an earlier version', () => {
       ],
 
       [await annas.ask('getJoinedTeamList'), [{ teamId, ownerAccountId: anna.id, announcement: '带好水', joinMode: 1, memberCount: 2 }]],
+      [(await ben.get(`/api/team/${teamId}/announcements`)).data, { list: [{ title: '带好水', publisherAccount: anna.id }] }],
       [await annas.ask('getTeamMemberListByIds', { teamId, accountIds: [ben.id] }), [{ memberRole: MemberRole.manager, teamNick: '领队' }]],
       [await annas.ask('getTeamReceiptDetail', { message: { ...asked, createTime: 1771906800001 } }), { readAccounts: [ben.id] }],
       [(await annas.ask('getTeamJoinActionInfoList', { ...page, types: [] })).infos, [{ fromAccountId: carla.id, postscript: '再问一次' }]],

@@ -113,19 +113,7 @@ export interface ImOperations {
   getTeamMemberListByIds(args: { teamId: string; accountIds: string[] }): TeamMember[]
   updateTeamInfo(
     args: { teamId: string } & Partial<
-      Pick<
-        Team,
-        | 'name'
-        | 'avatar'
-        | 'intro'
-        | 'announcement'
-        | 'serverExtension'
-        | 'joinMode'
-        | 'agreeMode'
-        | 'inviteMode'
-        | 'updateInfoMode'
-        | 'updateExtensionMode'
-      >
+      Pick<Team, 'name' | 'avatar' | 'intro' | 'serverExtension' | 'joinMode' | 'agreeMode' | 'inviteMode' | 'updateInfoMode' | 'updateExtensionMode'>
     >,
   ): void
   inviteMember(args: { teamId: string; accountIds: string[]; postscript: string }): void

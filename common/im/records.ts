@@ -238,6 +238,7 @@ export interface Team {
   name: string
   avatar: string
   intro: string
+  /** Title of the newest one, "" when there is none. */
   announcement: string
   createTime: number
   ownerAccountId: string

@@ -1,5 +1,5 @@
 import { readJsonRecord } from '../lenient.ts'
-import type { Team } from './records.ts'
+import { MemberRole, type Team } from './records.ts'
 
 const discussionMark = 'im_ui_kit_group'
 
@@ -7,6 +7,24 @@ const discussionMark = 'im_ui_kit_group'
 export function isDiscussionGroup({ serverExtension }: Pick<Team, 'serverExtension'>): boolean {
   return serverExtension === discussionMark || readJsonRecord(serverExtension)[discussionMark] === true
 }
+
+/** `manage` is about joining, rights, announcements and the extension; `own` about roles, muting everybody and the end of the team. */
+export type TeamRight = 'invite' | 'editInfo' | 'manage' | 'own'
+
+export function hasTeamRight(right: TeamRight, team: Pick<Team, 'inviteMode' | 'updateInfoMode' | 'serverExtension'>, role: MemberRole): boolean {
+  if (role === MemberRole.owner) return true
+  if (right === 'own') return false
+  if (role === MemberRole.manager) return true
+  if (right === 'manage') return false
+  return team[right === 'invite' ? 'inviteMode' : 'updateInfoMode'] === 1 || isDiscussionGroup(team)
+}
+
+export function mayKick(role: MemberRole, other: MemberRole): boolean {
+  return (role === MemberRole.owner && other !== MemberRole.owner) || (role === MemberRole.manager && other === MemberRole.normal)
+}
+
+/** So many people may manage a team beside its owner. */
+export const mostManagers = { vip: 10, others: 1 } as const
 
 declare module '#common/backend.ts' {
   interface BackendCalls {

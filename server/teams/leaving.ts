@@ -1,5 +1,6 @@
 import { ImCode } from '#common/im/codes.ts'
 import { MemberRole, TeamNoticeType } from '#common/im/records.ts'
+import { mayKick } from '#common/im/teams.ts'
 import { refusals } from '#common/refusals.ts'
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
@@ -9,13 +10,13 @@ import { findMember, memberIds, refuseBanned } from '#server/people/membership.t
 import { withdrawJoinActions } from './join-actions.ts'
 import { changeMembers, removeMembers } from './members.ts'
 import { teamRecord, writeNotice } from './records.ts'
-import { mayKick, requireMember, requireRight } from './rights.ts'
+import { requireMember, requireRight } from './rights.ts'
 
 export async function kickMembers(tx: Tx, account: string, teamId: string, accountIds: readonly string[]): Promise<void> {
   const { member } = await requireMember(tx, teamId, account)
   await refuseBanned(tx, teamId)
   const targets = await tx.selectFrom('teamMembers').selectAll().where('teamId', '=', teamId).where('accountId', 'in', accountIds).execute()
-  if (!targets.every(target => target.accountId !== account && mayKick(member.role, target.role))) refuse(refusals.noRight, ImCode.noTeamRight)
+  if (!targets.every(target => mayKick(member.role, target.role))) refuse(refusals.noRight, ImCode.noTeamRight)
   if (targets.length === 0) return
   const targetIds = targets.map(target => target.accountId)
   await writeNotice(tx, teamId, account, { type: TeamNoticeType.kick, targetIds })

@@ -1,6 +1,6 @@
 import { ImCode } from '#common/im/codes.ts'
 import { MemberRole, TeamNoticeType } from '#common/im/records.ts'
-import { isDiscussionGroup } from '#common/im/teams.ts'
+import { isDiscussionGroup, mostManagers } from '#common/im/teams.ts'
 import { refusals } from '#common/refusals.ts'
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
@@ -8,8 +8,6 @@ import { hasVip } from '#server/people/standing.ts'
 import { changeMembers } from './members.ts'
 import { writeNotice } from './records.ts'
 import { requireRight } from './rights.ts'
-
-const mostManagers = { vip: 10, others: 1 }
 
 /** Who has the role already keeps it: the app asks through both doors of the server. */
 export async function changeManagers(tx: Tx, account: string, teamId: string, accountIds: readonly string[], appoint: boolean): Promise<void> {

@@ -1,11 +1,12 @@
 import type { Module } from '#server/core/module.ts'
+import { announcementTables } from './announcements.ts'
 import { expireJoinActions, joinActionTables } from './join-actions.ts'
 import { leaveAllTeams } from './leaving.ts'
 import { teamOperations } from './operations.ts'
 import { teamRoutes } from './routes.ts'
 
 export const teams: Module = {
-  migrations: joinActionTables,
+  migrations: { ...joinActionTables, ...announcementTables },
   routes: teamRoutes,
   operations: teamOperations,
   start(app) {

@@ -29,7 +29,6 @@ const TeamUpdate = z
     name: teamName,
     avatar: ownFile.or(z.literal('')),
     intro: writtenText({ called: ['群介绍', 'the group introduction'], most: 100, mayBeEmpty: true }),
-    announcement: writtenText({ called: ['群公告', 'the announcement'], most: imLimits.textLength, mayBeEmpty: true }),
     serverExtension: Extension,
     joinMode: z.literal([0, 1, 2]),
     agreeMode: flag,

@@ -33,7 +33,7 @@ export async function changeTeam(tx: Tx, teamId: string, by: string, change: Par
 export const longestTeamName = 30
 export const teamName = writtenText({ called: ['群名称', 'the group name'], most: longestTeamName, isName: true })
 
-const infoFields = ['name', 'avatar', 'intro', 'announcement']
+const infoFields = ['name', 'avatar', 'intro']
 
 export async function updateTeam(tx: Tx, account: string, { teamId, serverExtension, ...change }: ImArgs<'updateTeamInfo'>): Promise<void> {
   const isInfoOnly = serverExtension === undefined && Object.keys(change).every(field => infoFields.includes(field))

@@ -1,0 +1,26 @@
+export const announcementLimits = { title: 128, content: 5000 } as const
+
+/** What the owner and managers of a team want everybody in it to read. */
+export interface Announcement {
+  id: string
+  teamId: string
+  title: string
+  content: string
+  publisherAccount: string
+  publisherNickname: string
+  /** ISO times. */
+  createTime: string
+  updateTime: string
+}
+
+export type AnnouncementDraft = Pick<Announcement, 'title' | 'content'>
+
+declare module '#common/backend.ts' {
+  interface BackendCalls {
+    /** Newest first. */
+    'GET /api/team/:teamId/announcements'(page: { page?: number; pageSize?: number }): { list: Announcement[]; total: number }
+    'POST /api/team/:teamId/announcements'(draft: AnnouncementDraft): Announcement
+    'PUT /api/team/:teamId/announcements/:id'(draft: AnnouncementDraft): Announcement
+    'DELETE /api/team/:teamId/announcements/:id'(): void
+  }
+}

@@ -1,0 +1,120 @@
+import { sql } from 'kysely'
+import type { Announcement, AnnouncementDraft } from '#common/announcements.ts'
+import { TeamNoticeType } from '#common/im/records.ts'
+import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { autoId, createTable, type Migrations } from '#server/core/tables.ts'
+import { memberIds } from '#server/people/membership.ts'
+import { teamRecord, writeNotice } from './records.ts'
+import { requireMember, requireRight } from './rights.ts'
+
+interface AnnouncementRow extends AnnouncementDraft {
+  id: number
+  teamId: string
+  publisherId: string
+  createdAt: number
+  updatedAt: number
+}
+declare module '#server/core/database.ts' {
+  interface Tables {
+    announcements: Defaulted<AnnouncementRow, 'id'>
+  }
+}
+
+export const announcementTables: Migrations = {
+  announcements: async db => {
+    await createTable(
+      db,
+      'announcements',
+      { id: autoId, teamId: 'text', title: 'text', content: 'text', publisherId: 'text', createdAt: 'number', updatedAt: 'number' },
+      { indexes: { announcementsByTeam: ['teamId', 'id'] } },
+    )
+    // Before, a team had one, of which only the text was kept.
+    await sql`insert into announcements ("teamId", title, content, "publisherId", "createdAt", "updatedAt")
+      select id, announcement, announcement, "ownerId", "updatedAt", "updatedAt" from teams where announcement != ''`.execute(db)
+  },
+}
+
+function announcements(db: Reader, teamId: string) {
+  return db
+    .selectFrom('announcements')
+    .leftJoin('users', 'users.id', 'announcements.publisherId')
+    .selectAll('announcements')
+    .select('users.name as publisherName')
+    .where('teamId', '=', teamId)
+    .orderBy('announcements.id', 'desc')
+}
+
+function show({ id, publisherId, publisherName, createdAt, updatedAt, ...row }: AnnouncementRow & { publisherName: string | null }): Announcement {
+  return {
+    ...row,
+    id: String(id),
+    publisherAccount: publisherId,
+    publisherNickname: publisherName ?? '',
+    createTime: new Date(createdAt).toISOString(),
+    updateTime: new Date(updatedAt).toISOString(),
+  }
+}
+
+export async function announcementsOf(db: Reader, account: string, teamId: string, page: number, pageSize: number) {
+  await requireMember(db, teamId, account)
+  const [rows, { total }] = await Promise.all([
+    announcements(db, teamId)
+      .offset((page - 1) * pageSize)
+      .limit(pageSize)
+      .execute(),
+    db
+      .selectFrom('announcements')
+      .select(({ fn }) => fn.countAll<number>().as('total'))
+      .where('teamId', '=', teamId)
+      .executeTakeFirstOrThrow(),
+  ])
+  return { list: rows.map(show), total }
+}
+
+export async function publishAnnouncement(tx: Tx, account: string, teamId: string, draft: AnnouncementDraft): Promise<Announcement> {
+  await requireRight(tx, teamId, account, 'manage')
+  const row = { ...draft, teamId, publisherId: account, createdAt: tx.now, updatedAt: tx.now }
+  const { id } = await tx.insertInto('announcements').values(row).returning('id').executeTakeFirstOrThrow()
+  return tellChange(tx, account, teamId, id)
+}
+
+export async function changeAnnouncement(tx: Tx, account: string, teamId: string, id: number, draft: AnnouncementDraft): Promise<Announcement> {
+  await requireRight(tx, teamId, account, 'manage')
+  const [changed] = await tx
+    .updateTable('announcements')
+    .set({ ...draft, updatedAt: tx.now })
+    .where('teamId', '=', teamId)
+    .where('id', '=', id)
+    .returning('id')
+    .execute()
+  return changed ? tellChange(tx, account, teamId, id) : gone()
+}
+
+export async function deleteAnnouncement(tx: Tx, account: string, teamId: string, id: number): Promise<void> {
+  await requireRight(tx, teamId, account, 'manage')
+  const [deleted] = await tx.deleteFrom('announcements').where('teamId', '=', teamId).where('id', '=', id).returning('id').execute()
+  if (!deleted) gone()
+  await renewTeam(tx, teamId)
+}
+
+const gone = () => refuse(['公告已被删除', 'This announcement was deleted'])
+
+/** What is new stands in the chat, too. */
+async function tellChange(tx: Tx, account: string, teamId: string, id: number): Promise<Announcement> {
+  const row = await announcements(tx, teamId).where('announcements.id', '=', id).executeTakeFirstOrThrow()
+  await renewTeam(tx, teamId)
+  await writeNotice(tx, teamId, account, { type: TeamNoticeType.update, targetIds: [], updatedTeamInfo: { announcement: row.title } })
+  return show(row)
+}
+
+/** The team's record names the newest one. Members hear of every change, so that open lists are read anew. */
+async function renewTeam(tx: Tx, teamId: string): Promise<void> {
+  const newest = await announcements(tx, teamId).limit(1).executeTakeFirst()
+  await tx
+    .updateTable('teams')
+    .set({ announcement: newest?.title ?? '', updatedAt: tx.now })
+    .where('id', '=', teamId)
+    .execute()
+  await tx.deliver(await memberIds(tx, teamId), 'onTeamInfoUpdated', { team: await teamRecord(tx, teamId) })
+}
