@@ -23,6 +23,12 @@ export function mayKick(role: MemberRole, other: MemberRole): boolean {
   return (role === MemberRole.owner && other !== MemberRole.owner) || (role === MemberRole.manager && other === MemberRole.normal)
 }
 
+/** What the team's extension lets every member do. Older apps know the first by another key. */
+export function readMemberRights(serverExtension: string | undefined): { mentionAll: boolean; addFriends: boolean } {
+  const { aitPrivilege, yxAllowAt, allowAddFriend } = readJsonRecord(serverExtension)
+  return { mentionAll: (aitPrivilege ?? yxAllowAt) !== 'manager', addFriends: allowAddFriend !== false }
+}
+
 /** So many people may manage a team beside its owner. */
 export const mostManagers = { vip: 10, others: 1 } as const
 

@@ -1,6 +1,6 @@
 import { ImCode } from '#common/im/codes.ts'
 import { MemberRole } from '#common/im/records.ts'
-import { readJsonRecord } from '#common/lenient.ts'
+import { readMemberRights } from '#common/im/teams.ts'
 import { refusals } from '#common/refusals.ts'
 import type { Defaulted, Reader } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
@@ -172,5 +172,5 @@ export async function mayMentionAll(db: Reader, teamId: string, accountId: strin
   if (!member) return false
   if (member.role !== MemberRole.normal) return true
   const team = await db.selectFrom('teams').select('extension').where('id', '=', teamId).executeTakeFirst()
-  return readJsonRecord(team?.extension).aitPrivilege !== 'manager'
+  return readMemberRights(team?.extension).mentionAll
 }

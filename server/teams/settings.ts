@@ -1,7 +1,7 @@
 import { ImCode } from '#common/im/codes.ts'
 import type { ImArgs } from '#common/im/operations.ts'
 import { TeamNoticeType } from '#common/im/records.ts'
-import { readJsonRecord } from '#common/lenient.ts'
+import { readMemberRights } from '#common/im/teams.ts'
 import { writtenText } from '#server/common-info/written-text.ts'
 import type { Tx } from '#server/core/database.ts'
 import { mergeExtension } from '#server/core/extension.ts'
@@ -39,10 +39,8 @@ export async function updateTeam(tx: Tx, account: string, { teamId, serverExtens
   const isInfoOnly = serverExtension === undefined && Object.keys(change).every(field => infoFields.includes(field))
   const team = await requireRight(tx, teamId, account, isInfoOnly ? 'editInfo' : 'manage')
   const extension = serverExtension === undefined ? team.extension : mergeExtension(team.extension, serverExtension, serviceKeys)
-  if (letsAddFriends(extension) !== letsAddFriends(team.extension) && !(await hasVip(tx, account, tx.now))) {
+  if (readMemberRights(extension).addFriends !== readMemberRights(team.extension).addFriends && !(await hasVip(tx, account, tx.now))) {
     refuse(['开通VIP后可控制成员加好友权限', 'With VIP you decide whether members may add each other as friends'], ImCode.noTeamRight)
   }
   await changeTeam(tx, teamId, account, { ...change, extension })
 }
-
-const letsAddFriends = (extension: string): boolean => readJsonRecord(extension).allowAddFriend !== false

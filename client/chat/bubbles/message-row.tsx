@@ -6,7 +6,7 @@ import { kindOf, kinds } from '#client/chat/kinds/kinds.ts'
 import { views } from '#client/chat/kinds/views.ts'
 import { PinLine } from '#client/chat/pins/pin-line.tsx'
 import { PickMark } from '#client/chat/selection/pick-mark.tsx'
-import { openUser } from '#client/contacts/user-page/pages.ts'
+import type { openUser } from '#client/contacts/user-page/pages.ts'
 import { TEAM } from '#common/im/records.ts'
 import { people } from '#im/people/people.ts'
 import { PersonAvatar } from '#im/people/person-avatar.tsx'
@@ -57,12 +57,15 @@ const SaidRow = observer(function SaidRow({ message, chat, kind, view, follows, 
   const hold = useLongPress(() => bubble.current && chat.openMenu(message, bubble.current))
   const isOther = conversationType === TEAM && !isSelf
   const holdAvatar = useLongPress(isOther && !session.silencedBy ? () => input.mention(senderId, session.publicNameOf(senderId)) : undefined)
+  const openSender = () => {
+    if (session.mayMeet(senderId)) openUser(senderId)
+  }
   return (
     <div className={css.said} data-own={isSelf || undefined} data-follows={follows || undefined} data-picking={selection.isOpen || undefined}>
       {selection.isOpen && <PickMark message={message} selection={selection} />}
       <div className={css.avatar}>
         {!follows && (
-          <button type="button" aria-label={people.nameOf(senderId)} {...holdAvatar} onClick={() => openUser(senderId)}>
+          <button type="button" aria-label={people.nameOf(senderId)} {...holdAvatar} onClick={openSender}>
             <PersonAvatar accountId={senderId} size={40} />
           </button>
         )}

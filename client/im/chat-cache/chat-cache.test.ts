@@ -38,6 +38,16 @@ test('each open chat knows its own team, whatever arrives for another one', asyn
   expect([a.members.size, b.members.size, a.team, b.team?.name]).toEqual([4, 6, undefined, 'B'])
 })
 
+test('who has left while the device was away is gone when it comes back', async () => {
+  const { im, tell, cache } = setUp()
+  const session = cache.hold('me|2|a', im)
+  await vi.waitFor(() => expect(session.members.size).toBe(5))
+  tell('onTeamMemberJoined', { members: [member('a', 'gone')] })
+  tell('onDataSync', {})
+  await vi.waitFor(() => expect(session.members.has('gone')).toBe(false))
+  expect(session.members.size).toBe(5)
+})
+
 test('two pages of a chat share its session until both have closed', () => {
   const { im, cache } = setUp()
   const first = cache.hold('me|2|a', im)

@@ -2,14 +2,14 @@ import { makeAutoObservable, observableRef, observableShallow, runInAction } fro
 import { succeeded } from '#common/im/codes.ts'
 import { readConversationId } from '#common/im/ids.ts'
 import { type ConversationId, type ConversationType, MemberRole, type MessageRef, P2P, TEAM, type Team, type TeamMember } from '#common/im/records.ts'
-import { isDiscussionGroup } from '#common/im/teams.ts'
-import { readJsonRecord } from '#common/lenient.ts'
+import { hasTeamRight, isDiscussionGroup, mayKick, readMemberRights, type TeamRight } from '#common/im/teams.ts'
 import { conversationList } from '#im/conversations/conversation-list.ts'
 import { people } from '#im/people/people.ts'
 import type { Im } from '#im/sdk/types.ts'
 import { PinnedMessages } from './pinned-messages.ts'
 
 const firstPage = 100
+const largestPage = 1000
 
 /** The owner, then managers, then by the time of joining. */
 function teamMemberOrder(a: TeamMember, b: TeamMember): number {
@@ -33,7 +33,7 @@ export class ChatSession {
   destination: MessageRef | undefined
   readonly #im
   #nextToken = ''
-  #fetching = false
+  #fetching: Promise<void> | undefined
   readonly #asked = new Set<string>()
   readonly #wanted: string[] = []
   readonly #ends: (() => void)[] = []
@@ -66,17 +66,33 @@ export class ChatSession {
     return [...this.members.values()].sort(teamMemberOrder)
   }
 
+  get managers(): TeamMember[] {
+    return this.sortedMembers.filter(({ memberRole }) => memberRole === MemberRole.manager)
+  }
+
   /** My own membership, as far as it is known. */
   get me(): TeamMember | undefined {
     return this.members.get(this.#im.account)
   }
 
+  get myRole(): MemberRole {
+    return this.me?.memberRole ?? MemberRole.normal
+  }
+
   get isOwner(): boolean {
-    return this.me?.memberRole === MemberRole.owner
+    return this.myRole === MemberRole.owner
   }
 
   get isOwnerOrManager(): boolean {
-    return this.isOwner || this.me?.memberRole === MemberRole.manager
+    return this.myRole !== MemberRole.normal
+  }
+
+  may(right: TeamRight): boolean {
+    return this.team !== undefined && hasTeamRight(right, this.team, this.myRole)
+  }
+
+  mayRemove(member: TeamMember): boolean {
+    return mayKick(this.myRole, member.memberRole)
   }
 
   /** Why I can write nothing here. */
@@ -93,14 +109,17 @@ export class ChatSession {
     return this.team !== undefined && isDiscussionGroup(this.team)
   }
 
-  /** Otherwise members of the team do not get to each other through it. */
-  get mayMeetMembers(): boolean {
-    return this.isOwnerOrManager || readJsonRecord(this.team?.serverExtension).allowAddFriend !== false
+  get memberRights(): ReturnType<typeof readMemberRights> {
+    return readMemberRights(this.team?.serverExtension)
+  }
+
+  /** Whether somebody's page opens from here: some teams keep their members from getting to each other. */
+  mayMeet(accountId: string): boolean {
+    return accountId === this.#im.account || this.isOwnerOrManager || this.memberRights.addFriends
   }
 
   get mayMentionAll(): boolean {
-    const { aitPrivilege, yxAllowAt } = readJsonRecord(this.team?.serverExtension)
-    return this.isOwnerOrManager || (aitPrivilege ?? yxAllowAt) !== 'manager'
+    return this.isOwnerOrManager || this.memberRights.mentionAll
   }
 
   /** Alias, else the name in the team, else the nickname. Asks for members that are not loaded yet. */
@@ -119,28 +138,38 @@ export class ChatSession {
     this.destination = message
   }
 
-  /** What is pinned, the team, the first members and my own membership. */
+  /** What is pinned, the team, as many members as were known before, and my own membership. */
   async load(): Promise<void> {
     void this.pinned.load()
     if (this.type !== TEAM) return
+    await this.#fetching
     this.#nextToken = ''
     this.hasMoreMembers = true
     const { code, data } = await this.#im.call('getTeamInfo', { teamId: this.target })
     if (succeeded(code) && data) runInAction(() => (this.team = data))
-    await this.fetchMembers(firstPage)
+    await this.fetchMembers(this.members.size > firstPage ? largestPage : firstPage)
     if (!this.me) this.want(this.#im.account)
   }
 
-  /** The next page of members; a call while one runs does nothing. */
-  async fetchMembers(limit = 1000): Promise<void> {
-    if (this.#fetching || !this.hasMoreMembers || this.type !== TEAM) return
-    this.#fetching = true
-    const { code, data } = await this.#im.call('getTeamMemberList', { teamId: this.target, roleQueryType: 0, nextToken: this.#nextToken, limit })
-    this.#fetching = false
+  /** The next page of members; whoever asks while one is on its way waits for that. */
+  fetchMembers(limit = largestPage): Promise<void> {
+    if (!this.hasMoreMembers || this.type !== TEAM) return Promise.resolve()
+    this.#fetching ??= this.fetchPage(limit).finally(() => {
+      this.#fetching = undefined
+    })
+    return this.#fetching
+  }
+
+  private async fetchPage(limit: number): Promise<void> {
+    const nextToken = this.#nextToken
+    const known = [...this.members.keys()]
+    const { code, data } = await this.#im.call('getTeamMemberList', { teamId: this.target, roleQueryType: 0, nextToken, limit })
     if (!succeeded(code) || !data) return
     this.#nextToken = data.nextToken
     runInAction(() => {
       this.hasMoreMembers = !data.finished
+      // These are all: who was known before and is not among them has left unheard.
+      if (!nextToken && data.finished) for (const accountId of known) this.members.delete(accountId)
       this.keep(data.memberList)
     })
   }
