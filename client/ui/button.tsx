@@ -5,8 +5,10 @@ import { Spinner } from './spinner.tsx'
 interface ButtonProps {
   children: ReactNode
   onTap?: () => void
-  /** full: the page's main action; soft: beside it; plain: text alone; quiet: the same, while there is nothing to do it with. */
-  look?: 'full' | 'soft' | 'plain' | 'quiet'
+  /** full: the page's main action; soft: beside it; plain: text alone; quiet: the same, while there is nothing to do it with; row: small, at the end of a row. */
+  look?: 'full' | 'soft' | 'plain' | 'quiet' | 'row'
+  /** It takes something away. */
+  danger?: boolean
   /** As wide as its surroundings. */
   wide?: boolean
   /** Shows that the action runs, and takes no taps meanwhile. */
@@ -15,9 +17,17 @@ interface ButtonProps {
   type?: 'button' | 'submit'
 }
 
-export function Button({ children, onTap, look = 'full', wide, busy, disabled, type = 'button' }: ButtonProps) {
+export function Button({ children, onTap, look = 'full', danger, wide, busy, disabled, type = 'button' }: ButtonProps) {
   return (
-    <button type={type} className={css.button} data-look={look} data-wide={wide || undefined} disabled={disabled || busy} onClick={onTap}>
+    <button
+      type={type}
+      className={css.button}
+      data-look={look}
+      data-danger={danger || undefined}
+      data-wide={wide || undefined}
+      disabled={disabled || busy}
+      onClick={onTap}
+    >
       {busy && <Spinner small />}
       {children}
     </button>

@@ -58,16 +58,18 @@ export const Field = observer(function Field({ label, value, onChange, error, co
 interface TextAreaProps extends CommonProps {
   maxLength: number
   placeholder?: string
+  /** So high it is while there is little in it. */
+  lines?: number
 }
 
 /** Several lines of a form: grows with its text, and says how much of the room is taken. */
-export const TextArea = observer(function TextArea({ label, value, onChange, error, maxLength, placeholder }: TextAreaProps) {
+export const TextArea = observer(function TextArea({ label, value, onChange, error, maxLength, placeholder, lines = 3 }: TextAreaProps) {
   const id = useId()
   return (
     <Frame id={id} label={label} error={error}>
       <div className={css.area} data-error={Boolean(error) || undefined}>
         {/* What stands here in secret makes the room that the text needs. */}
-        <div className={css.text} data-text={value}>
+        <div className={css.text} data-text={value} style={{ minHeight: lines * 24 }}>
           <textarea
             id={id}
             value={value}

@@ -11,3 +11,9 @@ test('the order of choosing stays, and nobody is chosen beyond the limit', () =>
   for (const id of ['a', 'd']) picks.toggle(id)
   expect([picks.ids, full.mock.calls.length]).toEqual([['c', 'b', 'd'], 1])
 })
+
+test('where one is to be chosen, a tap on another takes its place', () => {
+  const picks = new Picks([], { most: 1, full: () => 'full' })
+  for (const id of ['a', 'b']) picks.toggle(id)
+  expect(picks.ids).toEqual(['b'])
+})

@@ -22,10 +22,10 @@ export class Picks {
     return this.ids.includes(id)
   }
 
-  /** A tap on a row: chooses it, or no longer. */
+  /** A tap on a row: chooses it, or no longer. Where there is one to choose, it takes the place of the last. */
   toggle(id: string): void {
     if (this.has(id)) this.ids = this.ids.filter(other => other !== id)
-    else this.replace([...this.ids, id])
+    else this.replace(this.#limit?.most === 1 ? [id] : [...this.ids, id])
   }
 
   /** Of too many, the first remain. */
