@@ -1,7 +1,8 @@
 import { Search, SearchX } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { openChatWith, openTeamChat } from '#client/chat/page/pages.ts'
+import { openChatWith } from '#client/chat/page/pages.ts'
 import { openUser } from '#client/contacts/user-page/pages.ts'
+import { openFoundTeam } from '#client/teams/notifications/open-found-team.ts'
 import type { Team } from '#common/im/records.ts'
 import { people } from '#im/people/people.ts'
 import { PersonRow } from '#im/people/person-row.tsx'
@@ -42,5 +43,7 @@ const FoundPerson = observer(function FoundPerson({ accountId, onTap }: { accoun
 })
 
 function FoundTeam({ team: { teamId, name, avatar } }: { team: Team }) {
-  return <Row start={<Avatar name={name} src={avatar} seed={teamId} size={42} />} title={name} arrow={false} onTap={() => openTeamChat(teamId)} />
+  return (
+    <Row start={<Avatar name={name} src={avatar} seed={teamId} size={42} />} title={name} arrow={false} onTap={() => void openFoundTeam(teamId)} />
+  )
 }

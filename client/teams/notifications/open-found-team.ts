@@ -1,0 +1,18 @@
+import { openTeamChat } from '#client/chat/page/pages.ts'
+import { away } from '#im/away.ts'
+import { im } from '#im/sdk/im.ts'
+import { confirm } from '#ui/dialogs.tsx'
+import { texts } from '#ui/language.ts'
+
+const t = texts({
+  title: ['离开群聊', 'Leave Team'],
+  text: ['您已被移除群聊或群聊已解散', 'Dismiss or leave team'],
+  ok: ['确认', 'OK'],
+})
+
+/** Somebody may have ended the team, or my part in it, since it was found. */
+export async function openFoundTeam(teamId: string): Promise<void> {
+  const isMine = away.isNoticed || (await im.call('getTeamInfo', { teamId })).data?.isValidTeam
+  if (isMine) openTeamChat(teamId)
+  else await confirm({ title: t.title, text: t.text, ok: t.ok })
+}
