@@ -10,14 +10,16 @@ const t = texts({
   stay: ['继续编辑', 'Stay'],
 })
 
-/** Going back asks first, as long as something would be lost. */
-export function useAskBeforeLeaving(wouldLose: boolean): void {
+/** Going back asks first when something would be lost, and waits while it is being saved. */
+export function useAskBeforeLeaving(wouldLose: boolean, isSaving: boolean): void {
   const page = usePage()
   const hold = useEffectEvent(() => {
-    if (!wouldLose) return false
-    void confirm({ title: t.title, text: t.text, ok: t.leave, cancel: t.stay, danger: true }).then(isSure => isSure && page.close())
-    return true
+    if (wouldLose && !isSaving) void ask()
+    return wouldLose || isSaving
   })
+  const ask = async () => {
+    if (await confirm({ title: t.title, text: t.text, ok: t.leave, cancel: t.stay, danger: true })) page.close()
+  }
   useEffect(() => {
     page.onBack = () => hold()
   }, [page])

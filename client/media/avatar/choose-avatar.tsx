@@ -1,4 +1,5 @@
 import { Camera, Image } from 'lucide-react'
+import type { ReactNode } from 'react'
 import { pickFiles } from '#platform/pick-files.ts'
 import { toJpeg } from '#platform/pictures.ts'
 import { choose } from '#ui/dialogs.tsx'
@@ -20,14 +21,27 @@ export interface CropProps {
 
 const cropPage = definePage<CropProps>('crop', () => import(`./crop-page.tsx`))
 
+/** Another place that a picture may come from, ready to be used. */
+interface OtherSource {
+  label: string
+  icon: ReactNode
+  pick: () => Promise<Blob | undefined>
+}
+
 /** For people and teams: a picture from the camera or the album, of which the person chooses a square. */
-export async function chooseAvatar(onCut: CropProps['onCut']): Promise<void> {
-  const camera = await choose([
-    { value: true, label: t.takePhoto, icon: <Camera /> },
-    { value: false, label: t.choosePhoto, icon: <Image /> },
+export async function chooseAvatar(onCut: CropProps['onCut'], other?: OtherSource): Promise<void> {
+  const source = await choose([
+    { value: 'camera', label: t.takePhoto, icon: <Camera /> },
+    { value: 'album', label: t.choosePhoto, icon: <Image /> },
+    ...(other ? [{ value: 'other', ...other }] : []),
   ])
-  if (camera === undefined) return
-  const [file] = await pickFiles({ accept: 'image/*', camera })
+  if (!source) return
+  if (other && source === 'other') {
+    const ready = await other.pick()
+    if (ready) await onCut(ready)
+    return
+  }
+  const [file] = await pickFiles({ accept: 'image/*', camera: source === 'camera' })
   if (!file) return
   const picture = await toJpeg(file)
   if (picture) await openPage(cropPage, { picture, onCut })

@@ -1,28 +1,49 @@
+import { ChevronRight, Minus, Plus } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { VList } from 'virtua'
 import { openUser } from '#client/contacts/user-page/pages.ts'
+import { inviteFriends } from '#client/teams/members/inviting.ts'
+import { membersPage } from '#client/teams/members/pages.ts'
+import { removeSomebody } from '#client/teams/members/removing.tsx'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { PersonAvatar } from '#im/people/person-avatar.tsx'
-import { session as own } from '#im/session.ts'
 import { texts } from '#ui/language.ts'
+import { openPage } from '#ui/navigation.tsx'
 import css from './team-settings.module.css'
 
-const t = texts({ members: [(count: number) => `群成员(${count})`, count => `Team members (${count})`] })
+const t = texts({
+  members: [(count: number) => `群成员(${count})`, count => `Team member(${count})`],
+  invite: ['邀请', 'Invite'],
+  remove: ['移除', 'Remove'],
+})
 
 /** The faces of the team, the first ones in view; more come while somebody looks further. */
 export const TeamMembers = observer(function TeamMembers({ session }: { session: ChatSession }) {
-  const { sortedMembers, team, mayMeetMembers } = session
+  const { conversationId, sortedMembers, team } = session
   return (
     <div className={css.members}>
-      <h3>{t.members(team?.memberCount ?? sortedMembers.length)}</h3>
+      <button type="button" className={css.count} onClick={() => void openPage(membersPage, { conversationId })}>
+        {t.members(team?.memberCount ?? sortedMembers.length)}
+        <ChevronRight />
+      </button>
       <div className={css.faces}>
         <VList horizontal itemSize={52} onScrollEnd={() => void session.fetchMembers()}>
+          {session.may('invite') && (
+            <button type="button" className={css.tile} aria-label={t.invite} onClick={() => void inviteFriends(session)}>
+              <Plus />
+            </button>
+          )}
+          {session.may('invite') && (
+            <button type="button" className={css.tile} aria-label={t.remove} onClick={() => void removeSomebody(session)}>
+              <Minus />
+            </button>
+          )}
           {sortedMembers.map(({ accountId }) => (
             <button
               key={accountId}
               type="button"
               aria-label={session.nameOf(accountId)}
-              disabled={!mayMeetMembers && accountId !== own.accountId}
+              disabled={!session.mayMeet(accountId)}
               onClick={() => openUser(accountId)}
             >
               <PersonAvatar accountId={accountId} size={44} />

@@ -1,0 +1,12 @@
+import { Megaphone } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import type { ChatSession } from '#im/chat-cache/chat-session.ts'
+import { openPage } from '#ui/navigation.tsx'
+import { Strip } from '#ui/strip.tsx'
+import { announcementPage } from './pages.ts'
+
+/** The newest announcement of the team, over what is said there. */
+export const AnnouncementStrip = observer(function AnnouncementStrip({ session: { conversationId, team } }: { session: ChatSession }) {
+  if (!team?.announcement) return null
+  return <Strip icon={<Megaphone />} text={team.announcement} onTap={() => void openPage(announcementPage, { conversationId })} />
+})

@@ -1,0 +1,46 @@
+import type { Person } from './person.ts'
+import { expect, test } from './tovrel.ts'
+
+const tap = (who: Person, name: string | RegExp) => who.screen.getByRole('button', { name }).click()
+const back = (who: Person) => tap(who, '返回')
+
+test('what the owner changes in a team is there on every phone', async ({ person, tovrel }) => {
+  const [anna, ben] = [await person(), await person()]
+  await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
+  await tovrel.admin('real-name', anna.phone, '安娜')
+  await tovrel.admin('vip', anna.phone, '30')
+  const { userId } = await ben.ask('GET /api/user/account')
+  await anna.ask('POST /api/team/create', { name: '球友', memberAccountIds: [userId] })
+  for (const who of [anna, ben]) {
+    await tap(who, /球友/)
+    await tap(who, '设置')
+  }
+  await expect(ben.screen.getByText('群管理')).toBeHidden()
+
+  await tap(anna, /群公告/)
+  await tap(anna, '发公告')
+  await anna.screen.getByLabel('主题').fill('周六七点集合')
+  await anna.screen.getByLabel('正文').fill('地铁站 B 口，记得带水')
+  await tap(anna, '发布')
+  await anna.page.getByText('发布好了').waitFor()
+  await back(anna)
+
+  await tap(anna, /群管理/)
+  await tap(anna, /管理管理员/)
+  await tap(anna, '添加管理员')
+  await tap(anna, ben.name)
+  await tap(anna, '确认(1)')
+  await expect(ben.screen.getByText('群管理')).toBeVisible()
+  await back(ben)
+  await tap(ben, '周六七点集合')
+  await expect(ben.screen.getByText('地铁站 B 口，记得带水')).toBeVisible()
+  await back(anna)
+  await back(anna)
+
+  await tap(anna, /回收消息/)
+  await tap(anna, '确定清空')
+  for (const who of [anna, ben]) {
+    await expect(who.tab('聊天')).toBeVisible()
+    await expect(who.screen.getByRole('button', { name: /球友/ })).toBeHidden()
+  }
+})
