@@ -36,6 +36,7 @@ test('what cannot work ends the start with one sentence', async ({ tovrel }) => 
   await expectRefusal({ DATA_DIR: '/dev/null/data' }, /^The folder \/dev\/null\/data cannot be written: /)
   await expectRefusal({ DATA_DIR: tovrel.dataDir }, /^Another server is running on .*tovrel\.db\. Stop it first/)
   await expectRefusal({ DATA_DIR: newer }, /^A newer version of Tovrel has used this database/)
+  await expectRefusal({ SMS_URL: 'sms.example.com' }, /^SMS_URL is no address such as https:/)
   await expectRefusal({ DATABASE_URL: 'mysql://localhost/tovrel' }, /^DATABASE_URL does not begin with postgres:/)
 })
 
@@ -56,6 +57,6 @@ test('what cannot work with a shared database ends the start with one sentence',
   await expectRefusal(to('postgres'), /^A newer version of Tovrel has used this database/)
   // It has read the settings and gone on to its port, so the database is in use with its secret.
   await expectRefusal({ ...to('shared'), PORT: String(tovrel.port) }, /^PORT /)
-  await expectRefusal({ ...to('shared'), DATA_DIR: join(folder, 'other') }, /^This database is used with another secret than .*SHARED_DIR/)
+  await expectRefusal({ ...to('shared'), DATA_DIR: join(folder, 'other') }, /other\/secret is not the secret of this database/)
   await postgres.end()
 })

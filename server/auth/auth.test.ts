@@ -4,7 +4,7 @@ import { ImCode } from '#common/im/codes.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { startTestServer, TestAccount, type TestServer } from '#server/testing.ts'
 import { effort } from './secrets.ts'
-import { sms } from './sms-codes.ts'
+import { sms } from './sms.ts'
 
 const phone = '13911112222'
 const password = 'Abc123'
@@ -14,7 +14,7 @@ let server: TestServer
 const sent = vi.spyOn(sms, 'send')
 beforeEach(async () => {
   effort.N = 16
-  sent.mockReset().mockReturnValue()
+  sent.mockReset().mockResolvedValue()
   server = await startTestServer()
 })
 afterEach(() => server.close())
@@ -23,7 +23,7 @@ const post = <Data>(path: string, body: object, token?: string) => server.call<D
 
 async function codeFor(type: SmsCodePurpose, to = phone): Promise<string> {
   expect(await post('sms/send', { phone: to, type })).toEqual({ code: 0 })
-  return sent.mock.lastCall?.[1] ?? ''
+  return sent.mock.lastCall?.[2] ?? ''
 }
 
 async function register(): Promise<void> {

@@ -4,7 +4,7 @@ import { refusals } from '#common/refusals.ts'
 import type { Text } from '#common/text.ts'
 import { writtenText } from '#server/common-info/written-text.ts'
 import { refuse } from '#server/core/refusal.ts'
-import type { OpenCall, Routes } from '#server/core/routes.ts'
+import { languageOf, type OpenCall, type Routes } from '#server/core/routes.ts'
 import { says } from '#server/core/schemas.ts'
 import { endSessions } from '#server/core/sessions.ts'
 import { createUser, findUser, findUserByNumber, findUserByPhone } from '#server/people/users.ts'
@@ -49,7 +49,9 @@ const guesser = (call: Pick<OpenCall<never, undefined>, 'app' | 'address' | 'req
 })
 
 export function authRoutes(route: Routes): void {
-  route.open('POST /api/auth/sms/send', SendCode, ({ app, input, address }) => sendSmsCode(app, input.phone, input.type, address))
+  route.open('POST /api/auth/sms/send', SendCode, ({ app, input, address, request }) =>
+    sendSmsCode(app, { phone: input.phone, purpose: input.type, address, language: languageOf(request) }),
+  )
 
   route.open('POST /api/auth/login/password', PasswordSignIn, async call => {
     const { app, input } = call

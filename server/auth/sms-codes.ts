@@ -1,12 +1,13 @@
 import { randomInt } from 'node:crypto'
 import type { SmsCodePurpose } from '#common/accounts.ts'
-import type { Text } from '#common/text.ts'
+import { inLanguage, type Language, type Text } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { createTable, type Migrations } from '#server/core/tables.ts'
 import { findUserByPhone } from '#server/people/users.ts'
 import { hashSecret, matchesSecret } from './secrets.ts'
+import { sms } from './sms.ts'
 
 interface SmsCodeRow {
   phone: string
@@ -42,12 +43,19 @@ const mostTries = 5
 /** An appeal checks its code only after its other steps. */
 const lifetime = (purpose: SmsCodePurpose) => (purpose === 'appeal' ? 30 : 5) * minute
 
-/** Stands in for the text message: whoever runs the server reads the code in its output. */
-export const sms = {
-  send: (phone: string, code: string): void => console.log(`[SMS] ${phone} ${code}`),
+const textOf = (code: string, minutes: number): Text => [
+  `Tovrel验证码：${code}，${minutes}分钟内有效，请勿告诉他人。`,
+  `${code} is your Tovrel code. It works for ${minutes} minutes. Tell it to nobody.`,
+]
+
+interface Asked {
+  phone: string
+  purpose: SmsCodePurpose
+  address: string
+  language: Language
 }
 
-export async function sendSmsCode(app: App, phone: string, purpose: SmsCodePurpose, address: string): Promise<void> {
+export async function sendSmsCode(app: App, { phone, purpose, address, language }: Asked): Promise<void> {
   // Also for what is refused: it tells who is registered.
   app.limits.take(`sms from ${address}`, 100, 60 * minute)
   const known = await findUserByPhone(app.db.read, phone)
@@ -66,8 +74,15 @@ export async function sendSmsCode(app: App, phone: string, purpose: SmsCodePurpo
       .values({ phone, purpose, ...row })
       .onConflict(conflict => conflict.columns(['phone', 'purpose']).doUpdateSet(row))
       .execute()
-    tx.afterCommit(() => sms.send(phone, code))
   })
+  try {
+    await sms.send(app, phone, code, inLanguage(textOf(code, lifetime(purpose) / minute), language))
+  } catch (error) {
+    app.log.error({ err: error }, 'a code was not sent')
+    // They need not wait for another try. The code stays good: it may have gone out all the same.
+    await app.db.write(tx => tx.updateTable('smsCodes').set({ sentAt: 0 }).where('phone', '=', phone).where('purpose', '=', purpose).execute())
+    refuse(['短信没有发出去，请重试', 'The text message could not be sent. Please try again.'])
+  }
 }
 
 /** A good code, which works once: `useUp` belongs into the write that it was asked for. */

@@ -51,9 +51,7 @@ export async function requireSameSecret(db: Database, secret: Buffer, folder: st
     const inUse = await tx.selectFrom('secretInUse').select('hash').executeTakeFirst()
     if (!inUse) await tx.insertInto('secretInUse').values({ hash }).execute()
     else if (inUse.hash !== hash) {
-      throw new SetupProblem(
-        `This database is used with another secret than ${fileIn(folder)}: SHARED_DIR has to name the folder that all its servers share`,
-      )
+      throw new SetupProblem(`${fileIn(folder)} is not the secret of this database: put that one back, or name its folder in SHARED_DIR`)
     }
   })
 }

@@ -10,6 +10,8 @@ export interface Settings {
   clientDir?: string
   /** A PostgreSQL that several servers share; without one, the data folder has a database of its own. */
   databaseUrl?: string
+  /** The operator's gateway for text messages. */
+  smsUrl?: string
   /** Addresses of proxies on other machines, which tell who asks. */
   proxies?: readonly string[]
 }
@@ -19,6 +21,8 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
   if (!Number.isInteger(port) || port < 0 || port > 65535) throw new SetupProblem(`PORT is not a port: ${env.PORT}`)
   const databaseUrl = env.DATABASE_URL || undefined
   if (databaseUrl && !/^postgres(ql)?:\/\//.test(databaseUrl)) throw new SetupProblem('DATABASE_URL does not begin with postgres://')
+  const smsUrl = env.SMS_URL || undefined
+  if (smsUrl && !/^https?:\/\/[^/@]+(\/|$)/.test(smsUrl)) throw new SetupProblem('SMS_URL is no address such as https://sms.example.com/send?key=…')
   const dataDir = resolve(env.DATA_DIR ?? 'data')
   return {
     port,
@@ -26,6 +30,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     sharedDir: resolve(env.SHARED_DIR ?? dataDir),
     clientDir: resolve('dist/client'),
     databaseUrl,
+    smsUrl,
     proxies: env.PROXIES?.split(',').filter(proxy => proxy !== ''),
   }
 }

@@ -1,0 +1,19 @@
+import type { App } from '#server/core/app.ts'
+
+/** The app waits a little longer for its answer. */
+const answersWithin = 10_000
+
+export const sms = {
+  /** By the operator's gateway; without one, whoever runs the server reads the code in its output. Throws when nothing went out. */
+  async send({ settings }: Pick<App, 'settings'>, phone: string, code: string, text: string): Promise<void> {
+    if (!settings.smsUrl) return console.log(`[SMS] ${phone} ${code}`)
+    const response = await fetch(settings.smsUrl, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json' },
+      body: JSON.stringify({ phone, text }),
+      redirect: 'error',
+      signal: AbortSignal.timeout(answersWithin),
+    })
+    if (!response.ok) throw new Error(`the SMS gateway answers ${response.status}`)
+  },
+}
