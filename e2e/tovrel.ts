@@ -12,7 +12,6 @@ const options = packageJson.scripts.start.split(' ').filter(word => word.startsW
 
 /** The whole app as people run it, on a data folder of its own, behind a cable that can be cut. */
 export class Tovrel {
-  readonly dataDir = mkdtempSync(join(tmpdir(), 'tovrel-journey-'))
   private process: ChildProcess | undefined
   private output = ''
   /** Of the server itself, past the cable. */
@@ -21,9 +20,16 @@ export class Tovrel {
   private isCut = false
   private readonly outlet: Server = createServer(socket => this.plugIn(socket))
 
+  /** Several servers share a PostgreSQL and a data folder. */
+  constructor(
+    readonly databaseUrl?: string,
+    readonly dataDir = mkdtempSync(join(tmpdir(), 'tovrel-journey-')),
+  ) {}
+
   async start(): Promise<void> {
     this.output = ''
-    this.process = spawn('node', [...options, 'dist/server/main.js'], { env: { ...process.env, PORT: '0', DATA_DIR: this.dataDir } })
+    const env = { ...process.env, PORT: '0', DATA_DIR: this.dataDir, DATABASE_URL: this.databaseUrl }
+    this.process = spawn('node', [...options, 'dist/server/main.js'], { env })
     this.process.stdout?.on('data', data => {
       this.output += data
     })

@@ -25,3 +25,4 @@ if (isAll || journeys.length > 0) {
   buildServer()
   run('node_modules/.bin/playwright', ['test', ...journeys], { CHROMIUM: findChromium() })
 }
+if (isAll && process.env.CI) run('node_modules/.bin/tsx', ['e2e/storm.ts', '--short'])

@@ -13,6 +13,7 @@ import type { BackendReply } from '#common/reply.ts'
 import type { Language } from '#common/text.ts'
 import type { Clock } from './core/clock.ts'
 import type { CommandAnswer } from './core/commands.ts'
+import type { Database } from './core/database.ts'
 import { openSession } from './core/sessions.ts'
 import { teamChat } from './im/chats.ts'
 import { listConversations } from './im/conversations.ts'
@@ -47,8 +48,25 @@ export const newDataDir = (): string => mkdtempSync(join(tmpdir(), 'tovrel-'))
 export async function startTestServer(dataDir = newDataDir(), sharedDir = dataDir) {
   const clock = new TestClock()
   const server = await createServer({ port: 0, dataDir, sharedDir, databaseUrl: await databaseFor(sharedDir) }, clock, pino({ level: 'silent' }))
+  if (server.app.db.read.kind === 'embedded') writeTwice(server.app.db)
   await server.http.listen({ port: 0, host: '127.0.0.1' })
   return new TestServer(server, clock, dataDir)
+}
+
+/**
+ * On a shared database a write begins anew when another one got in its way. Here every write does, so that each feature
+ * is tested for it: what a write changes outside the database would happen twice.
+ */
+function writeTwice(db: Database): void {
+  const write = db.write.bind(db)
+  db.write = async work => {
+    const undone = new Error('undone')
+    await write(async tx => {
+      await work(tx)
+      throw undone
+    }).catch(() => {})
+    return write(work)
+  }
 }
 
 /** When the tests run on PostgreSQL: a database that belongs to this folder. */

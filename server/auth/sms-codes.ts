@@ -2,7 +2,7 @@ import { randomInt } from 'node:crypto'
 import type { SmsCodePurpose } from '#common/accounts.ts'
 import { inLanguage, type Language, type Text } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
-import type { Tx } from '#server/core/database.ts'
+import type { Reader, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { createTable, type Migrations } from '#server/core/tables.ts'
 import { findUserByPhone } from '#server/people/users.ts'
@@ -61,13 +61,17 @@ export async function sendSmsCode(app: App, { phone, purpose, address, language 
   const known = await findUserByPhone(app.db.read, phone)
   if (purpose === 'register' && known) refuse(isRegistered)
   if (purpose !== 'register' && !known) refuse(notRegistered)
+  const refuseHaste = async (db: Reader) => {
+    const last = await findCode(db, phone, purpose)
+    if (last && last.sentAt > app.db.now() - minute) refuse(['验证码已发送，请一分钟后再试', 'A code was sent just now. Please wait a minute.'])
+  }
+  await refuseHaste(app.db.read)
+  // Each code can be guessed at a few times: without an end to the codes, one of them would be met some day.
+  app.limits.take(`sms to ${phone}`, 20, 24 * 60 * minute, { refusal: tooManyCodes })
   const code = String(randomInt(1_000_000)).padStart(6, '0')
   const codeHash = await hashSecret(code, 1)
   await app.db.write(async tx => {
-    const last = await findCode(tx, phone, purpose)
-    if (last && last.sentAt > tx.now - minute) refuse(['验证码已发送，请一分钟后再试', 'A code was sent just now. Please wait a minute.'])
-    // Each code can be guessed at a few times: without an end to the codes, one of them would be met some day.
-    app.limits.take(`sms to ${phone}`, 20, 24 * 60 * minute, { refusal: tooManyCodes })
+    await refuseHaste(tx)
     const row = { codeHash, tries: 0, sentAt: tx.now, expiresAt: tx.now + lifetime(purpose) }
     await tx
       .insertInto('smsCodes')
@@ -128,6 +132,6 @@ export async function checkSmsCode(app: App, phone: string, purpose: SmsCodePurp
   }
 }
 
-function findCode(tx: Tx, phone: string, purpose: SmsCodePurpose): Promise<SmsCodeRow | undefined> {
-  return tx.selectFrom('smsCodes').selectAll().where('phone', '=', phone).where('purpose', '=', purpose).executeTakeFirst()
+function findCode(db: Reader, phone: string, purpose: SmsCodePurpose): Promise<SmsCodeRow | undefined> {
+  return db.selectFrom('smsCodes').selectAll().where('phone', '=', phone).where('purpose', '=', purpose).executeTakeFirst()
 }

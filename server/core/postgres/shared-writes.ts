@@ -76,7 +76,7 @@ export class SharedWrites {
   }
 
   private writeAlone({ turn, work, resolve }: Pending): void {
-    resolve(this.db.writeInTurn(work, new Set([turn])))
+    resolve(this.db.writeInTurn(work, { turns: new Set([turn]), isolation: 'repeatable read' }))
   }
 
   private async store(lane: Lane, group: readonly Pending[]): Promise<void> {
