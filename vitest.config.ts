@@ -12,6 +12,7 @@ export default defineConfig({
   // Tests run side by side, also on busy machines: only what hangs takes this long.
   test: {
     testTimeout: 30_000,
+    hookTimeout: 30_000,
     silent: 'passed-only',
     setupFiles: ['client/test-setup.ts'],
     projects: [
