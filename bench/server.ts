@@ -201,7 +201,7 @@ async function measureOne(): Promise<void> {
 async function measureSeveral(count: number, least: number): Promise<void> {
   const postgres = await Postgres.start({ keepsAll: true })
   const first = new Tovrel(postgres.url('postgres'))
-  const servers = [first, ...Array.from({ length: count - 1 }, () => new Tovrel(first.databaseUrl, first.dataDir))]
+  const servers = [first, ...Array.from({ length: count - 1 }, () => new Tovrel(first.databaseUrl, first))]
   const accounts = await addAccounts(first, 800)
   for (const server of servers) await server.start()
   const pairs = await connectPairs(accounts, servers)

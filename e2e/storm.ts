@@ -115,7 +115,7 @@ let isStormy = true
 
 const postgres = await Postgres.start({ keepsAll: true })
 const first = new Tovrel(postgres.url('postgres'))
-const servers = [first, new Tovrel(first.databaseUrl, first.dataDir), new Tovrel(first.databaseUrl, first.dataDir)]
+const servers = [first, new Tovrel(first.databaseUrl, first), new Tovrel(first.databaseUrl, first)]
 const accounts = await offline(first, ({ app }) =>
   app.db.write(async tx => {
     const accounts: Account[] = []

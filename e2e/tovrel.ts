@@ -12,6 +12,7 @@ const options = packageJson.scripts.start.split(' ').filter(word => word.startsW
 
 /** The whole app as people run it, on a data folder of its own, behind a cable that can be cut. */
 export class Tovrel {
+  readonly dataDir = mkdtempSync(join(tmpdir(), 'tovrel-journey-'))
   private process: ChildProcess | undefined
   private output = ''
   /** Of the server itself, past the cable. */
@@ -20,15 +21,15 @@ export class Tovrel {
   private isCut = false
   private readonly outlet: Server = createServer(socket => this.plugIn(socket))
 
-  /** Several servers share a PostgreSQL and a data folder. */
+  /** Several servers share a PostgreSQL and the folder of the first. */
   constructor(
     readonly databaseUrl?: string,
-    readonly dataDir = mkdtempSync(join(tmpdir(), 'tovrel-journey-')),
+    private readonly first?: Tovrel,
   ) {}
 
   async start(): Promise<void> {
     this.output = ''
-    const env = { ...process.env, PORT: '0', DATA_DIR: this.dataDir, DATABASE_URL: this.databaseUrl }
+    const env = { ...process.env, PORT: '0', DATA_DIR: this.dataDir, SHARED_DIR: (this.first ?? this).dataDir, DATABASE_URL: this.databaseUrl }
     this.process = spawn('node', [...options, 'dist/server/main.js'], { env })
     this.process.stdout?.on('data', data => {
       this.output += data
