@@ -10,7 +10,7 @@ import type { Storage } from './server.ts'
 
 /** What a server needs that shares its database with others. Loaded by those alone. */
 export async function openShared(url: string, surroundings: Omit<Surroundings, 'outlet'>): Promise<Storage> {
-  await tryAddress(url)
+  await (await connectTo(url)).end()
   const { devices, log } = surroundings
   const others = new Bus(url, log)
   const outlet = new Follower(url, devices, others, log)
@@ -37,11 +37,11 @@ export async function openShared(url: string, surroundings: Omit<Surroundings, '
   }
 }
 
-async function tryAddress(url: string): Promise<void> {
+export async function connectTo(url: string): Promise<pg.Client> {
   try {
     const client = new pg.Client({ connectionString: url, connectionTimeoutMillis: 10_000 })
     await client.connect()
-    await client.end()
+    return client
   } catch (error) {
     const { message, code } = error as NodeJS.ErrnoException
     throw new SetupProblem(`The PostgreSQL in DATABASE_URL cannot be used: ${message || code}`)
