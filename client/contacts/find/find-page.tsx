@@ -2,15 +2,13 @@ import { Search, SearchX } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { openChatWith } from '#client/chat/page/pages.ts'
 import { openUser } from '#client/contacts/user-page/pages.ts'
+import { TeamRow } from '#client/teams/list/team-row.tsx'
 import { openFoundTeam } from '#client/teams/notifications/open-found-team.ts'
-import type { Team } from '#common/im/records.ts'
 import { people } from '#im/people/people.ts'
 import { PersonRow } from '#im/people/person-row.tsx'
-import { Avatar } from '#ui/avatar.tsx'
 import { usePageModel } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
 import { Empty } from '#ui/page-states.tsx'
-import { Row } from '#ui/rows.tsx'
 import { SearchField } from '#ui/search-field.tsx'
 import { SectionList } from '#ui/section-list.tsx'
 import { FindModel } from './find-model.ts'
@@ -19,10 +17,11 @@ import { t } from './find-texts.ts'
 export default observer(function FindPage() {
   const model = usePageModel(() => new FindModel())
   const { keyword } = model
+  const openTeam = (teamId: string) => void openFoundTeam(teamId)
   const sections = [
     { title: t.friends, rows: model.friends.map(id => <FoundPerson key={id} accountId={id} onTap={openUser} />) },
-    { title: t.discussions, rows: model.discussions.map(team => <FoundTeam key={team.teamId} team={team} />) },
-    { title: t.teams, rows: model.advancedTeams.map(team => <FoundTeam key={team.teamId} team={team} />) },
+    { title: t.discussions, rows: model.discussions.map(team => <TeamRow key={team.teamId} team={team} onTap={openTeam} />) },
+    { title: t.teams, rows: model.advancedTeams.map(team => <TeamRow key={team.teamId} team={team} onTap={openTeam} />) },
     { title: t.chats, rows: model.strangers.map(id => <FoundPerson key={id} accountId={id} onTap={openChatWith} />) },
   ].filter(({ rows }) => rows.length > 0)
   return (
@@ -41,9 +40,3 @@ const FoundPerson = observer(function FoundPerson({ accountId, onTap }: { accoun
   const detail = people.aliasOf(accountId) ? undefined : t.account(people.numberOf(accountId))
   return <PersonRow accountId={accountId} detail={detail} onTap={() => onTap(accountId)} />
 })
-
-function FoundTeam({ team: { teamId, name, avatar } }: { team: Team }) {
-  return (
-    <Row start={<Avatar name={name} src={avatar} seed={teamId} size={42} />} title={name} arrow={false} onTap={() => void openFoundTeam(teamId)} />
-  )
-}

@@ -28,14 +28,15 @@ import { FriendList } from './friend-list.tsx'
 const openAddFriend = () => void openPage(addFriendPage)
 
 export const ContactsTab = observer(function ContactsTab() {
-  useEffect(() => {
-    void contactList.loadSpelling()
-    return reaction(
-      () => [...people.friends.keys()],
-      accountIds => void presence.watch(accountIds),
-      { fireImmediately: true },
-    )
-  }, [])
+  useEffect(
+    () =>
+      reaction(
+        () => [...people.friends.keys()],
+        accountIds => void presence.watch(accountIds),
+        { fireImmediately: true },
+      ),
+    [],
+  )
   return (
     <Page
       title={t.title}

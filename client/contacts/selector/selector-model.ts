@@ -16,7 +16,6 @@ export class SelectorModel {
     this.#without = new Set(without)
     this.picks = new Picks(chosen, most === undefined ? undefined : { most, full: () => t.full })
     makeAutoObservable(this)
-    void contactList.loadSpelling()
   }
 
   get keyword(): string {
