@@ -80,11 +80,28 @@ test('friends hear that an account is gone, and its requests go with it', async 
   expect((await (await carl.connect()).request('acceptAddApplication', { applicantAccountId: anna.id })).code).toBe(ImCode.requestHandled)
 })
 
-test('who asks somebody that has asked as well is a friend', async () => {
+test('who asks somebody that has asked as well is a friend, also at the same moment', async () => {
+  const [anna, bert] = await two()
+  const answers = await Promise.all([add(anna, bert), add(bert, anna)])
+  expect(answers.map(({ data }) => data?.established).toSorted()).toEqual([false, true])
+  expect(await friendsOf(anna)).toEqual([bert.id])
+})
+
+test('a request that is accepted and refused at the same moment ends the same for both', async () => {
   const [anna, bert] = await two()
   await add(anna, bert)
-  expect(await add(bert, anna)).toMatchObject({ data: { established: true } })
-  expect(await friendsOf(anna)).toEqual([bert.id])
+  const [annasPhone, bertsPhone] = [await anna.connect(), await bert.connect()]
+  await Promise.all([accept(bert, anna), bertsPhone.request('rejectAddApplication', { applicantAccountId: anna.id, postscript: '' })])
+  const seen = async (phone: typeof annasPhone) => [
+    (await phone.ask('getFriendList')).length,
+    (await phone.ask('getAddApplicationList', { offset: 0, limit: 9 })).map(({ status }) => status),
+  ]
+  const [byAnna, byBert] = [await seen(annasPhone), await seen(bertsPhone)]
+  expect(byAnna).toEqual(byBert)
+  expect([
+    [1, [1]],
+    [0, [2]],
+  ]).toContainEqual(byAnna)
 })
 
 test('who is blocked gets an ordinary answer, and the other side hears nothing', async () => {
