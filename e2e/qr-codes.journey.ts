@@ -22,9 +22,10 @@ test('somebody is found by their code', async ({ person }) => {
   await expect(anna.screen.getByRole('button', { name: '添加好友' })).toBeVisible()
 })
 
-test('a new group is joined by its code', async ({ person }) => {
+test('a new group is joined by its code', async ({ person, tovrel }) => {
   const [anna, ben, carl] = [await person(), await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel(), carl.joinTovrel()])
+  await tovrel.admin('real-name', ben.phone, '本')
   await ben.meet(carl)
   await ben.screen.getByRole('button', { name: '返回' }).click()
   await ben.screen.getByRole('button', { name: '更多' }).click()

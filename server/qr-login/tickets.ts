@@ -36,7 +36,7 @@ export const ticketTables: Migrations = {
 /** For the code to be scanned, and again for the question to be read. */
 const lasts = 2 * 60_000
 
-const newSecret = () => randomBytes(24).toString('base64url')
+const newSecret = () => randomBytes(16).toString('base64url')
 const hash = (key: string) => createHash('sha256').update(key).digest('base64url')
 const gone: Text = ['二维码已失效，请在电脑上刷新后再扫', 'This code no longer works. Please get a new one on the computer.']
 

@@ -1,10 +1,12 @@
-import { Pin } from 'lucide-react'
+import { Pin, UserRoundPlus } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { pinsPage } from '#client/chat/pins/pages.ts'
 import { openUser } from '#client/contacts/user-page/pages.ts'
+import { createTeam } from '#client/teams/create/create-team.ts'
 import type { ConversationId } from '#common/im/records.ts'
 import { useChatSession } from '#im/chat-cache/use-chat-session.ts'
 import { PersonRow } from '#im/people/person-row.tsx'
+import { IconButton } from '#ui/button.tsx'
 import { texts } from '#ui/language.ts'
 import { openPage } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
@@ -14,12 +16,27 @@ import { SettingsCards, type SettingsEntry } from './settings-cards.tsx'
 
 const t = texts({
   title: ['聊天设置', 'Chat setting'],
+  newTeam: ['和其他好友一起建群', 'Start a group with others'],
   pins: ['标记', 'Message mark'],
 })
 
 /** Everything that can be set in a chat of two, card by card. */
 const cards: readonly (readonly SettingsEntry[])[] = [
-  [{ row: ({ target }) => <PersonRow accountId={target} onTap={() => openUser(target)} /> }],
+  [
+    {
+      row: ({ target }) => (
+        <PersonRow
+          accountId={target}
+          onTap={() => openUser(target)}
+          action={
+            <IconButton label={t.newTeam} onTap={() => void createTeam(target)}>
+              <UserRoundPlus />
+            </IconButton>
+          }
+        />
+      ),
+    },
+  ],
   [{ row: ({ conversationId }) => <Row start={<Pin />} title={t.pins} onTap={() => void openPage(pinsPage, { conversationId })} /> }],
   [{ row: ({ conversationId }) => <ConversationSwitches conversationId={conversationId} /> }],
 ]

@@ -43,7 +43,7 @@ async function load(address: string): Promise<HTMLImageElement | undefined> {
 }
 
 function drawCode(context: CanvasRenderingContext2D, link: string): void {
-  const { size, eyes, others } = qrSquares(link)
+  const { size, eyes, others } = qrSquares(link, { covered: true })
   context.save()
   context.translate(margin, margin)
   context.scale(code / size, code / size)

@@ -8,9 +8,9 @@ interface QrSquares {
   others: string
 }
 
-/** A third of it may be covered, as by a picture in its middle. */
-export function qrSquares(text: string): QrSquares {
-  const { size, data, types } = encode(text, { ecc: 'H', border: 0 })
+/** `covered`: a picture lies on its middle. Without one there are fewer squares, which are read from farther away. */
+export function qrSquares(text: string, { covered = false } = {}): QrSquares {
+  const { size, data, types } = encode(text, { ecc: covered ? 'H' : 'M', border: 0 })
   const squares = { size, eyes: '', others: '' }
   for (const [y, row] of data.entries()) {
     for (const [x, isDark] of row.entries()) {

@@ -4,7 +4,7 @@ export const t = texts({
   title: ['系统设置', 'Settings'],
   blacklist: ['黑名单管理', 'Black List'],
   stealth: ['指定好友隐身', 'Hide from friends'],
-  stealthAbout: ['对指定好友隐身', 'They do not see when you are online'],
+  stealthAbout: ['对指定好友隐身', 'They do not see you online'],
   stealthTakesVip: ['这是会员特权，开通会员后可用', 'This is part of VIP'],
   language: ['语言设置', 'Language'],
   languages: ['简体中文 / English', '简体中文 / English'],

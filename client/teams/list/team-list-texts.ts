@@ -16,5 +16,5 @@ export const t = texts({
   join: ['加入群组', 'Join Team'],
   joinDetail: ['通过群号或二维码加入', 'By its number or QR code'],
   create: ['创建高级群', 'create advanced team'],
-  createDetail: ['功能更强大的群聊', 'A group with everything that groups can do'],
+  createDetail: ['功能更强大的群聊', 'With managers, rules and more'],
 })
