@@ -64,11 +64,15 @@ export class Person {
     await this.tab('聊天').waitFor()
   }
 
-  /** Both become friends, and open their chat. */
-  async meet(other: Person): Promise<void> {
+  async befriend(other: Person): Promise<void> {
     const [{ userId }, { userId: targetAccount }] = [await this.ask('GET /api/user/account'), await other.ask('GET /api/user/account')]
     await this.ask('POST /api/friend/add', { targetAccount, source: 'card' })
     await other.ask('POST /api/friend/accept', { friendAccountId: userId })
+  }
+
+  /** Both become friends, and open their chat. */
+  async meet(other: Person): Promise<void> {
+    await this.befriend(other)
     await Promise.all([this.openChatWith(other), other.openChatWith(this)])
   }
 

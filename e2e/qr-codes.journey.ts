@@ -26,8 +26,7 @@ test('a new group is joined by its code', async ({ person, tovrel }) => {
   const [anna, ben, carl] = [await person(), await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel(), carl.joinTovrel()])
   await tovrel.admin('real-name', ben.phone, '本')
-  await ben.meet(carl)
-  await ben.screen.getByRole('button', { name: '返回' }).click()
+  await ben.befriend(carl)
   await ben.screen.getByRole('button', { name: '更多' }).click()
   await ben.screen.getByRole('button', { name: '创建高级群' }).click()
   await ben.screen.getByRole('button', { name: carl.name }).click()
@@ -37,7 +36,6 @@ test('a new group is joined by its code', async ({ person, tovrel }) => {
   await scan(anna, ben.screen.getByRole('img', { name: '群二维码' }))
   await anna.screen.getByRole('button', { name: '申请加入群组' }).click()
   await anna.write('我来了')
-  await carl.screen.getByRole('button', { name: '返回' }).click()
   await expect(carl.screen.getByText(/我来了/)).toBeVisible()
 })
 
