@@ -13,6 +13,11 @@ const kept = `tovrel ${build}`
 const patience = 100
 
 self.addEventListener('install', event => {
+  // Browsers that know routes do not wait until this worker has woken up.
+  event.addRoutes?.([
+    { condition: { urlPattern: { pathname: '/assets/*' } }, source: 'cache' },
+    { condition: { urlPattern: { pathname: '/' } }, source: 'race-network-and-fetch-handler' },
+  ])
   event.waitUntil(caches.open(kept).then(async cache => cache.addAll(files).then(() => self.skipWaiting())))
 })
 
