@@ -139,6 +139,9 @@ const { me, friend, popular } = await offline(tovrel, server =>
   }),
 )
 
+// The friend on top of the list is the one that is looked for.
+await offline(tovrel, server => write(server, friend, me.id, 1))
+
 const browser = await chromium.launch({ executablePath: process.env.CHROMIUM })
 const newPhone = async (owner = me) => {
   const context = await browser.newContext({ viewport: { width: 390, height: 844 }, locale: 'zh-CN', permissions: ['notifications'] })
