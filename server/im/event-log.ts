@@ -157,4 +157,18 @@ export async function forgetOldEvents(db: Database): Promise<void> {
   }
 }
 
+/** More than was ever stored since a backup. */
+const leap = 1_000_000_000
+
+/**
+ * For an earlier state of the database: devices have seen numbers that would be given a second time, and would skip what is
+ * new. So they go on far above, and the log begins there.
+ */
+export async function beginLogAnew(tx: Tx): Promise<void> {
+  const seq = (await findNewestSeq(tx)) + leap
+  await tx.deleteFrom('events').execute()
+  await tx.insertInto('events').values({ seq, accountId: '', event: 'onDataSync', data: '{}', at: 0 }).execute()
+  if (tx.kind === 'postgres') await sql`select setval('numbers', ${seq})`.execute(tx)
+}
+
 const isOld = (at: number, now: number) => at < now - imLimits.eventLogKept

@@ -12,7 +12,7 @@ import { clearTeamHistory } from './clearing.ts'
 import * as conversations from './conversation-operations.ts'
 import { conversationTables, totalUnread } from './conversations.ts'
 import { dndConfigOf, dndTables, setDndConfig } from './do-not-disturb.ts'
-import { eventTables, forgetOldEvents } from './event-log.ts'
+import { beginLogAnew, eventTables, forgetOldEvents } from './event-log.ts'
 import { findSeen, getMessagePage, searchMessages } from './history.ts'
 import { messageTables } from './message-rows.ts'
 import { getPinnedMessageList, pinMessage, pinTables, unpinMessage } from './pins.ts'
@@ -45,6 +45,13 @@ export const im: Module = {
   },
   start(app) {
     app.jobs.every(3600_000, 'forget old events', () => forgetOldEvents(app.db))
+  },
+
+  commands(on) {
+    on('restored', 'to be called when a backup was put back, so that no phone misses what is new', z.object({}), async tx => {
+      await beginLogAnew(tx)
+      return 'Every phone loads everything anew when it comes back'
+    })
   },
 
   routes(route) {

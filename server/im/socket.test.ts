@@ -59,6 +59,19 @@ test('who was away for longer than the log reaches back loads everything anew', 
   expect([fullReload, (await login(seq)).fullReload]).toEqual([true, false])
 })
 
+test('after a backup was put back, devices miss nothing that is new, though they have seen later numbers before', async () => {
+  const anna = await server.account()
+  const device = await anna.connect()
+  const login = (lastSeq: number) => device.ask('login', { accountId: anna.id, imToken: anna.imToken, lastSeq })
+  const deliver = () => server.app.db.write(tx => tx.deliver(anna.id, 'onBlockListRemoved', { accountId: 'new' }))
+  await deliver()
+  const lostSeq = (await login(0)).seq + 2
+  expect(await server.admin('restored')).toMatchObject({ exitCode: 0 })
+  for (let more = 0; more < 5; more++) await deliver()
+  const { seq, fullReload } = await login(lostSeq)
+  expect([fullReload, (await login(seq)).fullReload]).toEqual([true, false])
+})
+
 test('a device that reads no more is given up before it fills the memory', async () => {
   const anna = await server.account()
   const device = await anna.connect()
