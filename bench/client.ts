@@ -5,6 +5,7 @@ import { makeFriends } from '#server/friends/friends.ts'
 import { storeMessage } from '#server/im/messages.ts'
 import { createUser } from '#server/people/users.ts'
 import type { Server } from '#server/server.ts'
+import { createTeam } from '#server/teams/create-team.ts'
 import { Tovrel } from '../e2e/tovrel.ts'
 import { offline } from './offline.ts'
 
@@ -13,6 +14,9 @@ const manyFriends = 5000
 const families = '陈李王张刘杨黄赵周吴徐孙马朱胡林郭何高罗'
 const longChat = 10_000
 const friendName = '聊得最多的人'
+
+const teamSize = 200
+const teamName = '一个大群'
 
 const text = (number: number) => `第${number}条：${'下班以后一起去江边走走吧，'.repeat(1 + (number % 5))}`
 
@@ -82,6 +86,24 @@ function openContacts(page: Page): Promise<number> {
   )
 }
 
+/** Tapping the number of members until the first of them fill the screen. */
+function openMembers(page: Page): Promise<number> {
+  return page.evaluate(
+    () =>
+      new Promise<number>(resolve => {
+        const row = [...document.querySelectorAll('button')].find(button => button.textContent?.startsWith('群成员('))
+        const started = performance.now()
+        const look = () => {
+          const rows = [...document.querySelectorAll('[data-state="open"]')].at(-1)?.querySelectorAll('button')
+          if ([...(rows ?? [])].filter(button => button.textContent === '移除').length > 9) resolve(performance.now() - started)
+          else requestAnimationFrame(look)
+        }
+        row?.click()
+        look()
+      }),
+  )
+}
+
 /** Scrolls by so many pixels a frame for some seconds; answers the length of every frame. */
 function scroll(page: Page, by: number): Promise<{ frames: number[]; pixels: number }> {
   return page.evaluate(
@@ -125,6 +147,7 @@ const { me, friend, popular } = await offline(tovrel, server =>
       friend = other.id
     }
     const popular = await createUser(tx, { phone: '13700000001', passwordHash: '', name: '人缘很好的人' })
+    const friendIds: string[] = []
     for (let number = 0; number < manyFriends; number++) {
       const { id: friendId } = await createUser(tx, {
         phone: String(13500000000 + number),
@@ -133,7 +156,9 @@ const { me, friend, popular } = await offline(tovrel, server =>
       })
       const row = { accountId: popular.id, friendId, alias: '', extension: '', createdAt: tx.now, updatedAt: tx.now }
       await tx.insertInto('friends').values(row).execute()
+      friendIds.push(friendId)
     }
+    await createTeam(tx, popular.id, teamName, friendIds.slice(0, teamSize - 1))
     const signIn = async ({ id }: { id: string }) => ({ id, ...(await openSession(tx, { accountId: id, deviceId: 'bench', deviceKind: 'web' })) })
     return { me: await signIn(me), friend, popular: await signIn(popular) }
   }),
@@ -215,5 +240,13 @@ await contacts.waitForTimeout(5000)
 show(`contact list of ${manyFriends} people opens`, `${(await openContacts(contacts)).toFixed(0)} ms`)
 frames = (await scroll(contacts, 80)).frames
 show('frames over 50 ms while scrolling it, longest', `${frames.filter(frame => frame > 50).length}, ${Math.max(...frames).toFixed(0)} ms`)
+
+await contacts.getByRole('button', { name: '聊天' }).click()
+await contacts.getByRole('button', { name: teamName }).click()
+await contacts.getByRole('button', { name: '设置' }).last().click()
+await contacts.waitForTimeout(2000)
+show(`members of a team of ${teamSize} open`, `${(await openMembers(contacts)).toFixed(0)} ms`)
+frames = (await scroll(contacts, 80)).frames
+show('frames over 50 ms while scrolling them, longest', `${frames.filter(frame => frame > 50).length}, ${Math.max(...frames).toFixed(0)} ms`)
 await browser.close()
 await tovrel.end()
