@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { openUser } from '#client/contacts/user-page/pages.ts'
-import type { ConversationId } from '#common/im/records.ts'
+import type { ConversationId, TeamMember } from '#common/im/records.ts'
+import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { useChatSession } from '#im/chat-cache/use-chat-session.ts'
 import { Button } from '#ui/button.tsx'
 import { confirm } from '#ui/dialogs.tsx'
@@ -12,29 +13,23 @@ import { removeMember } from './removing.tsx'
 
 export default observer(function MembersPage({ conversationId }: { conversationId: ConversationId }) {
   const session = useChatSession(conversationId)
-  const ask = async (accountId: string) => {
+  return (
+    <Page title={t.members} ground="white" fixed>
+      <MemberList session={session}>{member => <Member key={member.accountId} session={session} member={member} />}</MemberList>
+    </Page>
+  )
+})
+
+const Member = observer(function Member({ session, member }: { session: ChatSession; member: TeamMember }) {
+  const { accountId } = member
+  const remove = async () => {
     const isSure = await confirm({ title: t.removeTitle, text: t.removeText, ok: t.remove, cancel: t.cancel, danger: true })
     if (isSure) await removeMember(session, accountId)
   }
-  return (
-    <Page title={t.members} ground="white" fixed>
-      <MemberList session={session}>
-        {member => (
-          <MemberRow
-            key={member.accountId}
-            session={session}
-            member={member}
-            onTap={session.mayMeet(member.accountId) ? () => openUser(member.accountId) : undefined}
-            action={
-              session.mayRemove(member) && (
-                <Button look="row" onTap={() => void ask(member.accountId)}>
-                  {t.remove}
-                </Button>
-              )
-            }
-          />
-        )}
-      </MemberList>
-    </Page>
+  const action = session.mayRemove(member) && (
+    <Button look="row" onTap={() => void remove()}>
+      {t.remove}
+    </Button>
   )
+  return <MemberRow session={session} member={member} action={action} onTap={session.mayMeet(accountId) ? () => openUser(accountId) : undefined} />
 })

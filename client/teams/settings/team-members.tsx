@@ -39,18 +39,19 @@ export const TeamMembers = observer(function TeamMembers({ session }: { session:
             </button>
           )}
           {sortedMembers.map(({ accountId }) => (
-            <button
-              key={accountId}
-              type="button"
-              aria-label={session.nameOf(accountId)}
-              disabled={!session.mayMeet(accountId)}
-              onClick={() => openUser(accountId)}
-            >
-              <PersonAvatar accountId={accountId} size={44} />
-            </button>
+            <Face key={accountId} session={session} accountId={accountId} />
           ))}
         </VList>
       </div>
     </div>
+  )
+})
+
+/** An observer of its own: only who is in view is asked about. */
+const Face = observer(function Face({ session, accountId }: { session: ChatSession; accountId: string }) {
+  return (
+    <button type="button" aria-label={session.nameOf(accountId)} disabled={!session.mayMeet(accountId)} onClick={() => openUser(accountId)}>
+      <PersonAvatar accountId={accountId} size={44} />
+    </button>
   )
 })
