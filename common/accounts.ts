@@ -119,15 +119,6 @@ export interface ProfileChange {
   birthday?: string
 }
 
-export const tagLimits = { most: 5, length: 6 } as const
-
-export interface UserTags {
-  userId: string
-  account: string
-  tags: string[]
-  maxTags: number
-}
-
 type Flag = 0 | 1
 
 /** Who may find, add and call an account, and what else it allows. */
@@ -170,7 +161,5 @@ declare module '#common/backend.ts' {
     'PUT /api/user/profile'(change: ProfileChange): void
     'GET /api/user/privacy-settings'(): PrivacySettings
     'PUT /api/user/privacy-settings'(choices: Partial<PrivacyChoices>): void
-    'GET /api/user/tags'(whose: { account?: string; userId?: string }): UserTags
-    'PUT /api/user/tags'(input: { tags: string[] }): UserTags
   }
 }

@@ -6,13 +6,15 @@ interface ChipProps {
   /** Whether this one is taken, where chips are there to choose from. */
   on?: boolean
   onTap?: () => void
+  /** Cannot be taken now. */
+  disabled?: boolean
 }
 
 /** A word about somebody, or one of a few to take. */
-export function Chip({ children, on, onTap }: ChipProps) {
+export function Chip({ children, on, onTap, disabled }: ChipProps) {
   if (!onTap) return <span className={css.word}>{children}</span>
   return (
-    <button type="button" className={css.choice} aria-pressed={on} onClick={onTap}>
+    <button type="button" className={css.choice} aria-pressed={on} disabled={disabled} onClick={onTap}>
       {children}
     </button>
   )

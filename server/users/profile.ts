@@ -1,7 +1,7 @@
 import { z } from 'zod'
-import { tagLimits } from '#common/accounts.ts'
 import type { UserExtension } from '#common/im/records.ts'
 import { readJsonRecord } from '#common/lenient.ts'
+import { tagGroups, tagLimits } from '#common/tags.ts'
 import { writtenText } from '#server/common-info/written-text.ts'
 import type { Tx } from '#server/core/database.ts'
 import { mergeExtension } from '#server/core/extension.ts'
@@ -21,7 +21,7 @@ export const profileFields = {
   birthday: z.union([z.literal(''), z.iso.date(says('生日格式不正确', 'This is not a date'))]),
   serverExtension: Extension,
 }
-const Tag = writtenText({ called: ['标签', 'the tag'], most: tagLimits.length })
+const Tag = z.enum(tagGroups.flatMap(({ tags }) => tags)).or(writtenText({ called: ['标签', 'the tag'], most: tagLimits.length }))
 export const Tags = z.array(Tag).max(tagLimits.most, says(`最多选 ${tagLimits.most} 个标签`, `Choose at most ${tagLimits.most} tags`))
 
 type ProfileChange = Partial<Pick<UserRow, 'name' | 'avatar' | 'sign' | 'gender' | 'email' | 'birthday' | 'extension'>>

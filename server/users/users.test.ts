@@ -46,7 +46,13 @@ test('friends hear of a new profile; marks of the service stay its own', async (
   for (const key of ['pretty', 'prettyNumber', 'old']) expect(extensionOf(users[0])).not.toHaveProperty(key)
 
   expect((await bens.request('updateSelfUserProfile', {})).code).toBe(199414)
-  expect(await ben.put('/api/user/tags', { tags: ['赌球'] })).toMatchObject({ code: ReplyCode.refused })
+  for (const [tag, message] of [
+    ['赌球', '标签包含敏感词，请修改'],
+    ['喜欢爬山的人啊', '标签最多6个字'],
+    ['livehouse', undefined],
+  ]) {
+    expect((await ben.put('/api/user/tags', { tags: [tag] })).message).toBe(message)
+  }
   for (const change of [
     { nickname: ' ' },
     { nickname: '\u200b' },

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { TagChoice } from './tag-choice.ts'
+
+test('only another set of tags is a change', () => {
+  const choice = new TagChoice(['胶片', '探店'])
+  choice.toggle('胶片')
+  expect(choice.isChanged).toBe(true)
+  choice.toggle('胶片')
+  expect([choice.chosen, choice.isChanged]).toEqual([['探店', '胶片'], false])
+  choice.toggle('探店')
+  choice.toggle('读书')
+  expect(choice.isChanged).toBe(true)
+})
+
+test('a tag of one’s own is added without its blanks, and what cannot be added stays written', () => {
+  const choice = new TagChoice(['胶片'])
+  const add = (own: string) => {
+    choice.write(own)
+    return [choice.addOwn(), choice.own]
+  }
+  expect(add('  ')).toEqual(['请填写标签内容', '  '])
+  expect(add('喜欢爬山的人啊')).toEqual(['标签最多 6 个字', '喜欢爬山的人啊'])
+  expect(add('胶片')).toEqual(['这个标签已经有了', '胶片'])
+  expect(add(' 爱爬山的人啊 ')).toEqual([undefined, ''])
+  for (const tag of ['读书', '电竞', '话剧', '猫狗']) choice.toggle(tag)
+  expect(add('骑行')).toEqual(['最多选 5 个标签', '骑行'])
+  expect(choice.chosen).toEqual(['胶片', '爱爬山的人啊', '读书', '电竞', '话剧'])
+})
