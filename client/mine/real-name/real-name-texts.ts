@@ -1,0 +1,36 @@
+import { texts } from '#ui/language.ts'
+
+export const t = texts({
+  title: ['实名认证', 'Real name'],
+  notice: [
+    '认证通过后可以解锁更多功能，比如发布广告、参加活动等',
+    'With a verified name you can do more, such as place adverts and take part in events',
+  ],
+  name: ['真实姓名', 'Real name'],
+  namePlaceholder: ['请填写身份证上的姓名', 'As it stands on your ID card'],
+  idCard: ['身份证号', 'ID number'],
+  idCardPlaceholder: ['请填写身份证号码', 'The number on your ID card'],
+  photos: ['证件照片', 'Photos of your ID card'],
+  photosHint: ['身份证正反面都要拍全、拍清楚', 'Both sides, whole and sharp'],
+  front: ['人像面', 'Portrait side'],
+  frontCaption: ['正面照', 'Front'],
+  back: ['国徽面', 'Emblem side'],
+  backCaption: ['反面照', 'Back'],
+  rules: ['认证须知', 'Good to know'],
+  ruleLines: [
+    '请上传本人有效期内的身份证正反面照片\n拍照时保持画面清晰，不要遮挡或反光\n身份信息只用于实名核验，我们会严格保密',
+    'Use photos of your own, valid ID card\nKeep them sharp, with nothing covered and no reflections\nWhat you tell us is only used to verify your name and stays secret',
+  ],
+  submit: ['提交认证申请', 'Verify my name'],
+  noName: ['请填写真实姓名', 'Please enter your real name'],
+  noNumber: ['请填写身份证号', 'Please enter your ID number'],
+  wrongNumber: ['身份证号格式不对', 'This is not an ID number'],
+  noFront: ['请上传身份证的正面照', 'Please add a photo of the front'],
+  noBack: ['请上传身份证的反面照', 'Please add a photo of the back'],
+  notSent: ['提交不成功', 'It could not be sent'],
+  approved: ['认证已通过', 'Your name is verified'],
+  pending: ['认证审核中', 'Being checked'],
+  pendingText: ['认证申请已提交，正在审核，请耐心等待', 'Your application has arrived and is being checked. Please be patient.'],
+  rejected: ['认证未通过', 'Not verified'],
+  rejectedText: ['请确认填写的信息有没有问题', 'Please check what you have entered'],
+})
