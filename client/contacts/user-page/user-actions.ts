@@ -1,3 +1,4 @@
+import { ownWelcomeMessage } from '#client/contacts/welcome-message/stored-message.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { attempt } from '#im/attempt.ts'
 import { people } from '#im/people/people.ts'
@@ -13,7 +14,7 @@ export async function sendCardFriendRequest(accountId: string): Promise<boolean>
   if (people.isBlocked(accountId)) await people.setBlocked(accountId, false)
   if (!people.users.has(session.accountId)) await people.refresh(session.accountId)
   // It is read by the other person, whose language I don't know.
-  const greeting = `你好，我是${people.nicknameOf(session.accountId) || session.accountId}，想添加你为好友`
+  const greeting = ownWelcomeMessage() || `你好，我是${people.nicknameOf(session.accountId) || session.accountId}，想添加你为好友`
   const { code, message } = await ask('POST /api/friend/add', { targetAccount: accountId, source: 'card', message: greeting })
   showAppToast(code === ReplyCode.ok ? t.asked : (message ?? t.addFailed))
   return code === ReplyCode.ok

@@ -3,7 +3,7 @@ import css from './marks.module.css'
 
 function Mark({ letter, colour, lit }: { letter: string; colour: string; lit: boolean }) {
   return (
-    <i className={css.mark} data-lit={lit || undefined} style={{ ['--mark' as string]: colour }}>
+    <i className={css.mark} aria-hidden={!lit} data-lit={lit || undefined} style={{ ['--mark' as string]: colour }}>
       {letter}
     </i>
   )

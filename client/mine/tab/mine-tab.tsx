@@ -1,12 +1,17 @@
-import { Settings } from 'lucide-react'
+import { BadgeCheck, ChevronRight, Hand, Settings, Tag } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
+import { tagsPage } from '#client/contacts/tags/pages.ts'
+import { welcomeMessagePage } from '#client/contacts/welcome-message/pages.ts'
 import { profilePage } from '#client/mine/profile/pages.ts'
+import { realNamePage } from '#client/mine/real-name/pages.ts'
 import { settingsPage } from '#client/mine/settings/pages.ts'
 import { SignOutButton } from '#client/mine/settings/sign-out-button.tsx'
 import { AccountNumber } from '#im/people/account-number.tsx'
+import { PersonMarks } from '#im/people/marks.tsx'
 import { people } from '#im/people/people.ts'
 import { PersonAvatar } from '#im/people/person-avatar.tsx'
 import { session } from '#im/session.ts'
+import { Chip, Chips } from '#ui/chip.tsx'
 import { texts } from '#ui/language.ts'
 import { openPage } from '#ui/navigation.tsx'
 import { Row, RowGroup } from '#ui/rows.tsx'
@@ -15,15 +20,25 @@ import { OnlineChip } from './online-chip.tsx'
 import { OwnQrButton } from './own-qr-button.tsx'
 
 const t = texts({
+  addTags: ['添加标签让好友更了解你', 'Add tags to tell friends who you are'],
+  realName: ['实名认证', 'Real name'],
+  realNameAbout: ['提升账户安全等级', 'Makes your account safer'],
+  welcomeMessage: ['个性欢迎语', 'Welcome message'],
+  welcomeMessageAbout: ['自定义好友添加欢迎语', 'What new friends hear from you'],
   settings: ['系统设置', 'Settings'],
   settingsAbout: ['应用设置', 'Language, version and more'],
 })
 
+const mostTags = 5
+
 export const MineTab = observer(function MineTab() {
+  const { realNameVerified } = people.badgesOf(session.accountId)
   return (
     <div className={css.tab}>
       <OwnCard />
       <RowGroup coloured>
+        {!realNameVerified && <Row start={<BadgeCheck />} title={t.realName} detail={t.realNameAbout} onTap={() => void openPage(realNamePage)} />}
+        <Row start={<Hand />} title={t.welcomeMessage} detail={t.welcomeMessageAbout} onTap={() => void openPage(welcomeMessagePage)} />
         <Row start={<Settings />} title={t.settings} detail={t.settingsAbout} onTap={() => void openPage(settingsPage)} />
       </RowGroup>
       <SignOutButton />
@@ -33,20 +48,41 @@ export const MineTab = observer(function MineTab() {
 
 const OwnCard = observer(function OwnCard() {
   const { accountId } = session
+  const badges = people.badgesOf(accountId)
   return (
     <header className={css.card}>
       <div className={css.state}>
         <OnlineChip />
       </div>
       <button type="button" className={css.who} onClick={() => void openPage(profilePage)}>
-        <PersonAvatar accountId={accountId} size={68} />
-        <b>{people.nameOf(accountId)}</b>
+        <PersonAvatar accountId={accountId} size={64} />
+        <span>
+          <b>
+            {people.nameOf(accountId)}
+            <ChevronRight />
+          </b>
+          <PersonMarks badges={badges} withVip />
+        </span>
       </button>
       <div className={css.number}>
         <AccountNumber accountId={accountId} />
         <OwnQrButton />
       </div>
-      {people.user(accountId)?.sign && <q>{people.user(accountId)?.sign}</q>}
+      <button type="button" className={css.tags} onClick={() => void openPage(tagsPage)}>
+        {badges.tags.length > 0 ? (
+          <Chips>
+            {badges.tags.slice(0, mostTags).map(tag => (
+              <Chip key={tag}>{tag}</Chip>
+            ))}
+          </Chips>
+        ) : (
+          <>
+            <Tag />
+            {t.addTags}
+          </>
+        )}
+        <ChevronRight />
+      </button>
     </header>
   )
 })

@@ -1,0 +1,3 @@
+import { definePage } from '#ui/navigation.tsx'
+
+export const welcomeMessagePage = definePage('welcome-message', () => import(`./welcome-message-page.tsx`))
