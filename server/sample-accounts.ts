@@ -37,7 +37,8 @@ export async function addSampleAccounts(app: App): Promise<SampleAccount[]> {
   const isFirst = await app.db.write(async tx => {
     await tx.takeTurn('sample accounts')
     if (await hasPeople(tx)) return false
-    for (const { says, password, ...user } of made) await createUser(tx, user)
+    // With checked names they may open teams.
+    for (const { says, password, ...user } of made) await createUser(tx, { ...user, realName: user.name })
     const [first = '', second = '', third = ''] = made.map(({ id }) => id)
     await makeFriends(tx, first, second)
     await makeFriends(tx, first, third)

@@ -50,5 +50,7 @@ export const Avatar = observer(function Avatar({ name, src, seed, size, online }
 /** The colours of an avatar of the same size, to lie behind it. */
 export const AvatarWash = observer(function AvatarWash({ src, seed, size }: Pick<AvatarProps, 'src' | 'seed' | 'size'>) {
   const picture = pictureOf(src, size)
-  return <div className={css.wash} style={{ background: picture ? `url("${picture}") 0 0 / 500%` : colourOf(seed) }} />
+  return (
+    <div className={css.wash} style={{ background: picture ? `url("${picture}") 0 0 / 500%` : `color-mix(in srgb, ${colourOf(seed)} 60%, white)` }} />
+  )
 })

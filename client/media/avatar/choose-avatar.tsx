@@ -15,8 +15,8 @@ const t = texts({
 
 export interface CropProps {
   picture: Blob
-  /** Takes the part that was chosen; the page stays open until that is true. */
-  onCut: (square: Blob) => Promise<boolean>
+  /** Takes the part that was chosen; the page stays open until that is true. Whoever goes back meanwhile, which `signal` tells, has thought better of it. */
+  onCut: (square: Blob, signal: AbortSignal) => Promise<boolean>
 }
 
 const cropPage = definePage<CropProps>('crop', () => import(`./crop-page.tsx`))

@@ -34,7 +34,7 @@ export default observer(function CropPage({ picture, onCut }: CropProps) {
     if (!area) return
     setBusy(true)
     const square = await cutSquare(picture, area, side)
-    const isDone = square && (await onCut(square))
+    const isDone = square && (await onCut(square, page.signal))
     setBusy(false)
     if (isDone) page.close()
   }

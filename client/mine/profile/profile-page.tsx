@@ -61,12 +61,12 @@ const Account = observer(function Account({ number }: { number: string }) {
 
 async function changeAvatar(): Promise<void> {
   if (!requireNetwork()) return
-  await chooseAvatar(async picture => {
+  await chooseAvatar(async (picture, signal) => {
     try {
-      const { url } = await uploadFile(picture, { scene: 'avatar', name: 'avatar.jpg' })
-      return await saveProfile({ avatar: url })
+      const { url } = await uploadFile(picture, { scene: 'avatar', name: 'avatar.jpg', signal })
+      return !signal.aborted && (await saveProfile({ avatar: url }))
     } catch (error) {
-      showAppToast(t.avatarFailed(readableMessage(error)))
+      if (!signal.aborted) showAppToast(t.avatarFailed(readableMessage(error)))
       return false
     }
   })
