@@ -15,6 +15,8 @@ interface TextQuestion {
   /** What stands there now. */
   value: string
   maxLength: number
+  /** The keyboard that fits, on one line. */
+  inputMode?: 'email'
   /** Of the button that saves. */
   ok?: string
   /** Gets what was written, without blanks around it. False: it was not taken, and the person has read why. */

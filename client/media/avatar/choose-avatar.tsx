@@ -1,21 +1,24 @@
 import { Camera, Image } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { uploadFile } from '#net/uploads.ts'
 import { pickFiles } from '#platform/pick-files.ts'
 import { toJpeg } from '#platform/pictures.ts'
 import { choose } from '#ui/dialogs.tsx'
 import { texts } from '#ui/language.ts'
+import { readableMessage } from '#ui/loaded.tsx'
 import { definePage, openPage } from '#ui/navigation.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 
 const t = texts({
   takePhoto: ['拍照', 'Take photo'],
   choosePhoto: ['选择照片', 'Choose photo'],
+  notUploaded: [(reason: string) => `头像上传失败：${reason}`, reason => `The avatar could not be uploaded: ${reason}`],
   unreadable: ['这张图片打不开，请换一张', 'This picture cannot be opened. Please choose another one.'],
 })
 
 export interface CropProps {
   picture: Blob
-  /** Takes the part that was chosen; the page stays open until that is true. Whoever goes back meanwhile, which `signal` tells, has thought better of it. */
+  /** Takes the part that was chosen; the page stays open until that is true. Whoever goes back meanwhile has thought better of it. */
   onCut: (square: Blob, signal: AbortSignal) => Promise<boolean>
 }
 
@@ -28,8 +31,20 @@ interface OtherSource {
   pick: () => Promise<Blob | undefined>
 }
 
-/** For people and teams: a picture from the camera or the album, of which the person chooses a square. */
-export async function chooseAvatar(onCut: CropProps['onCut'], other?: OtherSource): Promise<void> {
+/**
+ * For people and teams: a picture from the camera or the album, of which the person chooses a square.
+ * `save` gets its address once it is uploaded, and answers whether it was taken.
+ */
+export async function chooseAvatar(save: (avatar: string) => Promise<boolean>, other?: OtherSource): Promise<void> {
+  const upload = async (picture: Blob, signal?: AbortSignal) => {
+    try {
+      const { url } = await uploadFile(picture, { scene: 'avatar', name: picture.type.replace('image/', 'avatar.'), signal })
+      return !signal?.aborted && (await save(url))
+    } catch (error) {
+      if (!signal?.aborted) showAppToast(t.notUploaded(readableMessage(error)))
+      return false
+    }
+  }
   const source = await choose([
     { value: 'camera', label: t.takePhoto, icon: <Camera /> },
     { value: 'album', label: t.choosePhoto, icon: <Image /> },
@@ -38,12 +53,12 @@ export async function chooseAvatar(onCut: CropProps['onCut'], other?: OtherSourc
   if (!source) return
   if (other && source === 'other') {
     const ready = await other.pick()
-    if (ready) await onCut(ready)
+    if (ready) await upload(ready)
     return
   }
   const [file] = await pickFiles({ accept: 'image/*', camera: source === 'camera' })
   if (!file) return
   const picture = await toJpeg(file)
-  if (picture) await openPage(cropPage, { picture, onCut })
+  if (picture) await openPage(cropPage, { picture, onCut: upload })
   else showAppToast(t.unreadable)
 }

@@ -25,6 +25,5 @@ export const t = texts({
   placeholder: ['请输入内容', 'Type here'],
   save: ['完成修改', 'Save changes'],
   bannedWord: [(word: string) => `昵称包含敏感词"${word}"，请修改`, word => `Please change the nickname: "${word}" is not allowed`],
-  avatarFailed: [(reason: string) => `头像上传失败：${reason}`, reason => `The avatar could not be uploaded: ${reason}`],
   notDone: ['操作未成功', "That didn't work"],
 })

@@ -1,5 +1,6 @@
 import { openTeamChat } from '#client/chat/page/pages.ts'
 import { choosePeople } from '#client/contacts/selector/choose-people.tsx'
+import { ensureRealNameVerified } from '#client/mine/real-name/ensure-real-name.ts'
 import { imLimits } from '#common/im/limits.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { requireNetwork } from '#im/away.ts'
@@ -15,7 +16,7 @@ const openedAfter = 200
 
 /** Lets the person choose who is in it, and opens its chat. `partner` is in it in any case. */
 export async function createTeam(partner?: string): Promise<void> {
-  if (!requireNetwork()) return
+  if (!requireNetwork() || !(await ensureRealNameVerified())) return
   const others = partner ? [partner] : []
   // I am in it as well.
   const most = imLimits.newTeamMembers - 1 - others.length

@@ -10,10 +10,8 @@ import { useChatSession } from '#im/chat-cache/use-chat-session.ts'
 import { failureText } from '#im/failure-text.ts'
 import { findBannedNameWord } from '#im/people/name-words.ts'
 import { im } from '#im/sdk/im.ts'
-import { uploadFile } from '#net/uploads.ts'
 import { Avatar } from '#ui/avatar.tsx'
 import { texts } from '#ui/language.ts'
-import { readableMessage } from '#ui/loaded.tsx'
 import { Page } from '#ui/page.tsx'
 import { PageLoading } from '#ui/page-states.tsx'
 import { Row, RowGroup } from '#ui/rows.tsx'
@@ -74,15 +72,7 @@ function change(session: ChatSession, what: Change): Promise<boolean> {
 
 const AvatarRow = observer(function AvatarRow({ session }: { session: ChatSession }) {
   const { target, title, team } = session
-  const save = async (picture: Blob) => {
-    try {
-      const { url } = await uploadFile(picture, { scene: 'avatar', name: 'avatar.png' })
-      return await change(session, { avatar: url })
-    } catch (error) {
-      showAppToast(readableMessage(error) || t.failed)
-      return false
-    }
-  }
+  const save = (avatar: string) => change(session, { avatar })
   const edit = () => {
     if (!session.may('editInfo')) showAppToast(t.mayNot)
     else if (requireNetwork()) void chooseAvatar(save, { label: t.drawn, icon: <Shapes />, pick: () => chooseDrawnIcon(t.drawn) })
