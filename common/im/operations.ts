@@ -63,16 +63,8 @@ export interface ImOperations {
   getMessagePage(args: MessagePageQuery): SentMessage[]
   /** Without those that are gone or revoked. */
   getMessagesByRefs(args: { refs: MessageRef[] }): SentMessage[]
-  /** Newest first, in pages of 100, counted from 0. */
-  searchMessages(args: {
-    conversationId: ConversationId
-    text?: string
-    types?: number[]
-    senderId?: string
-    from?: number
-    to?: number
-    page: number
-  }): SentMessage[]
+  /** Newest first, a page at a time (`imLimits.page`); what follows is earlier than the last one. */
+  searchMessages(args: MessageSearch): SentMessage[]
   getPinnedMessageList(args: { conversationId: ConversationId }): PinnedMessage[]
   pinMessage(args: { message: MessageRef }): void
   unpinMessage(args: { message: MessageRef }): void
@@ -163,6 +155,17 @@ export interface MessagePageQuery {
   anchorTime?: number
   direction: 'older' | 'newer' | 'around'
   limit: number
+}
+
+/** Whatever is named has to fit; without anything, all messages do but those that were taken back. */
+export interface MessageSearch {
+  conversationId: ConversationId
+  text?: string
+  types?: number[]
+  senderId?: string
+  /** Of both, the messages of that very moment are found too. */
+  from?: number
+  to?: number
 }
 
 /** What the service tells a connected device. Those with a number are in the account's event log. */

@@ -1,9 +1,8 @@
-import { setImmediate } from 'node:timers/promises'
 import { type RawBuilder, sql } from 'kysely'
 import { ImCode } from '#common/im/codes.ts'
 import { imLimits } from '#common/im/limits.ts'
-import type { ImArgs, MessagePageQuery } from '#common/im/operations.ts'
-import type { MessageRef, MessageType, SentMessage } from '#common/im/records.ts'
+import type { MessagePageQuery } from '#common/im/operations.ts'
+import type { MessageRef, SentMessage } from '#common/im/records.ts'
 import type { Reader } from '#server/core/database.ts'
 import type { OperationCall } from '#server/core/operations.ts'
 import { refuse } from '#server/core/refusal.ts'
@@ -11,8 +10,6 @@ import { statement } from '#server/core/statement.ts'
 import { type Chat, chatOfMessage, openChat } from './chats.ts'
 import { type MessageRow, showMessage } from './message-rows.ts'
 import { isSeen, isSeenAfter, takesPart } from './visibility.ts'
-
-const pageSize = 100
 
 type Value = string | RawBuilder<string>
 
@@ -89,49 +86,3 @@ export async function requireSeenRow(db: Reader, account: string, ref: MessageRe
   const [row] = await findSeenRows(db, account, [ref])
   return row ?? refuse(['该消息已撤回或删除', 'The message was removed.'], ImCode.messageGone)
 }
-
-/** Of a long chat, so many messages are looked through before everybody else has a turn. */
-const searchedAtOnce = 10_000
-
-export async function searchMessages({ db: { read }, account, args }: OperationCall<'searchMessages'>): Promise<SentMessage[]> {
-  const chat = await openChat(read, account, args.conversationId)
-  const first = args.page * pageSize
-  const hits: number[] = []
-  for (let to = args.to ?? Number.MAX_SAFE_INTEGER; hits.length < first + pageSize; await setImmediate()) {
-    const beyond = await read
-      .selectFrom('messages')
-      .select('createTime')
-      .where('chat', '=', chat.key)
-      .where('createTime', '<=', to)
-      .orderBy('createTime', 'desc')
-      .offset(searchedAtOnce)
-      .limit(1)
-      .executeTakeFirst()
-    const from = Math.max(args.from ?? 0, (beyond?.createTime ?? -1) + 1)
-    hits.push(...(await findHits(read, account, chat, { ...args, from, to }, first + pageSize - hits.length)))
-    if (!beyond || beyond.createTime < from - 1) break
-    to = beyond.createTime
-  }
-  const page = hits.slice(first)
-  if (page.length === 0) return []
-  const rows = await read.selectFrom('messages').selectAll().where('id', 'in', page).orderBy('createTime', 'desc').execute()
-  return rows.map(showMessage)
-}
-
-type Search = Omit<ImArgs<'searchMessages'>, 'page'> & { from: number; to: number }
-
-async function findHits(db: Reader, account: string, chat: Chat, { text, types, senderId, from, to }: Search, most: number): Promise<number[]> {
-  let query = seenMessages(db, account, chat, from - 1)
-    .clearSelect()
-    .select('messages.id')
-    .where('messages.revokedBy', 'is', null)
-    .where('messages.createTime', '<=', to)
-    .orderBy('messages.createTime', 'desc')
-    .limit(most)
-  if (text) query = query.where(sql<boolean>`lower(messages.text) like ${containing(text)} escape '!'`)
-  if (types) query = query.where('messages.type', 'in', types as MessageType[])
-  if (senderId) query = query.where('messages.senderId', '=', senderId)
-  return (await query.execute()).map(({ id }) => id)
-}
-
-const containing = (text: string) => `%${text.toLowerCase().replace(/[%_!]/g, '!$&')}%`

@@ -13,12 +13,14 @@ import * as conversations from './conversation-operations.ts'
 import { conversationTables, totalUnread } from './conversations.ts'
 import { dndConfigOf, dndTables, setDndConfig } from './do-not-disturb.ts'
 import { beginLogAnew, eventTables, forgetOldEvents } from './event-log.ts'
-import { findSeen, getMessagePage, searchMessages } from './history.ts'
+import { findSeen, getMessagePage } from './history.ts'
 import { messageTables } from './message-rows.ts'
 import { getPinnedMessageList, pinMessage, pinTables, unpinMessage } from './pins.ts'
 import * as receipts from './receipts.ts'
 import { receiptTables } from './receipts.ts'
 import { conversation, message, Outgoing, refs } from './schemas.ts'
+import { searchMessages } from './search.ts'
+import { SearchIndex, searchTables } from './search-index.ts'
 import { sendMessage } from './sending.ts'
 import { hiddenMessageTables } from './visibility.ts'
 
@@ -41,10 +43,13 @@ export const im: Module = {
     ...pinTables,
     ...receiptTables,
     ...dndTables,
+    ...searchTables,
     ...tablesForSeveral,
   },
   start(app) {
     app.jobs.every(3600_000, 'forget old events', () => forgetOldEvents(app.db))
+    const index = new SearchIndex(app.db)
+    app.jobs.every(60_000, 'make long chats quick to search', async () => void (await index.extend()))
   },
 
   commands(on) {
@@ -85,7 +90,6 @@ export const im: Module = {
       senderId: Id.optional(),
       from: position.optional(),
       to: position.optional(),
-      page: position,
     })
     on('searchMessages', search, searchMessages)
     on('getPinnedMessageList', conversation, getPinnedMessageList)

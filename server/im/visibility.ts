@@ -34,6 +34,9 @@ const isSeenBeyond = (after: RawBuilder<number>) => sql<SqlBool>`messages.chat =
       and member."accountId" = conversations."accountId" and member."joinedAt" <= messages."createTime"))`
 export const isSeen = isSeenBeyond(sql`conversations."clearedUpTo"`)
 
+/** The same, after a time up to which the account is known to have cleared the chat at most. */
+export const isSeenLater = (time: number) => isSeenBeyond(sql`${time}`)
+
 /**
  * The same, and later than a time. Two conditions would do as well, but then the database may look for the messages
  * by the other one: it reads the chat from its beginning.

@@ -14,7 +14,7 @@ const patience = 300
 
 /** The latest pictures of a chat, also those that its page has not come to yet. */
 async function findPictures(conversationId: ConversationId): Promise<SentMessage[]> {
-  const found = im.call('searchMessages', { conversationId, types: [MessageType.image], page: 0 }).then(({ data }) => data ?? [])
+  const found = im.call('searchMessages', { conversationId, types: [MessageType.image] }).then(({ data }) => data ?? [])
   return Promise.race([found, pause(patience).then(() => [])])
 }
 

@@ -1,0 +1,99 @@
+import { setImmediate } from 'node:timers/promises'
+import { type RawBuilder, sql } from 'kysely'
+import { imLimits } from '#common/im/limits.ts'
+import type { MessageSearch } from '#common/im/operations.ts'
+import type { MessageType, SentMessage } from '#common/im/records.ts'
+import type { Reader } from '#server/core/database.ts'
+import type { OperationCall } from '#server/core/operations.ts'
+import { type Chat, openChat } from './chats.ts'
+import { showMessage } from './message-rows.ts'
+import { askIndex, foldCase } from './search-index.ts'
+import { isSeenLater } from './visibility.ts'
+
+/** Where something may be found: in a whole stretch of the chat, or in the messages of certain times. */
+type Place = { from: number; to: number } | { times: readonly number[] }
+
+/** A person who types asks for some fifty. */
+const searchesEachMinute = 300
+const readAtOnce = 10_000
+const lookedAtOnce = 500
+
+/** The newest messages of a chat are read through, the index tells which of the older ones to look at. */
+export async function searchMessages({ app, db: { read }, account, args }: OperationCall<'searchMessages'>): Promise<SentMessage[]> {
+  app.limits.take(`searches of ${account}`, searchesEachMinute, 60_000)
+  const chat = await openChat(read, account, args.conversationId)
+  const hits: number[] = []
+  for await (const place of placesToLook(read, account, chat, args)) {
+    hits.push(...(await findHits(read, account, chat, args, place, imLimits.page - hits.length)))
+    if (hits.length === imLimits.page) break
+    // Everybody else has a turn.
+    await setImmediate()
+  }
+  if (hits.length === 0) return []
+  const rows = await read.selectFrom('messages').selectAll().where('id', 'in', hits).orderBy('createTime', 'desc').execute()
+  return rows.map(showMessage)
+}
+
+async function* placesToLook(db: Reader, account: string, chat: Chat, search: MessageSearch): AsyncGenerator<Place> {
+  const from = Math.max(search.from ?? 0, await seesSince(db, account, chat))
+  const { to = Number.MAX_SAFE_INTEGER } = search
+  const { upTo, found } = await askIndex(db, { ...search, chat: chat.key, from, to })
+  const first = Math.max(from, upTo + 1)
+  for (let end = to; end >= first; ) {
+    const beyond = await db
+      .selectFrom('messages')
+      .select('createTime')
+      .where('chat', '=', chat.key)
+      .where('createTime', '<=', end)
+      .orderBy('createTime', 'desc')
+      .offset(readAtOnce)
+      .limit(1)
+      .executeTakeFirst()
+    const before = beyond?.createTime ?? 0
+    yield { from: Math.max(first, before + 1), to: end }
+    end = before
+  }
+  for await (const times of found) {
+    for (let start = 0; start < times.length; start += lookedAtOnce) yield { times: times.slice(start, start + lookedAtOnce) }
+  }
+}
+
+/** Whoever has cleared the chat, or came late to the team, sees nothing that is older. */
+async function seesSince(db: Reader, account: string, { key, target }: Chat): Promise<number> {
+  const row = await db
+    .selectFrom('conversations')
+    .leftJoin('teamMembers', join => join.on('teamMembers.teamId', '=', target).on('teamMembers.accountId', '=', account))
+    .select(['clearedUpTo', 'joinedAt'])
+    .where('chat', '=', key)
+    .where('conversations.accountId', '=', account)
+    .executeTakeFirst()
+  return Math.max((row?.clearedUpTo ?? 0) + 1, row?.joinedAt ?? 0)
+}
+
+async function findHits(db: Reader, account: string, chat: Chat, search: MessageSearch, place: Place, most: number): Promise<number[]> {
+  const { text, types, senderId, from = 0, to = Number.MAX_SAFE_INTEGER } = search
+  const stretch = 'times' in place ? { from, to } : place
+  let query = db
+    .selectFrom('conversations')
+    .innerJoin('messages', 'messages.chat', 'conversations.chat')
+    .select('messages.id')
+    .where('conversations.chat', '=', chat.key)
+    .where('conversations.accountId', '=', account)
+    .where(isSeenLater(stretch.from - 1))
+    .where('messages.revokedBy', 'is', null)
+    .where('messages.createTime', '<=', stretch.to)
+    .orderBy('messages.createTime', 'desc')
+    .limit(most)
+  if ('times' in place) query = query.where('messages.createTime', 'in', place.times)
+  if (text) query = query.where(contains(text))
+  if (types) query = query.where('messages.type', 'in', types as MessageType[])
+  if (senderId) query = query.where('messages.senderId', '=', senderId)
+  return (await query.execute()).map(({ id }) => id)
+}
+
+function contains(text: string): RawBuilder<boolean> {
+  const pattern = `%${foldCase(text).replace(/[%_!]/g, '!$&')}%`
+  // Folding every message takes longer than looking through it, and Chinese does not need it.
+  const written = /[a-z]/i.test(text) ? sql`lower(messages.text)` : sql`messages.text`
+  return sql`${written} like ${pattern} escape '!'`
+}
