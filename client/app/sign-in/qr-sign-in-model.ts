@@ -46,12 +46,15 @@ export class QrSignInModel {
 
   private async look(key: string, signal: AbortSignal): Promise<void> {
     const { code, message, data } = await authApi.pollQrTicket(key)
-    // A short break of the network is no reason for a new code.
-    if (signal.aborted || code < 0) return
     if (data?.state === 'confirmed') {
+      // Also for who has turned to another way meanwhile: on the phone they said yes.
       this.dispose()
       if (!(await enterAccount(data.answer))) this.end()
-    } else if (!data || data.state === 'over') this.end(message)
+      return
+    }
+    // A short break of the network is no reason for a new code.
+    if (signal.aborted || code < 0) return
+    if (!data || data.state === 'over') this.end(message)
     else this.follow(data.state)
   }
 
