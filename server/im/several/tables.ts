@@ -21,7 +21,7 @@ const steps = [
   /*
    * The last number given, then the write that begins next, then the oldest that is still running. In this order:
    * whoever has one of the numbers began before \`next\`. The end of a snapshot would lie before writes that are
-   * running already, and its beginning would wait for other databases.
+   * running already, and its beginning would wait for other databases. Who looks after the database by hand holds up nobody.
    */
   `create function numbers_given(out last bigint, out next bigint, out running bigint) language plpgsql as $$
     declare seen xid8 := pg_snapshot_xmax(pg_current_snapshot());
@@ -29,7 +29,7 @@ const steps = [
       last := (select last_value from numbers);
       next := seen::text::bigint + age(seen::xid);
       running := next - greatest(0, (select max(age(backend_xid)) from pg_stat_get_activity(null)
-        where backend_xid is not null and datid = (select oid from pg_database where datname = current_database())));
+        where backend_xid is not null and application_name = 'tovrel' and datid = (select oid from pg_database where datname = current_database())));
     end $$`,
 
   /*
