@@ -1,13 +1,13 @@
 import { definePage, openOverlay, openPage } from '#ui/navigation.tsx'
 
 export interface PeopleChoice {
-  title?: string
   /** So many at most. */
   most?: number
   /** Who does not appear, such as those who are there already. */
   without?: readonly string[]
   /** Who is chosen from the start. */
   chosen?: readonly string[]
+  /** Over what lies beneath, instead of a page of its own. */
   asSheet?: boolean
 }
 

@@ -19,7 +19,7 @@ import type { Picks } from './picks.ts'
 import { SelectorModel } from './selector-model.ts'
 import { t } from './selector-texts.ts'
 
-export default observer(function SelectorPage({ title = t.title, asSheet, ...choice }: PeopleChoice) {
+export default observer(function SelectorPage({ asSheet, ...choice }: PeopleChoice) {
   const page = usePage<readonly string[]>()
   const model = usePageModel(() => new SelectorModel(choice))
   const { ids } = model.picks
@@ -42,11 +42,11 @@ export default observer(function SelectorPage({ title = t.title, asSheet, ...cho
     </>
   )
   return asSheet ? (
-    <SheetFrame title={title} end={done} fixed>
+    <SheetFrame title={t.title} end={done} fixed>
       {content}
     </SheetFrame>
   ) : (
-    <Page title={title} actions={done} ground="white" fixed>
+    <Page title={t.title} actions={done} ground="white" fixed>
       {content}
     </Page>
   )
