@@ -37,6 +37,7 @@ const TextSheet = observer(function TextSheet({ title, ok = t.save, value, save,
   const [saving, setSaving] = useState(false)
   const submit = async () => {
     if (saving) return
+    if (text.trim() === value) return sheet.close()
     setSaving(true)
     const isSaved = await save(text.trim())
     setSaving(false)

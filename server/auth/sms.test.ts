@@ -24,17 +24,15 @@ test.each([
   ['says nothing', undefined, failed, failed],
 ])('the gateway for text messages %s, and the person hears what became of it', async (_, status, reply, next) => {
   const asked: unknown[] = []
+  const patience = new AbortController()
+  vi.spyOn(AbortSignal, 'timeout').mockReturnValue(patience.signal)
   const gateway = createServer(async (request, response) => {
     asked.push(await json(request))
     if (status) response.writeHead(status).end()
+    else patience.abort()
   }).listen(0, '127.0.0.1')
   await once(gateway, 'listening')
   server.app.settings.smsUrl = `http://127.0.0.1:${(gateway.address() as AddressInfo).port}/send?key=1`
-  vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => {
-    const control = new AbortController()
-    setTimeout(() => control.abort(), 200)
-    return control.signal
-  })
   const send = () => server.call('POST', '/api/auth/sms/send', { phone, type: 'register' })
   expect(await send()).toEqual(reply)
   expect(asked).toEqual([{ phone, text: expect.stringMatching(/^Tovrel验证码：\d{6}，5分钟内有效/) }])

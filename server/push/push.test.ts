@@ -2,6 +2,7 @@ import { createDecipheriv, createECDH, hkdfSync } from 'node:crypto'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { chatWith, textIn, textTo } from '#server/im/testing.ts'
 import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
+import { PushSender } from './web-push.ts'
 
 let server: TestServer
 beforeAll(async () => {
@@ -144,4 +145,12 @@ test('only the browser makers’ own services are called', async () => {
     expect(await device.request('registerPush', { ...registration, endpoint })).toMatchObject({ code: 414 })
   }
   expect(await device.request('registerPush', { ...registration, p256dh: 'abc' })).toMatchObject({ code: 414 })
+})
+
+test('a key that begins with a zero serves like any other', async () => {
+  const startsWithZero = (secret: Buffer) => new Uint8Array(hkdfSync('sha256', secret, '', 'push', 32))[0] === 0
+  const secret = Array.from({ length: 10_000 }, (_, index) => Buffer.from(`secret ${index}`)).find(startsWithZero)
+  const browser = createECDH('prime256v1')
+  const subscription = { endpoint: 'https://fcm.googleapis.com/1', p256dh: browser.generateKeys('base64url'), auth: 'A'.repeat(22) }
+  expect(await new PushSender(secret ?? Buffer.alloc(0)).seal(subscription, '{}', '')).toMatchObject({ method: 'POST' })
 })

@@ -23,9 +23,11 @@ export class PushSender {
 
   constructor(secret: Buffer) {
     const key = createECDH('prime256v1')
-    key.setPrivateKey(Buffer.from(hkdfSync('sha256', secret, '', 'push', 32)))
+    const privateKey = Buffer.from(hkdfSync('sha256', secret, '', 'push', 32))
+    key.setPrivateKey(privateKey)
     this.publicKey = key.getPublicKey('base64url')
-    this.privateKey = key.getPrivateKey('base64url')
+    // Not as the key tells it: it leaves out zeros at the beginning, and then no push service takes it.
+    this.privateKey = privateKey.toString('base64url')
   }
 
   /** False when the browser no longer wants anything. A newer message about the same topic takes the place of one that still waits. */
