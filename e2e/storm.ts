@@ -34,6 +34,8 @@ class Phone {
   mates: readonly Phone[] = []
   /** In the order of their arrival. */
   readonly got: string[] = []
+  /** Known by its answer: the event may come or not. */
+  readonly written = new Set<string>()
   readonly wrongs: string[] = []
   isReady = false
   private seen: number | undefined
@@ -74,6 +76,7 @@ class Phone {
       const conversationType = toTeam ? TEAM : P2P
       const message = { messageClientId, conversationType, receiverId, messageType: MessageType.text, text: 'x' }
       while ((await this.send(message)) !== 0) await pause(50)
+      this.written.add(messageClientId)
       acknowledged.push({ id: messageClientId, readers: toTeam ? this.mates : [this, peer] })
       await pause(Math.random() * 60)
     }
@@ -188,7 +191,7 @@ const wrongs = phones.flatMap(phone => phone.wrongs)
 for (const phone of phones) {
   const times = new Map<string, number>()
   for (const id of phone.got) times.set(id, (times.get(id) ?? 0) + 1)
-  const due = acknowledged.filter(({ readers }) => readers.includes(phone)).map(({ id }) => id)
+  const due = acknowledged.filter(({ id, readers }) => readers.includes(phone) && !phone.written.has(id)).map(({ id }) => id)
   for (const id of due) if (times.get(id) !== 1) wrongs.push(`${id} came ${times.get(id) ?? 0} times`)
 }
 for (const server of servers) await server.end()

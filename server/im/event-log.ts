@@ -144,17 +144,28 @@ function messagesAfter(db: Reader, accountId: string, lastSeq: number, upTo: num
 }
 
 const forgottenAtOnce = 1000
+/** No server is further behind. */
+const readersKept = 3600_000
+
+/** A few at a time, so that others write in between. */
+export async function forgetOldEvents(db: Database): Promise<void> {
+  for (let more = true; more; ) more = await db.write(forgetSomeEvents)
+  for (let more = db.read.kind === 'postgres'; more; ) more = await db.write(forgetSomeReaders)
+}
 
 /** The newest of the old ones stays, and shows how far the log reaches back. */
-export async function forgetOldEvents(db: Database): Promise<void> {
-  for (let more = true; more; ) {
-    more = await db.write(async tx => {
-      const oldest = await tx.selectFrom('events').select(['seq', 'at']).orderBy('seq').limit(forgottenAtOnce).execute()
-      const last = oldest.findLast(({ at }) => isOld(at, tx.now))
-      if (last) await tx.deleteFrom('events').where('seq', '<', last.seq).execute()
-      return last !== undefined && last === oldest[forgottenAtOnce - 1]
-    })
-  }
+async function forgetSomeEvents(tx: Tx): Promise<boolean> {
+  const oldest = await tx.selectFrom('events').select(['seq', 'at']).orderBy('seq').limit(forgottenAtOnce).execute()
+  const last = oldest.findLast(({ at }) => isOld(at, tx.now))
+  if (last) await tx.deleteFrom('events').where('seq', '<', last.seq).execute()
+  return last !== undefined && last === oldest[forgottenAtOnce - 1]
+}
+
+async function forgetSomeReaders(tx: Tx): Promise<boolean> {
+  const oldest = await tx.selectFrom('messageReaders').select(['id', 'at']).orderBy('id').limit(forgottenAtOnce).execute()
+  const last = oldest.findLast(({ at }) => at < tx.now - readersKept)
+  if (last) await tx.deleteFrom('messageReaders').where('id', '<=', last.id).execute()
+  return last !== undefined && last === oldest[forgottenAtOnce - 1]
 }
 
 /** More than was ever stored since a backup. */

@@ -3,7 +3,7 @@ import { createTable, ownId, type Schema } from '#server/core/tables.ts'
 
 /** What servers that share a database need there. Functions never change: a new version gets a new name, since older servers may still run. */
 export async function createForSeveral(db: Schema): Promise<void> {
-  await createTable(db, 'messageReaders', { id: ownId, readers: 'text', at: 'number' }, { indexes: { messageReadersByAge: ['at'] } })
+  await createTable(db, 'messageReaders', { id: ownId, readers: 'text', at: 'number' })
   for (const step of steps) await sql.raw(step).execute(db)
 }
 
