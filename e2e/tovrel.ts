@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { test as base } from '@playwright/test'
 import { askServer } from '#server/admin-socket.ts'
 import packageJson from '../package.json' with { type: 'json' }
+import { optionsOfSeveral } from '../scripts/run.mjs'
 import { Person } from './person.ts'
 
 const options = packageJson.scripts.start.split(' ').filter(word => word.startsWith('--'))
@@ -30,7 +31,7 @@ export class Tovrel {
   async start(): Promise<void> {
     this.output = ''
     const env = { ...process.env, PORT: '0', DATA_DIR: this.dataDir, SHARED_DIR: (this.first ?? this).dataDir, DATABASE_URL: this.databaseUrl }
-    this.process = spawn('node', [...options, 'dist/server/main.js'], { env })
+    this.process = spawn('node', [...(this.databaseUrl ? optionsOfSeveral : options), 'dist/server/main.js'], { env })
     this.process.stdout?.on('data', data => {
       this.output += data
     })

@@ -6,3 +6,6 @@ export function run(command, args, env = {}) {
   if (error) throw error
   if (status !== 0) process.exit(status ?? 1)
 }
+
+/** For a server that shares its database: with less room for what is new it would lose a fifth of its speed. */
+export const optionsOfSeveral = ['--max-semi-space-size=64']
