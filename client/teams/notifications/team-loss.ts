@@ -1,14 +1,16 @@
-import { MessageType, TeamNoticeType } from '#common/im/records.ts'
-import { readList, readRecord, readText } from '#common/lenient.ts'
-import type { Message } from '#im/sdk/types.ts'
+import type { Im } from '#im/sdk/types.ts'
 
-/** Whether these messages of a team say that I am no longer in it, through somebody else. */
-export function teamLossIn(messages: readonly Message[], own: string): 'dismissed' | 'removed' | undefined {
-  for (const { messageType, attachment, senderId } of messages) {
-    const { type, targetIds } = readRecord(attachment)
-    if (messageType !== MessageType.notification) continue
-    if (type === TeamNoticeType.dismiss && senderId !== own) return 'dismissed'
-    if (type === TeamNoticeType.kick && readList(targetIds, id => readText(id)).includes(own)) return 'removed'
+/** Calls when somebody else has ended the team or my part in it, also while this device was away. Answers how to stop that. */
+export function onTeamLoss(service: Pick<Im, 'account' | 'on'>, teamId: string, lost: (how: 'dismissed' | 'removed') => void): () => void {
+  const ends = [
+    service.on('onTeamLeft', ({ team, wasKicked }) => {
+      if (team.teamId === teamId && wasKicked) lost('removed')
+    }),
+    service.on('onTeamDismissed', ({ team }) => {
+      if (team.teamId === teamId && team.ownerAccountId !== service.account) lost('dismissed')
+    }),
+  ]
+  return () => {
+    for (const end of ends) end()
   }
-  return undefined
 }

@@ -7,7 +7,7 @@ import { tell } from '#ui/dialogs.tsx'
 import { texts } from '#ui/language.ts'
 import { closeToFirstPage } from '#ui/navigation.tsx'
 import { showAppToast } from '#ui/toast.tsx'
-import { teamLossIn } from './team-loss.ts'
+import { onTeamLoss } from './team-loss.ts'
 
 const t = texts({
   title: ['提醒', 'Tip'],
@@ -23,11 +23,9 @@ export function useChatEnd(conversationId: ConversationId): void {
     const { type, target } = readConversationId(conversationId)
     if (type !== TEAM) return
     const ends = [
-      im.on('onReceiveMessages', ({ messages }) => {
-        const loss = messages[0]?.conversationId === conversationId ? teamLossIn(messages, im.account) : undefined
-        if (!loss) return
+      onTeamLoss(im, target, how => {
         stop()
-        void tell({ title: t.title, text: t[loss], ok: t.ok }).then(closeToFirstPage)
+        void tell({ title: t.title, text: t[how], ok: t.ok }).then(closeToFirstPage)
       }),
       im.on('onCustomNotifications', ({ notifications }) => {
         const isCleared = notifications.some(({ content }) => {
