@@ -1,7 +1,7 @@
 import { ImCode } from '#common/im/codes.ts'
 import type { ImArgs } from '#common/im/operations.ts'
 import { TeamNoticeType } from '#common/im/records.ts'
-import { readMemberRights } from '#common/im/teams.ts'
+import { readJsonRecord } from '#common/lenient.ts'
 import { writtenText } from '#server/common-info/written-text.ts'
 import type { Tx } from '#server/core/database.ts'
 import { mergeExtension } from '#server/core/extension.ts'
@@ -33,13 +33,16 @@ export async function changeTeam(tx: Tx, teamId: string, by: string, change: Par
 export const longestTeamName = 30
 export const teamName = writtenText({ called: ['群名称', 'the group name'], most: longestTeamName, isName: true })
 
+/** As it is written: "0" is no clear no, but the chat would tell everybody that it is one. */
+const friendAddingIn = (extension: string) => readJsonRecord(extension).allowAddFriend ?? true
+
 const infoFields = ['name', 'avatar', 'intro']
 
 export async function updateTeam(tx: Tx, account: string, { teamId, serverExtension, ...change }: ImArgs<'updateTeamInfo'>): Promise<void> {
   const isInfoOnly = serverExtension === undefined && Object.keys(change).every(field => infoFields.includes(field))
   const team = await requireRight(tx, teamId, account, isInfoOnly ? 'editInfo' : 'manage')
   const extension = serverExtension === undefined ? team.extension : mergeExtension(team.extension, serverExtension, serviceKeys)
-  if (readMemberRights(extension).addFriends !== readMemberRights(team.extension).addFriends && !(await hasVip(tx, account, tx.now))) {
+  if (friendAddingIn(extension) !== friendAddingIn(team.extension) && !(await hasVip(tx, account, tx.now))) {
     refuse(['开通VIP后可控制成员加好友权限', 'With VIP you decide whether members may add each other as friends'], ImCode.noTeamRight)
   }
   await changeTeam(tx, teamId, account, { ...change, extension })

@@ -193,8 +193,10 @@ test('settings in the extension change key by key, and hold', async () => {
     lastOpt: 'yxAllowAt',
   })
   expect(await mentionAll()).toBe(false)
-  const forVips = await annas.request('updateTeamInfo', { teamId, serverExtension: '{"allowAddFriend":false}' })
-  expect(forVips).toMatchObject({ code: ImCode.noTeamRight })
+  for (const allowAddFriend of [false, '0']) {
+    const forVips = await annas.request('updateTeamInfo', { teamId, serverExtension: JSON.stringify({ allowAddFriend }) })
+    expect(forVips).toMatchObject({ code: ImCode.noTeamRight })
+  }
 
   await annas.ask('setTeamChatBannedMode', { teamId, mode: 1 })
   const say = async (device: TestDevice) => (await device.request('sendMessage', textIn(teamId))).code
