@@ -143,6 +143,8 @@ export class ChatSession {
     void this.pinned.load()
     if (this.type !== TEAM) return
     await this.#fetching
+    // Without a network nobody answered.
+    this.#asked.clear()
     this.#nextToken = ''
     this.hasMoreMembers = true
     const { code, data } = await this.#im.call('getTeamInfo', { teamId: this.target })
