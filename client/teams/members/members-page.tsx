@@ -26,7 +26,7 @@ const Member = observer(function Member({ session, member }: { session: ChatSess
     const isSure = await confirm({ title: t.removeTitle, text: t.removeText, ok: t.remove, cancel: t.cancel, danger: true })
     if (isSure) await removeMember(session, accountId)
   }
-  const action = session.mayRemove(member) && (
+  const action = !session.isDiscussionGroup && session.mayRemove(member) && (
     <Button look="row" onTap={() => void remove()}>
       {t.remove}
     </Button>

@@ -15,6 +15,7 @@ const t = texts({
   dismiss: ['解散群聊', 'Disband the Team chat'],
   dismissQuestion: ['是否解散群聊？', 'Disband the Team chat?'],
   ok: ['确认', 'confirm'],
+  cancel: ['取消', 'cancel'],
   leaveFailed: ['退出群聊失败', 'Could not leave the group'],
   dismissFailed: ['解散群聊失败', 'Could not disband the group'],
 })
@@ -25,7 +26,7 @@ export const LeaveRow = observer(function LeaveRow({ session }: { session: ChatS
   const { target, isOwner, isDiscussionGroup } = session
   const way = isDiscussionGroup ? 'leaveGroup' : isOwner ? 'dismiss' : 'leave'
   const leave = async () => {
-    if (!(await confirm({ title: t[way], text: t[`${way}Question`], ok: t.ok, danger: true }))) return
+    if (!(await confirm({ title: t[way], text: t[`${way}Question`], ok: t.ok, cancel: t.cancel, danger: true }))) return
     const isGone =
       way === 'dismiss'
         ? await attempt(() => im.call('dismissTeam', { teamId: target }), t.dismissFailed)
