@@ -1,10 +1,14 @@
 import { useMemo } from 'react'
 import { readMentions } from '#client/chat/rich-text/mentions.ts'
 import { RichText } from '#client/chat/rich-text/rich-text.tsx'
+import { openUser } from '#client/contacts/user-page/pages.ts'
 import { readJsonRecord, readText } from '#common/lenient.ts'
 import type { ViewProps } from './kind.ts'
 
-export function TextView({ message }: ViewProps) {
+export function TextView({ message, chat }: ViewProps) {
   const mentions = useMemo(() => readMentions(readJsonRecord(message.serverExtension).yxAitMsg), [message])
-  return <RichText text={readText(message.text)} mentions={mentions} />
+  const open = (accountId: string) => {
+    if (chat?.session.mayMeet(accountId) ?? true) openUser(accountId)
+  }
+  return <RichText text={readText(message.text)} mentions={mentions} onMention={open} />
 }

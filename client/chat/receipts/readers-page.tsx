@@ -47,7 +47,12 @@ export default observer(function ReadersPage({ message }: { message: Message }) 
           ) : (
             <RowGroup>
               {shown.map(accountId => (
-                <PersonRow key={accountId} accountId={accountId} name={session.nameOf(accountId)} onTap={() => openUser(accountId)} />
+                <PersonRow
+                  key={accountId}
+                  accountId={accountId}
+                  name={session.nameOf(accountId)}
+                  onTap={session.mayMeet(accountId) ? () => openUser(accountId) : undefined}
+                />
               ))}
             </RowGroup>
           )

@@ -9,20 +9,25 @@ import css from './rich-text.module.css'
 /** So many emoji, with nothing else, are drawn large. */
 const fewEmoji = 3
 
+interface RichTextProps {
+  text: string
+  mentions?: Mentions
+  /** Does what a tap on somebody's name is for. */
+  onMention?: (accountId: string) => void
+}
+
 /** A message's text: emoji drawn, links, phone numbers and names to tap. */
-export function RichText({ text, mentions }: { text: string; mentions?: Mentions }) {
+export function RichText({ text, mentions, onMention = openUser }: RichTextProps) {
   const pieces = useMemo(() => cutText(text, mentions), [text, mentions])
   const isLarge = pieces.length <= fewEmoji && pieces.every(({ kind }) => kind === 'emoji')
   return (
     <span className={css.text} data-large={isLarge || undefined}>
-      {pieces.map(draw)}
+      {pieces.map((piece, index) => draw(piece, index, tapOf(piece, onMention)))}
     </span>
   )
 }
 
-function draw(piece: Piece, index: number): ReactNode {
-  const { kind, text } = piece
-  const tap = tapOf(piece)
+function draw({ kind, text }: Piece, index: number, tap: (() => void) | undefined): ReactNode {
   if (kind === 'text') return text
   if (kind === 'emoji' || !tap) {
     return (
@@ -47,9 +52,9 @@ function draw(piece: Piece, index: number): ReactNode {
   )
 }
 
-function tapOf(piece: Piece): (() => void) | undefined {
+function tapOf(piece: Piece, onMention: (accountId: string) => void): (() => void) | undefined {
   if (piece.kind === 'link') return () => void confirmExternalLink(piece.text)
   if (piece.kind === 'phone') return () => void openPhoneNumber(piece.text)
-  if (piece.kind === 'mention' && piece.account !== ALL_MEMBERS) return () => openUser(piece.account)
+  if (piece.kind === 'mention' && piece.account !== ALL_MEMBERS) return () => onMention(piece.account)
   return undefined
 }
