@@ -151,6 +151,21 @@ test('a jump far back leaves no hole in the history, which is then there without
   expect(textsOf(await other.history(anna))).toEqual(numbered('a', 60))
 })
 
+test('a search finds the same on the device as with the service, as far as that has it', async () => {
+  await anna.open()
+  for (const text of ['去爬山吗', '带上Ben', '山顶见']) await anna.write(ben, text)
+  await ben.open()
+  await ben.history(anna)
+  await ben.client.revokeMessage((await ben.write(anna, '山')).data as Message)
+  const search = async (query: object) => textsOf((await ben.client.searchMessages({ conversationId: ben.chatWith(anna), ...query })).data ?? [])
+  const searchAll = () => Promise.all([search({ text: '山' }), search({ text: 'ben', senderId: anna.account.id }), search({ types: [1] })])
+  await expect.poll(() => ben.client.status).toBe('logined')
+  expect(await searchAll()).toEqual([['山顶见', '去爬山吗'], ['带上Ben'], []])
+  ben.cable.cut()
+  await expect.poll(() => ben.client.status).toBe('connecting')
+  expect(await searchAll()).toEqual([['山顶见', '去爬山吗'], ['带上Ben'], []])
+})
+
 test('the service answers long messages in pieces, and the app has the whole page', async () => {
   await anna.open()
   const numbers = numbered('a', 40)

@@ -3,6 +3,7 @@ import { observer } from 'mobx-react-lite'
 import { type ReactNode, useEffect, useRef } from 'react'
 import { readableMessage } from './loaded.tsx'
 import { Failed, PageLoading } from './page-states.tsx'
+import css from './paged-list.module.css'
 import { Spinner } from './spinner.tsx'
 import { showAppToast } from './toast.tsx'
 
@@ -83,11 +84,14 @@ export class PagedList<Item> {
 export const PagedListView = observer(function PagedListView<Item>({
   list,
   empty,
+  end,
   children,
 }: {
   list: PagedList<Item>
   /** Stands in its place when there is nothing: usually an `Empty`. */
   empty: ReactNode
+  /** Says under the last row that there are no more. */
+  end?: string
   children: (item: Item, index: number) => ReactNode
 }) {
   const { refreshFailed, message } = list
@@ -114,6 +118,7 @@ export const PagedListView = observer(function PagedListView<Item>({
           <Spinner small />
         </div>
       )}
+      {end && !list.hasMore && <p className={css.end}>{end}</p>}
       <EndMarker key={list.answers} list={list} />
     </>
   )

@@ -41,16 +41,21 @@ export function useLocalFile(
   return address
 }
 
-const frames = new Map<string, HTMLElement>()
+const frames = new Map<string, Set<HTMLElement>>()
 
-/** Where the picture or video of a message is seen now. */
-export const frameOf = (messageClientId: string): HTMLElement | undefined => frames.get(messageClientId)
+/** Where the picture or video of a message is seen now: the last place that has shown it. */
+export const frameOf = (messageClientId: string): HTMLElement | undefined => [...(frames.get(messageClientId) ?? [])].at(-1)
 
 export function useFrame({ messageClientId }: Pick<Message, 'messageClientId'>): RefCallback<HTMLElement> {
   return useCallback(
     frame => {
-      if (frame) frames.set(messageClientId, frame)
-      return () => void (frames.get(messageClientId) === frame && frames.delete(messageClientId))
+      if (!frame) return
+      const places = frames.get(messageClientId) ?? new Set()
+      frames.set(messageClientId, places.add(frame))
+      return () => {
+        places.delete(frame)
+        if (places.size === 0 && frames.get(messageClientId) === places) frames.delete(messageClientId)
+      }
     },
     [messageClientId],
   )

@@ -40,7 +40,7 @@ export function Video({ message, file }: { message: Message; file: FileAttachmen
   )
 }
 
-function StillVideo({ src }: { src: string }) {
+export function StillVideo({ src }: { src: string }) {
   const video = useRef<HTMLVideoElement>(null)
   useEffect(() => {
     const shown = video.current

@@ -18,8 +18,8 @@ interface MessageCardProps {
   message: Message
   session: ChatSession
   time: string
-  /** What can be done with it. */
-  onMore: () => void
+  /** Offers what can be done with it. */
+  onMore?: () => void
 }
 
 /** A single message outside its chat: who said it, when, and what. A tap leads to it. */
@@ -34,9 +34,11 @@ export const MessageCard = observer(function MessageCard({ message, session, tim
           <h2>{session.nameOf(senderId)}</h2>
           <time>{time}</time>
         </div>
-        <IconButton label={t.more} onTap={onMore}>
-          <Ellipsis />
-        </IconButton>
+        {onMore && (
+          <IconButton label={t.more} onTap={onMore}>
+            <Ellipsis />
+          </IconButton>
+        )}
       </header>
       <PlainContent message={message} />
     </article>

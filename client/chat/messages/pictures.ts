@@ -2,24 +2,22 @@ import { frameOf } from '#client/chat/bubbles/media.ts'
 import { imageThumbnailUrl } from '#client/chat/bubbles/picture-size.ts'
 import { isRevoked } from '#client/chat/kinds/revoked.ts'
 import { openPictures, type ViewerPicture } from '#client/media/viewer/viewer.tsx'
-import { type ConversationId, type FileAttachment, MessageType, type SentMessage } from '#common/im/records.ts'
+import { type ConversationId, type FileAttachment, MessageType } from '#common/im/records.ts'
 import { im } from '#im/sdk/im.ts'
 import type { Message } from '#im/sdk/types.ts'
 import { pause } from '#platform/pause.ts'
-
-type Pictured = SentMessage & Pick<Message, 'localFile'>
 
 /** Nobody waits longer than this for pictures that they may never turn to. */
 const patience = 300
 
 /** The latest pictures of a chat, also those that its page has not come to yet. */
-async function findPictures(conversationId: ConversationId): Promise<SentMessage[]> {
-  const found = im.call('searchMessages', { conversationId, types: [MessageType.image] }).then(({ data }) => data ?? [])
+async function findPictures(conversationId: ConversationId): Promise<Message[]> {
+  const found = im.searchMessages({ conversationId, types: [MessageType.image] }).then(({ data }) => data ?? [])
   return Promise.race([found, pause(patience).then(() => [])])
 }
 
 /** The pictures among the messages, oldest first, and the place of one of them. `release` frees those that are not uploaded yet. */
-function picturesOf(messages: readonly Pictured[], shown: Message): { pictures: ViewerPicture[]; index: number; release: () => void } {
+function picturesOf(messages: readonly Message[], shown: Message): { pictures: ViewerPicture[]; index: number; release: () => void } {
   const unique = new Map(messages.map(message => [message.messageClientId, message]))
   const shownOnes = [...unique.values()]
     .filter(message => message.messageType === MessageType.image && !isRevoked(message))
@@ -39,7 +37,7 @@ function picturesOf(messages: readonly Pictured[], shown: Message): { pictures: 
 
 /** Among all that were sent in its chat, and those that are listed beside it. */
 export async function openPicture(message: Message, listed: readonly Message[] = [message]): Promise<void> {
-  const earlier = im.status === 'logined' ? await findPictures(message.conversationId) : []
+  const earlier = await findPictures(message.conversationId)
   const { pictures, index, release } = picturesOf([...earlier, ...listed], message)
   void openPictures(pictures, index).finally(release)
 }

@@ -1,5 +1,6 @@
-import { Pin, UserRoundPlus } from 'lucide-react'
+import { Pin, Search, UserRoundPlus } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
+import { historyPage } from '#client/chat/history/pages.ts'
 import { pinsPage } from '#client/chat/pins/pages.ts'
 import { openUser } from '#client/contacts/user-page/pages.ts'
 import { createTeam } from '#client/teams/create/create-team.ts'
@@ -18,6 +19,7 @@ const t = texts({
   title: ['聊天设置', 'Chat setting'],
   newTeam: ['和其他好友一起建群', 'Start a group with others'],
   pins: ['标记', 'Message mark'],
+  history: ['查找聊天内容', 'Search Message'],
 })
 
 /** Everything that can be set in a chat of two, card by card. */
@@ -37,7 +39,10 @@ const cards: readonly (readonly SettingsEntry[])[] = [
       ),
     },
   ],
-  [{ row: ({ conversationId }) => <Row start={<Pin />} title={t.pins} onTap={() => void openPage(pinsPage, { conversationId })} /> }],
+  [
+    { row: ({ conversationId }) => <Row start={<Pin />} title={t.pins} onTap={() => void openPage(pinsPage, { conversationId })} /> },
+    { row: ({ conversationId }) => <Row start={<Search />} title={t.history} onTap={() => void openPage(historyPage, { conversationId })} /> },
+  ],
   [{ row: ({ conversationId }) => <ConversationSwitches conversationId={conversationId} /> }],
 ]
 

@@ -2,7 +2,7 @@ import { makeObservable, observable, reaction, runInAction } from 'mobx'
 import { ImCode, succeeded } from '#common/im/codes.ts'
 import { readConversationId } from '#common/im/ids.ts'
 import { imLimits } from '#common/im/limits.ts'
-import type { ImArgs, ImData, ImOperation, ImReply, MessagePageQuery } from '#common/im/operations.ts'
+import type { ImArgs, ImData, ImOperation, ImReply, MessagePageQuery, MessageSearch } from '#common/im/operations.ts'
 import { type Conversation, type ConversationId, type MessageRef, MessageType } from '#common/im/records.ts'
 import { refusals } from '#common/refusals.ts'
 import { logError } from '#platform/log.ts'
@@ -15,6 +15,7 @@ import { askWholePage, keepPage, storedPage } from './history.ts'
 import { forgetUnsent, leavePlaceholder, type Told } from './incoming.ts'
 import { fileAttachment, fromService, keyOf, newMessage, plainMessage, refOf, rowOf } from './messages.ts'
 import type { Upload } from './outbox.ts'
+import { searchStored } from './search.ts'
 import type { Database } from './store/database.ts'
 import { type ClientEvents, type Im, type ImResult, type LoginStatus, type Message, SendingState, type SendParams } from './types.ts'
 
@@ -202,6 +203,16 @@ export class ImClient implements Im {
     const enough = pause(this.status === 'logined' ? patience : 0).then(() => shown)
     const answer = await Promise.race([asked, enough])
     return succeeded(answer.code) ? answer : shown
+  }
+
+  async searchMessages(search: MessageSearch): Promise<ImResult<Message[]>> {
+    const link = this.#link
+    if (!link) return signedOut
+    if (this.status === 'logined') {
+      const { code, data, errorDetails } = await this.call('searchMessages', search)
+      if (code !== ImCode.localFailure) return { code, data: data?.map(sent => fromService(link.account, sent)), errorDetails }
+    }
+    return { code: ImCode.ok, data: await link.database.read(tx => searchStored(tx, search)) }
   }
 
   async getMessagesByRefs(refs: MessageRef[]): Promise<ImResult<Message[]>> {

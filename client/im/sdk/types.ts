@@ -1,4 +1,4 @@
-import type { ImArgs, ImData, ImEvents, ImOperation, MessagePageQuery } from '#common/im/operations.ts'
+import type { ImArgs, ImData, ImEvents, ImOperation, MessagePageQuery, MessageSearch } from '#common/im/operations.ts'
 import type { Conversation, ConversationId, MessageRef, OutgoingMessage, SentMessage } from '#common/im/records.ts'
 
 /** 0 and 200 mean success (`succeeded`), -1 a failure on this device, such as a missing connection. */
@@ -103,6 +103,8 @@ export interface Im {
   updateLocalExtension(message: Message, localExtension: string): Promise<ImResult<Message>>
   /** From the device where it has them, else from the service. Oldest first. */
   getMessagePage(query: MessagePageQuery): Promise<ImResult<Message[]>>
+  /** As the operation of this name; without a connection, among the messages that the device has. */
+  searchMessages(search: MessageSearch): Promise<ImResult<Message[]>>
   /** Missing ones are left out. */
   getMessagesByRefs(refs: MessageRef[]): Promise<ImResult<Message[]>>
   /** One line of JSON, lossless for every kind. */

@@ -1,0 +1,36 @@
+import { succeeded } from '#common/im/codes.ts'
+import { sameMessage } from '#common/im/ids.ts'
+import { imLimits } from '#common/im/limits.ts'
+import type { MessageSearch } from '#common/im/operations.ts'
+import type { MessageRef } from '#common/im/records.ts'
+import { failureText } from '#im/failure-text.ts'
+import type { Im, Message } from '#im/sdk/types.ts'
+import { PagedList } from '#ui/paged-list.tsx'
+
+/** What a search finds in a chat, the newest first, and further back the further somebody looks. */
+export class FoundMessages {
+  readonly list: PagedList<Message>
+  readonly #ends: (() => void)[]
+
+  /** `search` is read anew for each page. */
+  constructor(im: Pick<Im, 'searchMessages' | 'on'>, search: () => MessageSearch) {
+    this.list = new PagedList(async page => {
+      const { to, ...wanted } = search()
+      const last = page > 1 ? this.list.items.at(-1) : undefined
+      const answer = await im.searchMessages({ ...wanted, to: last ? last.createTime - 1 : to })
+      if (!succeeded(answer.code) || !answer.data) throw new Error(failureText(answer))
+      return { items: answer.data, hasMore: answer.data.length >= imLimits.page }
+    })
+    const drop = (refs: readonly MessageRef[]) => this.list.replace(this.list.items.filter(message => !refs.some(ref => sameMessage(ref, message))))
+    this.#ends = [
+      im.on('onMessagesDeleted', ({ refs }) => drop(refs)),
+      im.on('onMessageRevoked', ({ ref }) => drop([ref])),
+      // What was found on the device alone is not all.
+      im.on('onDataSync', () => void this.list.refresh()),
+    ]
+  }
+
+  dispose(): void {
+    for (const end of this.#ends) end()
+  }
+}

@@ -1,0 +1,62 @@
+import { makeAutoObservable, observableRef, reaction } from 'mobx'
+import { charactersToTags } from '#common/emoji.ts'
+import type { MessageSearch } from '#common/im/operations.ts'
+import type { ConversationId } from '#common/im/records.ts'
+import type { Im } from '#im/sdk/types.ts'
+import type { Days } from './calendar.ts'
+import { FoundMessages } from './found-messages.ts'
+
+/** Nobody reads what is found for half a word. */
+const pause = 250
+
+/** What somebody looks for in a chat: some words, what one member said, what was said on some days, or all of it together. */
+export class HistorySearch {
+  text = ''
+  senderId: string | undefined
+  days: Days | undefined
+  /** As soon as there is something to look for. */
+  found: FoundMessages | undefined
+  readonly #im
+  readonly #conversationId: ConversationId
+  readonly #stop: () => void
+
+  constructor(im: Pick<Im, 'searchMessages' | 'on'>, conversationId: ConversationId) {
+    this.#im = im
+    this.#conversationId = conversationId
+    makeAutoObservable(this, { days: observableRef, found: observableRef })
+    this.#stop = reaction(
+      () => [this.keyword, this.senderId, this.days],
+      () => this.look(),
+      { delay: pause },
+    )
+  }
+
+  get keyword(): string {
+    return this.text.trim()
+  }
+
+  get isEmpty(): boolean {
+    return !this.keyword && !this.senderId && !this.days
+  }
+
+  change(change: Partial<Pick<HistorySearch, 'text' | 'senderId' | 'days'>>): void {
+    Object.assign(this, change)
+  }
+
+  dispose(): void {
+    this.#stop()
+    this.found?.dispose()
+  }
+
+  private look(): void {
+    if (this.found && !this.isEmpty) return void this.found.list.refresh()
+    this.found?.dispose()
+    this.found = this.isEmpty ? undefined : new FoundMessages(this.#im, () => this.search())
+  }
+
+  /** Emoji stand in messages as tags. */
+  private search(): MessageSearch {
+    const { senderId, days } = this
+    return { conversationId: this.#conversationId, text: charactersToTags(this.keyword) || undefined, senderId, ...days }
+  }
+}

@@ -1,0 +1,17 @@
+import type { ConversationId } from '#common/im/records.ts'
+import { definePage } from '#ui/navigation.tsx'
+import type { Days } from './calendar.ts'
+
+interface OfChat {
+  conversationId: ConversationId
+}
+
+/** Searches everything that was said in a chat. */
+export const historyPage = definePage<OfChat>('history', () => import(`./history-page.tsx`))
+
+/** All pictures, videos or files of a chat, by day. */
+export const mediaPage = definePage<OfChat & { kind: MediaKind }>('history-media', () => import(`./media-page.tsx`))
+export type MediaKind = 'image' | 'video' | 'file'
+
+/** Closes with the days that were chosen. */
+export const daysPage = definePage<Record<never, never>, Days>('history-days', () => import(`./days-page.tsx`), { answers: true })

@@ -1,0 +1,23 @@
+import { language } from '#ui/language.ts'
+import { formatClock } from '#ui/time.ts'
+
+const two = (number: number) => String(number).padStart(2, '0')
+const isThisYear = (date: Date, now: Date) => date.getFullYear() === now.getFullYear()
+
+/** When a found message was written; the nearer, the shorter. */
+export function formatMessageTime(time: number, now = new Date()): string {
+  const date = new Date(time)
+  const clock = formatClock(date)
+  if (date.toDateString() === now.toDateString()) return clock
+  const [year, month, day] = [date.getFullYear(), two(date.getMonth() + 1), two(date.getDate())]
+  if (language.current === 'en') return `${isThisYear(date, now) ? '' : `${two(year % 100)}/`}${month}/${day}/ ${clock}`
+  return `${isThisYear(date, now) ? '' : `${year}年`}${month}月${day}日 ${clock}`
+}
+
+/** The day under which files, pictures and videos are listed. */
+export function formatDate(time: number, now = new Date()): string {
+  const date = new Date(time)
+  const [year, month, day] = [date.getFullYear(), date.getMonth() + 1, date.getDate()]
+  if (language.current === 'en') return `${isThisYear(date, now) ? '' : `${two(year % 100)}/`}${two(month)}/${two(day)}`
+  return `${isThisYear(date, now) ? '' : `${year}年`}${month}月${day}日`
+}

@@ -1,0 +1,31 @@
+import { imLimits } from '#common/im/limits.ts'
+import type { MessageSearch } from '#common/im/operations.ts'
+import type { Reading } from './store/database.ts'
+import type { Message } from './types.ts'
+
+const readAtOnce = 1000
+
+/** The same search among what the device has. */
+export async function searchStored(tx: Reading, search: MessageSearch): Promise<Message[]> {
+  const { conversationId, text = '', types, senderId, from = 0, to = Number.MAX_SAFE_INTEGER } = search
+  const wanted = text.toLowerCase()
+  const fits = (message: Message) =>
+    !message.revokeAccountId &&
+    message.text.toLowerCase().includes(wanted) &&
+    (types?.includes(message.messageType) ?? true) &&
+    (!senderId || message.senderId === senderId)
+  const found: Message[] = []
+  for (let before = to + 1; found.length < imLimits.page; ) {
+    const rows = await tx.messages(conversationId, { after: from - 1, before, nearest: 'newest', limit: readAtOnce })
+    found.push(
+      ...rows
+        .map(({ message }) => message)
+        .filter(fits)
+        .reverse(),
+    )
+    const [oldest] = rows
+    if (!oldest || rows.length < readAtOnce) break
+    before = oldest.message.createTime
+  }
+  return found.slice(0, imLimits.page)
+}

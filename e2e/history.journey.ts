@@ -1,0 +1,24 @@
+import { expect, test } from './tovrel.ts'
+
+test('what was said long ago is found again: both see what is pinned, and a search leads back to its place', async ({ person }) => {
+  const [anna, ben] = [await person(), await person()]
+  await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
+  await anna.meet(ben)
+  await anna.write('周六早上八点南门见')
+  for (let number = 1; number <= 25; number++) await anna.write(`第${number}句`)
+
+  await ben.message('第25句').click({ button: 'right' })
+  await ben.screen.getByRole('menuitem', { name: '标记' }).click()
+  await anna.screen.getByText('标记了这条信息，对话内容双方均可见').click()
+  await expect(anna.message('第25句')).toBeVisible()
+  await anna.screen.getByRole('button', { name: '更多' }).click()
+  await anna.screen.getByRole('button', { name: '取消标记' }).click()
+  await expect(anna.screen.getByText('暂无收藏')).toBeVisible()
+  await expect(ben.screen.getByText('标记了这条信息')).toBeHidden()
+
+  await ben.screen.getByRole('button', { name: '设置' }).click()
+  await ben.screen.getByRole('button', { name: '查找聊天内容' }).click()
+  await ben.screen.getByPlaceholder('搜索聊天内容').fill('南门')
+  await ben.screen.getByRole('button', { name: '周六早上八点南门见' }).click()
+  await expect(ben.message('周六早上八点南门见')).toBeInViewport()
+})
