@@ -19,12 +19,15 @@ interface NewPasswordFieldsProps {
 
 /** A password that is chosen: with its rule, and a second time against slips. */
 export const NewPasswordFields = observer(function NewPasswordFields({ model, label, hint, repeatHint }: NewPasswordFieldsProps) {
+  const { password, repeated } = model
   const common = { type: 'password', autoComplete: 'new-password', start: <Lock /> }
+  // Said at the first wrong letter, while whoever types on is left alone.
+  const slip = password.startsWith(repeated) ? undefined : t.different
   return (
     <>
-      <Field {...common} label={label} placeholder={hint} value={model.password} onChange={password => model.change({ password })} />
+      <Field {...common} label={label} placeholder={hint} value={password} onChange={password => model.change({ password })} />
       <p className={css.note}>{t.rule}</p>
-      <Field {...common} label={t.repeat} placeholder={repeatHint} value={model.repeated} onChange={repeated => model.change({ repeated })} />
+      <Field {...common} label={t.repeat} placeholder={repeatHint} value={repeated} error={slip} onChange={repeated => model.change({ repeated })} />
     </>
   )
 })
