@@ -1,5 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { messageOfFile } from './picked-files.ts'
+import { im as chatService } from '#im/sdk/im.ts'
+import type { Message } from '#im/sdk/types.ts'
+import { messageOfFile, sendFiles } from './picked-files.ts'
+import type { Sender } from './sending.ts'
 
 let size = { width: 0, height: 0 }
 const im = {
@@ -30,4 +33,15 @@ test.each([
 ])('%s', async (name, type, width, height, message) => {
   size = { width, height }
   expect(await messageOfFile(new File(['a'], name, { type }), im as never)).toBe(message)
+})
+
+test('what is picked while a picture is still being made smaller comes after it', async () => {
+  size = { width: 400, height: 300 }
+  const shown: (string | undefined)[] = []
+  const sender = { send: async ({ text }: Message) => void shown.push(text) } as unknown as Sender
+  const named = (_: Blob, name?: string) => ({ text: name }) as Message
+  vi.spyOn(chatService, 'createImageMessage').mockImplementation(named)
+  vi.spyOn(chatService, 'createFileMessage').mockImplementation(named)
+  await Promise.all([sendFiles(sender, [new File(['a'], 'long.png', { type: 'image/png' })]), sendFiles(sender, [new File(['a'], 'notes.txt')])])
+  expect(shown).toEqual(['long.png', 'notes.txt'])
 })

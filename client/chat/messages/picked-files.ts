@@ -63,10 +63,20 @@ function videoFacts(file: Blob): Promise<{ duration: number; width: number; heig
 }
 
 /** Pictures, videos or other files, each as a message of its own. */
-export async function sendFiles(sender: Sender, files: readonly File[]): Promise<void> {
-  for (const file of files) {
-    const message = await messageOfFile(file, im)
-    if (typeof message === 'string') showAppToast(message)
-    else await sender.send(message)
-  }
+export function sendFiles(sender: Sender, files: readonly File[]): Promise<void> {
+  const sent = (underWay.get(sender) ?? Promise.resolve()).then(async () => {
+    for (const file of files) {
+      const message = await messageOfFile(file, im)
+      if (typeof message === 'string') showAppToast(message)
+      else await sender.send(message)
+    }
+  })
+  underWay.set(
+    sender,
+    sent.catch(() => undefined),
+  )
+  return sent
 }
+
+/** A large picture takes a while to be made smaller: what is picked after it waits, so that all arrive in their order. */
+const underWay = new WeakMap<Sender, Promise<void>>()
