@@ -30,6 +30,10 @@ export class NewRequests {
 
   start(): void {
     if (!this.#listening) this.listen()
+    this.refresh()
+  }
+
+  refresh(): void {
     void this.countFriends()
     void this.countTeams()
   }

@@ -26,7 +26,9 @@ export default observer(function RequestsPage() {
   }, [signal])
   const shown = tab === 'friends' ? friends : teams
   const clear = async () => {
-    if (await confirm({ text: t.clearQuestion, ok: t.clear, danger: true })) await shown.clear()
+    if (!(await confirm({ text: t.clearQuestion, ok: t.clear, danger: true }))) return
+    await shown.clear()
+    newRequests.refresh()
   }
   return (
     <Page
