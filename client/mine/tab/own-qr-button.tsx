@@ -24,7 +24,7 @@ export const OwnQrButton = observer(function OwnQrButton() {
       avatar: people.avatarOf(accountId),
       seed: accountId,
     }
-    void showQrCard({ title: t.title, card, fileName: `qrcode_${Date.now()}`, saved: t.saved, notSaved: t.notSaved })
+    void showQrCard({ title: t.title, card, fileName: `qrcode_${Math.trunc(Date.now() / 1000)}`, saved: t.saved, notSaved: t.notSaved })
   }
   return (
     <IconButton label={t.title} onTap={show}>
