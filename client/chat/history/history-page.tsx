@@ -57,7 +57,7 @@ const Filters = observer(function Filters({ search, session }: { search: History
       <Chips>
         {senderId && (
           <Chip on onTap={() => search.change({ senderId: undefined })}>
-            {session.nameOf(senderId)}
+            <span>{session.nameOf(senderId)}</span>
             <X aria-label={t.remove(t.member)} />
           </Chip>
         )}

@@ -22,7 +22,7 @@ const remembered: ReadonlySet<ImOperation> = new Set([
   'getPinnedMessageList',
 ])
 /** Everybody sees these at once: only the device is asked until everything missed has arrived, and the service after that (`onDataSync`). */
-const shownAtOnce: ReadonlySet<ImOperation> = new Set(['getFriendList', 'getBlockList'])
+const shownAtOnce: ReadonlySet<ImOperation> = new Set(['getFriendList', 'getBlockList', 'getPinnedMessageList'])
 const patience = 1000
 /** These can wait for the connection. Whoever changes something looks at it, and soon wants to know that there is none. */
 const isQuestion = (op: ImOperation) => /^(get|search|check)/.test(op)
