@@ -8,7 +8,7 @@ import { conversationList } from '#im/conversations/conversation-list.ts'
 import { mentions } from '#im/conversations/mentions.ts'
 import { people } from '#im/people/people.ts'
 import { im } from '#im/sdk/im.ts'
-import type { Im, Message } from '#im/sdk/types.ts'
+import type { Im, ImResult, Message } from '#im/sdk/types.ts'
 import { playChime } from '#platform/chime.ts'
 import { closeNotifications, notificationPermission, showNotification } from '#platform/notifications.ts'
 import { stored } from '#platform/storage.ts'
@@ -40,10 +40,11 @@ export class Alerts {
     if (this.service.status === 'logined') void this.loadDnd()
   }
 
-  /** For the settings, after a change. */
-  async loadDnd(): Promise<void> {
-    const { code, data } = await this.service.call('getDndConfig')
-    if (succeeded(code)) this.#dnd = data
+  /** Also for the settings, after a change. */
+  async loadDnd(): Promise<ImResult<DndConfig>> {
+    const answer = await this.service.call('getDndConfig')
+    if (succeeded(answer.code)) this.#dnd = answer.data
+    return answer
   }
 
   private received(messages: readonly Message[]): void {
@@ -57,8 +58,8 @@ export class Alerts {
 
     const isLoud = Date.now() - this.#lastSound > pause
     if (isLoud) this.#lastSound = Date.now()
-    const ring = isLoud && isOn('ring_toggle')
-    const vibrate = isLoud && isOn('vibrate_toggle')
+    const ring = isLoud && alertStyle.isOn('ring')
+    const vibrate = isLoud && alertStyle.isOn('vibrate')
     if (isHidden && notificationPermission() === 'granted') this.show(message, ring, vibrate)
     else {
       if (ring) void playChime()
@@ -98,5 +99,10 @@ const silentTypes: readonly MessageType[] = [MessageType.notification, MessageTy
 const isNews = ({ isSelf, messageType, messageConfig }: Message) =>
   !isSelf && !silentTypes.includes(messageType) && messageConfig?.unreadEnabled !== false
 
-/** On until somebody turns it off. */
-const isOn = (key: string) => stored.text(key) !== 'false'
+type Way = 'ring' | 'vibrate'
+
+/** How this device makes itself noticed: in each way until somebody turns it off. */
+export const alertStyle = {
+  isOn: (way: Way): boolean => stored.text(`${way}_toggle`) !== 'false',
+  set: (way: Way, on: boolean): void => stored.setFlag(`${way}_toggle`, on),
+}

@@ -21,13 +21,17 @@ const t = texts({
 
 const promptedKey = 'notification_permission_prompted'
 
-/** Asked once in the life of the installation; the browser's own question needs the tap on the button, and does not come again after a no. */
+/** Asked once in the life of the installation. */
 export async function promptNotificationPermissionOnce(): Promise<void> {
   const permission = notificationPermission()
   if (permission === 'granted' || permission === 'unsupported' || stored.flag(promptedKey)) return
   stored.setFlag(promptedKey, true)
   await toastGone()
-  if (!(await confirm({ title: t.title, text: t.text, ok: t.open, cancel: t.later }))) return
+  if (await confirm({ title: t.title, text: t.text, ok: t.open, cancel: t.later })) await askForPermission()
+}
+
+/** The browser's own question needs the tap on a button, and does not come again after a no. */
+export async function askForPermission(): Promise<void> {
   if ((await Notification.requestPermission()) === 'denied') await tell({ text: t.refused })
   else await push.turnOn()
 }

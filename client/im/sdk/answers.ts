@@ -20,6 +20,7 @@ const remembered: ReadonlySet<ImOperation> = new Set([
   'getTeamMemberListByIds',
   'getP2PMessageReceipt',
   'getPinnedMessageList',
+  'getDndConfig',
 ])
 /** Everybody sees these at once: only the device is asked until everything missed has arrived, and the service after that (`onDataSync`). */
 const shownAtOnce: ReadonlySet<ImOperation> = new Set(['getFriendList', 'getBlockList', 'getPinnedMessageList'])

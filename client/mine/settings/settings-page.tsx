@@ -1,7 +1,8 @@
-import { EyeOff, Info, Languages, UserRoundX } from 'lucide-react'
+import { Bell, EyeOff, Info, Languages, UserRoundX } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { blacklistPage } from '#client/contacts/blacklist/pages.ts'
 import { stealthPage } from '#client/contacts/stealth/pages.ts'
+import { notificationsPage } from '#client/mine/notifications/pages.ts'
 import { offerVip } from '#client/wallet/vip/offer-vip.ts'
 import { appVersion } from '#common/app-version.ts'
 import { people } from '#im/people/people.ts'
@@ -26,6 +27,7 @@ export default observer(function SettingsPage() {
   return (
     <Page title={t.title}>
       <RowGroup>
+        <Row start={<Bell />} title={t.notifications} onTap={() => void openPage(notificationsPage)} />
         <Row start={<UserRoundX />} title={t.blacklist} onTap={() => void openPage(blacklistPage)} />
         <Row
           start={<EyeOff />}

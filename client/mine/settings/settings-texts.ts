@@ -2,6 +2,7 @@ import { texts } from '#ui/language.ts'
 
 export const t = texts({
   title: ['系统设置', 'Settings'],
+  notifications: ['消息提醒', 'Notify'],
   blacklist: ['黑名单管理', 'Black List'],
   stealth: ['指定好友隐身', 'Hide from friends'],
   stealthAbout: ['对指定好友隐身', 'They do not see you online'],
