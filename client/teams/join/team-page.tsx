@@ -8,7 +8,7 @@ import { Foot } from '#ui/foot.tsx'
 import { usePageModel } from '#ui/navigation.tsx'
 import { Note } from '#ui/note.tsx'
 import { Page } from '#ui/page.tsx'
-import { Card, Row, RowGroup } from '#ui/rows.tsx'
+import { Row, RowGroup } from '#ui/rows.tsx'
 import { t } from './join-texts.ts'
 import { TeamModel } from './team-model.ts'
 import css from './team-page.module.css'
@@ -48,13 +48,9 @@ export default observer(function TeamPage({ teamId }: { teamId: string }) {
       {reason && !team && <Note amber>{reason}</Note>}
       <RowGroup>
         {ownerName && <Row title={t.owner} end={<span className={css.value}>{ownerName}</span>} />}
+        {team?.intro && <Row title={t.intro} detail={<span className={css.intro}>{team.intro}</span>} />}
         <Row title={t.members} end={t.people(team?.memberCount ?? 0)} />
       </RowGroup>
-      {team?.intro && (
-        <Card title={t.intro}>
-          <p className={css.intro}>{team.intro}</p>
-        </Card>
-      )}
     </Page>
   )
 })
