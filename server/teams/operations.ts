@@ -22,7 +22,8 @@ import { changeTeam, teamName, updateTeam } from './settings.ts'
 const flag = z.literal([0, 1])
 const Team = z.object({ teamId: Id })
 const People = Team.extend({ accountIds: z.array(Id).min(1).max(imLimits.newTeamMembers) })
-const postscript = z.string().max(200)
+/** Whoever is asked reads it. */
+const postscript = writtenText({ called: ['验证信息', 'your message'], most: 200, mayBeEmpty: true })
 
 const TeamUpdate = z
   .object({
