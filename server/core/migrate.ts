@@ -12,6 +12,8 @@ export function migrate(db: Database, modules: readonly Module[]): Promise<void>
   return db.write(async tx => {
     // Servers that start together.
     await tx.takeTurn('migrations')
+    // A new index on a large table takes its time.
+    if (tx.kind === 'postgres') await sql`set local statement_timeout = 0`.execute(tx)
     await runSteps(tx, modules, tx.now)
   })
 }
