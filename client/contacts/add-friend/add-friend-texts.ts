@@ -3,7 +3,7 @@ import { texts } from '#ui/language.ts'
 export const t = texts({
   title: ['添加好友', 'Add friend'],
   search: ['搜索', 'Search'],
-  searchDetail: ['通过账号/手机号搜索添加好友', 'Find people by account or phone number'],
+  searchDetail: ['通过账号/手机号搜索添加好友', 'By account or phone number'],
   placeholder: ['账号/手机号', 'Account or phone number'],
   hint: ['输入对方的账号或手机号', 'Type an account or a phone number'],
   hintDetail: ['即可搜索添加好友', 'to find somebody and add them'],
