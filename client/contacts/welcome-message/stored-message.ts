@@ -11,11 +11,11 @@ export const ownWelcomeMessage = (): string => (people.badgesOf(session.accountI
 
 export const keepWelcomeMessage = (text: string): void => stored.setText(key, text)
 
-/** "" before the first one, and when it cannot be read. */
+/** "" before the first one; without an answer, as this device knows it. */
 export async function loadWelcomeMessage(): Promise<string> {
   const { data } = await ask('GET /api/user/welcome-message')
   if (data) keepWelcomeMessage(data.welcomeMessage)
-  return data?.welcomeMessage ?? ''
+  return stored.text(key) ?? ''
 }
 
 session.onStart(() => afterList(1000, () => void loadWelcomeMessage()))

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { offerVip } from '#client/wallet/vip/offer-vip.ts'
 import { people } from '#im/people/people.ts'
 import { session } from '#im/session.ts'
+import { stored } from '#platform/storage.ts'
 import { confirm } from '#ui/dialogs.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 import { ownWelcomeMessage } from './stored-message.ts'
@@ -16,6 +17,7 @@ let kept = ''
 let refusal: string | undefined
 beforeEach(() => {
   vi.clearAllMocks()
+  stored.clear()
   kept = ''
   refusal = undefined
   session.accountId = 'me'
@@ -50,6 +52,8 @@ test('a VIP user saves a message of at least five characters, which then goes wi
     expect(showAppToast).toHaveBeenLastCalledWith(said)
   }
   expect([kept, model.isChanged, ownWelcomeMessage()]).toEqual(['我是安娜呀', false, '我是安娜呀'])
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('no network')))
+  expect((await open()).model.text).toBe('我是安娜呀')
   setVip(0)
   expect(ownWelcomeMessage()).toBe('')
 })
