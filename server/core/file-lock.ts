@@ -11,6 +11,8 @@ export function lockFile(file: string): { release(): void } {
     lock = new SqliteDatabase(`${file}.lock`, { timeout: 0 })
     lock.pragma('journal_mode = MEMORY')
     lock.exec('BEGIN EXCLUSIVE')
+    // The files of another user only fail when they are written.
+    lock.pragma('user_version = 1')
   } catch (error) {
     lock?.close()
     const { code, message } = error as Error & { code?: string }

@@ -25,10 +25,19 @@ const fileIn = (folder: string): string => join(folder, 'secret')
 export function readSecret(folder: string): Buffer {
   const file = fileIn(folder)
   if (!existsSync(file)) create(file)
-  const secret = readFileSync(file)
+  const secret = readOwn(file)
   // Anybody could sign with the empty one that a power cut leaves.
   if (secret.length !== length) throw new SetupProblem(`${file} is damaged: delete it if this server was never used`)
   return secret
+}
+
+/** Servers that run as different users cannot share it. */
+function readOwn(file: string): Buffer {
+  try {
+    return readFileSync(file)
+  } catch (error) {
+    throw new SetupProblem(`The secret of this server cannot be read: ${(error as Error).message}`)
+  }
 }
 
 /** Whole or not at all, also when another server starts at the same moment. */
