@@ -24,13 +24,15 @@ export async function createTeam(partner?: string): Promise<void> {
   do {
     // Who was chosen stays chosen when it does not work.
     chosen = await choosePeople({ most, without: others, chosen })
-  } while (chosen && !(await open([...chosen, ...others], chosen.map(nameOf).join('、'))))
+  } while (chosen && !(await open([...chosen, ...others])))
 }
 
 /** As everybody calls them, not by the alias that I gave. */
 const nameOf = (accountId: string) => people.nicknameOf(accountId) || accountId
 
-async function open(memberAccountIds: string[], name: string): Promise<boolean> {
+/** Called after everybody in it: by one name alone, it would look like the chat with that friend. */
+async function open(memberAccountIds: string[]): Promise<boolean> {
+  const name = memberAccountIds.map(nameOf).join('、')
   const word = await findBannedNameWord(name)
   if (word) {
     showAppToast(say([`群名称包含敏感词"${word}"，请修改`, `Somebody is called "${word}", which no group may be: please choose others`]))

@@ -1,0 +1,21 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { people } from '#im/people/people.ts'
+import { createTeam } from './create-team.ts'
+
+vi.mock('#client/chat/page/pages.ts', () => ({ openTeamChat: vi.fn() }))
+vi.mock('#client/contacts/selector/choose-people.tsx', () => ({ choosePeople: async () => ['2'] }))
+vi.mock('#client/mine/real-name/ensure-real-name.ts', () => ({ ensureRealNameVerified: async () => true }))
+vi.mock('#im/away.ts', () => ({ requireNetwork: () => true }))
+vi.mock('#im/people/name-words.ts', () => ({ findBannedNameWord: async () => undefined }))
+afterEach(() => vi.unstubAllGlobals())
+
+test('a group that grows out of a chat of two carries the name of that friend as well', async () => {
+  vi.spyOn(people, 'nicknameOf').mockImplementation(account => ({ 1: '小满', 2: '一鸣' })[account] ?? '')
+  const sent: string[] = []
+  vi.stubGlobal('fetch', async (_: string, { body }: { body: string }) => {
+    sent.push(body)
+    return Response.json({ code: 0, data: { teamId: '7' } })
+  })
+  await createTeam('1')
+  expect(sent.map(body => JSON.parse(body))).toEqual([{ name: '一鸣、小满', memberAccountIds: ['2', '1'] }])
+})
