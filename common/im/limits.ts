@@ -7,6 +7,8 @@ export const imLimits = {
   pinsInConversation: 100,
   textLength: 5000,
   serverExtensionBytes: 32 * 1024,
+  /** Of a person or a team: all who know them are sent the whole record with every change. */
+  recordExtensionBytes: 2 * 1024,
   messagesEachMinute: 300,
   newTeamMembers: 200,
   requestsExpireAfter: 7 * day,

@@ -15,7 +15,7 @@ export function mergeExtension(stored: string | undefined, sent: string, service
     else merged[key] = value
   }
   const extension = JSON.stringify(merged)
-  return Buffer.byteLength(extension) <= imLimits.serverExtensionBytes
+  return Buffer.byteLength(extension) <= imLimits.recordExtensionBytes
     ? extension
     : refuse(['资料太长', 'This is too long to be saved'], ImCode.badArgument)
 }

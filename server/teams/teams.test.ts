@@ -193,6 +193,8 @@ test('settings in the extension change key by key, and hold', async () => {
     lastOpt: 'yxAllowAt',
   })
   expect(await mentionAll()).toBe(false)
+  const endless = await annas.request('updateTeamInfo', { teamId, serverExtension: JSON.stringify({ mine: 'x'.repeat(3000) }) })
+  expect(endless).toMatchObject({ code: ImCode.badArgument, errorDetails: '资料太长' })
   for (const allowAddFriend of [false, '0']) {
     const forVips = await annas.request('updateTeamInfo', { teamId, serverExtension: JSON.stringify({ allowAddFriend }) })
     expect(forVips).toMatchObject({ code: ImCode.noTeamRight })
