@@ -51,9 +51,10 @@ export class RateLimits {
     this.take(`changes of ${accountId}`, 200, 10 * minute)
   }
 
-  /** For what makes the phones of people ring who may not know the account. */
-  takeApproach(accountId: string): void {
+  /** For what makes the phones of people ring who may not know the account. Five large groups an hour are enough for anybody. */
+  takeApproach(accountId: string, people = 1): void {
     this.take(`approaches of ${accountId}`, 100, 60 * minute)
+    this.take(`people approached by ${accountId}`, 1000, 60 * minute, { amount: people })
   }
 
   /** For accounts and teams that were asked for and do not exist: apps know whom they ask for, only guesses miss. */

@@ -81,7 +81,7 @@ export function teamOperations(on: Operations): void {
   )
 
   on('inviteMember', People.extend({ postscript }), ({ app, db, account, args }) => {
-    app.limits.takeApproach(account)
+    app.limits.takeApproach(account, args.accountIds.length)
     return db.write(tx => joining.inviteMembers(tx, account, args.teamId, args.accountIds, args.postscript))
   })
   on('kickMember', People, ({ db, account, args }) => db.write(tx => kickMembers(tx, account, args.teamId, args.accountIds)))

@@ -21,15 +21,13 @@ export function teamRoutes(route: Routes): void {
       .min(1, says('请选择群成员', 'Please choose the members'))
       .max(imLimits.newTeamMembers, says(`群成员最多${imLimits.newTeamMembers}人`, `A new group has at most ${imLimits.newTeamMembers} members`)),
   })
-  route.on(
-    'POST /api/team/create',
-    NewTeam,
-    async (tx, { account, input }) => {
+  route.free('POST /api/team/create', NewTeam, ({ app, account, input: { name, memberAccountIds } }) => {
+    app.limits.takeApproach(account, memberAccountIds.length)
+    return app.db.write(async tx => {
       await requireRealName(tx, account)
-      return { teamId: await createTeam(tx, account, input.name, input.memberAccountIds) }
-    },
-    'approach',
-  )
+      return { teamId: await createTeam(tx, account, name, memberAccountIds) }
+    })
+  })
 
   const Managers = z.object({ teamId: Id, memberAccountIds: z.array(Id).min(1).max(100), action: z.enum(['add', 'remove']) })
   route.on('POST /api/team/manager/update', Managers, (tx, { account, input: { teamId, memberAccountIds, action } }) =>

@@ -290,6 +290,17 @@ test('what goes with an invitation, an application or a refusal is fit to be rea
   }
 })
 
+test('nobody draws people into teams by the thousand', async () => {
+  const anna = await server.account()
+  const teamId = await server.team(anna)
+  const device = await anna.connect()
+  const accountIds = Array.from({ length: 200 }, (_, index) => `nobody ${index}`)
+  const invite = async () => (await device.request('inviteMember', { teamId, accountIds, postscript: '' })).code
+  for (let times = 0; times < 5; times++) expect(await invite()).toBe(ImCode.unknownUser)
+  expect(await invite()).toBe(ImCode.tooOften)
+  expect(await anna.post('/api/team/create', { name: '大群', memberAccountIds: accountIds })).toMatchObject({ code: ImCode.tooOften })
+})
+
 test('a full team takes nobody, and who blocked somebody is not drawn into teams by them', async () => {
   const [anna, ben, carl, dora] = await four()
   await (await dora.connect()).ask('addUserToBlockList', { accountId: anna.id })
