@@ -193,6 +193,8 @@ export interface ImEvents {
   onFriendDeleted: { accountId: string; deletionType: 1 | 2 }
   onFriendAddApplication: { application: FriendApplication }
   onFriendAddRejected: { application: FriendApplication }
+  /** One of the account's own devices has read or cleared its list of friend requests. */
+  onAddApplicationsSeen: Record<string, never>
   onReceiveTeamJoinActionInfo: { action: TeamJoinAction }
   onBlockListAdded: { user: User }
   onBlockListRemoved: { accountId: string }

@@ -176,11 +176,18 @@ export async function countUnread(db: Reader, accountId: string): Promise<number
 }
 
 export async function markRead(tx: Tx, accountId: string): Promise<void> {
-  await tx.updateTable('friendApplications').set({ read: 1 }).where('accountId', '=', accountId).where('read', '=', 0).execute()
+  const { numUpdatedRows } = await tx
+    .updateTable('friendApplications')
+    .set({ read: 1 })
+    .where('accountId', '=', accountId)
+    .where('read', '=', 0)
+    .executeTakeFirstOrThrow()
+  if (numUpdatedRows > 0n) await tx.deliver(accountId, 'onAddApplicationsSeen', {})
 }
 
 export async function clearApplications(tx: Tx, accountId: string): Promise<void> {
-  await tx.deleteFrom('friendApplications').where('accountId', '=', accountId).execute()
+  const { numDeletedRows } = await tx.deleteFrom('friendApplications').where('accountId', '=', accountId).executeTakeFirstOrThrow()
+  if (numDeletedRows > 0n) await tx.deliver(accountId, 'onAddApplicationsSeen', {})
 }
 
 const expire = (tx: Tx) =>

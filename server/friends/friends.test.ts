@@ -66,6 +66,18 @@ test('nobody becomes a friend without having asked or been asked in time', async
   expect((await bertsPhone.ask('getAddApplicationList', { offset: 0, limit: 10 })).map(application => application.status)).toEqual([3, 2])
 })
 
+test('what is read or cleared on one device is so on the others', async () => {
+  const [anna, bert] = await two()
+  const [phone, computer] = [await bert.connect(), await bert.connect()]
+  await add(anna, bert)
+  await phone.ask('setAddApplicationRead')
+  await computer.next('onAddApplicationsSeen')
+  expect(await computer.ask('getAddApplicationUnreadCount')).toBe(0)
+  await phone.ask('clearAllAddApplication')
+  await computer.next('onAddApplicationsSeen')
+  expect(await computer.ask('getAddApplicationList', { offset: 0, limit: 10 })).toEqual([])
+})
+
 test('friends hear that an account is gone, and its requests go with it', async () => {
   const [anna, bert] = await two()
   const carl = await server.account()

@@ -35,6 +35,7 @@ export class FriendApplications {
     makeAutoObservable(this)
     this.#subscriptions = [
       service.on('onDataSync', () => void this.applications.refresh()),
+      service.on('onAddApplicationsSeen', () => void this.applications.refresh()),
       service.on('onFriendAddApplication', ({ application }) => this.applications.replace([application, ...this.applications.items])),
       service.on('onFriendAddRejected', ({ application }) => this.settle(peerOf(application, service.account), application)),
       service.on('onFriendAdded', ({ friend }) => this.settle(friend.accountId, { status: ApplicationStatus.agreed })),
@@ -66,7 +67,7 @@ export class FriendApplications {
   }
 
   async clear(): Promise<void> {
-    if (await attempt(() => this.#service.call('clearAllAddApplication'), t.notDone)) await this.applications.refresh()
+    await attempt(() => this.#service.call('clearAllAddApplication'), t.notDone)
   }
 
   dispose(): void {

@@ -53,7 +53,7 @@ export class NewRequests {
     this.#listening = true
     const countFriends = () => void this.countFriends()
     const countTeams = () => void this.countTeams()
-    for (const event of ['onDataSync', 'onFriendAddApplication', 'onFriendAddRejected', 'onFriendAdded'] as const)
+    for (const event of ['onDataSync', 'onFriendAddApplication', 'onFriendAddRejected', 'onFriendAdded', 'onAddApplicationsSeen'] as const)
       this.#service.on(event, countFriends)
     for (const event of ['onDataSync', 'onReceiveTeamJoinActionInfo'] as const) this.#service.on(event, countTeams)
   }
