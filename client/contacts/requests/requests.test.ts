@@ -112,3 +112,16 @@ test.each([
   await model.answer(infos[0] as TeamJoinAction, true)
   expect([asked, model.actions.items.map(action => action.actionStatus)]).toEqual([[operation, { serverId: '3' }], statuses])
 })
+
+test('what another manager has answered waits no longer', async () => {
+  const infos = [{ serverId: '1', teamId: 't', actionType: 0, actionStatus: open, operatorAccountId: 'ben', timestamp: 1 }]
+  const listeners = new Map<string, () => void>()
+  const model = new TeamActions({
+    call: async (op: string) => ({ code: 0, data: op === 'getTeamJoinActionInfoList' ? { infos, finished: true } : [] }),
+    on: (event: string, listener: () => void) => listeners.set(event, listener),
+  } as never)
+  await model.actions.refresh()
+  infos.splice(0, 1, { ...infos[0], actionStatus: agreed } as never)
+  listeners.get('onTeamMemberJoined')?.()
+  await vi.waitFor(() => expect(model.actions.items.map(action => action.actionStatus)).toEqual([agreed]))
+})

@@ -35,7 +35,8 @@ export class TeamActions {
     this.#service = service
     makeAutoObservable(this)
     this.#subscriptions = [
-      service.on('onDataSync', () => void this.actions.refresh()),
+      // Somebody joined: what let them in may have been answered by another manager, or on another device.
+      ...(['onDataSync', 'onTeamJoined', 'onTeamMemberJoined'] as const).map(event => service.on(event, () => void this.actions.refresh())),
       service.on('onReceiveTeamJoinActionInfo', ({ action }) => {
         this.actions.replace([action, ...this.actions.items])
         void this.learnNames([action])
