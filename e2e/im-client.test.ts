@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Message } from '#client/im/sdk/types.ts'
 import type { Conversation, Team } from '#common/im/records.ts'
+import { makeFriends } from '#server/friends/friends.ts'
 import { textTo } from '#server/im/testing.ts'
 import { startTestServer, type TestServer } from '#server/testing.ts'
 import { language } from '#ui/language.ts'
@@ -133,6 +134,22 @@ test('a team that gets another name has it in the list at once, and after the ap
   })
   await expect.poll(() => told).toMatchObject([{ name: 'new', unreadCount: 3 }])
   expect(await anna.client.getStoredConversations()).toEqual(told)
+})
+
+test('the next start, also one without a network, shows the friends as they became meanwhile', async () => {
+  const chris = await server.account()
+  await server.app.db.write(tx => makeFriends(tx, anna.account.id, chris.id))
+  await anna.open()
+  await expect.poll(async () => (await anna.client.call('getFriendList')).data).toHaveLength(1)
+  const deleted = new Promise(resolve => anna.client.on('onFriendDeleted', resolve))
+  await server.app.db.write(tx => makeFriends(tx, anna.account.id, ben.account.id))
+  await anna.client.call('setFriendInfo', { accountId: ben.account.id, alias: 'Benny' })
+  await anna.client.call('deleteFriend', { accountId: chris.id, deleteAlias: true })
+  await deleted
+
+  anna.kill()
+  await anna.open({ isOffline: true })
+  expect((await anna.client.call('getFriendList')).data).toMatchObject([{ accountId: ben.account.id, alias: 'Benny' }])
 })
 
 test('a jump far back leaves no hole in the history, which is then there without a network', async () => {

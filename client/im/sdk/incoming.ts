@@ -1,6 +1,6 @@
 import { conversationIdFor, conversationIdOf } from '#common/im/ids.ts'
 import type { ImEventFrame, ImEvents } from '#common/im/operations.ts'
-import { type Conversation, type ConversationId, type MessageRef, MessageType, type SentMessage, TEAM } from '#common/im/records.ts'
+import { type Conversation, type ConversationId, type Friend, type MessageRef, MessageType, type SentMessage, TEAM } from '#common/im/records.ts'
 import { readInt, readJsonRecord, readText } from '#common/lenient.ts'
 import { fromService, keyOf, rowOf } from './messages.ts'
 import { type MessageRow, type Reading, type Writing, wholeSince } from './store/database.ts'
@@ -132,6 +132,18 @@ const effects: { [Event in keyof ImEvents]?: Effect<ImEvents[Event]> } = {
   async onUserProfileChanged(tx, { users }) {
     for (const user of users) tx.put('users', user)
   },
+
+  onFriendAdded: (tx, { friend }) => changeFriends(tx, friend.accountId, [friend]),
+  onFriendInfoChanged: (tx, { friend }) => changeFriends(tx, friend.accountId, [friend]),
+  onFriendDeleted: (tx, { accountId }) => changeFriends(tx, accountId, []),
+}
+
+/** The next start shows the friends that the service told last, before it can be asked again. */
+async function changeFriends(tx: Writing, accountId: string, now: readonly Friend[]): Promise<undefined> {
+  const told = await tx.get('answers', 'getFriendList')
+  if (!told) return
+  const others = (told.value as Friend[]).filter(friend => friend.accountId !== accountId)
+  tx.put('answers', { ...told, value: [...others, ...now] })
 }
 
 /** One that waited to be sent is sent with that. */
