@@ -10,12 +10,15 @@ import { PagedList } from '#ui/paged-list.tsx'
 /** What a search finds in a chat, the newest first, and further back the further somebody looks. */
 export class FoundMessages {
   readonly list: PagedList<Message>
+  /** The service was away: what the device has may not be all. */
+  #isPartial = false
   readonly #ends: (() => void)[]
 
   /** `search` is read anew for each page. */
-  constructor(im: Pick<Im, 'searchMessages' | 'on'>, search: () => MessageSearch) {
+  constructor(im: Pick<Im, 'searchMessages' | 'on' | 'status'>, search: () => MessageSearch) {
     this.list = new PagedList(async page => {
       const { to, ...wanted } = search()
+      this.#isPartial = im.status !== 'logined'
       const last = page > 1 ? this.list.items.at(-1) : undefined
       const answer = await im.searchMessages({ ...wanted, to: last ? last.createTime - 1 : to })
       if (!succeeded(answer.code) || !answer.data) throw new Error(failureText(answer))
@@ -25,8 +28,7 @@ export class FoundMessages {
     this.#ends = [
       im.on('onMessagesDeleted', ({ refs }) => drop(refs)),
       im.on('onMessageRevoked', ({ ref }) => drop([ref])),
-      // What was found on the device alone is not all.
-      im.on('onDataSync', () => void this.list.refresh()),
+      im.on('onDataSync', () => this.#isPartial && void this.list.refresh()),
     ]
   }
 
