@@ -157,7 +157,7 @@ export interface MessagePageQuery {
   limit: number
 }
 
-/** Whatever is named has to fit; without anything, all messages do but those that were taken back. */
+/** Whatever is named has to fit. What was taken back is not found, and remarks only when their type is named. */
 export interface MessageSearch {
   conversationId: ConversationId
   text?: string

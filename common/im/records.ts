@@ -24,6 +24,9 @@ export const MessageType = {
 } as const
 export type MessageType = (typeof MessageType)[keyof typeof MessageType]
 
+/** Remarks of the service or the app between what people say. */
+export const remarks: readonly MessageType[] = [MessageType.notification, MessageType.tip]
+
 export interface FileAttachment {
   url: string
   name: string

@@ -111,7 +111,7 @@ test('a search finds what was said long ago, and finds the same once that is ind
     sql`insert into messages (id, chat, "createTime", "senderId", "receiverId", "clientId", type, text, rest, "asLast")
       with recursive n(i) as (select 1 union all select i + 1 from n where i < 25000)
       select 1000000 + i, ${chat}, cast(${began} as bigint) + i, case when i % 5000 = 0 then ${anna.id} else ${ben.id} end, ${anna.id}, i,
-        case when i % 4000 = 0 then 1 else 0 end, '第' || i || '条 No. ' || i, '{}', 1 from n`.execute(tx),
+        case when i % 4000 = 0 then 1 when i % 7000 = 0 then 10 else 0 end, '第' || i || '条 No. ' || i, '{}', 1 from n`.execute(tx),
   )
   const search = async (query: object) =>
     (await annas.ask('searchMessages', { ...chatWith(anna, ben), ...query })).map(found => found.createTime - began)
@@ -127,6 +127,7 @@ test('a search finds what was said long ago, and finds the same once that is ind
     ])
     expect(await search({ types: [MessageType.image] })).toEqual([24000, 20000, 16000, 12000, 8000, 4000])
     expect(await search({ types: [MessageType.image], senderId: anna.id })).toEqual([20000])
+    expect([await search({ text: '第7000' }), await search({ types: [MessageType.tip] })]).toEqual([[], [21000, 14000, 7000]])
     expect(await search({ text: 'first' })).toHaveLength(1)
   }
   await searchAll()

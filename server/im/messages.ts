@@ -1,6 +1,6 @@
 import { sql } from 'kysely'
 import { newMessageId } from '#common/im/ids.ts'
-import { MessageType, type OutgoingMessage, P2P, type SentMessage, TEAM } from '#common/im/records.ts'
+import { type OutgoingMessage, P2P, remarks, type SentMessage, TEAM } from '#common/im/records.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import type { Device } from '#server/core/devices.ts'
 import { statement } from '#server/core/statement.ts'
@@ -139,8 +139,7 @@ export async function readersOf(db: Reader, message: Pick<MessageRow, 'chat' | '
 }
 
 export function countsAsUnread(message: Pick<SentMessage, 'messageType' | 'messageConfig'>): boolean {
-  const quiet: number[] = [MessageType.tip, MessageType.notification]
-  return !quiet.includes(message.messageType) && message.messageConfig?.unreadEnabled !== false
+  return !remarks.includes(message.messageType) && message.messageConfig?.unreadEnabled !== false
 }
 
 function isLookingAt(tx: Tx, accountId: string, chat: string): boolean {

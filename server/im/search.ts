@@ -2,7 +2,7 @@ import { setImmediate } from 'node:timers/promises'
 import { type RawBuilder, sql } from 'kysely'
 import { imLimits } from '#common/im/limits.ts'
 import type { MessageSearch } from '#common/im/operations.ts'
-import type { MessageType, SentMessage } from '#common/im/records.ts'
+import { type MessageType, remarks, type SentMessage } from '#common/im/records.ts'
 import type { Reader } from '#server/core/database.ts'
 import type { OperationCall } from '#server/core/operations.ts'
 import { type Chat, openChat } from './chats.ts'
@@ -86,7 +86,7 @@ async function findHits(db: Reader, account: string, chat: Chat, search: Message
     .limit(most)
   if ('times' in place) query = query.where('messages.createTime', 'in', place.times)
   if (text) query = query.where(contains(text))
-  if (types) query = query.where('messages.type', 'in', types as MessageType[])
+  query = types ? query.where('messages.type', 'in', types as MessageType[]) : query.where('messages.type', 'not in', remarks)
   if (senderId) query = query.where('messages.senderId', '=', senderId)
   return (await query.execute()).map(({ id }) => id)
 }

@@ -2,7 +2,7 @@ import { succeeded } from '#common/im/codes.ts'
 import { readConversationId } from '#common/im/ids.ts'
 import { newMessageText } from '#common/im/message-texts.ts'
 import { isQuietTime } from '#common/im/quiet-time.ts'
-import { type Conversation, type DndConfig, MessageType, P2P } from '#common/im/records.ts'
+import { type Conversation, type DndConfig, P2P, remarks } from '#common/im/records.ts'
 import { chatCache } from '#im/chat-cache/chat-cache.ts'
 import { conversationList } from '#im/conversations/conversation-list.ts'
 import { mentions } from '#im/conversations/mentions.ts'
@@ -95,9 +95,8 @@ export const alerts = new Alerts()
 
 const minuteOfDay = (time: Date) => time.getHours() * 60 + time.getMinutes()
 
-const silentTypes: readonly MessageType[] = [MessageType.notification, MessageType.tip]
 const isNews = ({ isSelf, messageType, messageConfig }: Message) =>
-  !isSelf && !silentTypes.includes(messageType) && messageConfig?.unreadEnabled !== false
+  !isSelf && !remarks.includes(messageType) && messageConfig?.unreadEnabled !== false
 
 type Way = 'ring' | 'vibrate'
 

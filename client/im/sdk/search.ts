@@ -1,5 +1,6 @@
 import { imLimits } from '#common/im/limits.ts'
 import type { MessageSearch } from '#common/im/operations.ts'
+import { remarks } from '#common/im/records.ts'
 import type { Reading } from './store/database.ts'
 import type { Message } from './types.ts'
 
@@ -12,7 +13,7 @@ export async function searchStored(tx: Reading, search: MessageSearch): Promise<
   const fits = (message: Message) =>
     !message.revokeAccountId &&
     message.text.toLowerCase().includes(wanted) &&
-    (types?.includes(message.messageType) ?? true) &&
+    (types ? types.includes(message.messageType) : !remarks.includes(message.messageType)) &&
     (!senderId || message.senderId === senderId)
   const found: Message[] = []
   for (let before = to + 1; found.length < imLimits.page; ) {
