@@ -86,7 +86,7 @@ export const im: Module = {
     on('getMessagesByRefs', z.object({ refs: refs(imLimits.page) }), ({ db, account, args }) => findSeen(db.read, account, args.refs))
     const search = conversation.extend({
       text: z.string().max(100).optional(),
-      types: z.array(z.int()).max(20).optional(),
+      types: z.array(z.int()).min(1).max(20).optional(),
       senderId: Id.optional(),
       from: position.optional(),
       to: position.optional(),
