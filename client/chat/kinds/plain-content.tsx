@@ -12,7 +12,7 @@ export function PlainContent({ message }: { message: Message }) {
   const { frame }: Kind = kinds[name]
   return (
     <FailureBoundary instead={null}>
-      <div className={css.plain} data-text={(frame !== 'none' && name !== 'audio') || undefined} data-voice={name === 'audio' || undefined}>
+      <div className={css.plain} data-kind={name} data-text={(frame !== 'none' && name !== 'audio') || undefined}>
         {View && <View message={message} />}
       </div>
     </FailureBoundary>
