@@ -63,13 +63,20 @@ test('signing out shows the sign-in page at once; the next sign-in waits for a s
   vi.useRealTimers()
 })
 
-test('an ended session is noticed by whichever request hears of it first', async () => {
+test.each([
+  ['nobody says why', undefined, 'sessionEnded'],
+  ['the chat service says why a moment later', 'banned', 'banned'],
+] as const)('an ended session is noticed by whichever request hears of it first; %s', async (_, reason, read) => {
+  vi.useFakeTimers()
   const { keeper, told } = openApp()
   setSessionToken('old')
   keeper.completeSignIn(anna)
   vi.stubGlobal('fetch', async () => Response.json({ code: 1002, message: '登录状态已过期，请重新登录' }))
   await Promise.all([ask('GET /api/user/account'), ask('GET /api/user/tags')])
-  expect(told.slice(2)).toEqual(['sign-in page after sessionEnded', 'reset'])
+  if (reason) void keeper.end(reason)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(told.slice(2)).toEqual([`sign-in page after ${read}`, 'reset'])
+  vi.useRealTimers()
 })
 
 test('the next account finds none of the settings of the one before, whose unsent texts and youth lock stay', () => {

@@ -14,6 +14,7 @@ interface Pages {
 }
 
 const logoutWithin = 3000
+const reasonWithin = 800
 
 /** Signs in, stays signed in, and signs out. */
 export class SessionKeeper {
@@ -49,9 +50,15 @@ export class SessionKeeper {
   completeSignIn(credentials: Credentials): void {
     forgetOtherAccounts(credentials.accountId)
     saveImCredentials(credentials)
-    setSignOutCallback(() => void this.end('sessionEnded'))
+    setSignOutCallback(() => void this.expired())
     this.session.began(credentials.accountId)
     this.pages.showMain()
+  }
+
+  /** A refusal does not say what ended the session. When something did just now, the chat service is about to tell. */
+  async expired(): Promise<void> {
+    await pause(reasonWithin)
+    await this.end('sessionEnded')
   }
 
   /** The sign-in page comes at once: a sign-out never waits for the network. */

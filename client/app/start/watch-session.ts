@@ -38,7 +38,7 @@ export function watchSession(): void {
     log(`收到下线事件: reason=${reason}`)
     void keeper.end(reason in t ? (reason as KickReason) : 'sessionEnded')
   })
-  im.on('onLoginRefused', () => void keeper.end('sessionEnded'))
+  im.on('onLoginRefused', () => void keeper.expired())
   // Signing in or out in another tab holds for this one too.
   window.addEventListener('storage', ({ key, newValue }) => {
     if (key === 'saved_account_id' && (newValue ?? '') !== session.accountId) location.reload()
