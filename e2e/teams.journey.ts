@@ -44,3 +44,35 @@ test('what the owner changes in a team is there on every phone', async ({ person
     await expect(who.screen.getByRole('button', { name: /球友/ })).toBeHidden()
   }
 })
+
+test('whoever runs a team quiets it, names somebody, removes somebody and ends it', async ({ person, tovrel }) => {
+  const [anna, ben, carl] = [await person(), await person(), await person()]
+  await Promise.all([anna.joinTovrel(), ben.joinTovrel(), carl.joinTovrel()])
+  await tovrel.admin('real-name', anna.phone, '安娜')
+  const others = await Promise.all([ben.ask('GET /api/user/account'), carl.ask('GET /api/user/account')])
+  await anna.ask('POST /api/team/create', { name: '球友', memberAccountIds: others.map(({ userId }) => userId) })
+  for (const who of [anna, ben, carl]) await tap(who, /球友/)
+  await tap(anna, '设置')
+  const quiet = anna.screen.getByRole('switch', { name: /群禁言/ })
+  await quiet.click()
+  await expect(ben.screen.getByText('当前群主设置为禁言')).toBeVisible()
+  await quiet.click()
+  await expect(ben.screen.getByRole('textbox')).toBeVisible()
+  await back(anna)
+
+  await anna.screen.getByRole('textbox').fill('@')
+  await tap(anna, ben.name)
+  await tap(anna, '发送')
+  await expect(ben.screen.getByText(`@${ben.name}`)).toBeVisible()
+
+  await tap(anna, '设置')
+  await tap(anna, /^群成员/)
+  await anna.screen.getByRole('searchbox').fill(carl.name)
+  await tap(anna, '移除')
+  await tap(anna, /^(确定|确认|移除)$/)
+  await expect(carl.page.getByText('您已被移除群聊')).toBeVisible()
+  await back(anna)
+  await tap(anna, '解散群聊')
+  await tap(anna, '确认')
+  await expect(ben.page.getByText('该群聊已被解散')).toBeVisible()
+})
