@@ -110,8 +110,10 @@ test('ids cannot leave their place in a path, what is not given is not sent, and
   answer({ code: 0 })
   await ask('GET /api/user/tags', { account: '1&2', userId: undefined })
   expect(send.mock.calls.map(([address]) => address)).toEqual(['/api/users/..%2Fadmin%3Fx%3D1', '/api/user/tags?account=1%262'])
-  expect(maskSecrets({ data: [{ imToken: 'a', name: 'b', idCard: 'c' }], verifyCode: '1' })).toEqual({
+  expect(maskSecrets({ data: [{ imToken: 'a', name: 'b', idCard: 'c' }], verifyCode: '1', key: 'd', ticket: 'e' })).toEqual({
     data: [{ imToken: '***', name: 'b', idCard: '***' }],
     verifyCode: '***',
+    key: '***',
+    ticket: '***',
   })
 })

@@ -1,4 +1,4 @@
-const secret = /password|verifyCode|token|accessKey|idCard|signature$|uploadUrl/i
+const secret = /password|verifyCode|token|^key$|accessKey|ticket|idCard|realName$|signature$|uploadUrl/i
 
 /** A copy for the log, with secrets struck out at every depth. */
 export function maskSecrets(value: unknown): unknown {
