@@ -1,5 +1,7 @@
 import { ImCode } from '#common/im/codes.ts'
 import { imLimits } from '#common/im/limits.ts'
+import type { SentMessage } from '#common/im/records.ts'
+import type { Tx } from '#server/core/database.ts'
 import type { OperationCall } from '#server/core/operations.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { chatOfMessage } from './chats.ts'
@@ -8,6 +10,41 @@ import { findSeenRows, requireSeenRow } from './history.ts'
 import { refOf, showMessage } from './message-rows.ts'
 import { countsAsUnread, readersOf } from './messages.ts'
 import { removePin } from './pins.ts'
+import { isSeen, takesPart } from './visibility.ts'
+
+type Changeable = Pick<SentMessage, 'text' | 'attachment' | 'serverExtension' | 'aiConfig'>
+
+/**
+ * What the service changes in a message that stands already, such as a count or an answer that grows. Everybody who sees
+ * it is told. One that is gone or taken back stays so: then the answer is `undefined`, and nothing happens.
+ */
+export async function changeMessage(
+  tx: Tx,
+  messageServerId: string,
+  change: (message: SentMessage) => Partial<Changeable>,
+): Promise<SentMessage | undefined> {
+  const find = () => tx.selectFrom('messages').selectAll().where('id', '=', Number(messageServerId)).where('revokedBy', 'is', null)
+  const known = await find().executeTakeFirst()
+  if (!known) return undefined
+  await tx.takeTurn(known.chat)
+  const row = await find().executeTakeFirst()
+  if (!row) return undefined
+  const { text, ...others } = change(showMessage(row))
+  const changed = { ...row, text: text ?? row.text, rest: JSON.stringify({ ...JSON.parse(row.rest), ...others }) }
+  await tx.updateTable('messages').set({ text: changed.text, rest: changed.rest }).where('id', '=', row.id).execute()
+  const readers = await tx
+    .selectFrom('conversations')
+    .innerJoin('messages', 'messages.chat', 'conversations.chat')
+    .select('conversations.accountId')
+    .where('messages.id', '=', row.id)
+    .where(takesPart)
+    .where(isSeen)
+    .execute()
+  const message = showMessage(changed)
+  const accounts = readers.map(({ accountId }) => accountId)
+  await tx.deliver(accounts, 'onMessageModified', { message })
+  return message
+}
 
 /** What is left is a stone with sender and time, so that every device can say that something was revoked here. */
 export async function revokeMessage({ app, db, account, args }: OperationCall<'revokeMessage'>): Promise<void> {

@@ -6,6 +6,7 @@ import type { ImEventFrame, ImEvents } from '#common/im/operations.ts'
 import { MessageType, type SentMessage, TEAM } from '#common/im/records.ts'
 import { AccountStatus } from '#server/people/standing.ts'
 import { startTestServer, type TestAccount, type TestDevice, type TestServer } from '#server/testing.ts'
+import { changeMessage } from './changes.ts'
 import { p2pChat } from './chats.ts'
 import { SearchIndex } from './search-index.ts'
 import { chatIn, chatWith, textIn, textTo } from './testing.ts'
@@ -86,6 +87,24 @@ test('devices that come and go while people write see every event once and in or
   expect(texts(await annas.ask('getMessagePage', { ...chatWith(anna, ben), direction: 'older', limit: 100 }))).toEqual(
     Array.from({ length: 100 }, (_, index) => String(index + 50)),
   )
+})
+
+test('what the service changes in a message reaches those who see it, and nobody else', async () => {
+  const { anna, ben, annas, bens } = await twoPeople()
+  const { messageServerId, ...sent } = await annas.ask('sendMessage', textTo(ben, { text: '1', serverExtension: '{"kept":1}' }))
+  await bens.next('onReceiveMessages')
+  const change = (text: string) => server.app.db.write(tx => changeMessage(tx, messageServerId, message => ({ text: message.text + text })))
+  await change('2')
+  for (const device of [annas, bens]) expect(await device.next('onMessageModified')).toMatchObject({ message: { ...sent, text: '12' } })
+
+  await bens.ask('deleteMessages', { messages: [{ messageServerId, ...sent }] })
+  await change('3')
+  expect(await annas.next('onMessageModified')).toMatchObject({ message: { text: '123' } })
+  await bens.ask('ping')
+  expect(bens.events.filter(({ event }) => event === 'onMessageModified')).toEqual([])
+  await annas.ask('revokeMessage', { message: { messageServerId, ...sent } })
+  expect(await change('4')).toBeUndefined()
+  expect(await annas.ask('getMessagePage', { ...chatWith(anna, ben), direction: 'older', limit: 1 })).toMatchObject([{ text: '' }])
 })
 
 test('times grow within a conversation, and pages are found by them', async () => {

@@ -78,7 +78,9 @@ const effects: { [Event in keyof ImEvents]?: Effect<ImEvents[Event]> } = {
     const stored = await tx.get('messages', keyOf(sent))
     const message = { ...fromService(account, sent), localExtension: stored?.message.localExtension }
     if (stored) tx.put('messages', rowOf(message))
-    return [{ event: 'onMessageModified', data: { message } }]
+    const conversation = await tx.get('conversations', message.conversationId)
+    const isLast = conversation?.lastMessage && keyOf(conversation.lastMessage) === keyOf(message)
+    return [{ event: 'onMessageModified', data: { message } }, ...(isLast ? await renewConversation(tx, message) : [])]
   },
 
   async onMessageRevoked(tx, data, account) {
