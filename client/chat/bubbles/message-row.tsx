@@ -4,7 +4,6 @@ import type { ChatActions } from '#client/chat/chat-actions.ts'
 import type { Kind } from '#client/chat/kinds/kind.ts'
 import { kindOf, kinds } from '#client/chat/kinds/kinds.ts'
 import { views } from '#client/chat/kinds/views.ts'
-import { PinLine } from '#client/chat/pins/pin-line.tsx'
 import { PickMark } from '#client/chat/selection/pick-mark.tsx'
 import { openUser } from '#client/contacts/user-page/pages.ts'
 import { TEAM } from '#common/im/records.ts'
@@ -17,7 +16,7 @@ import { useLongPress } from '#ui/long-press.ts'
 import { Bubble } from './bubble.tsx'
 import css from './message-row.module.css'
 import { MessageState } from './message-state.tsx'
-import { Quote } from './quote.tsx'
+import { UnderMessage } from './under-message.tsx'
 
 const t = texts({ me: ['我', 'Me'] })
 
@@ -85,8 +84,7 @@ const SaidRow = observer(function SaidRow({ message, chat, kind, view, follows, 
           </div>
           {isSelf && kind !== kinds.revoked && <MessageState message={message} chat={chat} read={read} />}
         </div>
-        <Quote message={message} chat={chat} />
-        <PinLine message={message} session={session} />
+        <UnderMessage message={message} chat={chat} />
       </div>
     </div>
   )

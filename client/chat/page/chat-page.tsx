@@ -6,7 +6,6 @@ import { MessageMenu } from '#client/chat/menu/message-menu.tsx'
 import { MessageListView } from '#client/chat/messages/message-list-view.tsx'
 import { SelectionBar } from '#client/chat/selection/selection-bar.tsx'
 import { chatSettingsPage } from '#client/chat/settings/pages.ts'
-import { AnnouncementStrip } from '#client/teams/announcements/announcement-strip.tsx'
 import { useChatEnd } from '#client/teams/notifications/use-chat-end.ts'
 import { teamSettingsPage } from '#client/teams/settings/pages.ts'
 import { P2P } from '#common/im/records.ts'
@@ -23,6 +22,7 @@ import { Failed, PageLoading } from '#ui/page-states.tsx'
 import { ChatModel } from './chat-model.ts'
 import css from './chat-page.module.css'
 import type { ChatPageProps } from './pages.ts'
+import { Strips } from './strips.tsx'
 
 const t = texts({
   typing: ['正在输入中...', 'Is Typing'],
@@ -87,7 +87,7 @@ export default observer(function ChatPage({ conversationId, anchorTime }: ChatPa
       fixed
     >
       <Banner session={session} />
-      <AnnouncementStrip session={session} />
+      <Strips session={session} />
       {isEmpty && pages.failed ? (
         <Failed onRetry={() => void pages.open()} />
       ) : isEmpty && pages.loading ? (

@@ -1,0 +1,12 @@
+import type { ChatActions } from '#client/chat/chat-actions.ts'
+import { PinLine } from '#client/chat/pins/pin-line.tsx'
+import type { Message } from '#im/sdk/types.ts'
+import { Quote } from './quote.tsx'
+
+/** What stands under the bubble of a message in an open chat. Each line draws nothing where it does not belong. */
+export const UnderMessage = ({ message, chat }: { message: Message; chat: ChatActions }) => (
+  <>
+    <Quote message={message} chat={chat} />
+    <PinLine message={message} session={chat.session} />
+  </>
+)
