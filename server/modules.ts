@@ -1,4 +1,5 @@
 import { auth } from './auth/module.ts'
+import { collections } from './collections/module.ts'
 import { commonInfo } from './common-info/module.ts'
 import type { Module } from './core/module.ts'
 import { sharedSecret } from './core/secret.ts'
@@ -30,6 +31,7 @@ export const modules: readonly Module[] = [
   teams,
   teamBans,
   im,
+  collections,
   presence,
   push,
   files,

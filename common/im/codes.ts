@@ -30,6 +30,7 @@ export const ImCode = {
   notMember: 109404,
   memberMuted: 109424,
   noTeamRight: 109432,
+  collectionsFull: 189301,
   languageModelFailed: 189308,
   contentFilter: 195002,
   emptyProfileUpdate: 199414,

@@ -5,6 +5,9 @@ const day = 24 * 60 * minute
 export const imLimits = {
   revokeWithin: 2 * minute,
   pinsInConversation: 100,
+  collectionsOfAccount: 1000,
+  /** The longest message fits, and the names beside it. */
+  collectionBytes: 128 * 1024,
   textLength: 5000,
   serverExtensionBytes: 32 * 1024,
   /** Of a person or a team: all who know them are sent the whole record with every change. */

@@ -1,6 +1,7 @@
 import type { Language } from '../text.ts'
 import type {
   ApplicationStatus,
+  Collection,
   Conversation,
   ConversationId,
   CustomNotification,
@@ -73,6 +74,18 @@ export interface ImOperations {
   sendTeamMessageReceipts(args: { messages: MessageRef[] }): void
   getTeamReceiptDetail(args: { message: MessageRef }): TeamReceipt
   sendCustomNotification(args: { conversationId: ConversationId; typing: boolean }): void
+
+  /** What is there already is answered as it stands. With `collectionsFull`, nothing was added. */
+  addCollection(args: Omit<Collection, 'collectionId' | 'createTime'>): Collection
+  /**
+   * Newest first, without a type all favourites. What follows is earlier than the anchor; `totalCount` counts from there
+   * on, this page included. A page may be shorter than asked for (see `imLimits.pageBytes`).
+   */
+  getCollectionListExByOption(args: { collectionType?: number; anchorCollection?: Pick<Collection, 'collectionId'>; limit: number }): {
+    totalCount: number
+    collectionList: Collection[]
+  }
+  removeCollections(args: { collections: Pick<Collection, 'collectionId'>[] }): void
 
   getUserList(args: { accountIds: string[] }): User[]
   updateSelfUserProfile(args: Partial<Omit<User, 'accountId' | 'createTime' | 'updateTime'>>): void
@@ -183,6 +196,8 @@ export interface ImEvents {
   onP2PReceipts: { receipts: P2PReceipt[] }
   onTeamReceipts: { receipts: TeamReceipt[] }
   onCustomNotifications: { notifications: CustomNotification[] }
+  onCollectionAdded: { collection: Collection }
+  onCollectionsRemoved: { collectionIds: string[] }
 
   onConversationCreated: { conversation: Conversation }
   onConversationChanged: { conversations: Conversation[] }

@@ -309,6 +309,22 @@ export interface PinnedMessage {
   updateTime: number
 }
 
+/** Favourites have 1000 more than their `MessageType`. */
+export const favouriteOf = (type: MessageType): number => 1000 + type
+export const OWN_STICKER = 2001
+
+/** What an account keeps of its chats, whatever becomes of the message there. */
+export interface Collection {
+  collectionId: string
+  /** See `favouriteOf`, and `OWN_STICKER`. */
+  collectionType: number
+  /** JSON of the app. */
+  collectionData: string
+  /** The message's client id: one message is kept once of each type. */
+  uniqueId: string
+  createTime: number
+}
+
 /** The peer has read everything up to this time. */
 export interface P2PReceipt {
   conversationId: ConversationId
