@@ -1,5 +1,6 @@
 import { Delete } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
+import type { PanelProps } from '#client/chat/input-bar/panels.tsx'
 import { emojiTable } from '#common/emoji.ts'
 import { texts } from '#ui/language.ts'
 import { SwipePages } from '#ui/swipe-pages.tsx'
@@ -11,17 +12,17 @@ const t = texts({ remove: ['删除', 'Delete'] })
 const onePage = 20
 const pages = Array.from({ length: Math.ceil(emojiTable.length / onePage) }, (_, page) => emojiTable.slice(page * onePage, (page + 1) * onePage))
 
-export const EmojiPanel = observer(function EmojiPanel({ onPick, onDelete }: { onPick: (character: string) => void; onDelete: () => void }) {
+export default observer(function EmojiPanel({ chat: { input } }: PanelProps) {
   return (
     <SwipePages>
       {pages.map((emoji, page) => (
         <div key={page} className={css.grid}>
           {emoji.map(({ tag, character }) => (
-            <button type="button" key={tag} aria-label={tag} onClick={() => onPick(character)}>
+            <button type="button" key={tag} aria-label={tag} onClick={() => input.insert(character)}>
               {character}
             </button>
           ))}
-          <button type="button" className={css.remove} aria-label={t.remove} onClick={onDelete}>
+          <button type="button" className={css.remove} aria-label={t.remove} onClick={() => input.deleteBack()}>
             <Delete />
           </button>
         </div>

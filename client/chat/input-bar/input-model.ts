@@ -10,6 +10,7 @@ import type { Message } from '#im/sdk/types.ts'
 import { texts } from '#ui/language.ts'
 import { showAppToast } from '#ui/toast.tsx'
 import { type Edited, followEdit, fromMessage, insertMention, outsideMentions, toMessage } from './mention-edits.ts'
+import type { InputPanel } from './panels.tsx'
 import type { Typing } from './typing.ts'
 
 const t = texts({
@@ -17,7 +18,6 @@ const t = texts({
   tooLong: [(most: number) => `消息最多${most}字，请分开发送`, most => `A message has at most ${most} characters. Please send it in parts`],
 })
 
-export type Panel = 'none' | 'emoji' | 'more'
 export const longestTitle = 20
 
 /** What stands in the input bar. */
@@ -32,7 +32,8 @@ export class InputModel {
   text: string
   title = ''
   mentions: Mentions = {}
-  panel: Panel = 'none'
+  /** What is open in the keyboard's place. */
+  panel: InputPanel | undefined
   cursor: number
   /** The message that the next one answers. */
   replyTarget: Message | undefined
@@ -59,7 +60,7 @@ export class InputModel {
     this.mentions = readMentions(kept.mentionsOf(session.conversationId))
     this.#settled = this.text
     this.cursor = this.text.length
-    makeAutoObservable(this, { mentions: observableRef, replyTarget: observableRef, field: false, attach: false })
+    makeAutoObservable(this, { mentions: observableRef, replyTarget: observableRef, panel: observableRef, field: false, attach: false })
   }
 
   readonly attach = (field: HTMLTextAreaElement | null): void => {
@@ -128,7 +129,7 @@ export class InputModel {
     if (last) this.type(before.slice(0, last.index) + this.text.slice(this.cursor), last.index)
   }
 
-  open(panel: Panel): void {
+  open(panel: InputPanel | undefined): void {
     this.panel = panel
   }
 

@@ -1,10 +1,10 @@
 import { observer } from 'mobx-react-lite'
-import type { ChatActions } from '#client/chat/chat-actions.ts'
 import { SwipePages } from '#ui/swipe-pages.tsx'
 import { morePages } from './more-actions.tsx'
 import css from './more-panel.module.css'
+import type { PanelProps } from './panels.tsx'
 
-export const MorePanel = observer(function MorePanel({ chat, onDone }: { chat: ChatActions; onDone: () => void }) {
+export default observer(function MorePanel({ chat, onDone }: PanelProps) {
   return (
     <SwipePages>
       {morePages(chat.session).map((actions, page) => (

@@ -1,0 +1,31 @@
+import { CirclePlus, Smile } from 'lucide-react'
+import { type ComponentType, lazy, type ReactNode } from 'react'
+import type { ChatActions } from '#client/chat/chat-actions.ts'
+import { texts } from '#ui/language.ts'
+
+const t = texts({
+  emoji: ['表情', 'Emoji'],
+  more: ['更多', 'More'],
+})
+
+export interface PanelProps {
+  chat: ChatActions
+  /** Closes the panel. */
+  onDone: () => void
+}
+
+/** What takes the keyboard's place under the input bar, and the button that opens it. */
+export interface InputPanel {
+  label: () => string
+  icon: ReactNode
+  /** Its button stands before the text field or behind it, or where "send" is as soon as something is written. */
+  place: 'before' | 'behind' | 'send'
+  /** Its code loads when the panel is first opened. */
+  View: ComponentType<PanelProps>
+}
+
+/** All panels, in the order of their buttons. */
+export const panels: readonly InputPanel[] = [
+  { label: () => t.emoji, icon: <Smile />, place: 'behind', View: lazy(() => import('#client/chat/emoji/emoji-panel.tsx')) },
+  { label: () => t.more, icon: <CirclePlus />, place: 'send', View: lazy(() => import('./more-panel.tsx')) },
+]

@@ -1,0 +1,24 @@
+import { X } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import type { ChatActions } from '#client/chat/chat-actions.ts'
+import { texts } from '#ui/language.ts'
+import css from './reply-strip.module.css'
+
+const t = texts({
+  reply: [(name: string) => `回复 ${name}`, name => `Reply ${name}`],
+  stop: ['取消回复', 'Do not reply'],
+})
+
+/** Whose message the next one answers. */
+export const ReplyStrip = observer(function ReplyStrip({ chat: { input, session } }: { chat: ChatActions }) {
+  const { replyTarget, title } = input
+  if (!replyTarget || title) return null
+  return (
+    <div className={css.strip}>
+      <span>{t.reply(session.nameOf(replyTarget.senderId))}</span>
+      <button type="button" aria-label={t.stop} onMouseDown={event => event.preventDefault()} onClick={() => input.answer(undefined)}>
+        <X />
+      </button>
+    </div>
+  )
+})
