@@ -1,3 +1,4 @@
+import { ai } from './ai/module.ts'
 import { auth } from './auth/module.ts'
 import { collections } from './collections/module.ts'
 import { commonInfo } from './common-info/module.ts'
@@ -36,4 +37,5 @@ export const modules: readonly Module[] = [
   push,
   files,
   commonInfo,
+  ai,
 ]

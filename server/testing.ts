@@ -15,6 +15,7 @@ import type { Clock } from './core/clock.ts'
 import type { CommandAnswer } from './core/commands.ts'
 import type { Database } from './core/database.ts'
 import { openSession } from './core/sessions.ts'
+import type { Settings } from './core/settings.ts'
 import { teamChat } from './im/chats.ts'
 import { listConversations } from './im/conversations.ts'
 import type { TeamRow } from './people/membership.ts'
@@ -45,9 +46,10 @@ export const newDataDir = (): string => mkdtempSync(join(tmpdir(), 'tovrel-'))
  * A real server on a database of its own, with a clock that tests turn. Ends with the test that made it.
  * On PostgreSQL, servers with the same `sharedDir` have the same database.
  */
-export async function startTestServer(dataDir = newDataDir(), sharedDir = dataDir) {
+export async function startTestServer(dataDir = newDataDir(), sharedDir = dataDir, settings: Partial<Settings> = {}) {
   const clock = new TestClock()
-  const server = await createServer({ port: 0, dataDir, sharedDir, databaseUrl: await databaseFor(sharedDir) }, clock, pino({ level: 'silent' }))
+  const databaseUrl = await databaseFor(sharedDir)
+  const server = await createServer({ port: 0, dataDir, sharedDir, databaseUrl, ...settings }, clock, pino({ level: 'silent' }))
   if (server.app.db.read.kind === 'embedded') writeTwice(server.app.db)
   await server.http.listen({ port: 0, host: '127.0.0.1' })
   return new TestServer(server, clock, dataDir)

@@ -12,8 +12,20 @@ export interface Settings {
   databaseUrl?: string
   /** The operator's gateway for text messages. */
   smsUrl?: string
+  /** Answers in the place of AI users. */
+  ai?: ModelService
+  /** Writes down what was said. */
+  speech?: ModelService
   /** Addresses of proxies on other machines, which tell who asks. */
   proxies?: readonly string[]
+}
+
+/** A service that speaks the usual interface of language models, at the operator's choice. */
+export interface ModelService {
+  /** Such as https://models.example.com/v1 */
+  url: string
+  key: string
+  model: string
 }
 
 export function readSettings(env: NodeJS.ProcessEnv): Settings {
@@ -31,6 +43,17 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     clientDir: resolve('dist/client'),
     databaseUrl,
     smsUrl,
+    ai: readService(env, 'AI'),
+    speech: readService(env, 'SPEECH'),
     proxies: env.PROXIES?.split(',').filter(proxy => proxy !== ''),
   }
+}
+
+function readService(env: NodeJS.ProcessEnv, name: 'AI' | 'SPEECH'): ModelService | undefined {
+  const url = env[`${name}_URL`]
+  if (!url) return undefined
+  if (!/^https?:\/\/[^/@]+(\/|$)/.test(url)) throw new SetupProblem(`${name}_URL is no address such as https://models.example.com/v1`)
+  const model = env[`${name}_MODEL`] || undefined
+  if (!model) throw new SetupProblem(`${name}_URL needs ${name}_MODEL, the name of the model to ask`)
+  return { url: url.replace(/\/+$/, ''), key: env[`${name}_KEY`] ?? '', model }
 }

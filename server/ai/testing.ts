@@ -1,0 +1,37 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import type { ModelService } from '#server/core/settings.ts'
+
+/** What came in, and how to answer it. */
+export interface Asked {
+  path: string
+  authorization?: string
+  body: string
+  /** Answers at once, or piece by piece. */
+  say(...pieces: string[]): void
+  end(status?: number): void
+}
+
+/** A small service with the usual interface of language models. Tests answer in its place. */
+export async function startModel(answer: (asked: Asked) => void): Promise<{ service: ModelService; stop(): void }> {
+  const http = createServer(async (request, response) => {
+    const parts: Buffer[] = []
+    for await (const part of request) parts.push(part)
+    answer({
+      path: request.url ?? '',
+      authorization: request.headers.authorization,
+      body: Buffer.concat(parts).toString('latin1'),
+      say: (...pieces) => pieces.forEach(piece => void response.write(piece)),
+      end: (status = 200) => void (response.headersSent ? response.end() : response.writeHead(status).end()),
+    })
+  })
+  await new Promise<void>(resolve => http.listen(0, '127.0.0.1', resolve))
+  const { port } = http.address() as AddressInfo
+  return {
+    service: { url: `http://127.0.0.1:${port}/v1`, key: 'secret', model: 'small' },
+    stop: () => {
+      http.close()
+      http.closeAllConnections()
+    },
+  }
+}

@@ -1,0 +1,37 @@
+import { expect, onTestFinished, test } from 'vitest'
+import { newDataDir, startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
+import { type Asked, startModel } from './testing.ts'
+
+async function speakTo(server: TestServer, speaker: TestAccount, recording = 'a recording') {
+  const body = new FormData()
+  body.append('file', new Blob([recording]), 'speech.webm')
+  const headers = { authorization: `Bearer ${speaker.token}` }
+  const response = await fetch(`${server.address}/api/upload/voice-to-text`, { method: 'POST', body, headers })
+  return response.json()
+}
+
+test('what a VIP says is written down; a service that fails, and anybody else, gets a reason', async () => {
+  const asked: Asked[] = []
+  const { service, stop } = await startModel(question => {
+    asked.push(question)
+    if (asked.length === 1) question.say('{"text":" 晚上见 "}')
+    question.end(500)
+  })
+  onTestFinished(stop)
+  const server = await startTestServer(newDataDir(), undefined, { speech: service })
+  onTestFinished(() => server.close())
+  const anna = await server.account({ vipUntil: server.clock.now() + 1000 })
+
+  expect(await speakTo(server, anna)).toEqual({ code: 0, data: '晚上见' })
+  expect(asked[0]).toMatchObject({ path: '/v1/audio/transcriptions', authorization: 'Bearer secret' })
+  for (const part of ['a recording', 'filename="speech.webm"', 'small']) expect(asked[0]?.body).toContain(part)
+  expect(await speakTo(server, anna)).toMatchObject({ message: '语音识别失败' })
+  expect(await speakTo(server, await server.account())).toMatchObject({ message: '语音转文字仅限VIP使用' })
+  expect(asked).toHaveLength(2)
+})
+
+test('without a service nobody is told that it failed, but that it is not there', async () => {
+  const server = await startTestServer()
+  onTestFinished(() => server.close())
+  expect(await speakTo(server, await server.account())).toMatchObject({ message: '语音识别未开通' })
+})

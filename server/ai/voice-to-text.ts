@@ -1,0 +1,30 @@
+import { mostBytesOfSpeech } from '#common/ai.ts'
+import { extensionOf } from '#common/files.ts'
+import type { App } from '#server/core/app.ts'
+import { refuse } from '#server/core/refusal.ts'
+import type { Routes } from '#server/core/routes.ts'
+import { hasVip } from '#server/people/standing.ts'
+import { textOfSpeech } from './models.ts'
+
+/** Each of them costs the operator something. */
+export function takeAiCall({ limits }: App, account: string): void {
+  limits.take(`AI calls of ${account}`, 20, 60_000)
+}
+
+/** The recording is not kept. */
+export function voiceToText(route: Routes): void {
+  route.free('POST /api/upload/voice-to-text', undefined, async ({ app, account, request }) => {
+    const service = app.settings.speech ?? refuse(['语音识别未开通', 'Speech recognition is not available here'])
+    if (!(await hasVip(app.db.read, account, app.clock.now()))) refuse(['语音转文字仅限VIP使用', 'Voice-to-text is VIP only'])
+    takeAiCall(app, account)
+    const part = request.isMultipart() ? await request.file({ limits: { fileSize: mostBytesOfSpeech } }) : undefined
+    if (!part) return refuse(['没有收到录音', 'No recording has arrived'])
+    const recording = new Uint8Array(await part.toBuffer())
+    try {
+      return await textOfSpeech(service, recording, `speech.${extensionOf(part.filename)}`)
+    } catch (error) {
+      app.log.error({ err: error }, 'speech was not recognised')
+      return refuse(['语音识别失败', 'Speech recognition failed'])
+    }
+  })
+}
