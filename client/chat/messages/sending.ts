@@ -1,11 +1,14 @@
 import { TITLED_TEXT } from '#client/chat/kinds/titled-text.ts'
-import type { Receipts } from '#client/chat/receipts/receipts.ts'
+import { hasReceipts } from '#client/chat/receipts/receipts.ts'
 import type { Mentions } from '#client/chat/rich-text/mentions.ts'
 import { ImCode, succeeded } from '#common/im/codes.ts'
+import { readConversationId } from '#common/im/ids.ts'
 import { type ConversationId, MessageType, type PushConfig, TEAM } from '#common/im/records.ts'
 import { readJsonRecord } from '#common/lenient.ts'
+import { chatCache } from '#im/chat-cache/chat-cache.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { people } from '#im/people/people.ts'
+import { im } from '#im/sdk/im.ts'
 import { refOf } from '#im/sdk/messages.ts'
 import type { Im, ImResult, Message, SendParams } from '#im/sdk/types.ts'
 import { log, logError } from '#platform/log.ts'
@@ -35,6 +38,87 @@ interface SendOptions {
   /** The message that this one answers. */
   replied?: Message
   pushConfig?: PushConfig
+  /** Sent by the group-send assistant. */
+  broadcast?: boolean
+}
+
+export interface Sent {
+  /**
+   * True as soon as the message is stored and shown: from then on it is not lost, whether it arrives or fails.
+   * False when nothing was sent or listed: its writer gets it back.
+   */
+  isListed: Promise<boolean>
+  /** What the service said; without a connection it waits for one. `refusalText` says it to the person. */
+  result: Promise<ImResult<Message>>
+}
+
+/** The one way into a chat, whether it is open or not. Who sends several waits for `isListed`, so that they keep their order. */
+export function sendTo(conversationId: ConversationId, message: Message, options: SendOptions = {}, service: Im = im): Sent {
+  let endWatch = () => {}
+  const stored = new Promise<boolean>(resolve => {
+    endWatch = service.on('onMessageStatus', told => told.message.messageClientId === message.messageClientId && resolve(true))
+  })
+  const result = new Delivery(service, conversationId).send(message, options)
+  const settled = result.then(({ code, data }) => succeeded(code) || data !== undefined)
+  return { isListed: Promise.race([stored, settled]).finally(endWatch), result }
+}
+
+/** Why a message did not arrive. The pre-send check has said so itself. */
+export function refusalText({ code, errorDetails }: ImResult<Message>): string {
+  if (code === ImCode.blockedWord) return ''
+  if (code === ImCode.contentFilter) return keptBackText(errorDetails)
+  return code === ImCode.blockedByPeer ? t.blocked : t.notSent
+}
+
+class Delivery {
+  constructor(
+    private readonly im: Im,
+    private readonly conversationId: ConversationId,
+  ) {}
+
+  async send(message: Message, { replied, ...options }: SendOptions): Promise<ImResult<Message>> {
+    const { conversationId } = this
+    const messageConfig = { readReceiptEnabled: await this.hasReceipts(), unreadEnabled: true, lastMessageUpdateEnabled: true }
+    const params = { messageConfig, ...options }
+    const stamped = stampSenderFields({ ...message, messageConfig })
+    const checked = outgoing.preSendHook ? await outgoing.preSendHook(stamped, conversationId, params) : stamped
+    if (!checked) return { code: ImCode.blockedWord }
+    const result = await this.hand(checked, replied, params)
+    if (succeeded(result.code)) return result
+    log(`[Chat] message ${message.messageClientId} was not sent: ${result.code} ${result.errorDetails ?? ''}`)
+    if (result.data) await this.explain(result.data, result)
+    else showAppToast(t.notSent)
+    return result
+  }
+
+  /** An open chat knows its team, and nobody waits there. */
+  private async hasReceipts(): Promise<boolean> {
+    const { type, target } = readConversationId(this.conversationId)
+    if (type !== TEAM) return true
+    const open = chatCache.find(this.conversationId)
+    return hasReceipts(open ? open.team : (await this.im.call('getTeamInfo', { teamId: target })).data)
+  }
+
+  private async hand(message: Message, replied: Message | undefined, params: SendParams): Promise<ImResult<Message>> {
+    try {
+      return await (replied ? this.im.replyMessage(message, replied, params) : this.im.sendMessage(message, this.conversationId, params))
+    } catch (error) {
+      // The device has no room left to store it.
+      logError('[Chat] message could not be stored', error)
+      return { code: ImCode.localFailure }
+    }
+  }
+
+  /** A refusal stands under the message as a tip; a missing network explains itself. */
+  private async explain(refused: Message, result: ImResult<Message>): Promise<void> {
+    const { code } = result
+    if (code === ImCode.localFailure || code === ImCode.serverError) return
+    const tip = this.im.createTipsMessage(refusalText(result))
+    tip.errorCode = code
+    tip.threadReply = refOf(refused)
+    tip.messageConfig = { unreadEnabled: false, lastMessageUpdateEnabled: false }
+    await this.im.insertMessageToLocal(tip, this.conversationId, this.im.account, tip.createTime)
+  }
 }
 
 interface TextOptions {
@@ -43,13 +127,12 @@ interface TextOptions {
   replied?: Message
 }
 
-/** The one way out of a chat. */
+/** What an open chat sends. */
 export class Sender {
   constructor(
     private readonly im: Im,
     private readonly session: ChatSession,
     private readonly pages: MessagePages,
-    private readonly receipts: Receipts,
   ) {}
 
   sendText(text: string, { title, mentions = {}, replied }: TextOptions = {}): Promise<boolean> {
@@ -69,54 +152,10 @@ export class Sender {
     return this.send(message)
   }
 
-  /**
-   * True as soon as the message is stored and shown: from then on it is not lost, whether it arrives or fails.
-   * False when nothing was sent or listed: its writer gets it back.
-   */
-  async send(message: Message, { replied, pushConfig }: SendOptions = {}): Promise<boolean> {
-    const messageConfig = { readReceiptEnabled: this.receipts.areOn, unreadEnabled: true, lastMessageUpdateEnabled: true }
-    const params = { messageConfig, pushConfig }
-    const stamped = stampSenderFields({ ...message, messageConfig })
-    const checked = outgoing.preSendHook ? await outgoing.preSendHook(stamped, this.session.conversationId, params) : stamped
-    if (!checked) return false
-    if (!this.pages.followLatest) await this.pages.showLatest()
-    let endWatch = () => {}
-    const stored = new Promise<boolean>(resolve => {
-      endWatch = this.im.on('onMessageStatus', told => told.message.messageClientId === message.messageClientId && resolve(true))
-    })
-    const isStored = await Promise.race([stored, this.deliver(checked, replied, params)])
-    endWatch()
-    return isStored
-  }
-
-  /** Answers whether the message stands in the chat, sent or not. */
-  private async deliver(message: Message, replied: Message | undefined, params: SendParams): Promise<boolean> {
-    const { code, data, errorDetails } = await this.hand(message, replied, params)
-    if (succeeded(code)) return true
-    log(`[Chat] message ${message.messageClientId} was not sent: ${code} ${errorDetails ?? ''}`)
-    if (data) await this.explain(data, code, errorDetails)
-    else showAppToast(t.notSent)
-    return data !== undefined
-  }
-
-  private async hand(message: Message, replied: Message | undefined, params: SendParams): Promise<ImResult<Message>> {
-    try {
-      return await (replied ? this.im.replyMessage(message, replied, params) : this.im.sendMessage(message, this.session.conversationId, params))
-    } catch (error) {
-      // The device has no room left to store it.
-      logError('[Chat] message could not be stored', error)
-      return { code: ImCode.localFailure }
-    }
-  }
-
-  /** A refusal stands under the message as a tip; a missing network explains itself. */
-  private async explain(refused: Message, code: number, errorDetails?: string): Promise<void> {
-    if (code === ImCode.localFailure || code === ImCode.serverError) return
-    const reason = code === ImCode.contentFilter ? keptBackText(errorDetails) : code === ImCode.blockedByPeer ? t.blocked : t.notSent
-    const tip = this.im.createTipsMessage(reason)
-    tip.errorCode = code
-    tip.threadReply = refOf(refused)
-    tip.messageConfig = { unreadEnabled: false, lastMessageUpdateEnabled: false }
-    await this.im.insertMessageToLocal(tip, this.session.conversationId, this.im.account, tip.createTime)
+  /** Answers as `Sent.isListed`. Who sends looks at the newest messages from then on. */
+  async send(message: Message, options?: SendOptions): Promise<boolean> {
+    const isListed = await sendTo(this.session.conversationId, message, options, this.im).isListed
+    if (isListed && !this.pages.followLatest) void this.pages.showLatest()
+    return isListed
   }
 }

@@ -38,7 +38,7 @@ export class ChatModel implements ChatActions {
     this.session = chatCache.hold(conversationId, service)
     this.pages = new MessagePages(service, conversationId, `[ChatViewModel ${this.session.target}]`)
     this.receipts = new Receipts(service, this.session)
-    this.sender = new Sender(service, this.session, this.pages, this.receipts)
+    this.sender = new Sender(service, this.session, this.pages)
     this.typing = new Typing(service, this.session)
     this.input = new InputModel(this.session, this.sender, this.typing)
     makeAutoObservable(this, { menuOf: observableRef, inView: observableRef })

@@ -1,6 +1,6 @@
 import { makeAutoObservable, observableShallow, reaction } from 'mobx'
 import { succeeded } from '#common/im/codes.ts'
-import { type ConversationId, P2P, type P2PReceipt, TEAM, type TeamReceipt } from '#common/im/records.ts'
+import { type ConversationId, P2P, type P2PReceipt, TEAM, type Team, type TeamReceipt } from '#common/im/records.ts'
 import { readInt } from '#common/lenient.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { refOf } from '#im/sdk/messages.ts'
@@ -9,6 +9,8 @@ import { stored } from '#platform/storage.ts'
 
 /** Larger teams do not count who has read a message. */
 const belowMembers = 100
+
+export const hasReceipts = (team: Team | undefined): boolean => (team?.memberCount ?? 0) < belowMembers
 
 const keyOf = (conversationId: ConversationId) => `peer_read_time_${conversationId}`
 
@@ -32,8 +34,7 @@ export class Receipts {
 
   /** Whether people are told here who has read a message. */
   get areOn(): boolean {
-    const { type, team } = this.#session
-    return type === P2P || (team?.memberCount ?? 0) < belowMembers
+    return hasReceipts(this.#session.team)
   }
 
   /** Keeps the marks current, and tells the others which messages I have seen; answers what ends it. */

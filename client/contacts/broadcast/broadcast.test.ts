@@ -10,9 +10,10 @@ test('friends get it one after another; who missed it stays chosen for another t
   let unwilling = 'b'
   const broadcast = new Broadcast('八点见', {
     account: 'me',
+    on: () => () => {},
     createTextMessage: (text: string) => ({ text }),
-    sendMessage: async ({ text }: { text: string }, conversationId: string, params: object) => {
-      expect([text, params, ++running]).toEqual(['八点见', { broadcast: true }, 1])
+    sendMessage: async ({ text }: { text: string }, conversationId: string, { broadcast }: { broadcast: boolean }) => {
+      expect([text, broadcast, ++running]).toEqual(['八点见', true, 1])
       await new Promise(resolve => setTimeout(resolve))
       running--
       sent.push(conversationId)

@@ -1,9 +1,11 @@
 import { makeAutoObservable, runInAction } from 'mobx'
+import { sendTo } from '#client/chat/messages/sending.ts'
 import { Picks } from '#client/contacts/selector/picks.ts'
 import { succeeded } from '#common/im/codes.ts'
 import { conversationIdOf } from '#common/im/ids.ts'
 import { P2P } from '#common/im/records.ts'
 import { im } from '#im/sdk/im.ts'
+import type { Im } from '#im/sdk/types.ts'
 import { showAppToast } from '#ui/toast.tsx'
 import { t } from './broadcast-texts.ts'
 
@@ -16,7 +18,7 @@ export class Broadcast {
   readonly #text
   readonly #service
 
-  constructor(text: string, service: Pick<typeof im, 'account' | 'createTextMessage' | 'sendMessage'> = im) {
+  constructor(text: string, service: Im = im) {
     this.#text = text
     this.#service = service
     makeAutoObservable(this)
@@ -46,9 +48,9 @@ export class Broadcast {
   }
 
   private async sendTo(accountId: string): Promise<boolean> {
-    const { account } = this.#service
-    const message = this.#service.createTextMessage(this.#text)
-    const { code } = await this.#service.sendMessage(message, conversationIdOf(account, P2P, accountId), { broadcast: true })
+    const service = this.#service
+    const message = service.createTextMessage(this.#text)
+    const { code } = await sendTo(conversationIdOf(service.account, P2P, accountId), message, { broadcast: true }, service).result
     return succeeded(code)
   }
 }

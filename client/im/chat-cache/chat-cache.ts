@@ -11,6 +11,11 @@ export class ChatCache {
   /** The chat that is before the person's eyes, "" when there is none. */
   watched: ConversationId = ''
 
+  /** `undefined` unless the chat is open. */
+  find(conversationId: ConversationId): ChatSession | undefined {
+    return this.#sessions.get(conversationId)?.session
+  }
+
   hold(conversationId: ConversationId, im: Pick<Im, 'account' | 'call' | 'on'>): ChatSession {
     const open = this.#sessions.get(conversationId)
     if (open) {
