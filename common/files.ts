@@ -28,8 +28,12 @@ export type UploadScene = keyof typeof uploadScenes
 /** What is wrong with a file of this size, or nothing. */
 export function sizeProblem(scene: UploadScene, bytes: number): Text | undefined {
   const { mostBytes } = uploadScenes[scene]
+  const megabytes = mostBytes / megabyte
   if (bytes === 0) return ['文件是空的', 'This file is empty']
-  return bytes > mostBytes ? [`仅支持${mostBytes / megabyte}MB以内的文件`, `We only support files up to ${mostBytes / megabyte} MB`] : undefined
+  if (bytes <= mostBytes) return undefined
+  return scene === 'message'
+    ? [`当前文件大小超出${megabytes}M发送限制，请重新选择`, `Oops! File size limit ${megabytes}M.`]
+    : [`仅支持${megabytes}MB以内的文件`, `We only support files up to ${megabytes} MB`]
 }
 
 /** Without a dot, in lower case; "" when the name has none. */

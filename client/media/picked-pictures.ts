@@ -1,14 +1,7 @@
 import { makeAutoObservable, runInAction } from 'mobx'
-import type { UploadScene } from '#common/files.ts'
 import { uploadFile } from '#net/uploads.ts'
-import { pickFiles } from '#platform/pick-files.ts'
-import { texts } from '#ui/language.ts'
 import type { GridPicture } from '#ui/picture-grid.tsx'
-import { showAppToast } from '#ui/toast.tsx'
-
-const t = texts({
-  tooMany: [(most: number) => `最多上传${most}张图片`, most => `You can add at most ${most} pictures`],
-})
+import { type Purpose, pick, ruleFor } from './picking.ts'
 
 interface PickedPicture extends GridPicture {
   readonly file: File
@@ -20,28 +13,26 @@ interface PickedPicture extends GridPicture {
 export class PickedPictures {
   readonly list: PickedPicture[] = []
 
-  constructor(
-    readonly scene: UploadScene,
-    readonly most: number,
-  ) {
-    makeAutoObservable(this, { scene: false, most: false })
+  constructor(readonly purpose: Purpose) {
+    makeAutoObservable(this, { purpose: false })
+  }
+
+  private get room(): number {
+    return ruleFor(this.purpose).most - this.list.length
   }
 
   get hasRoom(): boolean {
-    return this.list.length < this.most
+    return this.room > 0
   }
 
-  async pick(): Promise<void> {
-    this.add(await pickFiles({ accept: 'image/*', several: true }))
-  }
-
-  add(files: readonly File[]): void {
-    const room = this.most - this.list.length
-    if (files.length > room) showAppToast(t.tooMany(this.most))
-    for (const file of files.slice(0, room)) {
-      const address = URL.createObjectURL(file)
-      this.list.push({ id: address, address, file })
-    }
+  async pick({ camera = false } = {}): Promise<void> {
+    const files = await pick(this.purpose, { chosen: this.list.length, camera })
+    runInAction(() => {
+      for (const file of files.slice(0, this.room)) {
+        const address = URL.createObjectURL(file)
+        this.list.push({ id: address, address, file })
+      }
+    })
   }
 
   remove(picture: GridPicture): void {
@@ -69,7 +60,7 @@ export class PickedPictures {
       })
     show(0)
     try {
-      const { url } = await uploadFile(picture.file, { scene: this.scene, onProgress: show, signal })
+      const { url } = await uploadFile(picture.file, { scene: ruleFor(this.purpose).scene, onProgress: show, signal })
       picture.url = url
       return url
     } finally {

@@ -1,4 +1,4 @@
-interface PickOptions {
+export interface PickOptions {
   accept?: 'image/*' | 'video/*' | 'image/*,video/*'
   several?: boolean
   /** Phones open their camera at once; elsewhere the person picks a file. */

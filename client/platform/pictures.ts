@@ -21,6 +21,16 @@ export async function toJpeg(file: Blob): Promise<Blob | undefined> {
   return picture && draw(picture, fittedSize(picture.width, picture.height), 'image/jpeg')
 }
 
+/** A photo no larger than a square of so many pixels. */
+export async function fitPhoto(file: File, side: number): Promise<File> {
+  const picture = await createImageBitmap(file).catch(() => undefined)
+  if (!picture) return file
+  const scale = Math.min(1, side / Math.max(picture.width, picture.height))
+  const size = { width: Math.round(picture.width * scale), height: Math.round(picture.height * scale) }
+  const photo = await draw(picture, size, 'image/jpeg', 0.85)
+  return photo ? new File([photo], file.name.replace(/\.\w+$|$/, '.jpg'), { type: photo.type }) : file
+}
+
 /**
  * What a small frame shows of a picture: it fills the frame, long ones from their top. The whole picture would take its
  * memory as long as it is seen. Animations stay what they are.
@@ -37,7 +47,12 @@ export async function cutSquare(file: Blob, { x, y, width }: { x: number; y: num
   return draw(part, { width: size, height: size }, 'image/jpeg')
 }
 
-function draw(picture: ImageBitmap, size: { width: number; height: number }, type: 'image/jpeg' | 'image/webp'): Promise<Blob | undefined> {
+function draw(
+  picture: ImageBitmap,
+  size: { width: number; height: number },
+  type: 'image/jpeg' | 'image/webp',
+  quality = 0.82,
+): Promise<Blob | undefined> {
   const canvas = document.createElement('canvas')
   Object.assign(canvas, size)
   const context = canvas.getContext('2d')
@@ -51,5 +66,5 @@ function draw(picture: ImageBitmap, size: { width: number; height: number }, typ
   const scale = Math.max(size.width / picture.width, size.height / picture.height)
   context.drawImage(picture, (size.width - picture.width * scale) / 2, 0, picture.width * scale, picture.height * scale)
   picture.close()
-  return new Promise(resolve => canvas.toBlob(blob => resolve(blob ?? undefined), type, 0.82))
+  return new Promise(resolve => canvas.toBlob(blob => resolve(blob ?? undefined), type, quality))
 }

@@ -2,11 +2,10 @@ import { Camera, Folder, Image } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { ChatActions } from '#client/chat/chat-actions.ts'
 import { sendFiles } from '#client/chat/messages/picked-files.ts'
+import { pick } from '#client/media/picking.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
-import { pickFiles } from '#platform/pick-files.ts'
 import { choose } from '#ui/dialogs.tsx'
 import { texts } from '#ui/language.ts'
-import { showAppToast } from '#ui/toast.tsx'
 
 const t = texts({
   album: ['相册', 'Album'],
@@ -14,7 +13,6 @@ const t = texts({
   file: ['文件', 'File'],
   photo: ['拍照', 'Take photo'],
   video: ['摄像', 'Take video'],
-  tooMany: ['一次最多发 9 个，只发送了前 9 个', 'Only the first 9 were sent: that is the most at a time'],
 })
 
 interface MoreAction {
@@ -27,27 +25,19 @@ interface MoreAction {
   run: (chat: ChatActions) => Promise<boolean>
 }
 
-const mostAtATime = 9
-
 /** Everything behind the "+" of the input bar, in this order. */
 const actions: readonly MoreAction[] = [
-  { id: 'album', label: () => t.album, icon: <Image />, run: sendFromAlbum },
+  { id: 'album', label: () => t.album, icon: <Image />, run: async chat => send(chat, await pick('chat')) },
   { id: 'camera', label: () => t.camera, icon: <Camera />, run: takePicture },
-  { id: 'file', label: () => t.file, icon: <Folder />, run: async chat => send(chat, await pickFiles()) },
+  { id: 'file', label: () => t.file, icon: <Folder />, run: async chat => send(chat, await pick('chatFile')) },
 ]
-
-async function sendFromAlbum(chat: ChatActions): Promise<boolean> {
-  const files = await pickFiles({ accept: 'image/*,video/*', several: true })
-  if (files.length > mostAtATime) showAppToast(t.tooMany)
-  return send(chat, files.slice(0, mostAtATime))
-}
 
 async function takePicture(chat: ChatActions): Promise<boolean> {
   const accept = await choose<'image/*' | 'video/*'>([
     { value: 'image/*', label: t.photo },
     { value: 'video/*', label: t.video },
   ])
-  return accept !== undefined && send(chat, await pickFiles({ accept, camera: true }))
+  return accept !== undefined && send(chat, await pick('chat', { accept, camera: true }))
 }
 
 function send(chat: ChatActions, files: readonly File[]): boolean {

@@ -1,12 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ImCode } from '#common/im/codes.ts'
 import { uploadFile } from '#net/uploads.ts'
+import { pickFiles } from '#platform/pick-files.ts'
 import { tell } from '#ui/dialogs.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 import { BanAppealModel } from './ban-appeal-model.ts'
 
 vi.mock('#ui/dialogs.tsx', () => ({ tell: vi.fn() }))
 vi.mock('#ui/toast.tsx', () => ({ showAppToast: vi.fn() }))
+vi.mock('#platform/pick-files.ts')
 vi.mock('#net/uploads.ts', () => ({ uploadFile: vi.fn() }))
 
 const page = { signal: new AbortController().signal, close: vi.fn(), back() {}, onBack: undefined, isTop: true }
@@ -47,7 +49,8 @@ test('an appeal goes out without what was left empty, and its page closes', asyn
 
 test('a picture that does not go up stops the appeal; the next try sends only what is missing', async () => {
   const model = appeal()
-  model.pictures.add(['1', '2', '3', '4', '5', '6'].map(name => new File([], name)))
+  vi.mocked(pickFiles).mockResolvedValueOnce(['1', '2', '3', '4', '5', '6'].map(name => new File([], name, { type: 'image/png' })))
+  await model.pictures.pick()
   const upload = vi.mocked(uploadFile).mockImplementation(async file => ({ url: (file as File).name }))
   upload.mockResolvedValueOnce({ url: '1' }).mockRejectedValueOnce(new Error('没有网络'))
   await model.submit()

@@ -1,6 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { PickedPictures } from '#client/media/picked-pictures.ts'
-import { type BanAppealReason, banAppealLimits, type TeamBanAppealRequest } from '#common/ban-appeals.ts'
+import type { BanAppealReason, TeamBanAppealRequest } from '#common/ban-appeals.ts'
 import { ImCode, succeeded } from '#common/im/codes.ts'
 import type { Team } from '#common/im/records.ts'
 import { ReplyCode } from '#common/reply.ts'
@@ -21,7 +21,7 @@ export class BanAppealModel {
   statement = ''
   note = ''
   submitting = false
-  readonly pictures = new PickedPictures('appeal', banAppealLimits.pictures)
+  readonly pictures = new PickedPictures('banAppeal')
   readonly #page: PageHandle
   readonly #service: Pick<Im, 'account' | 'call'>
 

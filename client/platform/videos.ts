@@ -1,0 +1,64 @@
+export interface VideoFacts {
+  /** Milliseconds; 0 when the file does not tell. */
+  duration: number
+  width: number
+  height: number
+}
+
+const patience = 10_000
+const thumbnailWidth = 512
+
+/** Nothing when the browser does not play it. */
+export function readVideo(file: Blob): Promise<VideoFacts | undefined> {
+  return withVideo(file, async ({ duration, videoWidth: width, videoHeight: height }) => ({
+    duration: Number.isFinite(duration) ? Math.round(duration * 1000) : 0,
+    width,
+    height,
+  }))
+}
+
+const drawn = new WeakMap<Blob, Promise<Blob | undefined>>()
+
+/** A small JPEG of a video's first picture, drawn once for all who ask; nothing when the browser cannot. */
+export function makeVideoThumbnail(file: Blob): Promise<Blob | undefined> {
+  const thumbnail = drawn.get(file) ?? withVideo(file, drawFirstPicture)
+  drawn.set(file, thumbnail)
+  return thumbnail
+}
+
+async function drawFirstPicture(video: HTMLVideoElement): Promise<Blob | undefined> {
+  // A moment into the film: the very first picture is often black, and phones draw none before they were told to go somewhere.
+  await happened(video, 'seeked', () => {
+    video.currentTime = Math.min(0.1, (video.duration || 0) / 2)
+  })
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.min(thumbnailWidth, video.videoWidth)
+  canvas.height = Math.max(1, Math.round((canvas.width * video.videoHeight) / video.videoWidth))
+  canvas.getContext('2d')?.drawImage(video, 0, 0, canvas.width, canvas.height)
+  return new Promise(resolve => canvas.toBlob(blob => resolve(blob ?? undefined), 'image/jpeg', 0.8))
+}
+
+async function withVideo<Result>(file: Blob, work: (video: HTMLVideoElement) => Promise<Result>): Promise<Result | undefined> {
+  const video = document.createElement('video')
+  const address = URL.createObjectURL(file)
+  try {
+    await happened(video, 'loadedmetadata', () => Object.assign(video, { muted: true, playsInline: true, preload: 'auto', src: address }))
+    return video.videoWidth > 0 ? await work(video) : undefined
+  } catch {
+    return undefined
+  } finally {
+    // Phones have few decoders, and give them back late.
+    video.removeAttribute('src')
+    video.load()
+    URL.revokeObjectURL(address)
+  }
+}
+
+function happened(video: HTMLVideoElement, event: 'loadedmetadata' | 'seeked', begin: () => void): Promise<void> {
+  return new Promise((resolve, reject) => {
+    video.addEventListener(event, () => resolve(), { once: true })
+    video.addEventListener('error', reject, { once: true })
+    setTimeout(reject, patience)
+    begin()
+  })
+}
