@@ -1,5 +1,6 @@
 import { ai } from './ai/module.ts'
 import { auth } from './auth/module.ts'
+import { circle } from './circle/module.ts'
 import { collections } from './collections/module.ts'
 import { commonInfo } from './common-info/module.ts'
 import type { Module } from './core/module.ts'
@@ -38,4 +39,5 @@ export const modules: readonly Module[] = [
   files,
   commonInfo,
   ai,
+  circle,
 ]

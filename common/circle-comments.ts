@@ -1,0 +1,50 @@
+import type { CirclePage, CircleUser, PositionQuery } from './circle.ts'
+
+export interface CircleComment {
+  id: string
+  postId: string
+  author: CircleUser
+  content: string
+  stickerId?: string
+  stickerUrl?: string
+  stickerName?: string
+  /** Whom it answers, when that is another reply. */
+  replyToUserId?: string
+  replyToAccount?: string
+  replyToNickname?: string
+  createTime: string
+  /** Of a comment on the post itself: everything that was answered below it. */
+  replies: CircleComment[]
+}
+
+export type NoticeType = 'MENTION' | 'LIKE' | 'COMMENT' | 'REPLY' | 'FAVORITE'
+
+/** Somebody did something with a post or comment of the account, or named it. */
+export interface CircleNotice {
+  id: string
+  notifyType: NoticeType
+  readStatus: 0 | 1
+  actor: CircleUser
+  postId: string
+  /** How the post begins; "" when it has only pictures. */
+  postContentSnippet: string
+  commentId?: string
+  /** The comment that was answered. */
+  refCommentId?: string
+  contentSnippet?: string
+  createTime: string
+}
+
+declare module '#common/backend.ts' {
+  interface BackendCalls {
+    /** Oldest first. `total` counts replies too. */
+    'GET /api/circle/posts/:postId/comments'(query: PositionQuery): CirclePage<CircleComment> & { total: number }
+    'POST /api/circle/comments'(comment: { postId: string; content: string; stickerId?: string; replyToCommentId?: string }): CircleComment
+    /** With everything that was answered below it. */
+    'DELETE /api/circle/comments/:commentId'(): { removed: number }
+    'GET /api/circle/notifications'(query: PositionQuery): CirclePage<CircleNotice> & { unreadCount: number }
+    'GET /api/circle/notifications/unread-count'(): { unreadCount: number }
+    'POST /api/circle/notifications/:id/read'(): void
+    'POST /api/circle/notifications/read-all'(): void
+  }
+}

@@ -1,0 +1,214 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { CirclePage, CirclePost, PostCounts, PostDraft, Visibility } from '#common/circle.ts'
+import type { CircleComment, CircleNotice } from '#common/circle-comments.ts'
+import { makeFriends } from '#server/friends/friends.ts'
+import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
+
+let server: TestServer
+beforeAll(async () => {
+  server = await startTestServer()
+})
+afterAll(() => server.close())
+
+const draft = (post: Partial<PostDraft> = {}): PostDraft => ({
+  content: '今天的晚霞',
+  mediaList: [],
+  visibility: 'SQUARE',
+  commentPerm: 'ALL',
+  forbidDownload: 0,
+  forbidShare: 0,
+  mentionAccounts: [],
+  ...post,
+})
+
+async function publish(author: TestAccount, post: Partial<PostDraft> = {}): Promise<CirclePost> {
+  const { data, message } = await author.post<CirclePost>('/api/circle/posts', draft(post))
+  if (!data) throw new Error(message)
+  return data
+}
+
+const get = async <Data>(account: TestAccount, path: string): Promise<Data> => {
+  const { data, message } = await account.get<Data>(`/api/circle/${path}`)
+  if (data === undefined) throw new Error(message)
+  return data
+}
+const textsOf = ({ list }: CirclePage) => list.map(post => post.content)
+const friends = (one: TestAccount, other: TestAccount) => server.app.db.write(tx => makeFriends(tx, one.id, other.id))
+
+/** Each way that leads to the post, and whether it is found there. */
+async function waysTo(post: CirclePost, account: TestAccount) {
+  const has = async (path: string) => (await get<CirclePage>(account, path)).list.some(({ id }) => id === post.id)
+  const accepted = async (method: 'get' | 'post', path: string, body?: object) => (await account[method](`/api/circle/${path}`, body)).code === 0
+  const comment = await accepted('post', 'comments', { postId: post.id, content: '好' })
+  const liked = await accepted('post', `posts/${post.id}/like`)
+  return {
+    square: await has('feed/square?size=50'),
+    topic: await has(`feed/topic/${post.topicId}?size=50`),
+    home: await has(`feed/account/${post.author.account}`),
+    detail: await accepted('get', `posts/${post.id}`),
+    comments: await accepted('get', `posts/${post.id}/comments`),
+    comment,
+    liked,
+    likes: await has('mine/likes'),
+    favorite: await accepted('post', `posts/${post.id}/favorite`),
+    share: await accepted('post', 'share', { postId: post.id, channel: 'im' }),
+  }
+}
+
+const everywhere = {
+  square: true,
+  topic: true,
+  home: true,
+  detail: true,
+  comments: true,
+  comment: true,
+  liked: true,
+  likes: true,
+  favorite: true,
+  share: true,
+}
+const nowhere = Object.fromEntries(Object.keys(everywhere).map(way => [way, false]))
+const byItself = { ...everywhere, square: false, topic: false }
+
+const rules: { title: string; visibility?: Visibility; arrange?: (author: TestAccount, reader: TestAccount) => unknown; ways: object }[] = [
+  { title: 'for everybody', ways: everywhere },
+  { title: 'on the own page only', visibility: 'HOMEPAGE', ways: byItself },
+  { title: 'for friends, to a stranger', visibility: 'FRIENDS', ways: nowhere },
+  { title: 'for friends, to one', visibility: 'FRIENDS', arrange: friends, ways: byItself },
+  { title: 'for nobody else', visibility: 'SECRET', arrange: friends, ways: nowhere },
+  {
+    title: 'by who has blocked the reader',
+    arrange: (author, reader) => author.post('/api/friend/block', { friendAccountId: reader.id }),
+    ways: nowhere,
+  },
+  {
+    title: 'by who was blocked by the reader',
+    arrange: (author, reader) => reader.post('/api/friend/block', { friendAccountId: author.id }),
+    ways: nowhere,
+  },
+  { title: 'by who was banned', arrange: author => server.admin(`ban ${author.id} 3 广告`), ways: nowhere },
+]
+test.each(rules)('a post $title is found where it should be, and nowhere else', async ({ visibility = 'SQUARE', arrange, ways }) => {
+  const [author, reader] = [await server.account(), await server.account()]
+  const post = await publish(author, { visibility, topicId: 'photo' })
+  await arrange?.(author, reader)
+  expect(await waysTo(post, reader)).toEqual(ways)
+})
+
+test('a rejected post is left to its author, who reads why', async () => {
+  const [author, reader] = [await server.account(), await server.account()]
+  const post = await publish(author, { topicId: 'photo' })
+  await server.admin(`reject-post ${post.id} 含有广告`)
+  expect(await waysTo(post, reader)).toEqual(nowhere)
+  expect((await get<CirclePage>(author, 'mine/posts')).list).toMatchObject([{ auditStatus: '4', rejectReason: '含有广告' }])
+  await server.admin(`accept-post ${post.id}`)
+  expect(await waysTo(post, reader)).toEqual(everywhere)
+})
+
+test('likes of the same moment all count, and a repeated one counts once', async () => {
+  const author = await server.account()
+  const { id } = await publish(author)
+  const readers = await Promise.all(Array.from({ length: 5 }, () => server.account()))
+  const like = (reader: TestAccount, method: 'post' | 'delete' = 'post') => reader[method]<PostCounts>(`/api/circle/posts/${id}/like`)
+  await Promise.all([...readers, ...readers].map(reader => like(reader)))
+  const [first] = readers as [TestAccount]
+  expect(await get(first, `posts/${id}`)).toMatchObject({ likeCount: 5, liked: true, favorited: false })
+  await Promise.all([like(first, 'delete'), like(first, 'delete')])
+  expect(await get(first, `posts/${id}`)).toMatchObject({ likeCount: 4, liked: false })
+  expect(await get(author, 'notifications')).toMatchObject({ unreadCount: 5 })
+})
+
+test('pages go on from where they ended, whatever was published or deleted meanwhile', async () => {
+  const [author, reader] = [await server.account(), await server.account()]
+  for (const content of ['1', '2', '3', '4', '5']) await publish(author, { content, topicId: 'books' })
+  const path = 'feed/topic/books?size=2'
+  const first = await get<CirclePage>(reader, path)
+  await publish(author, { content: '6', topicId: 'books' })
+  await author.delete(`/api/circle/posts/${first.list[1]?.id}`)
+  const second = await get<CirclePage>(reader, `${path}&after=${first.next}`)
+  await reader.post(`/api/circle/posts/${second.list[0]?.id}/dislike`)
+  const third = await get<CirclePage>(reader, `${path}&after=${second.next}`)
+  expect([first, second, third].map(textsOf)).toEqual([['5', '4'], ['3', '2'], ['1']])
+  expect(third.next).toBeUndefined()
+  expect(textsOf(await get<CirclePage>(reader, 'feed/topic/books'))).toEqual(['6', '5', '2', '1'])
+  const topics = await get<{ id: string; postCount: number; participantCount: number }[]>(reader, 'topics')
+  expect(topics.find(({ id }) => id === 'books')).toMatchObject({ postCount: 5, participantCount: 1 })
+})
+
+test('friends read each other, with their own posts among them', async () => {
+  const [anna, ben, carl] = [await server.account(), await server.account(), await server.account()]
+  await friends(anna, ben)
+  for (const [author, visibility] of [
+    [anna, 'SQUARE'],
+    [ben, 'FRIENDS'],
+    [ben, 'HOMEPAGE'],
+    [carl, 'SQUARE'],
+  ] as const)
+    await publish(author, { visibility, content: visibility })
+  expect(textsOf(await get<CirclePage>(anna, 'feed/friends'))).toEqual(['FRIENDS', 'SQUARE'])
+})
+
+test('comments stand in threads, tell whom they concern, and go with what was answered', async () => {
+  const [anna, ben, carl] = [await server.account(), await server.account({ name: '本' }), await server.account()]
+  const { id: postId } = await publish(anna)
+  const say = async (account: TestAccount, content: string, replyToCommentId?: string) => {
+    const { data } = await account.post<CircleComment>('/api/circle/comments', { postId, content, replyToCommentId })
+    return data?.id
+  }
+  const first = await say(ben, '真美')
+  const answer = await say(carl, '在哪里？', first)
+  await say(anna, '西湖', answer)
+  expect(await get(ben, `posts/${postId}/comments`)).toMatchObject({
+    total: 3,
+    list: [
+      {
+        content: '真美',
+        replies: [
+          { content: '在哪里？', replyToNickname: '本' },
+          { content: '西湖', replyToAccount: carl.id },
+        ],
+      },
+    ],
+  })
+  const newsOf = async (account: TestAccount) =>
+    (await get<CirclePage<CircleNotice>>(account, 'notifications')).list.map(({ notifyType, contentSnippet }) => [notifyType, contentSnippet])
+  expect(await newsOf(anna)).toEqual([
+    ['COMMENT', '在哪里？'],
+    ['COMMENT', '真美'],
+  ])
+  expect([await newsOf(ben), await newsOf(carl)]).toEqual([[['REPLY', '在哪里？']], [['REPLY', '西湖']]])
+  expect((await carl.delete(`/api/circle/comments/${first}`)).code).not.toBe(0)
+  expect(await ben.delete(`/api/circle/comments/${first}`)).toMatchObject({ data: { removed: 3 } })
+  expect(await get(anna, `posts/${postId}`)).toMatchObject({ commentCount: 0 })
+  expect(await get(anna, 'notifications/unread-count')).toEqual({ unreadCount: 0 })
+})
+
+test('what cannot be published or said is refused in a sentence', async () => {
+  const [anna, ben] = [await server.account(), await server.account()]
+  const teamId = await server.team(ben)
+  const { id: closed } = await publish(ben, { commentPerm: 'FRIENDS', mentionAccounts: [anna.id] })
+  expect(await get(anna, 'notifications')).toMatchObject({ list: [{ notifyType: 'MENTION', postId: closed }], unreadCount: 1 })
+  const foreign = { mediaType: 'IMAGE', url: '/files/circle/202603/not-mine.jpg' } as const
+  const cases: [string, object][] = [
+    ['posts', draft({ content: '  ' })],
+    ['posts', draft({ content: '字'.repeat(501) })],
+    ['posts', draft({ mediaList: [foreign] })],
+    ['posts', draft({ topicId: 'nothing' })],
+    ['posts', draft({ teamId })],
+    ['comments', { postId: closed, content: '你好' }],
+    ['comments', { postId: closed, content: '' }],
+  ]
+  for (const [path, body] of cases) expect((await anna.post(`/api/circle/${path}`, body)).message).toMatch(/[\u4e00-\u9fff]/)
+  expect((await get<CirclePage>(anna, 'mine/posts')).list).toEqual([])
+})
+
+test('who closes their account leaves no posts and no comments', async () => {
+  const [anna, ben] = [await server.account(), await server.account()]
+  const { id: bens } = await publish(ben)
+  const { id: annas } = await publish(anna, { topicId: 'help' })
+  await anna.post('/api/circle/comments', { postId: bens, content: '再见' })
+  await server.app.db.write(tx => tx.emit('accountCancelled', { accountId: anna.id }))
+  expect((await ben.get(`/api/circle/posts/${annas}`)).code).not.toBe(0)
+  expect(await get(ben, `posts/${bens}`)).toMatchObject({ commentCount: 0 })
+  expect(await get(ben, 'topics')).toContainEqual(expect.objectContaining({ id: 'help', postCount: 0, participantCount: 0 }))
+})

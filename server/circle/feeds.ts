@@ -1,0 +1,111 @@
+import type { SelectQueryBuilder } from 'kysely'
+import { z } from 'zod'
+import type { CirclePage, DislikeRecord, PositionQuery } from '#common/circle.ts'
+import type { Reader, Tables } from '#server/core/database.ts'
+import { isSeenBy, isWantedBy } from './seeing.ts'
+import { showPosts } from './show.ts'
+import type { MarkKind, PostRow } from './tables.ts'
+
+/** A query brings numbers as text. */
+export const Position = z.object({
+  after: z
+    .string()
+    .regex(/^\d{1,15}$/)
+    .optional(),
+  size: z.coerce.number().int().min(1).max(50).optional(),
+})
+const usualSize = 20
+
+type Posts = SelectQueryBuilder<Tables, 'posts', PostRow>
+
+async function pageOf(db: Reader, account: string, posts: Posts, { after, size = usualSize }: PositionQuery): Promise<CirclePage> {
+  let query = posts.orderBy('posts.id', 'desc').limit(size + 1)
+  if (after) query = query.where('posts.id', '<', Number(after))
+  const rows = await query.execute()
+  const shown = rows.slice(0, size)
+  return { list: await showPosts(db, account, shown), next: nextOf(rows, size) }
+}
+
+/** One more was asked for than fits on the page. */
+const nextOf = (rows: readonly { id: number }[], size: number) => (rows.length > size ? String(rows[size - 1]?.id) : undefined)
+
+const seen = (db: Reader, account: string) => db.selectFrom('posts').selectAll('posts').where(isSeenBy(account))
+
+/** What everybody is recommended: all that was published for everybody, the newest first. */
+export function squareFeed(db: Reader, account: string, query: PositionQuery): Promise<CirclePage> {
+  return pageOf(db, account, seen(db, account).where('visibility', '=', 'SQUARE').where(isWantedBy(account)), query)
+}
+
+/** With one's own. */
+export function friendsFeed(db: Reader, account: string, query: PositionQuery): Promise<CirclePage> {
+  const posts = seen(db, account)
+    .where('visibility', 'in', ['SQUARE', 'FRIENDS'])
+    .where(isWantedBy(account))
+    .where(({ eb, or, selectFrom }) =>
+      or([
+        eb('posts.authorId', '=', account),
+        eb('posts.authorId', 'in', selectFrom('friends').select('friendId').where('friends.accountId', '=', account)),
+      ]),
+    )
+  return pageOf(db, account, posts, query)
+}
+
+export function topicFeed(db: Reader, account: string, topicId: string, query: PositionQuery): Promise<CirclePage> {
+  const posts = seen(db, account).where('topicId', '=', topicId).where('visibility', '=', 'SQUARE').where(isWantedBy(account))
+  return pageOf(db, account, posts, query)
+}
+
+/** Somebody's own page: the account itself sees there also what nobody else does. */
+export function feedOf(db: Reader, account: string, authorId: string, query: PositionQuery): Promise<CirclePage> {
+  return pageOf(db, account, seen(db, account).where('authorId', '=', authorId), query)
+}
+
+export async function markedPosts(db: Reader, account: string, kind: MarkKind, query: PositionQuery): Promise<CirclePage> {
+  const { after, size = usualSize } = query
+  let marks = db
+    .selectFrom('postMarks')
+    .innerJoin('posts', 'posts.id', 'postMarks.postId')
+    .selectAll('posts')
+    .select('postMarks.id as markId')
+    .where('postMarks.accountId', '=', account)
+    .where('postMarks.kind', '=', kind)
+    .where(isSeenBy(account))
+    .orderBy('postMarks.id', 'desc')
+    .limit(size + 1)
+  if (after) marks = marks.where('postMarks.id', '<', Number(after))
+  const rows = await marks.execute()
+  const next = nextOf(
+    rows.map(({ markId }) => ({ id: markId })),
+    size,
+  )
+  return { list: await showPosts(db, account, rows.slice(0, size)), next }
+}
+
+export async function dislikedPosts(db: Reader, account: string, query: PositionQuery): Promise<CirclePage<DislikeRecord>> {
+  const { after, size = usualSize } = query
+  let dislikes = db
+    .selectFrom('postDislikes')
+    .selectAll()
+    .where('accountId', '=', account)
+    .orderBy('id', 'desc')
+    .limit(size + 1)
+  if (after) dislikes = dislikes.where('id', '<', Number(after))
+  const rows = await dislikes.execute()
+  const shown = rows.slice(0, size)
+  const posts = await postsByIds(
+    db,
+    account,
+    shown.map(({ postId }) => postId),
+  )
+  const list = shown.map(({ id, postId, createdAt }) => {
+    const post = posts.get(postId)
+    return { id: String(id), postId: String(postId), createTime: new Date(createdAt).toISOString(), post, postAccessible: post !== undefined }
+  })
+  return { list, next: nextOf(rows, size) }
+}
+
+/** Of those that the account may still see. */
+export async function postsByIds(db: Reader, account: string, ids: readonly number[]) {
+  const rows = ids.length > 0 ? await seen(db, account).where('posts.id', 'in', ids).execute() : []
+  return new Map((await showPosts(db, account, rows)).map(post => [Number(post.id), post]))
+}

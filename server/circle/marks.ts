@@ -1,0 +1,83 @@
+import type { PostCounts } from '#common/circle.ts'
+import type { Tx } from '#server/core/database.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { notify } from './notices.ts'
+import { requireSeenPost } from './seeing.ts'
+import type { MarkKind } from './tables.ts'
+
+const countOf = { like: 'likeCount', favorite: 'favoriteCount' } as const
+const noticeOf = { like: 'LIKE', favorite: 'FAVORITE' } as const
+
+/** A repeat changes nothing, and what several people do at the same moment all counts. */
+export async function markPost(tx: Tx, account: string, postId: string, kind: MarkKind): Promise<PostCounts> {
+  const { id, authorId } = await requireSeenPost(tx, account, postId)
+  const added = await tx
+    .insertInto('postMarks')
+    .values({ postId: id, accountId: account, kind })
+    .onConflict(conflict => conflict.doNothing())
+    .returning('id')
+    .execute()
+  if (added.length > 0) {
+    await count(tx, id, kind, 1)
+    await notify(tx, { accountId: authorId, actorId: account, type: noticeOf[kind], postId: id })
+  }
+  return countsOf(tx, account, id)
+}
+
+/** Also of a post that the account no longer sees. */
+export async function unmarkPost(tx: Tx, account: string, postId: string, kind: MarkKind): Promise<PostCounts> {
+  const id = Number(postId)
+  const removed = await tx
+    .deleteFrom('postMarks')
+    .where('postId', '=', id)
+    .where('accountId', '=', account)
+    .where('kind', '=', kind)
+    .returning('id')
+    .execute()
+  if (removed.length > 0) await count(tx, id, kind, -1)
+  else await requireSeenPost(tx, account, postId)
+  return countsOf(tx, account, id)
+}
+
+async function count(tx: Tx, postId: number, kind: MarkKind, step: 1 | -1): Promise<void> {
+  const column = countOf[kind]
+  await tx
+    .updateTable('posts')
+    .set(({ eb }) => ({ [column]: eb(column, '+', step) }))
+    .where('id', '=', postId)
+    .execute()
+}
+
+async function countsOf(tx: Tx, account: string, postId: number): Promise<PostCounts> {
+  const [post, marks] = await Promise.all([
+    tx.selectFrom('posts').select(['likeCount', 'favoriteCount', 'commentCount', 'shareCount']).where('id', '=', postId).executeTakeFirstOrThrow(),
+    tx.selectFrom('postMarks').select('kind').where('postId', '=', postId).where('accountId', '=', account).execute(),
+  ])
+  const has = (kind: MarkKind) => marks.some(mark => mark.kind === kind)
+  return { postId: String(postId), liked: has('like'), favorited: has('favorite'), ...post }
+}
+
+export async function dislikePost(tx: Tx, account: string, postId: string): Promise<void> {
+  const { id, authorId } = await requireSeenPost(tx, account, postId)
+  if (authorId === account) refuse(['这是你自己的动态', 'This is your own post'])
+  await tx
+    .insertInto('postDislikes')
+    .values({ postId: id, accountId: account, createdAt: tx.now })
+    .onConflict(conflict => conflict.doNothing())
+    .execute()
+}
+
+export async function undoDislike(tx: Tx, account: string, postId: string): Promise<void> {
+  await tx.deleteFrom('postDislikes').where('accountId', '=', account).where('postId', '=', Number(postId)).execute()
+}
+
+/** Somebody sent its card into chats. */
+export async function countShare(tx: Tx, account: string, postId: string): Promise<void> {
+  const { id, forbidShare, authorId } = await requireSeenPost(tx, account, postId)
+  if (forbidShare && authorId !== account) refuse(['这条动态不能转发', 'This post cannot be shared'])
+  await tx
+    .updateTable('posts')
+    .set(({ eb }) => ({ shareCount: eb('shareCount', '+', 1) }))
+    .where('id', '=', id)
+    .execute()
+}

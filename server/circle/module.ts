@@ -1,0 +1,95 @@
+import { z } from 'zod'
+import { AuditStatus } from '#common/circle.ts'
+import type { Commands } from '#server/core/commands.ts'
+import type { Tx } from '#server/core/database.ts'
+import type { Module } from '#server/core/module.ts'
+import { refuse } from '#server/core/refusal.ts'
+import type { Routes } from '#server/core/routes.ts'
+import { Id } from '#server/core/schemas.ts'
+import { addComment, deleteComment, deleteCommentsOf, listComments, NewComment } from './comments.ts'
+import * as feeds from './feeds.ts'
+import { Position } from './feeds.ts'
+import * as marks from './marks.ts'
+import { countUnread, forgetOldNotices, listNotices, markNoticesRead } from './notices.ts'
+import { Draft, deletePost, deletePostsOf, publishPost } from './publishing.ts'
+import { requireSeenPost } from './seeing.ts'
+import { showPost } from './show.ts'
+import { circleTables } from './tables.ts'
+import { listTopics } from './topics.ts'
+
+export const circle: Module = {
+  migrations: circleTables,
+  start(app) {
+    app.events.on('accountCancelled', async (tx, { accountId }) => {
+      await deletePostsOf(tx, accountId)
+      await deleteCommentsOf(tx, accountId)
+    })
+    app.jobs.every(3600_000, 'forget old notices of the circle', () => app.db.write(forgetOldNotices))
+  },
+  commands: reviewCommands,
+  routes(route) {
+    feedRoutes(route)
+    postRoutes(route)
+    commentRoutes(route)
+  },
+}
+
+function feedRoutes(route: Routes): void {
+  route.on('GET /api/circle/feed/square', Position, (db, { account, input }) => feeds.squareFeed(db, account, input))
+  route.on('GET /api/circle/feed/friends', Position, (db, { account, input }) => feeds.friendsFeed(db, account, input))
+  route.on('GET /api/circle/feed/topic/:topicId', Position, (db, { account, ids, input }) => feeds.topicFeed(db, account, ids.topicId, input))
+  route.on('GET /api/circle/feed/account/:account', Position, (db, { account, ids, input }) => feeds.feedOf(db, account, ids.account, input))
+  route.on('GET /api/circle/topics', undefined, db => listTopics(db))
+  route.on('GET /api/circle/mine/posts', Position, (db, { account, input }) => feeds.feedOf(db, account, account, input))
+  route.on('GET /api/circle/mine/favorites', Position, (db, { account, input }) => feeds.markedPosts(db, account, 'favorite', input))
+  route.on('GET /api/circle/mine/likes', Position, (db, { account, input }) => feeds.markedPosts(db, account, 'like', input))
+  route.on('GET /api/circle/mine/dislikes', Position, (db, { account, input }) => feeds.dislikedPosts(db, account, input))
+}
+
+function postRoutes(route: Routes): void {
+  route.on('POST /api/circle/posts', Draft, (tx, { account, input }) => publishPost(tx, account, input))
+  route.on('GET /api/circle/posts/:postId', undefined, async (db, { account, ids }) =>
+    showPost(db, account, await requireSeenPost(db, account, ids.postId)),
+  )
+  route.on('DELETE /api/circle/posts/:postId', undefined, (tx, { account, ids }) => deletePost(tx, account, ids.postId))
+  route.on('POST /api/circle/posts/:postId/like', undefined, (tx, { account, ids }) => marks.markPost(tx, account, ids.postId, 'like'))
+  route.on('DELETE /api/circle/posts/:postId/like', undefined, (tx, { account, ids }) => marks.unmarkPost(tx, account, ids.postId, 'like'))
+  route.on('POST /api/circle/posts/:postId/favorite', undefined, (tx, { account, ids }) => marks.markPost(tx, account, ids.postId, 'favorite'))
+  route.on('DELETE /api/circle/posts/:postId/favorite', undefined, (tx, { account, ids }) => marks.unmarkPost(tx, account, ids.postId, 'favorite'))
+  route.on('POST /api/circle/posts/:postId/dislike', undefined, (tx, { account, ids }) => marks.dislikePost(tx, account, ids.postId))
+  route.on('DELETE /api/circle/posts/:postId/dislike', undefined, (tx, { account, ids }) => marks.undoDislike(tx, account, ids.postId))
+  const Shared = z.object({ postId: Id, channel: z.literal('im') })
+  route.on('POST /api/circle/share', Shared, (tx, { account, input }) => marks.countShare(tx, account, input.postId))
+}
+
+function commentRoutes(route: Routes): void {
+  route.on('GET /api/circle/posts/:postId/comments', Position, (db, { account, ids, input }) => listComments(db, account, ids.postId, input))
+  route.on('POST /api/circle/comments', NewComment, (tx, { account, input }) => addComment(tx, account, input))
+  route.on('DELETE /api/circle/comments/:commentId', undefined, (tx, { account, ids }) => deleteComment(tx, account, ids.commentId))
+  route.on('GET /api/circle/notifications', Position, (db, { account, input }) => listNotices(db, account, input))
+  route.on('GET /api/circle/notifications/unread-count', undefined, async (db, { account }) => ({ unreadCount: await countUnread(db, account) }))
+  route.on('POST /api/circle/notifications/:id/read', undefined, (tx, { account, ids }) => markNoticesRead(tx, account, ids.id))
+  route.on('POST /api/circle/notifications/read-all', undefined, (tx, { account }) => markNoticesRead(tx, account))
+}
+
+/** What the operator does about single posts. */
+function reviewCommands(on: Commands): void {
+  const Post = z.object({ post: z.string().regex(/^\d{1,15}$/) })
+  const decide = async (tx: Tx, post: string, decision: { status: (typeof AuditStatus)[keyof typeof AuditStatus]; rejectReason: string }) => {
+    const [row] = await tx.updateTable('posts').set(decision).where('id', '=', Number(post)).returning('authorId').execute()
+    return row ?? refuse(['动态不存在', 'There is no such post'])
+  }
+  on(
+    'reject-post <post> <reason>',
+    'only its author sees the post from now on, with the reason',
+    Post.extend({ reason: z.string() }),
+    async (tx, { input }) => {
+      const { authorId } = await decide(tx, input.post, { status: AuditStatus.rejected, rejectReason: input.reason })
+      return `Only ${authorId} sees post ${input.post} now`
+    },
+  )
+  on('accept-post <post>', 'shows a rejected post again', Post, async (tx, { input }) => {
+    await decide(tx, input.post, { status: AuditStatus.published, rejectReason: '' })
+    return `Post ${input.post} is seen again`
+  })
+}

@@ -1,0 +1,108 @@
+import { z } from 'zod'
+import { type CirclePost, circleLimits, type PostDraft } from '#common/circle.ts'
+import { ImCode } from '#common/im/codes.ts'
+import { refusals } from '#common/refusals.ts'
+import { writtenText } from '#server/common-info/written-text.ts'
+import type { Tx } from '#server/core/database.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { Id, says } from '#server/core/schemas.ts'
+import { ownFile } from '#server/files/addresses.ts'
+import { requireOwnFiles } from '#server/files/store.ts'
+import { findMember, refuseBanned } from '#server/people/membership.ts'
+import { hasVip } from '#server/people/standing.ts'
+import { notify } from './notices.ts'
+import { findSeenPost, requireMayWrite } from './seeing.ts'
+import { showPost } from './show.ts'
+import { addToTopic, countInTopic, findTopic } from './topics.ts'
+
+const Flag = z.literal([0, 1])
+const Media = z.object({
+  mediaType: z.enum(['IMAGE', 'VIDEO']),
+  url: ownFile,
+  coverUrl: ownFile.optional(),
+})
+
+export const Draft = z.object({
+  content: writtenText({ called: ['动态', 'the post'], most: circleLimits.text, mayBeEmpty: true }),
+  mediaList: z.array(Media).refine(
+    list => {
+      const videos = list.filter(({ mediaType }) => mediaType === 'VIDEO').length
+      return videos <= circleLimits.videos && list.length - videos <= circleLimits.pictures
+    },
+    says('最多选 9 张图片和 1 个视频', 'Choose at most 9 pictures and 1 video'),
+  ),
+  topicId: Id.optional(),
+  teamId: Id.optional(),
+  visibility: z.enum(['SQUARE', 'HOMEPAGE', 'FRIENDS', 'SECRET']),
+  commentPerm: z.enum(['ALL', 'FRIENDS', 'NONE']),
+  forbidDownload: Flag,
+  forbidShare: Flag,
+  mentionAccounts: z.array(Id).max(circleLimits.mentions),
+})
+
+const day = 24 * 3600_000
+
+export async function publishPost(tx: Tx, account: string, draft: PostDraft): Promise<CirclePost> {
+  const { mediaList, teamId = null, topicId = null, mentionAccounts, ...fields } = draft
+  if (!draft.content && mediaList.length === 0) refuse(['请填写内容', 'Write something, or add a picture'])
+  await requireMayWrite(tx, account)
+  // Who taps twice, or publishes from two phones, has one share.
+  await tx.takeTurn(`posts of ${account}`)
+  await requireRoomToday(tx, account)
+  if (topicId && !findTopic(topicId)) refuse(['话题不存在', 'This topic does not exist'])
+  if (teamId) {
+    if (!(await findMember(tx, teamId, account))) refuse(refusals.notMember, ImCode.notMember)
+    await refuseBanned(tx, teamId)
+  }
+  const files = mediaList.flatMap(({ url, coverUrl }) => (coverUrl ? [url, coverUrl] : [url]))
+  await requireOwnFiles(tx, account, files)
+
+  const media = mediaList.map((item, index) => ({ id: String(index), durationSec: 0, sortNo: index, ...item }))
+  const earlier = await tx.selectFrom('posts').select('id').where('authorId', '=', account).limit(1).execute()
+  const mentions = [...new Set(mentionAccounts)].filter(mentioned => mentioned !== account)
+  const row = await tx
+    .insertInto('posts')
+    .values({
+      ...fields,
+      authorId: account,
+      topicId,
+      teamId,
+      media: JSON.stringify(media),
+      mentions: JSON.stringify(mentions),
+      createdAt: tx.now,
+    })
+    .returningAll()
+    .executeTakeFirstOrThrow()
+  await countInTopic(tx, row, 1)
+  for (const accountId of mentions) {
+    if (await findSeenPost(tx, accountId, String(row.id))) await notify(tx, { accountId, actorId: account, type: 'MENTION', postId: row.id })
+  }
+  return { ...(await showPost(tx, account, row)), firstPublish: earlier.length === 0 }
+}
+
+async function requireRoomToday(tx: Tx, account: string): Promise<void> {
+  const { today } = await tx
+    .selectFrom('posts')
+    .select(({ fn }) => fn.countAll<number>().as('today'))
+    .where('authorId', '=', account)
+    .where('createdAt', '>', tx.now - day)
+    .executeTakeFirstOrThrow()
+  const most = (await hasVip(tx, account, tx.now)) ? circleLimits.postsEachDayOfVip : circleLimits.postsEachDay
+  if (today >= most) refuse([`每天最多发表 ${most} 条动态`, `You can publish ${most} posts a day`])
+}
+
+export async function deletePost(tx: Tx, account: string, postId: string): Promise<void> {
+  const row = await findSeenPost(tx, account, postId)
+  if (!row) return
+  if (row.authorId !== account) refuse(['只能删除自己的动态', 'You can only delete your own posts'])
+  await tx.deleteFrom('posts').where('id', '=', row.id).execute()
+  await countInTopic(tx, row, -1)
+}
+
+/** When somebody closes their account. */
+export async function deletePostsOf(tx: Tx, authorId: string): Promise<void> {
+  const gone = await tx.deleteFrom('posts').where('authorId', '=', authorId).returning('topicId').execute()
+  const counts = new Map<string, number>()
+  for (const { topicId } of gone) if (topicId) counts.set(topicId, (counts.get(topicId) ?? 0) + 1)
+  for (const [topicId, posts] of counts) await addToTopic(tx, topicId, -posts, -1)
+}

@@ -1,0 +1,50 @@
+import { type SqlBool, sql } from 'kysely'
+import { AuditStatus } from '#common/circle.ts'
+import type { Reader } from '#server/core/database.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { areFriends } from '#server/people/friendships.ts'
+import { AccountStatus } from '#server/people/standing.ts'
+import type { PostRow } from './tables.ts'
+
+/**
+ * Of a row in `posts`: the account sees it. This is the one rule, for every way that leads to a post; lists add what
+ * they leave out.
+ */
+export const isSeenBy = (account: string) => sql<SqlBool>`(posts."authorId" = ${account} or (
+  posts.status = ${AuditStatus.published}
+  and (posts.visibility in ('SQUARE', 'HOMEPAGE') or (posts.visibility = 'FRIENDS' and exists (
+    select 1 from friends where friends."accountId" = posts."authorId" and friends."friendId" = ${account})))
+  and not exists (select 1 from blocks where blocks."accountId" = posts."authorId" and blocks."blockedId" = ${account})
+  and not exists (select 1 from blocks where blocks."accountId" = ${account} and blocks."blockedId" = posts."authorId")
+  and exists (select 1 from users where users.id = posts."authorId" and users.status in (${AccountStatus.normal}, ${AccountStatus.frozen}))))`
+
+/** The account has not said that it is not interested. */
+export const isWantedBy = (account: string) => sql<SqlBool>`not exists (
+  select 1 from "postDislikes" where "postDislikes"."accountId" = ${account} and "postDislikes"."postId" = posts.id)`
+
+export async function findSeenPost(db: Reader, account: string, postId: string): Promise<PostRow | undefined> {
+  const id = Number(postId)
+  if (!Number.isSafeInteger(id)) return undefined
+  return db.selectFrom('posts').selectAll().where('id', '=', id).where(isSeenBy(account)).executeTakeFirst()
+}
+
+/** Who may not see a post is told the same as when it never was. */
+export async function requireSeenPost(db: Reader, account: string, postId: string): Promise<PostRow> {
+  return (
+    (await findSeenPost(db, account, postId)) ??
+    refuse(['这条动态已被删除，或暂时无法查看', 'This post was deleted, or you cannot see it at the moment'])
+  )
+}
+
+export async function requireMayComment(db: Reader, account: string, { authorId, commentPerm }: PostRow): Promise<void> {
+  if (commentPerm === 'NONE') refuse(['这条动态不能评论', 'Nobody can comment on this post'])
+  if (commentPerm === 'FRIENDS' && authorId !== account && !(await areFriends(db, authorId, account))) {
+    refuse(['只有好友可以评论这条动态', 'Only friends can comment on this post'])
+  }
+}
+
+/** An account that is frozen for a time reads, and says nothing. */
+export async function requireMayWrite(db: Reader, account: string): Promise<void> {
+  const user = await db.selectFrom('users').select('status').where('id', '=', account).executeTakeFirst()
+  if (user?.status !== AccountStatus.normal) refuse(['用户被禁言', 'You cannot write at the moment'])
+}

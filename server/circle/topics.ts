@@ -1,0 +1,51 @@
+import { readFileSync } from 'node:fs'
+import { sql } from 'kysely'
+import { z } from 'zod'
+import type { CircleTopic } from '#common/circle.ts'
+import type { Reader, Tx } from '#server/core/database.ts'
+import type { PostRow } from './tables.ts'
+
+const Topic = z.strictObject({
+  id: z.string().min(1).max(64),
+  name: z.string().min(1).max(30),
+  description: z.string().max(100).optional(),
+  coverUrl: z.string().optional(),
+  pinned: z.boolean().default(false),
+})
+
+/** The operator's list, in its order. */
+const topics = z
+  .array(Topic)
+  .min(1)
+  .parse(JSON.parse(readFileSync(new URL('topics.json', import.meta.url), 'utf8')))
+
+export const findTopic = (id: string) => topics.find(topic => topic.id === id)
+
+export async function listTopics(db: Reader): Promise<CircleTopic[]> {
+  const counts = new Map((await db.selectFrom('topicCounts').selectAll().execute()).map(row => [row.topicId, row]))
+  return topics.map((topic, index) => {
+    const { posts = 0, people = 0 } = counts.get(topic.id) ?? {}
+    return { ...topic, postCount: posts, participantCount: people, sortNo: index, createTime: new Date(0).toISOString() }
+  })
+}
+
+/** Counts a post that was just stored, or just deleted; its author counts once, however much they say. */
+export async function countInTopic(tx: Tx, { topicId, authorId }: Pick<PostRow, 'topicId' | 'authorId'>, step: 1 | -1): Promise<void> {
+  if (!topicId) return
+  const own = await tx.selectFrom('posts').select('id').where('topicId', '=', topicId).where('authorId', '=', authorId).limit(2).execute()
+  const isOnlyOne = own.length === (step === 1 ? 1 : 0)
+  await addToTopic(tx, topicId, step, isOnlyOne ? step : 0)
+}
+
+export async function addToTopic(tx: Tx, topicId: string, posts: number, people: number): Promise<void> {
+  await tx
+    .insertInto('topicCounts')
+    .values({ topicId, posts, people })
+    .onConflict(conflict =>
+      conflict.column('topicId').doUpdateSet({
+        posts: sql`"topicCounts".posts + excluded.posts`,
+        people: sql`"topicCounts".people + excluded.people`,
+      }),
+    )
+    .execute()
+}
