@@ -14,6 +14,7 @@ import { presence } from './presence/module.ts'
 import { push } from './push/module.ts'
 import { qrLogin } from './qr-login/module.ts'
 import { realName } from './real-name/module.ts'
+import { stickers } from './stickers/module.ts'
 import { teamBans } from './team-bans/module.ts'
 import { teams } from './teams/module.ts'
 import { users } from './users/module.ts'
@@ -38,6 +39,7 @@ export const modules: readonly Module[] = [
   push,
   files,
   commonInfo,
+  stickers,
   ai,
   circle,
 ]

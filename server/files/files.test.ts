@@ -147,6 +147,19 @@ test.each([
   expect(await sharp(Buffer.from(await response.arrayBuffer())).metadata()).toMatchObject({ format: 'webp', width, height })
 })
 
+test.each([
+  [0, 2],
+  [1, 1],
+])('with tostatic=%i, a small version of what moves has %i pictures', async (tostatic, pages) => {
+  const raw = { width: 20, height: 40, channels: 3, pageHeight: 20 } as const
+  const moving = await sharp(Buffer.from(Array.from({ length: 20 * 40 * 3 }, (_, at) => at % 255)), { raw })
+    .webp()
+    .toBuffer()
+  const { url } = await put('message', new Uint8Array(moving))
+  const response = await open(`${url}?thumbnail=100x100&tostatic=${tostatic}`)
+  expect((await sharp(Buffer.from(await response.arrayBuffer())).metadata()).pages ?? 1).toBe(pages)
+})
+
 test('of a long picture the small version shows the beginning', async () => {
   const top = { input: { create: { width: 300, height: 750, channels: 3, background: '#f00' } }, gravity: 'north' } as const
   const long = sharp({ create: { width: 300, height: 3000, channels: 3, background: '#fff' } }).composite([top])

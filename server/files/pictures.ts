@@ -15,14 +15,14 @@ function mostPointsOf({ format, isProgressive }: Metadata): number {
 }
 
 /** Reads the beginning of a picture. Refuses what would fill the memory; throws another error when it is damaged. */
-export async function openPicture(place: string): Promise<{ picture: Sharp; width: number; height: number }> {
+export async function openPicture(place: string): Promise<{ picture: Sharp; width: number; height: number; moves: boolean }> {
   // Costs much memory, so it comes with the first picture.
   const { default: sharp } = await import('sharp')
   // What is missing further on stays grey.
   const picture = sharp(place, { failOn: 'none', limitInputPixels: false })
   const metadata = await picture.metadata()
-  const { width, height } = metadata
+  const { width, height, pages = 1 } = metadata
   const most = mostPointsOf(metadata)
   if (width * height > most) refuse([`仅支持${most / 10_000}万像素以内的图片`, `We only support pictures up to ${most / 1_000_000} megapixels`])
-  return { picture, width, height }
+  return { picture, width, height, moves: pages > 1 }
 }

@@ -42,7 +42,7 @@ async function sendFile(app: App, request: KeyRequest, reply: FastifyReply): Pro
   const closed = isPrivate(file.key)
   if (closed && !isSigned(app, 'read', file.key, query)) return reply.status(403).send()
 
-  const asked = query.thumbnail ? await findThumbnail(app, file, query.thumbnail) : originalOf(app, file)
+  const asked = query.thumbnail ? await findThumbnail(app, file, query.thumbnail, query.tostatic === '1') : originalOf(app, file)
   if (!asked) return reply.status(404).send()
   const { type, size } = asked
   reply.headers({

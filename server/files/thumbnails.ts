@@ -11,6 +11,7 @@ import type { FileRow } from './tables.ts'
 const sides = [120, 240, 360, 480, 720, 1080]
 const largestSide = 1080
 const smallAnimation = 2 * 1024 * 1024
+const animated = ['image/gif', 'image/webp']
 
 interface Box {
   width: number
@@ -35,12 +36,12 @@ export function removeThumbnails(app: App, key: string): Promise<void> {
 /**
  * "180x180" fits the picture into the box; "72y180" fills it, and of what stands over shows the beginning. Answers a
  * file that was made when it was first asked for, or nothing: the original never stands in for a small version, since
- * it may cost a phone all its memory.
+ * it may cost a phone all its memory. Small animations are the exception, unless a still one is asked for.
  */
-export async function findThumbnail(app: App, file: FileRow, asked: string): Promise<ReadableFile | undefined> {
+export async function findThumbnail(app: App, file: FileRow, asked: string, isStill: boolean): Promise<ReadableFile | undefined> {
   const box = readBox(asked)
   if (!box || !isPicture(file.type)) return undefined
-  if (file.type === 'image/gif' && (await isSmallAnimation(app, file))) return originalOf(app, file)
+  if (!isStill && animated.includes(file.type) && (await isSmallAnimation(app, file))) return originalOf(app, file)
   const place = join(folderOf(app, file.key), `${box.width}x${box.height}.${box.fit}.webp`)
   const size = (await sizeOf(place)) ?? (await makeOnce(place, () => app.files.onDisk(file.key, original => draw(original, box))))
   return size > 0 ? { type: 'image/webp', size, read: range => createReadStream(place, range) } : undefined
@@ -60,7 +61,7 @@ function readBox(asked: string): Box | undefined {
 async function isSmallAnimation(app: App, { key, size }: FileRow): Promise<boolean> {
   if (size > smallAnimation) return false
   const opened = await app.files.onDisk(key, openPicture).catch(() => undefined)
-  return opened !== undefined && Math.max(opened.width, opened.height) <= largestSide
+  return opened?.moves === true && Math.max(opened.width, opened.height) <= largestSide
 }
 
 const sizeOf = (place: string): Promise<number | undefined> =>

@@ -1,0 +1,42 @@
+import { readFileSync, statSync } from 'node:fs'
+import { basename } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import type { Logger } from 'pino'
+import { type ZodType, z } from 'zod'
+import { SetupProblem } from './setup-problem.ts'
+
+/** JSON that the operator writes. It is checked, and read anew when it has changed. */
+export class WrittenFile<Content extends object> {
+  readonly #place: string
+  #read: { changedAt: number; content: Content } | undefined
+
+  constructor(
+    place: URL,
+    private readonly schema: ZodType<Content>,
+  ) {
+    this.#place = fileURLToPath(place)
+  }
+
+  /** The same object until the file changes. A mistake ends the start; a later one is logged, and what stood there before holds. */
+  content(log: Logger): Content {
+    const changedAt = statSync(this.#place).mtimeMs
+    if (this.#read?.changedAt === changedAt) return this.#read.content
+    try {
+      this.#read = { changedAt, content: this.parse() }
+    } catch (error) {
+      if (!this.#read || !(error instanceof SetupProblem)) throw error
+      log.error(error.message)
+      this.#read = { ...this.#read, changedAt }
+    }
+    return this.#read.content
+  }
+
+  private parse(): Content {
+    try {
+      return this.schema.parse(JSON.parse(readFileSync(this.#place, 'utf8')))
+    } catch (error) {
+      const problem = error instanceof z.ZodError ? z.prettifyError(error) : String(error)
+      throw new SetupProblem(`${basename(this.#place)} cannot be used: ${problem}`)
+    }
+  }
+}
