@@ -1,0 +1,75 @@
+import { makeAutoObservable, observable, runInAction } from 'mobx'
+import { readList, readRecord } from '#common/lenient.ts'
+import type { StickerPackHeader, StickerPicture } from '#common/stickers.ts'
+import { ask } from '#net/backend.ts'
+import { stored } from '#platform/storage.ts'
+import { language } from '#ui/language.ts'
+
+export interface Sticker extends StickerPicture {
+  packId: string
+  /** Of its pack. */
+  name: string
+}
+
+export interface StickerPack extends StickerPackHeader {
+  stickers: readonly Sticker[]
+}
+
+const quick = { timeLimit: 8000 }
+/** Packs have their names in one language. */
+const keyNow = () => (language.current === 'zh' ? 'circle_sticker_packs_v2' : 'circle_sticker_packs_v2_en')
+
+/** The packs that the service offers. They stay on the device until somebody asks for them anew. */
+export class StickerPacks {
+  readonly #packs = observable.map<string, readonly StickerPack[]>({}, { deep: false })
+  readonly #loading = observable.map<string, Promise<readonly StickerPack[]>>({}, { deep: false })
+
+  constructor() {
+    makeAutoObservable(this)
+  }
+
+  /** What was loaded already. */
+  get packs(): readonly StickerPack[] {
+    return this.#packs.get(keyNow()) ?? []
+  }
+
+  get isLoading(): boolean {
+    return this.#loading.has(keyNow())
+  }
+
+  /** Never fails: what is known stays, and there may be nothing. */
+  async load(isForced = false): Promise<readonly StickerPack[]> {
+    const key = keyNow()
+    const known = this.#packs.get(key) ?? readPacks(stored.json(key))
+    if (!isForced && known.length > 0) {
+      this.#packs.set(key, known)
+      return known
+    }
+    const running = this.#loading.get(key)
+    if (running) return running
+    const loading = this.fetch(key)
+    this.#loading.set(key, loading)
+    const packs = await loading
+    runInAction(() => this.#loading.delete(key))
+    return packs
+  }
+
+  private async fetch(key: string): Promise<readonly StickerPack[]> {
+    const { data: headers = [] } = await ask('GET /api/stickers/packs', {}, quick)
+    const packs = (await Promise.all(headers.map(fetchPack))).filter(({ stickers }) => stickers.length > 0)
+    if (packs.length === 0) return this.#packs.get(key) ?? []
+    stored.setJson(key, packs)
+    runInAction(() => this.#packs.set(key, packs))
+    return packs
+  }
+}
+export const stickerPacks = new StickerPacks()
+
+async function fetchPack(header: StickerPackHeader): Promise<StickerPack> {
+  const { data } = await ask('GET /api/stickers/packs/:packId', { packId: header.id }, quick)
+  return { ...header, stickers: (data?.stickers ?? []).map(sticker => ({ ...sticker, packId: header.id, name: header.name })) }
+}
+
+/** Whatever stands there: without packs in it, they are loaded. */
+const readPacks = (value: unknown): StickerPack[] => readList(value, pack => pack).filter(isPack)
+const isPack = (value: unknown): value is StickerPack => Array.isArray(readRecord(value).stickers)

@@ -1,0 +1,17 @@
+import { type FileAttachment, MessageType } from '#common/im/records.ts'
+import { im } from '#im/sdk/im.ts'
+import type { Message } from '#im/sdk/types.ts'
+
+/** A sticker travels as a picture whose name says what it is. */
+const mark = 'sticker_'
+export const isSticker = ({ name }: Pick<FileAttachment, 'name'>): boolean => name.startsWith(mark)
+
+/** Its picture lies in the storage already, so nothing is uploaded. */
+export function createSticker(file: Omit<FileAttachment, 'name'>): Message {
+  const { url, ext, size, width, height } = file
+  const name = `${mark}${Date.now()}${ext && `.${ext}`}`
+  return { ...im.createTextMessage(''), messageType: MessageType.image, attachment: { url, name, ext, size, width, height } }
+}
+
+/** Small, and without movement, for where there are many. */
+export const stillVersion = (url: string): string => `${url}?thumbnail=180x180&imageView&tostatic=1`
