@@ -16,8 +16,8 @@ interface SheetFrameProps {
   end?: ReactNode
   /** Stays in sight while the content scrolls: the one button that answers. */
   foot?: ReactNode
-  /** A long list, which scrolls by itself; "half" leaves much of the page in sight. */
-  fixed?: boolean | 'half'
+  /** A long list, which scrolls by itself; "half" leaves much of the page in sight, "tall" little. */
+  fixed?: boolean | 'half' | 'tall'
   children: ReactNode
 }
 

@@ -1,6 +1,7 @@
-import { Copy, ListChecks, Pin, PinOff, Reply, Trash2, Undo2 } from 'lucide-react'
+import { Copy, Forward, ListChecks, Pin, PinOff, Reply, Trash2, Undo2 } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { ChatActions } from '#client/chat/chat-actions.ts'
+import { forward } from '#client/chat/forwarding/forwarding.tsx'
 import { kindOf } from '#client/chat/kinds/kinds.ts'
 import { copyMessage, copyTextOf } from '#client/chat/messages/copying.ts'
 import { askToRemove } from '#client/chat/messages/removing.ts'
@@ -13,6 +14,7 @@ import { texts } from '#ui/language.ts'
 const t = texts({
   copy: ['复制', 'copy'],
   reply: ['回复', 'reply'],
+  forward: ['转发', 'forward'],
   pin: ['标记', 'pin'],
   unpin: ['取消标记', 'unPin'],
   remove: ['删除', 'delete'],
@@ -31,6 +33,12 @@ interface MenuEntry {
 export const menuEntries: readonly MenuEntry[] = [
   { label: () => t.copy, icon: <Copy />, isFor: message => copyTextOf(message) !== '', run: copyMessage },
   { label: () => t.reply, icon: <Reply />, isFor: stands, run: (message, chat) => chat.input.answer(message) },
+  {
+    label: () => t.forward,
+    icon: <Forward />,
+    isFor: message => stands(message) && kindOf(message) !== 'audio',
+    run: (message, chat) => forward([message], chat.session.title),
+  },
   { label: () => t.pin, icon: <Pin />, isFor: (message, chat) => stands(message) && !chat.session.pinned.of(message), run: pin },
   { label: () => t.unpin, icon: <PinOff />, isFor: (message, chat) => Boolean(chat.session.pinned.of(message)), run: unpin },
   { label: () => t.remove, icon: <Trash2 />, isFor: () => true, run: message => askToRemove([message]) },

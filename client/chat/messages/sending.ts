@@ -64,10 +64,10 @@ export function sendTo(conversationId: ConversationId, message: Message, options
 }
 
 /** Why a message did not arrive. The pre-send check has said so itself. */
-export function refusalText({ code, errorDetails }: ImResult<Message>): string {
+export function refusalText({ code, errorDetails }: ImResult<Message>, otherwise = t.notSent): string {
   if (code === ImCode.blockedWord) return ''
   if (code === ImCode.contentFilter) return keptBackText(errorDetails)
-  return code === ImCode.blockedByPeer ? t.blocked : t.notSent
+  return code === ImCode.blockedByPeer ? t.blocked : otherwise
 }
 
 class Delivery {

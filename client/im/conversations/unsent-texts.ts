@@ -1,5 +1,6 @@
 import { makeAutoObservable } from 'mobx'
 import type { ConversationId } from '#common/im/records.ts'
+import { readRecord } from '#common/lenient.ts'
 import { stored } from '#platform/storage.ts'
 
 const keyOf = (conversationId: ConversationId) => `chat_draft_${conversationId}`
@@ -21,6 +22,11 @@ class UnsentTexts {
   /** Who is named in it, for the input bar to read. */
   mentionsOf(conversationId: ConversationId): unknown {
     return stored.json(mentionsKeyOf(conversationId))
+  }
+
+  /** Behind what waits there already. */
+  add(conversationId: ConversationId, text: string): void {
+    this.keep(conversationId, [this.of(conversationId), text].filter(Boolean).join('\n'), readRecord(this.mentionsOf(conversationId)))
   }
 
   keep(conversationId: ConversationId, text: string, mentions: object = {}): void {

@@ -1,0 +1,72 @@
+import { refusalText, type Sent, sendTo } from '#client/chat/messages/sending.ts'
+import { succeeded } from '#common/im/codes.ts'
+import { requireNetwork } from '#im/away.ts'
+import { unsentTexts } from '#im/conversations/unsent-texts.ts'
+import { im } from '#im/sdk/im.ts'
+import type { Message } from '#im/sdk/types.ts'
+import { texts } from '#ui/language.ts'
+import { openOverlay } from '#ui/navigation.tsx'
+import { showAppToast } from '#ui/toast.tsx'
+import { type ChosenChat, chooseChats } from './choose-chats.tsx'
+import { recordForwards } from './recent-forwards.ts'
+import { SendToDialog } from './send-to-dialog.tsx'
+
+const t = texts({
+  single: [(name: string) => `[转发]${name}的会话记录`, name => `[Forward]${name} message`],
+  oneByOne: [(name: string) => `[逐条转发]${name}的会话记录`, name => `[Forward One by One]${name}Chat History`],
+  merged: [(name: string) => `[合并转发]${name}的会话记录`, name => `[Merged Forward]${name}Chat History`],
+  impossible: ['这条消息转发不了', 'This message cannot be forwarded'],
+  sent: ['转发好了', 'Forwarded'],
+  notSent: ['转发不成功', 'Could not be forwarded'],
+})
+
+const mostChats = 9
+
+/**
+ * Lets the person choose chats, and sends copies of the messages there, with a word of their own behind them.
+ * `from` is the name of the chat where they stand. True when they are on their way.
+ */
+export async function forward(messages: readonly Message[], from: string): Promise<boolean> {
+  const copies = () => messages.flatMap(message => im.createForwardMessage(message) ?? [])
+  if (copies().length < messages.length) {
+    showAppToast(t.impossible)
+    return false
+  }
+  return sendCopies(messages.length > 1 ? t.oneByOne(from) : t.single(from), async () => copies)
+}
+
+/** `pack` answers what makes the messages for one chat; nothing when it has said why there are none. */
+async function sendCopies(what: string, pack: () => Promise<(() => Message[]) | undefined>): Promise<boolean> {
+  const chats = await chooseChats({ most: mostChats })
+  if (!chats) return false
+  const send = async (postScript: string) => {
+    if (!requireNetwork()) return false
+    const copies = await pack()
+    if (!copies) return false
+    recordForwards(chats.map(({ conversationId }) => conversationId))
+    const sent: Sent[] = []
+    for (const chat of chats) sent.push(...(await sendInto(chat, copies(), postScript)))
+    void tellResult(sent)
+    return true
+  }
+  return (await openOverlay<boolean>('dialog', <SendToDialog chats={chats} what={what} send={send} />)) === true
+}
+
+/** Answers what became of the copies. A post-script that was kept back waits in the input bar of its chat. */
+async function sendInto({ conversationId }: ChosenChat, copies: readonly Message[], postScript: string): Promise<Sent[]> {
+  const sent: Sent[] = []
+  for (const copy of copies) {
+    const one = sendTo(conversationId, copy)
+    await one.isListed
+    sent.push(one)
+  }
+  if (postScript && !(await sendTo(conversationId, im.createTextMessage(postScript)).isListed)) unsentTexts.add(conversationId, postScript)
+  return sent
+}
+
+async function tellResult(sent: readonly Sent[]): Promise<void> {
+  const results = await Promise.all(sent.map(({ result }) => result))
+  const [first] = results
+  if (results.some(({ code }) => succeeded(code))) showAppToast(t.sent)
+  else if (first) showAppToast(refusalText(first, t.notSent))
+}
