@@ -1,17 +1,16 @@
-import type { CirclePage, CircleUser, PositionQuery } from './circle.ts'
+import type { CirclePage, PositionQuery } from './circle.ts'
+import type { User } from './im/records.ts'
 
 export interface CircleComment {
   id: string
   postId: string
-  author: CircleUser
+  author: User
   content: string
   stickerId?: string
   stickerUrl?: string
   stickerName?: string
   /** Whom it answers, when that is another reply. */
-  replyToUserId?: string
-  replyToAccount?: string
-  replyToNickname?: string
+  replyTo?: User
   createTime: string
   /** Of a comment on the post itself: everything that was answered below it. */
   replies: CircleComment[]
@@ -24,7 +23,7 @@ export interface CircleNotice {
   id: string
   notifyType: NoticeType
   readStatus: 0 | 1
-  actor: CircleUser
+  actor: User
   postId: string
   /** How the post begins; "" when it has only pictures. */
   postContentSnippet: string

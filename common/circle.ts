@@ -1,3 +1,5 @@
+import type { User } from './im/records.ts'
+
 export const circleLimits = {
   text: 500,
   pictures: 9,
@@ -13,18 +15,6 @@ export const circleLimits = {
 export type Visibility = 'SQUARE' | 'HOMEPAGE' | 'FRIENDS' | 'SECRET'
 export type CommentPerm = 'ALL' | 'FRIENDS' | 'NONE'
 
-/** Somebody, as they stand beside what they posted. */
-export interface CircleUser {
-  userId: string
-  /** The same text: the name that the chat service knows. */
-  account: string
-  nickname: string
-  avatarUrl?: string
-  userLevel: number
-  /** Whoever reads their posts may ask to be their friend. */
-  circleAddFriendEnabled: boolean
-}
-
 export interface CircleMedia {
   id: string
   mediaType: 'IMAGE' | 'VIDEO'
@@ -39,7 +29,7 @@ export const AuditStatus = { published: '2', rejected: '4' } as const
 
 export interface CirclePost {
   id: string
-  author: CircleUser
+  author: User
   content: string
   mediaList: CircleMedia[]
   topicId?: string

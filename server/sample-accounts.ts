@@ -11,6 +11,7 @@ import { storeFile } from './files/store.ts'
 import { makeFriends } from './friends/friends.ts'
 import { storeMessage } from './im/messages.ts'
 import { createUser } from './people/users.ts'
+import { addSamplePosts, samplePictures } from './sample-posts.ts'
 import { createTeam } from './teams/create-team.ts'
 
 interface SampleAccount {
@@ -25,15 +26,27 @@ const people = [
   { id: '210000003', phone: '13800000003', name: '许知夏', face: 'she-2', says: '八点在南门见，早饭我带。' },
 ]
 
-/** Three friends and their team, so that a new server can be tried at once; nothing once there is anybody. */
+/** Three friends with a team and a few posts, so that a new server can be tried at once; nothing once there is anybody. */
 export async function addSampleAccounts(app: App): Promise<SampleAccount[]> {
   if (await hasPeople(app.db.read)) return []
   const made = await Promise.all(
     people.map(async ({ id, phone, name, face, says }) => {
       const password = `Tv1${randomBytes(6).toString('base64url')}`
-      return { id, phone, name, says, password, passwordHash: await hashSecret(password), avatar: await storeFace(app, id, face) }
+      return {
+        id,
+        phone,
+        name,
+        says,
+        password,
+        passwordHash: await hashSecret(password),
+        avatar: await storeDrawing(app, id, 'avatar', `sample-faces/${face}`),
+      }
     }),
   )
+  const stored = samplePictures.map(
+    async ({ by, name }) => [name, await storeDrawing(app, people[by]?.id ?? '', 'circle', `sample-pictures/${name}`)] as const,
+  )
+  const pictures = new Map(await Promise.all(stored))
   const isFirst = await app.db.write(async tx => {
     await tx.takeTurn('sample accounts')
     if (await hasPeople(tx)) return false
@@ -47,6 +60,7 @@ export async function addSampleAccounts(app: App): Promise<SampleAccount[]> {
     for (const { id, says } of made) {
       await storeMessage(tx, { conversationType: TEAM, messageType: MessageType.text, senderId: id, receiverId, text: says })
     }
+    await addSamplePosts(tx, [first, second, third], name => pictures.get(name) ?? '')
     return true
   })
   return isFirst ? made : []
@@ -57,10 +71,12 @@ async function hasPeople(db: Reader): Promise<boolean> {
   return found.length > 0
 }
 
-async function storeFace(app: App, ownerId: string, face: string): Promise<string> {
+async function storeDrawing(app: App, ownerId: string, scene: 'avatar' | 'circle', name: string): Promise<string> {
   const { default: sharp } = await import('sharp')
-  const drawn = fileURLToPath(new URL(`./sample-faces/${face}.svg`, import.meta.url))
-  const key = newKey('avatar', 'png', app.clock.now())
-  await storeFile(app, key, ownerId, Readable.from([await sharp(drawn).resize(400).png().toBuffer()]))
+  const drawn = sharp(fileURLToPath(new URL(`./${name}.svg`, import.meta.url)), { density: 130 })
+  const isFace = scene === 'avatar'
+  const key = newKey(scene, isFace ? 'png' : 'jpg', app.clock.now())
+  const picture = isFace ? drawn.resize(400).png() : drawn.resize(1080).jpeg({ quality: 88 })
+  await storeFile(app, key, ownerId, Readable.from([await picture.toBuffer()]))
   return `/files/${key}`
 }

@@ -44,7 +44,7 @@ async function waysTo(post: CirclePost, account: TestAccount) {
   return {
     square: await has('feed/square?size=50'),
     topic: await has(`feed/topic/${post.topicId}?size=50`),
-    home: await has(`feed/account/${post.author.account}`),
+    home: await has(`feed/account/${post.author.accountId}`),
     detail: await accepted('get', `posts/${post.id}`),
     comments: await accepted('get', `posts/${post.id}/comments`),
     comment,
@@ -164,8 +164,8 @@ test('comments stand in threads, tell whom they concern, and go with what was an
       {
         content: '真美',
         replies: [
-          { content: '在哪里？', replyToNickname: '本' },
-          { content: '西湖', replyToAccount: carl.id },
+          { content: '在哪里？', replyTo: { name: '本' } },
+          { content: '西湖', replyTo: { accountId: carl.id } },
         ],
       },
     ],

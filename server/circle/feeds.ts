@@ -1,9 +1,9 @@
 import type { SelectQueryBuilder } from 'kysely'
 import { z } from 'zod'
 import type { CirclePage, DislikeRecord, PositionQuery } from '#common/circle.ts'
-import type { Reader, Tables } from '#server/core/database.ts'
+import type { Tables } from '#server/core/database.ts'
 import { isSeenBy, isWantedBy } from './seeing.ts'
-import { showPosts } from './show.ts'
+import { type Sight, showPosts } from './show.ts'
 import type { MarkKind, PostRow } from './tables.ts'
 
 /** A query brings numbers as text. */
@@ -18,49 +18,50 @@ const usualSize = 20
 
 type Posts = SelectQueryBuilder<Tables, 'posts', PostRow>
 
-async function pageOf(db: Reader, account: string, posts: Posts, { after, size = usualSize }: PositionQuery): Promise<CirclePage> {
+async function pageOf(sight: Sight, posts: Posts, { after, size = usualSize }: PositionQuery): Promise<CirclePage> {
   let query = posts.orderBy('posts.id', 'desc').limit(size + 1)
   if (after) query = query.where('posts.id', '<', Number(after))
   const rows = await query.execute()
   const shown = rows.slice(0, size)
-  return { list: await showPosts(db, account, shown), next: nextOf(rows, size) }
+  return { list: await showPosts(sight, shown), next: nextOf(rows, size) }
 }
 
 /** One more was asked for than fits on the page. */
 const nextOf = (rows: readonly { id: number }[], size: number) => (rows.length > size ? String(rows[size - 1]?.id) : undefined)
 
-const seen = (db: Reader, account: string) => db.selectFrom('posts').selectAll('posts').where(isSeenBy(account))
+const seen = ({ db, account }: Sight) => db.selectFrom('posts').selectAll('posts').where(isSeenBy(account))
 
 /** What everybody is recommended: all that was published for everybody, the newest first. */
-export function squareFeed(db: Reader, account: string, query: PositionQuery): Promise<CirclePage> {
-  return pageOf(db, account, seen(db, account).where('visibility', '=', 'SQUARE').where(isWantedBy(account)), query)
+export function squareFeed(sight: Sight, query: PositionQuery): Promise<CirclePage> {
+  return pageOf(sight, seen(sight).where('visibility', '=', 'SQUARE').where(isWantedBy(sight.account)), query)
 }
 
 /** With one's own. */
-export function friendsFeed(db: Reader, account: string, query: PositionQuery): Promise<CirclePage> {
-  const posts = seen(db, account)
+export function friendsFeed(sight: Sight, query: PositionQuery): Promise<CirclePage> {
+  const posts = seen(sight)
     .where('visibility', 'in', ['SQUARE', 'FRIENDS'])
-    .where(isWantedBy(account))
+    .where(isWantedBy(sight.account))
     .where(({ eb, or, selectFrom }) =>
       or([
-        eb('posts.authorId', '=', account),
-        eb('posts.authorId', 'in', selectFrom('friends').select('friendId').where('friends.accountId', '=', account)),
+        eb('posts.authorId', '=', sight.account),
+        eb('posts.authorId', 'in', selectFrom('friends').select('friendId').where('friends.accountId', '=', sight.account)),
       ]),
     )
-  return pageOf(db, account, posts, query)
+  return pageOf(sight, posts, query)
 }
 
-export function topicFeed(db: Reader, account: string, topicId: string, query: PositionQuery): Promise<CirclePage> {
-  const posts = seen(db, account).where('topicId', '=', topicId).where('visibility', '=', 'SQUARE').where(isWantedBy(account))
-  return pageOf(db, account, posts, query)
+export function topicFeed(sight: Sight, topicId: string, query: PositionQuery): Promise<CirclePage> {
+  const posts = seen(sight).where('topicId', '=', topicId).where('visibility', '=', 'SQUARE').where(isWantedBy(sight.account))
+  return pageOf(sight, posts, query)
 }
 
 /** Somebody's own page: the account itself sees there also what nobody else does. */
-export function feedOf(db: Reader, account: string, authorId: string, query: PositionQuery): Promise<CirclePage> {
-  return pageOf(db, account, seen(db, account).where('authorId', '=', authorId), query)
+export function feedOf(sight: Sight, authorId: string, query: PositionQuery): Promise<CirclePage> {
+  return pageOf(sight, seen(sight).where('authorId', '=', authorId), query)
 }
 
-export async function markedPosts(db: Reader, account: string, kind: MarkKind, query: PositionQuery): Promise<CirclePage> {
+export async function markedPosts(sight: Sight, kind: MarkKind, query: PositionQuery): Promise<CirclePage> {
+  const { db, account } = sight
   const { after, size = usualSize } = query
   let marks = db
     .selectFrom('postMarks')
@@ -78,10 +79,11 @@ export async function markedPosts(db: Reader, account: string, kind: MarkKind, q
     rows.map(({ markId }) => ({ id: markId })),
     size,
   )
-  return { list: await showPosts(db, account, rows.slice(0, size)), next }
+  return { list: await showPosts(sight, rows.slice(0, size)), next }
 }
 
-export async function dislikedPosts(db: Reader, account: string, query: PositionQuery): Promise<CirclePage<DislikeRecord>> {
+export async function dislikedPosts(sight: Sight, query: PositionQuery): Promise<CirclePage<DislikeRecord>> {
+  const { db, account } = sight
   const { after, size = usualSize } = query
   let dislikes = db
     .selectFrom('postDislikes')
@@ -93,8 +95,7 @@ export async function dislikedPosts(db: Reader, account: string, query: Position
   const rows = await dislikes.execute()
   const shown = rows.slice(0, size)
   const posts = await postsByIds(
-    db,
-    account,
+    sight,
     shown.map(({ postId }) => postId),
   )
   const list = shown.map(({ id, postId, createdAt }) => {
@@ -105,7 +106,7 @@ export async function dislikedPosts(db: Reader, account: string, query: Position
 }
 
 /** Of those that the account may still see. */
-export async function postsByIds(db: Reader, account: string, ids: readonly number[]) {
-  const rows = ids.length > 0 ? await seen(db, account).where('posts.id', 'in', ids).execute() : []
-  return new Map((await showPosts(db, account, rows)).map(post => [Number(post.id), post]))
+export async function postsByIds(sight: Sight, ids: readonly number[]) {
+  const rows = ids.length > 0 ? await seen(sight).where('posts.id', 'in', ids).execute() : []
+  return new Map((await showPosts(sight, rows)).map(post => [Number(post.id), post]))
 }

@@ -1,7 +1,8 @@
 import { z } from 'zod'
 import { AuditStatus } from '#common/circle.ts'
+import type { App } from '#server/core/app.ts'
 import type { Commands } from '#server/core/commands.ts'
-import type { Tx } from '#server/core/database.ts'
+import type { Reader, Tx } from '#server/core/database.ts'
 import type { Module } from '#server/core/module.ts'
 import { refuse } from '#server/core/refusal.ts'
 import type { Routes } from '#server/core/routes.ts'
@@ -13,7 +14,7 @@ import * as marks from './marks.ts'
 import { countUnread, forgetOldNotices, listNotices, markNoticesRead } from './notices.ts'
 import { Draft, deletePost, deletePostsOf, publishPost } from './publishing.ts'
 import { requireSeenPost } from './seeing.ts'
-import { showPost } from './show.ts'
+import { type Sight, showPost } from './show.ts'
 import { circleTables } from './tables.ts'
 import { listTopics } from './topics.ts'
 
@@ -34,22 +35,24 @@ export const circle: Module = {
   },
 }
 
+const look = (db: Reader, { app, account }: { app: App; account: string }): Sight => ({ db, account, now: app.clock.now() })
+
 function feedRoutes(route: Routes): void {
-  route.on('GET /api/circle/feed/square', Position, (db, { account, input }) => feeds.squareFeed(db, account, input))
-  route.on('GET /api/circle/feed/friends', Position, (db, { account, input }) => feeds.friendsFeed(db, account, input))
-  route.on('GET /api/circle/feed/topic/:topicId', Position, (db, { account, ids, input }) => feeds.topicFeed(db, account, ids.topicId, input))
-  route.on('GET /api/circle/feed/account/:account', Position, (db, { account, ids, input }) => feeds.feedOf(db, account, ids.account, input))
+  route.on('GET /api/circle/feed/square', Position, (db, call) => feeds.squareFeed(look(db, call), call.input))
+  route.on('GET /api/circle/feed/friends', Position, (db, call) => feeds.friendsFeed(look(db, call), call.input))
+  route.on('GET /api/circle/feed/topic/:topicId', Position, (db, call) => feeds.topicFeed(look(db, call), call.ids.topicId, call.input))
+  route.on('GET /api/circle/feed/account/:account', Position, (db, call) => feeds.feedOf(look(db, call), call.ids.account, call.input))
   route.on('GET /api/circle/topics', undefined, db => listTopics(db))
-  route.on('GET /api/circle/mine/posts', Position, (db, { account, input }) => feeds.feedOf(db, account, account, input))
-  route.on('GET /api/circle/mine/favorites', Position, (db, { account, input }) => feeds.markedPosts(db, account, 'favorite', input))
-  route.on('GET /api/circle/mine/likes', Position, (db, { account, input }) => feeds.markedPosts(db, account, 'like', input))
-  route.on('GET /api/circle/mine/dislikes', Position, (db, { account, input }) => feeds.dislikedPosts(db, account, input))
+  route.on('GET /api/circle/mine/posts', Position, (db, call) => feeds.feedOf(look(db, call), call.account, call.input))
+  route.on('GET /api/circle/mine/favorites', Position, (db, call) => feeds.markedPosts(look(db, call), 'favorite', call.input))
+  route.on('GET /api/circle/mine/likes', Position, (db, call) => feeds.markedPosts(look(db, call), 'like', call.input))
+  route.on('GET /api/circle/mine/dislikes', Position, (db, call) => feeds.dislikedPosts(look(db, call), call.input))
 }
 
 function postRoutes(route: Routes): void {
   route.on('POST /api/circle/posts', Draft, (tx, { account, input }) => publishPost(tx, account, input))
-  route.on('GET /api/circle/posts/:postId', undefined, async (db, { account, ids }) =>
-    showPost(db, account, await requireSeenPost(db, account, ids.postId)),
+  route.on('GET /api/circle/posts/:postId', undefined, async (db, call) =>
+    showPost(look(db, call), await requireSeenPost(db, call.account, call.ids.postId)),
   )
   route.on('DELETE /api/circle/posts/:postId', undefined, (tx, { account, ids }) => deletePost(tx, account, ids.postId))
   route.on('POST /api/circle/posts/:postId/like', undefined, (tx, { account, ids }) => marks.markPost(tx, account, ids.postId, 'like'))
@@ -63,10 +66,10 @@ function postRoutes(route: Routes): void {
 }
 
 function commentRoutes(route: Routes): void {
-  route.on('GET /api/circle/posts/:postId/comments', Position, (db, { account, ids, input }) => listComments(db, account, ids.postId, input))
+  route.on('GET /api/circle/posts/:postId/comments', Position, (db, call) => listComments(look(db, call), call.ids.postId, call.input))
   route.on('POST /api/circle/comments', NewComment, (tx, { account, input }) => addComment(tx, account, input))
   route.on('DELETE /api/circle/comments/:commentId', undefined, (tx, { account, ids }) => deleteComment(tx, account, ids.commentId))
-  route.on('GET /api/circle/notifications', Position, (db, { account, input }) => listNotices(db, account, input))
+  route.on('GET /api/circle/notifications', Position, (db, call) => listNotices(look(db, call), call.input))
   route.on('GET /api/circle/notifications/unread-count', undefined, async (db, { account }) => ({ unreadCount: await countUnread(db, account) }))
   route.on('POST /api/circle/notifications/:id/read', undefined, (tx, { account, ids }) => markNoticesRead(tx, account, ids.id))
   route.on('POST /api/circle/notifications/read-all', undefined, (tx, { account }) => markNoticesRead(tx, account))

@@ -2,7 +2,7 @@ import type { CirclePage, PositionQuery } from '#common/circle.ts'
 import type { CircleNotice } from '#common/circle-comments.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import { isSeenBy } from './seeing.ts'
-import { readPeople } from './show.ts'
+import { readPeople, type Sight } from './show.ts'
 import type { CircleNoticeRow } from './tables.ts'
 
 type News = Pick<CircleNoticeRow, 'accountId' | 'actorId' | 'type' | 'postId'> & Partial<Pick<CircleNoticeRow, 'commentId' | 'refCommentId'>>
@@ -42,10 +42,10 @@ export async function countUnread(db: Reader, account: string): Promise<number> 
 }
 
 export async function listNotices(
-  db: Reader,
-  account: string,
+  sight: Sight,
   { after, size = usualSize }: PositionQuery,
 ): Promise<CirclePage<CircleNotice> & { unreadCount: number }> {
+  const { db, account } = sight
   let query = notices(db, account)
     .leftJoin('comments', 'comments.id', 'circleNotices.commentId')
     .selectAll('circleNotices')
@@ -56,7 +56,7 @@ export async function listNotices(
   const [rows, unreadCount] = await Promise.all([query.execute(), countUnread(db, account)])
   const shown = rows.slice(0, size)
   const person = await readPeople(
-    db,
+    sight,
     shown.map(({ actorId }) => actorId),
   )
   const list = shown.map(row => ({

@@ -12,7 +12,7 @@ import { findMember, refuseBanned } from '#server/people/membership.ts'
 import { hasVip } from '#server/people/standing.ts'
 import { notify } from './notices.ts'
 import { findSeenPost, requireMayWrite } from './seeing.ts'
-import { showPost } from './show.ts'
+import { showPost, sightOf } from './show.ts'
 import { addToTopic, countInTopic, findTopic } from './topics.ts'
 
 const Flag = z.literal([0, 1])
@@ -77,7 +77,7 @@ export async function publishPost(tx: Tx, account: string, draft: PostDraft): Pr
   for (const accountId of mentions) {
     if (await findSeenPost(tx, accountId, String(row.id))) await notify(tx, { accountId, actorId: account, type: 'MENTION', postId: row.id })
   }
-  return { ...(await showPost(tx, account, row)), firstPublish: earlier.length === 0 }
+  return { ...(await showPost(sightOf(tx, account), row)), firstPublish: earlier.length === 0 }
 }
 
 async function requireRoomToday(tx: Tx, account: string): Promise<void> {

@@ -1,35 +1,34 @@
-import type { CirclePost, CircleUser } from '#common/circle.ts'
-import { readJsonRecord } from '#common/lenient.ts'
-import type { Reader } from '#server/core/database.ts'
-import { findUsers, type UserRow } from '#server/people/users.ts'
+import type { CirclePost } from '#common/circle.ts'
+import type { User } from '#common/im/records.ts'
+import type { Reader, Tx } from '#server/core/database.ts'
+import { findUsers, showUser } from '#server/people/users.ts'
 import type { PostRow } from './tables.ts'
 import { findTopic } from './topics.ts'
 
-export function showPerson(user: UserRow | undefined, id: string): CircleUser {
-  const { circleAddFriendEnabled } = readJsonRecord(user?.extension)
-  return {
-    userId: id,
-    account: id,
-    nickname: user?.name ?? '',
-    avatarUrl: user?.avatar || undefined,
-    userLevel: user?.level ?? 1,
-    circleAddFriendEnabled: circleAddFriendEnabled !== 0,
-  }
+/** Who looks, and when. */
+export interface Sight {
+  db: Reader
+  account: string
+  now: number
 }
 
+export const sightOf = (tx: Tx, account: string): Sight => ({ db: tx, account, now: tx.now })
+
 /** Everybody who is named in a list, asked for at once. */
-export async function readPeople(db: Reader, ids: readonly string[]): Promise<(id: string) => CircleUser> {
-  const users = new Map((await findUsers(db, [...new Set(ids)])).map(user => [user.id, user]))
-  return id => showPerson(users.get(id), id)
+export async function readPeople({ db, now }: Sight, ids: readonly string[]): Promise<(id: string) => User> {
+  const users = new Map((await findUsers(db, [...new Set(ids)])).map(user => [user.id, showUser(user, '', now)]))
+  return id =>
+    users.get(id) ?? { accountId: id, name: '', avatar: '', sign: '', gender: 0, birthday: '', serverExtension: '{}', createTime: 0, updateTime: 0 }
 }
 
 /** As the account that asks sees them. */
-export async function showPosts(db: Reader, account: string, rows: readonly PostRow[]): Promise<CirclePost[]> {
+export async function showPosts(sight: Sight, rows: readonly PostRow[]): Promise<CirclePost[]> {
   if (rows.length === 0) return []
+  const { db, account } = sight
   const ids = rows.map(({ id }) => id)
   const [person, marks] = await Promise.all([
     readPeople(
-      db,
+      sight,
       rows.map(({ authorId }) => authorId),
     ),
     db.selectFrom('postMarks').select(['postId', 'kind']).where('accountId', '=', account).where('postId', 'in', ids).execute(),
@@ -64,8 +63,8 @@ export async function showPosts(db: Reader, account: string, rows: readonly Post
   })
 }
 
-export async function showPost(db: Reader, account: string, row: PostRow): Promise<CirclePost> {
-  const [post] = await showPosts(db, account, [row])
+export async function showPost(sight: Sight, row: PostRow): Promise<CirclePost> {
+  const [post] = await showPosts(sight, [row])
   if (!post) throw new Error('a post was lost on its way')
   return post
 }

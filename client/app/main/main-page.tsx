@@ -1,7 +1,8 @@
 import { observer } from 'mobx-react-lite'
-import { useEffect, useState } from 'react'
+import { Suspense, useEffect, useState } from 'react'
 import { afterList } from '#im/conversations/conversation-list.ts'
 import { Badge } from '#ui/badge.tsx'
+import { PageLoading } from '#ui/page-states.tsx'
 import css from './main-page.module.css'
 import { startMainPageServices } from './main-page-services.ts'
 import { type Tab, tabs } from './tabs.tsx'
@@ -15,7 +16,8 @@ export default observer(function MainPage() {
   const [allAlive, setAllAlive] = useState(false)
   useEffect(startMainPageServices, [])
   useEffect(() => afterList(othersAfter, () => setAllAlive(true)), [])
-  const open = (key: string) => {
+  const open = ({ key, onTapAgain }: Tab) => {
+    if (key === current) onTapAgain?.()
     setCurrent(key)
     setAllAlive(true)
   }
@@ -24,13 +26,13 @@ export default observer(function MainPage() {
       <div className={css.tabs}>
         {tabs.map(({ key, View }) => (
           <div key={key} className={css.tab} data-shown={key === current || undefined} inert={key !== current}>
-            {(allAlive || key === current) && <View />}
+            <Suspense fallback={<PageLoading />}>{(allAlive || key === current) && <View />}</Suspense>
           </div>
         ))}
       </div>
       <nav className={css.bar}>
         {tabs.map(tab => (
-          <BarItem key={tab.key} tab={tab} isCurrent={tab.key === current} onTap={() => open(tab.key)} />
+          <BarItem key={tab.key} tab={tab} isCurrent={tab.key === current} onTap={() => open(tab)} />
         ))}
       </nav>
     </div>

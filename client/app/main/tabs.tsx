@@ -1,12 +1,12 @@
 import { Compass, MessageCircle, UserRound, UsersRound } from 'lucide-react'
-import type { ComponentType } from 'react'
+import { type ComponentType, lazy } from 'react'
 import { ConversationsTab } from '#client/chat/conversations/conversations-tab.tsx'
+import { circleNews } from '#client/circle/home/circle-news.ts'
 import { ContactsTab } from '#client/contacts/list/contacts-tab.tsx'
 import { newRequests } from '#client/contacts/requests/new-requests.ts'
 import { MineTab } from '#client/mine/tab/mine-tab.tsx'
 import { conversationList } from '#im/conversations/conversation-list.ts'
 import { texts } from '#ui/language.ts'
-import { CommunityTab } from './community-tab.tsx'
 
 const t = texts({
   chats: ['聊天', 'chats'],
@@ -22,11 +22,20 @@ export interface Tab {
   View: ComponentType
   /** What waits there for the person. */
   count?: () => number
+  /** It was tapped while it was open. */
+  onTapAgain?: () => void
 }
 
 export const tabs: readonly Tab[] = [
   { key: 'chats', label: () => t.chats, Icon: MessageCircle, View: ConversationsTab, count: () => conversationList.unread },
   { key: 'contacts', label: () => t.contacts, Icon: UsersRound, View: ContactsTab, count: () => newRequests.count },
-  { key: 'community', label: () => t.community, Icon: Compass, View: CommunityTab },
+  {
+    key: 'community',
+    label: () => t.community,
+    Icon: Compass,
+    View: lazy(() => import('#client/circle/home/circle-tab.tsx')),
+    count: () => circleNews.unread,
+    onTapAgain: () => circleNews.tap(),
+  },
   { key: 'profile', label: () => t.profile, Icon: UserRound, View: MineTab },
 ]

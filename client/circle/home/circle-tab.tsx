@@ -1,0 +1,67 @@
+import { reaction } from 'mobx'
+import { observer } from 'mobx-react-lite'
+import { type ComponentType, useEffect, useRef, useState } from 'react'
+import { texts } from '#ui/language.ts'
+import { LineTabs } from '#ui/line-tabs.tsx'
+import { circleNews } from './circle-news.ts'
+import css from './circle-tab.module.css'
+import { FriendsFeed, SquareFeed } from './feeds.tsx'
+
+const t = texts({
+  square: ['推荐', 'For you'],
+  friends: ['好友', 'Friends'],
+})
+
+/** A list of the circle. `taps` grows when it should go back to the top and ask anew. */
+interface CircleList {
+  key: string
+  label: () => string
+  View: ComponentType<{ taps: number }>
+}
+
+const lists: readonly CircleList[] = [
+  { key: 'square', label: () => t.square, View: SquareFeed },
+  { key: 'friends', label: () => t.friends, View: FriendsFeed },
+]
+
+/** Its lists all stay where they are while another one is shown; each is loaded when it is first opened. */
+export default observer(function CircleTab() {
+  const [current, setCurrent] = useState('square')
+  const [opened, setOpened] = useState<readonly string[]>(['square'])
+  const open = (key: string) => {
+    setCurrent(key)
+    setOpened(before => (before.includes(key) ? before : [...before, key]))
+  }
+  return (
+    <div className={css.circle}>
+      <header className={css.bar}>
+        <LineTabs tabs={lists.map(({ key, label }) => ({ key, label: label() }))} current={current} onPick={open} inBar />
+      </header>
+      {lists.map(
+        ({ key, View }) =>
+          opened.includes(key) && (
+            <ListFrame key={key} isShown={key === current}>
+              <View taps={circleNews.taps} />
+            </ListFrame>
+          ),
+      )}
+    </div>
+  )
+})
+
+const ListFrame = observer(function ListFrame({ isShown, children }: { isShown: boolean; children: React.ReactNode }) {
+  const frame = useRef<HTMLElement>(null)
+  useEffect(
+    () =>
+      reaction(
+        () => circleNews.taps,
+        () => isShown && frame.current?.scrollTo({ top: 0 }),
+      ),
+    [isShown],
+  )
+  return (
+    <main ref={frame} className={css.list} hidden={!isShown}>
+      {children}
+    </main>
+  )
+})

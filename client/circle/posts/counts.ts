@@ -1,0 +1,16 @@
+/** "999", "1.5k", "1.2w", "12w": room for four signs. */
+export function formatCount(count: number): string {
+  if (count < 1000) return String(Math.max(0, count))
+  if (count < 10_000) return `${cut(count / 1000)}k`
+  const tenThousands = count / 10_000
+  return `${tenThousands < 10 ? cut(tenThousands) : Math.floor(tenThousands)}w`
+}
+
+/** Never more than there are. */
+const cut = (number: number) => (Math.floor(number * 10) / 10).toFixed(1)
+
+/** "01:15" */
+export function formatVideoLength(seconds: number): string {
+  const two = (number: number) => String(number).padStart(2, '0')
+  return `${two(Math.floor(seconds / 60))}:${two(Math.floor(seconds % 60))}`
+}

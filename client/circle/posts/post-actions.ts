@@ -1,0 +1,69 @@
+import { runInAction } from 'mobx'
+import type { CirclePost } from '#common/circle.ts'
+import { ReplyCode } from '#common/reply.ts'
+import { ask, type BackendResult } from '#net/backend.ts'
+import { texts } from '#ui/language.ts'
+import { showAppToast } from '#ui/toast.tsx'
+import { posts } from './posts.ts'
+
+const t = texts({
+  failed: ['操作不成功', 'That did not work'],
+  notDeleted: ['删除不成功', 'Could not delete it'],
+  wantedAgain: ['已取消不感兴趣', 'You will see it again'],
+})
+
+const underWay = new Set<string>()
+
+/** A second tap waits for nothing and does nothing until the first one was answered. */
+async function once(key: string, act: () => Promise<void>): Promise<void> {
+  if (underWay.has(key)) return
+  underWay.add(key)
+  try {
+    await act()
+  } finally {
+    underWay.delete(key)
+  }
+}
+
+const flips = {
+  liked: { add: 'POST /api/circle/posts/:postId/like', remove: 'DELETE /api/circle/posts/:postId/like' },
+  favorited: { add: 'POST /api/circle/posts/:postId/favorite', remove: 'DELETE /api/circle/posts/:postId/favorite' },
+} as const
+
+/** Shown at once. After a refusal only this one mark goes back, and what happened to the post meanwhile stays. */
+export function flip(post: CirclePost, mark: keyof typeof flips): Promise<void> {
+  return once(`${mark} ${post.id}`, async () => {
+    const show = (on: boolean) =>
+      runInAction(() => {
+        post[mark] = on
+        if (mark === 'liked') post.likeCount = Math.max(0, post.likeCount + (on ? 1 : -1))
+      })
+    const on = !post[mark]
+    show(on)
+    const { code, message } = await ask(flips[mark][on ? 'add' : 'remove'], { postId: post.id })
+    if (code === ReplyCode.ok) return
+    show(!on)
+    showAppToast(message ?? t.failed)
+  })
+}
+
+/** The post leaves every list, once the service has agreed. */
+async function take(post: CirclePost, request: Promise<BackendResult>, failed: string): Promise<boolean> {
+  const { code, message } = await request
+  if (code === ReplyCode.ok) runInAction(() => posts.drop(post))
+  else showAppToast(message ?? failed)
+  return code === ReplyCode.ok
+}
+
+export const dislike = (post: CirclePost): Promise<boolean> =>
+  take(post, ask('POST /api/circle/posts/:postId/dislike', { postId: post.id }), t.failed)
+
+export const deletePost = (post: CirclePost): Promise<boolean> =>
+  take(post, ask('DELETE /api/circle/posts/:postId', { postId: post.id }), t.notDeleted)
+
+export async function wantAgain(post: CirclePost): Promise<boolean> {
+  const { code, message } = await ask('DELETE /api/circle/posts/:postId/dislike', { postId: post.id })
+  if (code === ReplyCode.ok) runInAction(() => posts.bringBack(post))
+  showAppToast(code === ReplyCode.ok ? t.wantedAgain : (message ?? t.failed))
+  return code === ReplyCode.ok
+}

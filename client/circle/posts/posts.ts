@@ -1,0 +1,72 @@
+import { makeAutoObservable, observable, runInAction } from 'mobx'
+import type { CirclePage, CirclePost } from '#common/circle.ts'
+import { people } from '#im/people/people.ts'
+import { session } from '#im/session.ts'
+import type { ListPage } from '#ui/paged-list.tsx'
+
+/**
+ * Every post that this device has heard of, once: whichever list or page shows it draws the same record, so a like is
+ * seen everywhere at the same moment.
+ */
+class Posts {
+  readonly #known = observable.map<string, CirclePost>({}, { deep: true })
+  /** Deleted, or not wanted: they vanish from every list. */
+  readonly #gone = observable.set<string>()
+
+  constructor() {
+    makeAutoObservable(this)
+  }
+
+  /** The records to keep and to draw, with what is new in them. */
+  take(posts: readonly CirclePost[]): CirclePost[] {
+    people.keep(posts.map(({ author }) => author))
+    return posts.map(post => {
+      const known = this.#known.get(post.id)
+      if (known) Object.assign(known, post)
+      else this.#known.set(post.id, post)
+      return this.#known.get(post.id) ?? post
+    })
+  }
+
+  takeOne(post: CirclePost): CirclePost {
+    return this.take([post])[0] ?? post
+  }
+
+  /** Observable. */
+  isGone({ id }: Pick<CirclePost, 'id'>): boolean {
+    return this.#gone.has(id)
+  }
+
+  drop({ id }: Pick<CirclePost, 'id'>): void {
+    this.#gone.add(id)
+  }
+
+  bringBack({ id }: Pick<CirclePost, 'id'>): void {
+    this.#gone.delete(id)
+  }
+
+  reset(): void {
+    this.#known.clear()
+    this.#gone.clear()
+  }
+}
+export const posts = new Posts()
+session.onReset(() => posts.reset())
+
+export const isOwn = ({ author }: CirclePost): boolean => author.accountId === session.accountId
+
+/** For a `PagedList`: each page goes on where the one before ended, whatever came in on top meanwhile. */
+export function byPosition<Item, Shown = Item>(
+  ask: (after: string | undefined) => Promise<CirclePage<Item>>,
+  show: (items: Item[]) => Shown[],
+): (page: number) => Promise<ListPage<Shown>> {
+  let next: string | undefined
+  let run = 0
+  return async page => {
+    const own = ++run
+    const answer = await ask(page === 1 ? undefined : next)
+    // A late answer to an earlier question says nothing about where the list ends now.
+    if (own === run) next = answer.next
+    return { items: runInAction(() => show(answer.list)), hasMore: answer.next !== undefined }
+  }
+}

@@ -1,0 +1,88 @@
+import type { Tx } from '#server/core/database.ts'
+import { addComment } from './circle/comments.ts'
+import { markPost } from './circle/marks.ts'
+import { publishPost } from './circle/publishing.ts'
+
+interface SamplePost {
+  /** Number of its author among the sample accounts. */
+  by: number
+  says: string
+  pictures: readonly string[]
+  topicId?: string
+  hoursAgo: number
+  likedBy: readonly number[]
+  comments?: readonly { by: number; says: string }[]
+}
+
+/** Oldest first. */
+const posts: readonly SamplePost[] = [
+  {
+    by: 2,
+    says: '搬家时翻出一箱旧信，最早的一封是二十年前的。现在一句话一秒钟就到了，可我还是想把其中几封念给当年的朋友听。',
+    pictures: ['tea'],
+    topicId: 'daily',
+    hoursAgo: 70,
+    likedBy: [0],
+  },
+  {
+    by: 1,
+    says: '六天，四百公里，几张图。',
+    pictures: ['lake', 'fields', 'tent', 'balloons', 'beach', 'city'],
+    topicId: 'weekend',
+    hoursAgo: 49,
+    likedBy: [0, 2],
+    comments: [
+      { by: 0, says: '下次带上我！' },
+      { by: 2, says: '热气球是在哪里看的？' },
+    ],
+  },
+  {
+    by: 0,
+    says: '它今天学会了开抽屉。',
+    pictures: ['cat'],
+    topicId: 'pets',
+    hoursAgo: 22,
+    likedBy: [1, 2],
+    comments: [{ by: 1, says: '零食要换地方藏了' }],
+  },
+  {
+    by: 2,
+    says: '巷口新开的面馆，汤头很清，叉烧切得厚。老板说下周开始蒸小笼包。',
+    pictures: ['noodles', 'buns', 'latte'],
+    topicId: 'food',
+    hoursAgo: 5,
+    likedBy: [0],
+  },
+  {
+    by: 1,
+    says: '在山顶等了四十分钟。云散开的那一刻，所有人都安静了。',
+    pictures: ['peaks'],
+    topicId: 'photo',
+    hoursAgo: 2,
+    likedBy: [0, 2],
+    comments: [{ by: 2, says: '这片云海太值得了，几点出发的？' }],
+  },
+]
+
+export const samplePictures = posts.flatMap(({ by, pictures }) => pictures.map(name => ({ by, name })))
+
+/** By the same roads as everybody's. `addressOf`: where a picture was stored. */
+export async function addSamplePosts(tx: Tx, people: readonly string[], addressOf: (name: string) => string): Promise<void> {
+  const person = (number: number) => people[number] ?? ''
+  for (const { by, says, pictures, topicId, hoursAgo, likedBy, comments = [] } of posts) {
+    const { id: postId } = await publishPost(tx, person(by), {
+      content: says,
+      mediaList: pictures.map(name => ({ mediaType: 'IMAGE', url: addressOf(name) })),
+      topicId,
+      visibility: 'SQUARE',
+      commentPerm: 'ALL',
+      forbidDownload: 0,
+      forbidShare: 0,
+      mentionAccounts: [],
+    })
+    for (const number of likedBy) await markPost(tx, person(number), postId, 'like')
+    for (const comment of comments) await addComment(tx, person(comment.by), { postId, content: comment.says })
+    const createdAt = tx.now - hoursAgo * 3600_000
+    await tx.updateTable('posts').set({ createdAt }).where('id', '=', Number(postId)).execute()
+  }
+}
