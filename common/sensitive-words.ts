@@ -1,3 +1,8 @@
+import { RE2JS } from 're2js'
+import { readOwnFile } from './files.ts'
+import type { SentMessage } from './im/records.ts'
+import { type Fields, readRecord, readText } from './lenient.ts'
+
 export interface SensitiveRule {
   id: string
   word: string
@@ -14,28 +19,66 @@ export interface SensitiveCategory {
   tipMessage: string
 }
 
-interface Lexicon {
-  texts: readonly { rule: SensitiveRule; word: string }[]
-  patterns: readonly { rule: SensitiveRule; pattern: RegExp }[]
+/** What the word check has found in a message that is sent all the same; stands as `yxSensitive` in its extension. */
+export interface SensitiveMark {
+  hit: 1
+  categoryId: string | null
+  categoryName: string
+  word: string
+}
+
+interface TextRule {
+  rule: SensitiveRule
+  word: string
+  /** Of those that fit, the lowest counts: what blocks comes first, then what stands first. */
+  rank: number
+}
+
+interface PatternRule {
+  rule: SensitiveRule
+  pattern: RE2JS
+}
+
+export interface Lexicon {
+  /** By their first sign, so that thousands of words cost hardly more than a few. */
+  texts: ReadonlyMap<string, readonly TextRule[]>
+  patterns: readonly PatternRule[]
+  /** Patterns that are not understood, and those beyond the hundredth. */
+  ignored: readonly string[]
 }
 
 const mostPatterns = 100
+/** In signs: longer texts are searched for words alone. */
+const searchedForPatterns = 2000
 
-/** Leaves out patterns that don't compile, and those beyond the hundredth. */
 export function compileLexicon(rules: readonly SensitiveRule[]): Lexicon {
-  const worded = rules.filter(rule => rule.word)
-  return {
-    texts: worded.filter(rule => rule.matchMode === 'TEXT').map(rule => ({ rule, word: rule.word.toLowerCase() })),
-    patterns: worded
-      .filter(rule => rule.matchMode !== 'TEXT')
-      .slice(0, mostPatterns)
-      .flatMap(rule => {
-        try {
-          return [{ rule, pattern: new RegExp(rule.word) }]
-        } catch {
-          return []
-        }
-      }),
+  const texts = new Map<string, TextRule[]>()
+  const patterns: PatternRule[] = []
+  const ignored: string[] = []
+  let tried = 0
+  for (const [index, rule] of rules.entries()) {
+    if (!rule.word) continue
+    if (rule.matchMode === 'TEXT') {
+      const word = rule.word.toLowerCase()
+      const first = word.charAt(0)
+      const alike = texts.get(first) ?? []
+      texts.set(first, alike)
+      alike.push({ rule, word, rank: rule.block ? index : rules.length + index })
+    } else {
+      const pattern = ++tried <= mostPatterns ? compilePattern(rule.word) : undefined
+      if (pattern) patterns.push({ rule, pattern })
+      else ignored.push(rule.word)
+    }
+  }
+  return { texts, patterns, ignored }
+}
+
+/** The usual expressions of JavaScript could run for hours over a single text. These never look at a sign twice, and take no references back. */
+function compilePattern(word: string): RE2JS | undefined {
+  try {
+    return RE2JS.compile(word)
+  } catch {
+    return undefined
   }
 }
 
@@ -45,9 +88,34 @@ export const visible = (text: string): string => text.replace(/\p{Default_Ignora
 /** Words before patterns; among several the first that blocks, else the first. */
 export function matchLexicon({ texts, patterns }: Lexicon, text: string): SensitiveRule | undefined {
   const seen = visible(text)
-  const lower = seen.toLowerCase()
-  const hits = [...texts.filter(({ word }) => lower.includes(word)), ...patterns.filter(({ pattern }) => pattern.test(seen))].map(({ rule }) => rule)
-  return hits.find(rule => rule.block) ?? hits[0]
+  const found = findText(texts, seen.toLowerCase())
+  if (found?.block) return found
+  const start = seen.slice(0, searchedForPatterns)
+  const fitting = patterns.filter(({ rule, pattern }) => (rule.block || !found) && pattern.test(start)).map(({ rule }) => rule)
+  return fitting.find(rule => rule.block) ?? found ?? fitting[0]
+}
+
+function findText(texts: Lexicon['texts'], text: string): SensitiveRule | undefined {
+  let best: TextRule | undefined
+  for (let at = 0; at < text.length; at++) {
+    for (const candidate of texts.get(text.charAt(at)) ?? []) {
+      if (candidate.rank < (best?.rank ?? Number.POSITIVE_INFINITY) && text.startsWith(candidate.word, at)) best = candidate
+    }
+  }
+  return best?.rule
+}
+
+/** Everything in a message that people read. A title and the text under it are read as one. */
+export function wordsIn({ text, attachment }: Pick<SentMessage, 'text' | 'attachment'>): string {
+  if (!attachment) return text
+  const { md5, data, ...fields }: Fields = { ...attachment }
+  const { title, body, ...others } = readRecord(data)
+  return [readText(title) + readText(body), text, ...textsIn([fields, others])].join('\n')
+}
+
+function textsIn(value: unknown): string[] {
+  if (typeof value === 'string') return readOwnFile(value) ? [] : [value]
+  return typeof value === 'object' && value !== null ? Object.values(value).flatMap(textsIn) : []
 }
 
 /** How the app calls newcomers, and teams after them. */

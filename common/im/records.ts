@@ -108,6 +108,8 @@ export interface SentMessage extends MessageRef {
   messageConfig?: Partial<MessageConfig>
   /** Present when the content filter kept the message from everybody but its sender. */
   errorCode?: number
+  /** What the filter has found in it, as apps name it. */
+  filterLabel?: number
   /** Who revoked the message: nothing of its content is left, `text` is empty. */
   revokeAccountId?: string
   aiConfig?: { accountId: string; aiStatus: 0 | 1 | 2; aiStreamStatus: -1 | 0 | 1 | 2 | 3 | 4 | 5 }

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { agreementTitles } from '#common/common-info.ts'
 import { ImCode } from '#common/im/codes.ts'
+import { MessageType, type OutgoingMessage } from '#common/im/records.ts'
 import { textTo } from '#server/im/testing.ts'
 import { startTestServer, type TestServer } from '#server/testing.ts'
 import { findBannedNameWord, findBannedWord } from './banned-words.ts'
@@ -91,4 +92,28 @@ test('a message with a blocked word stays with its sender, and a name cannot pre
   expect([(await bens.ask('getConversationList', list)).conversations, bens.events]).toEqual([[], []])
   expect(await device.request('sendMessage', textTo(ben, { text: '发票收到了' }))).toMatchObject({ code: ImCode.ok })
   expect(await anna.put('/api/user/profile', { nickname: '官方客服' })).toMatchObject({ code: 1000, message: '昵称包含敏感词，请修改' })
+})
+
+const url = '/files/message/202603/abcdefgh.pdf'
+test.each<[string, Partial<OutgoingMessage>]>([
+  ['the name of a file', { messageType: MessageType.file, attachment: { url, name: '赌球.pdf', ext: 'pdf', size: 1 } }],
+  ['a title and its text', { messageType: MessageType.custom, attachment: { type: 102, data: { title: '周末赌', body: '球' } } }],
+  ['a card', { messageType: MessageType.custom, attachment: { type: 'any', data: { rows: [{ words: '赌球' }] } } }],
+])('words are also found in %s', async (_, message) => {
+  const [anna, ben] = [await server.account(), await server.account()]
+  expect(await (await anna.connect()).request('sendMessage', textTo(ben, message))).toMatchObject({ code: ImCode.contentFilter })
+})
+
+test('who reads a doubtful message is warned, whatever its sender says', async () => {
+  const [anna, ben] = [await server.account(), await server.account()]
+  const device = await anna.connect()
+  const send = async (text: string) => {
+    const sent = await device.ask('sendMessage', textTo(ben, { text, serverExtension: '{"kept":1,"yxSensitive":{"word":"forged"}}' }))
+    return JSON.parse(sent.serverExtension ?? '')
+  }
+  expect(await send('这个稳赚不赔')).toMatchObject({
+    kept: 1,
+    yxSensitive: { hit: 1, categoryId: 'fraud', categoryName: '诈骗风险', word: '稳赚不赔' },
+  })
+  expect(await send('晚上见')).not.toHaveProperty('yxSensitive')
 })

@@ -5,7 +5,7 @@ import { type UploadScene, uploadScenes } from '#common/files.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { languageOf, type Routes } from '#server/core/routes.ts'
 import { says } from '#server/core/schemas.ts'
-import { words } from './banned-words.ts'
+import { categoriesIn, words } from './banned-words.ts'
 import { info, readAgreement, updateFor } from './content.ts'
 
 const scenes = Object.keys(uploadScenes) as UploadScene[]
@@ -32,7 +32,7 @@ export function commonInfoRoutes(route: Routes): void {
       contact: info.contact,
       legal: info.legal,
       safetyPassSensitiveWords: words.closelyChecked,
-      sensitiveWordCategoryTips: words.categories,
+      sensitiveWordCategoryTips: categoriesIn(languageOf(request)),
     }
   })
   const Build = z.object({ versionCode: z.coerce.number() })

@@ -4,7 +4,7 @@ import { isVip, type Standing } from '#server/people/standing.ts'
 
 /** Written by the service alone. */
 const officialKeys = ['yxVote', 'yxSolitaire', 'team/createTip']
-const senderKeys = ['senderVip', 'vip', 'senderHasPretty', 'senderPrettyIconLit', 'senderPrettyNumber', 'senderPrettyTier']
+const senderKeys = ['yxSensitive', 'senderVip', 'vip', 'senderHasPretty', 'senderPrettyIconLit', 'senderPrettyNumber', 'senderPrettyTier']
 const officialCards: unknown[] = ['system_notification', 'card', 'chatSpirit']
 /** Bubble styles for everybody; the others are for VIP users. */
 const freeBubbles: unknown[] = ['default', 'round']

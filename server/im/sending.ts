@@ -34,12 +34,10 @@ export async function sendMessage({ app, db, account, device, args: { message } 
     const [sent, parties] = await Promise.all([findSent(tx, account, message), readParties(tx, account, message)])
     return sent ?? storeNew(tx, account, message, parties, device)
   })
-  const code = stored.message.errorCode
-  return new ReadyData(stored.json, stored.seq, code === undefined ? undefined : { code, errorDetails: keptBack })
+  const { errorCode: code, filterLabel: label } = stored.message
+  const refusal = code === undefined ? undefined : { code, errorDetails: JSON.stringify({ ext: { antispam: { label } } }) }
+  return new ReadyData(stored.json, stored.seq, refusal)
 }
-
-/** Apps name the kind: 400 is what the law forbids, and the filter looks for nothing else. */
-const keptBack = JSON.stringify({ ext: { antispam: { label: 400 } } })
 
 /** The app sends a message again until it gets an answer. */
 async function findSent(db: Reader, senderId: string, { messageClientId }: OutgoingMessage): Promise<Stored | undefined> {

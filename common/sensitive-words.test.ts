@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { compileLexicon, matchLexicon, type SensitiveRule } from './sensitive-words.ts'
+
+const word = (text: string, block = false): SensitiveRule => ({ id: text, word: text, matchMode: 'TEXT', block })
+const pattern = (text: string, block = false): SensitiveRule => ({ ...word(text, block), matchMode: 'REGEX' })
+const find = (rules: readonly SensitiveRule[], text: string) => matchLexicon(compileLexicon(rules), text)?.word
+
+test.each([
+  ['one that blocks before others', [word('a'), word('b'), word('c', true)], 'abc', 'c'],
+  ['a pattern that blocks before words that do not', [word('a'), pattern('b+', true)], 'abb', 'b+'],
+  ['words before patterns', [pattern('a+'), word('b')], 'aab', 'b'],
+  ['the first in the list, wherever they stand', [word('b'), word('a')], 'ab', 'b'],
+  ['words in capitals or not', [word('aBc')], 'xAbC', 'aBc'],
+  ['patterns true to case', [pattern('ab')], 'AB', undefined],
+  ['words at the end of a long text', [word('赌球')], `${'好'.repeat(4990)}赌球`, '赌球'],
+  ['nothing without rules', [], 'abc', undefined],
+])('finds %s', (_, rules, text, found) => {
+  expect(find(rules, text)).toBe(found)
+})
+
+test('no pattern holds anybody up, and those that are not understood are named', () => {
+  const endless = ['(a+)+$', '(a|a)*b', '(.*a){20}b']
+  const lexicon = compileLexicon([...endless, '(', '(a)\\1', ...Array.from({ length: 96 }, (_, index) => `z${index}`)].map(text => pattern(text)))
+  expect(lexicon.ignored).toEqual(['(', '(a)\\1', 'z95'])
+  const started = performance.now()
+  expect(matchLexicon(lexicon, `${'a'.repeat(1999)}!`)).toBeUndefined()
+  expect(performance.now() - started).toBeLessThan(2000)
+})
