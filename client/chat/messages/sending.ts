@@ -16,6 +16,7 @@ import { texts } from '#ui/language.ts'
 import { showAppToast } from '#ui/toast.tsx'
 import { keptBackText } from './kept-back.ts'
 import type { MessagePages } from './message-pages.ts'
+import { preSendSensitiveCheck } from './word-check.ts'
 
 const t = texts({
   blocked: ['对方已将您拉黑，消息发送失败', 'Send failed, you are in the blacklist'],
@@ -25,7 +26,7 @@ const t = texts({
 type PreSendHook = (message: Message, conversationId: ConversationId, params: SendParams) => Promise<Message | undefined>
 
 /** Sees each message before it goes out, and may change it or, with `undefined`, keep it back. */
-export const outgoing: { preSendHook: PreSendHook | undefined } = { preSendHook: undefined }
+export const outgoing: { preSendHook: PreSendHook | undefined } = { preSendHook: preSendSensitiveCheck }
 
 /** The sender's look travels with the message. Their other marks are the service's to write. */
 function stampSenderFields(message: Message): Message {

@@ -3,10 +3,10 @@ import { chooseAvatar } from '#client/media/avatar/choose-avatar.tsx'
 import type { ImArgs } from '#common/im/operations.ts'
 import { attempt } from '#im/attempt.ts'
 import { requireNetwork } from '#im/away.ts'
-import { findBannedNameWord } from '#im/people/name-words.ts'
 import { people } from '#im/people/people.ts'
 import { PersonAvatar } from '#im/people/person-avatar.tsx'
 import { im } from '#im/sdk/im.ts'
+import { sensitiveWords } from '#im/sensitive-words.ts'
 import { session } from '#im/session.ts'
 import { copyText } from '#platform/clipboard.ts'
 import { Chip } from '#ui/chip.tsx'
@@ -88,7 +88,7 @@ function changeText(field: keyof typeof fields, value: string): void {
   if (!requireNetwork()) return
   const { label, ...rest } = fields[field]
   const save = async (text: string) => {
-    const word = field === 'name' && (await findBannedNameWord(text))
+    const word = field === 'name' && (await sensitiveWords.findInName(text))
     if (word) showAppToast(t.bannedWord(word))
     return !word && saveProfile({ [field]: text })
   }

@@ -6,7 +6,7 @@ vi.mock('#client/chat/page/pages.ts', () => ({ openTeamChat: vi.fn() }))
 vi.mock('#client/contacts/selector/choose-people.tsx', () => ({ choosePeople: async () => ['2'] }))
 vi.mock('#client/mine/real-name/ensure-real-name.ts', () => ({ ensureRealNameVerified: async () => true }))
 vi.mock('#im/away.ts', () => ({ requireNetwork: () => true }))
-vi.mock('#im/people/name-words.ts', () => ({ findBannedNameWord: async () => undefined }))
+vi.mock('#im/sensitive-words.ts', () => ({ sensitiveWords: { findInName: async () => undefined } }))
 afterEach(() => vi.unstubAllGlobals())
 
 test('a group that grows out of a chat of two carries the name of that friend as well', async () => {

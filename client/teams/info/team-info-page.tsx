@@ -8,8 +8,8 @@ import { requireNetwork } from '#im/away.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { useChatSession } from '#im/chat-cache/use-chat-session.ts'
 import { failureText } from '#im/failure-text.ts'
-import { findBannedNameWord } from '#im/people/name-words.ts'
 import { im } from '#im/sdk/im.ts'
+import { sensitiveWords } from '#im/sensitive-words.ts'
 import { Avatar } from '#ui/avatar.tsx'
 import { texts } from '#ui/language.ts'
 import { Page } from '#ui/page.tsx'
@@ -92,7 +92,7 @@ const NameRow = observer(function NameRow({ session }: { session: ChatSession })
   const { title, isDiscussionGroup } = session
   const label = isDiscussionGroup ? t.groupName : t.teamName
   const save = async (name: string) => {
-    const word = name && (await findBannedNameWord(name))
+    const word = name && (await sensitiveWords.findInName(name))
     if (name && !word) return change(session, { name })
     showAppToast(word ? t.bannedWord(word) : t.noName)
     return false

@@ -1,0 +1,24 @@
+import type { Message } from '#im/sdk/types.ts'
+import { sensitiveWords } from '#im/sensitive-words.ts'
+import { session } from '#im/session.ts'
+import { log, logError } from '#platform/log.ts'
+import { texts } from '#ui/language.ts'
+import { showAppToast } from '#ui/toast.tsx'
+
+const t = texts({ blocked: ['内容包含敏感词，无法发送', 'Some words in it are not allowed, so it cannot be sent'] })
+
+/** `undefined` for what the service would keep back anyway: its writer still has it, and can change it. When the check fails, the message goes out. */
+export async function preSendSensitiveCheck(message: Message): Promise<Message | undefined> {
+  try {
+    const rule = sensitiveWords.findBlocking(message)
+    if (!rule) return message
+    log(`[MessageBusiness] 敏感词阻断命中"${rule.word}"，消息不发送`)
+    showAppToast(sensitiveWords.tipOf(rule.categoryId) || t.blocked)
+    return undefined
+  } catch (error) {
+    logError('[MessageBusiness] 敏感词检查异常，放行', error)
+    return message
+  }
+}
+
+session.onStart(() => void sensitiveWords.load())
