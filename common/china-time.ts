@@ -9,3 +9,8 @@ export function chinaTime(at: number): string {
 export function shownChinaTime(at: number): string {
   return chinaTime(at).replace('T', ' ')
 }
+
+/** The moment that such a wall clock means; NaN for any other text. */
+export function readChinaTime(text: string): number {
+  return Date.parse(`${text.replace(' ', 'T')}+08:00`)
+}

@@ -14,10 +14,12 @@ import { presence } from './presence/module.ts'
 import { push } from './push/module.ts'
 import { qrLogin } from './qr-login/module.ts'
 import { realName } from './real-name/module.ts'
+import { solitaires } from './solitaires/module.ts'
 import { stickers } from './stickers/module.ts'
 import { teamBans } from './team-bans/module.ts'
 import { teams } from './teams/module.ts'
 import { users } from './users/module.ts'
+import { votes } from './votes/module.ts'
 import { welcomeMessage } from './welcome-message/module.ts'
 
 /** In the order in which their tables build on each other. */
@@ -40,6 +42,8 @@ export const modules: readonly Module[] = [
   files,
   commonInfo,
   stickers,
+  votes,
+  solitaires,
   ai,
   circle,
 ]

@@ -83,9 +83,11 @@ const longestLine = 200
 export function previewMessage(row: MessageRow): SentMessage {
   const message = showMessage(row)
   if (row.text.length + row.rest.length <= longestPreview) return message
-  const { text, attachment, serverExtension: _, ...others } = message
+  const { text, attachment, serverExtension = '', ...others } = message
   return {
     ...others,
+    // A short one may say what the message is.
+    ...(serverExtension.length <= longestPreview / 2 ? { serverExtension } : {}),
     text: text.slice(0, longestLine),
     ...(attachment ? { attachment: shorten(attachment, { left: longestPreview }) as SentMessage['attachment'] } : {}),
   }

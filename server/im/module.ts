@@ -14,6 +14,7 @@ import { conversationTables, totalUnread } from './conversations.ts'
 import { dndConfigOf, dndTables, setDndConfig } from './do-not-disturb.ts'
 import { beginLogAnew, eventTables, forgetOldEvents } from './event-log.ts'
 import { findSeen, getMessagePage } from './history.ts'
+import { changedTextTables, changeWaitingTexts } from './marked-texts.ts'
 import { messageTables } from './message-rows.ts'
 import { getPinnedMessageList, pinMessage, pinTables, unpinMessage } from './pins.ts'
 import * as receipts from './receipts.ts'
@@ -44,10 +45,12 @@ export const im: Module = {
     ...receiptTables,
     ...dndTables,
     ...searchTables,
+    ...changedTextTables,
     ...tablesForSeveral,
   },
   start(app) {
     app.jobs.every(3600_000, 'forget old events', () => forgetOldEvents(app.db))
+    app.jobs.every(1000, 'change texts that a crowd has changed', () => changeWaitingTexts(app))
     const index = new SearchIndex(app.db)
     app.jobs.every(60_000, 'make long chats quick to search', async () => void (await index.extend()))
   },

@@ -1,0 +1,74 @@
+import { readInt, readJsonRecord, readRecord, readText } from './lenient.ts'
+
+export const voteLimits = { title: 30, option: 64, fewestOptions: 2, mostOptions: 10 } as const
+
+export const VoteType = { single: 1, multiple: 2 } as const
+export type VoteType = (typeof VoteType)[keyof typeof VoteType]
+
+export const VoteStatus = { open: 1, ended: 2 } as const
+export type VoteStatus = (typeof VoteStatus)[keyof typeof VoteStatus]
+
+export interface VoteOption {
+  id: string
+  /** Counts from 1. */
+  seq: number
+  content: string
+  count: number
+}
+
+export interface Ballot {
+  accId: string
+  nickname: string
+  optionIds: string[]
+}
+
+export interface Vote {
+  id: string
+  teamId: string
+  title: string
+  creator: string
+  voteType: VoteType
+  /** So many options one person may take. */
+  maxChoices: number
+  anonymous: boolean
+  status: VoteStatus
+  /** Rises with every change. */
+  version: number
+  totalVoters: number
+  /** China's wall clock: "2026-03-07 12:00:00". */
+  expireTime: string
+  /** What the asking account has taken; empty before it has voted. */
+  myOptionIds: string[]
+  options: VoteOption[]
+  /** The newest first. An anonymous vote shows none. */
+  ballots: Ballot[]
+}
+
+export type VoteDraft = Pick<Vote, 'teamId' | 'title' | 'voteType' | 'maxChoices' | 'anonymous' | 'expireTime'> & { options: string[] }
+
+/** Stands in the extension of the messages that tell of a vote, and in the first of them always as the vote is now. */
+export type VoteMark = Pick<Vote, 'id' | 'version' | 'totalVoters' | 'status' | 'creator' | 'voteType'>
+
+export function readVoteMark(serverExtension: string | undefined): Pick<VoteMark, 'id' | 'version' | 'totalVoters' | 'status'> | undefined {
+  if (!serverExtension?.includes('yxVote')) return undefined
+  const { id, version, totalVoters, status } = readRecord(readJsonRecord(serverExtension).yxVote)
+  if (!readText(id)) return undefined
+  return {
+    id: readText(id),
+    version: readInt(version),
+    totalVoters: readInt(totalVoters),
+    status: readInt(status, VoteStatus.open) === VoteStatus.open ? VoteStatus.open : VoteStatus.ended,
+  }
+}
+
+declare module '#common/backend.ts' {
+  interface BackendCalls {
+    /** The open ones, the newest first. */
+    'GET /api/team/:teamId/votes'(query: { status: typeof VoteStatus.open; page?: number; pageSize?: number }): { list: Vote[]; total: number }
+    'POST /api/vote/create'(draft: VoteDraft): Vote
+    'GET /api/vote/:id'(): Vote
+    /** Once for each account; the same ballot again changes nothing. */
+    'POST /api/vote/:id/cast'(ballot: { optionIds: string[] }): Vote
+    'POST /api/vote/:id/close'(): Vote
+  }
+}

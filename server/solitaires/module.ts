@@ -1,0 +1,25 @@
+import { z } from 'zod'
+import { solitaireLimits } from '#common/solitaires.ts'
+import { writtenText } from '#server/common-info/written-text.ts'
+import type { Module } from '#server/core/module.ts'
+import { read } from '#server/core/routes.ts'
+import { Id } from '#server/core/schemas.ts'
+import { createSolitaire, joinSolitaire, readSolitaire, solitaireTables } from './solitaires.ts'
+
+const Draft = z.object({
+  teamId: Id,
+  title: writtenText({ called: ['接龙标题', 'the title'], most: solitaireLimits.title }),
+  allowCustomContent: z.literal(false),
+})
+
+const SolitaireId = z.coerce.number().int()
+
+/** Members of a team put themselves on a list, one after another. */
+export const solitaires: Module = {
+  migrations: solitaireTables,
+  routes(route) {
+    route.on('POST /api/solitaire/create', Draft, (tx, { account, input }) => createSolitaire(tx, account, input.teamId, input.title))
+    route.on('GET /api/solitaire/:id', undefined, (db, { account, ids }) => readSolitaire(db, account, read(SolitaireId, ids.id)))
+    route.on('POST /api/solitaire/:id/join', undefined, (tx, { account, ids }) => joinSolitaire(tx, account, read(SolitaireId, ids.id)))
+  },
+}

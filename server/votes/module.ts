@@ -1,0 +1,60 @@
+import { z } from 'zod'
+import { readChinaTime } from '#common/china-time.ts'
+import { VoteStatus, VoteType, voteLimits } from '#common/votes.ts'
+import { writtenText } from '#server/common-info/written-text.ts'
+import type { Module } from '#server/core/module.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { read } from '#server/core/routes.ts'
+import { Id, says } from '#server/core/schemas.ts'
+import { castVote, closeVote, createVote, endDueVotes, readVote, votesOf, voteTables } from './votes.ts'
+
+const Draft = z.object({
+  teamId: Id,
+  title: writtenText({ called: ['投票标题', 'the title'], most: voteLimits.title }),
+  voteType: z.enum(VoteType),
+  maxChoices: z.int(),
+  anonymous: z.boolean(),
+  expireTime: z
+    .string()
+    .regex(/^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/)
+    .transform(readChinaTime)
+    .pipe(z.int()),
+  options: z
+    .array(writtenText({ called: ['选项', 'every option'], most: voteLimits.option }))
+    .min(voteLimits.fewestOptions, says('至少要留 2 个选项', 'A vote needs at least 2 options'))
+    .max(voteLimits.mostOptions, says('最多 10 个选项', 'A vote has at most 10 options'))
+    .refine(options => new Set(options).size === options.length, says('选项不能重复', 'Two options are the same')),
+})
+
+const Ballot = z.object({ optionIds: z.array(Id).min(1, says('请先选一个选项', 'Choose an option first')).max(voteLimits.mostOptions) })
+
+const List = z.object({
+  status: z.coerce.number().pipe(z.literal(VoteStatus.open)),
+  page: z.coerce.number().int().min(1).default(1),
+  pageSize: z.coerce.number().int().min(1).max(100).default(20),
+})
+
+const VoteId = z.coerce.number().int()
+
+/** Members of a team decide something together. */
+export const votes: Module = {
+  migrations: voteTables,
+  routes(route) {
+    route.on('GET /api/team/:teamId/votes', List, (db, { app, account, ids, input: { page, pageSize } }) =>
+      votesOf(db, { app, account }, ids.teamId, app.clock.now(), page, pageSize),
+    )
+    route.on('POST /api/vote/create', Draft, (tx, { app, account, input: { expireTime: endsAt, voteType, maxChoices, ...draft } }) => {
+      if (endsAt <= tx.now) refuse(['结束时间要晚于现在', 'The vote has to end later than now'])
+      const most = voteType === VoteType.single ? 1 : Math.min(Math.max(2, maxChoices), draft.options.length)
+      return createVote(tx, { app, account }, { ...draft, voteType, maxChoices: most, endsAt })
+    })
+    route.on('GET /api/vote/:id', undefined, (db, { app, account, ids }) => readVote(db, { app, account }, read(VoteId, ids.id)))
+    route.on('POST /api/vote/:id/cast', Ballot, (tx, { app, account, ids, input }) =>
+      castVote(tx, { app, account }, read(VoteId, ids.id), input.optionIds),
+    )
+    route.on('POST /api/vote/:id/close', undefined, (tx, { app, account, ids }) => closeVote(tx, { app, account }, read(VoteId, ids.id)))
+  },
+  start(app) {
+    app.jobs.every(1000, 'end votes', () => endDueVotes(app))
+  },
+}
