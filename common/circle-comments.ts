@@ -8,7 +8,6 @@ export interface CircleComment {
   content: string
   stickerId?: string
   stickerUrl?: string
-  stickerName?: string
   /** Whom it answers, when that is another reply. */
   replyTo?: User
   createTime: string

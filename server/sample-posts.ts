@@ -84,5 +84,10 @@ export async function addSamplePosts(tx: Tx, people: readonly string[], addressO
     for (const comment of comments) await addComment(tx, person(comment.by), { postId, content: comment.says })
     const createdAt = tx.now - hoursAgo * 3600_000
     await tx.updateTable('posts').set({ createdAt }).where('id', '=', Number(postId)).execute()
+    await tx
+      .updateTable('comments')
+      .set({ createdAt: createdAt + 1800_000 })
+      .where('postId', '=', Number(postId))
+      .execute()
   }
 }

@@ -1,7 +1,10 @@
 import { definePage } from '#ui/navigation.tsx'
 
-interface PostPageProps {
+export interface PostPageProps {
   postId: string
+  /** Opens what people say about it, too; `focusCommentId`: what somebody came for. */
+  openComments?: boolean
+  focusCommentId?: string
 }
 
 /** One post in full. */

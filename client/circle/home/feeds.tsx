@@ -1,11 +1,9 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
-import { postPage } from '#client/circle/pages.ts'
 import { PostCard } from '#client/circle/posts/post-card.tsx'
 import { PostListView, postList } from '#client/circle/posts/post-list.tsx'
 import { ask, dataOf } from '#net/backend.ts'
 import { texts } from '#ui/language.ts'
-import { openPage } from '#ui/navigation.tsx'
 
 const t = texts({
   noPosts: ['暂时没有推荐内容', 'Nothing to show yet'],
@@ -25,7 +23,7 @@ export const SquareFeed = observer(function SquareFeed({ taps }: { taps: number 
   const list = useFeed('GET /api/circle/feed/square', taps)
   return (
     <PostListView list={list} empty={t.noPosts}>
-      {post => <PostCard post={post} onComment={({ id }) => void openPage(postPage, { postId: id })} />}
+      {post => <PostCard post={post} />}
     </PostListView>
   )
 })
@@ -34,7 +32,7 @@ export const FriendsFeed = observer(function FriendsFeed({ taps }: { taps: numbe
   const list = useFeed('GET /api/circle/feed/friends', taps)
   return (
     <PostListView list={list} empty={t.noFriendsPosts}>
-      {post => <PostCard post={post} place="friends" onComment={({ id }) => void openPage(postPage, { postId: id })} />}
+      {post => <PostCard post={post} place="friends" />}
     </PostListView>
   )
 })
