@@ -1,16 +1,20 @@
-import { Camera, Folder, Image } from 'lucide-react'
+import { Camera, Folder, Image, Star } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { ChatActions } from '#client/chat/chat-actions.ts'
+import { favouritesPage } from '#client/chat/collections/pages.ts'
 import { sendFiles } from '#client/chat/messages/picked-files.ts'
 import { pick } from '#client/media/picking.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
+import { im } from '#im/sdk/im.ts'
 import { choose } from '#ui/dialogs.tsx'
 import { texts } from '#ui/language.ts'
+import { openPage } from '#ui/navigation.tsx'
 
 const t = texts({
   album: ['相册', 'Album'],
   camera: ['拍摄', 'Camera'],
   file: ['文件', 'File'],
+  favourites: ['收藏夹', 'Favourites'],
   photo: ['拍照', 'Take photo'],
   video: ['摄像', 'Take video'],
 })
@@ -30,6 +34,7 @@ const actions: readonly MoreAction[] = [
   { id: 'album', label: () => t.album, icon: <Image />, run: async chat => send(chat, await pick('chat')) },
   { id: 'camera', label: () => t.camera, icon: <Camera />, run: takePicture },
   { id: 'file', label: () => t.file, icon: <Folder />, run: async chat => send(chat, await pick('chatFile')) },
+  { id: 'favourites', label: () => t.favourites, icon: <Star />, run: sendFavourite },
 ]
 
 async function takePicture(chat: ChatActions): Promise<boolean> {
@@ -38,6 +43,13 @@ async function takePicture(chat: ChatActions): Promise<boolean> {
     { value: 'video/*', label: t.video },
   ])
   return accept !== undefined && send(chat, await pick('chat', { accept, camera: true }))
+}
+
+async function sendFavourite(chat: ChatActions): Promise<boolean> {
+  const picked = await openPage(favouritesPage, { isPicking: true })
+  const copy = picked && im.createForwardMessage(picked)
+  if (copy) void chat.sender.send(copy)
+  return copy !== undefined
 }
 
 function send(chat: ChatActions, files: readonly File[]): boolean {

@@ -1,6 +1,7 @@
-import { Copy, Forward, ListChecks, Pin, PinOff, Reply, Trash2, Undo2 } from 'lucide-react'
+import { Copy, Forward, ListChecks, Pin, PinOff, Reply, Star, Trash2, Undo2 } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { ChatActions } from '#client/chat/chat-actions.ts'
+import { collectMessage } from '#client/chat/collections/collecting.ts'
 import { forward } from '#client/chat/forwarding/forwarding.tsx'
 import { kindOf } from '#client/chat/kinds/kinds.ts'
 import { copyMessage, copyTextOf } from '#client/chat/messages/copying.ts'
@@ -15,6 +16,7 @@ const t = texts({
   copy: ['复制', 'copy'],
   reply: ['回复', 'reply'],
   forward: ['转发', 'forward'],
+  collect: ['收藏', 'collect'],
   pin: ['标记', 'pin'],
   unpin: ['取消标记', 'unPin'],
   remove: ['删除', 'delete'],
@@ -39,6 +41,7 @@ export const menuEntries: readonly MenuEntry[] = [
     isFor: message => stands(message) && kindOf(message) !== 'audio',
     run: (message, chat) => forward([message], chat.session.title),
   },
+  { label: () => t.collect, icon: <Star />, isFor: stands, run: (message, chat) => collectMessage(message, chat.session) },
   { label: () => t.pin, icon: <Pin />, isFor: (message, chat) => stands(message) && !chat.session.pinned.of(message), run: pin },
   { label: () => t.unpin, icon: <PinOff />, isFor: (message, chat) => Boolean(chat.session.pinned.of(message)), run: unpin },
   { label: () => t.remove, icon: <Trash2 />, isFor: () => true, run: message => askToRemove([message]) },

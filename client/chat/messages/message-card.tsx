@@ -1,5 +1,6 @@
 import { Ellipsis } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
+import type { ReactNode } from 'react'
 import { PlainContent } from '#client/chat/kinds/plain-content.tsx'
 import { openChatAt } from '#client/chat/page/pages.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
@@ -7,32 +8,39 @@ import { PersonAvatar } from '#im/people/person-avatar.tsx'
 import type { Message } from '#im/sdk/types.ts'
 import { IconButton } from '#ui/button.tsx'
 import { texts } from '#ui/language.ts'
+import { useLongPress } from '#ui/long-press.ts'
 import css from './message-card.module.css'
+import { speakerOf } from './speaker.ts'
 
 const t = texts({
   more: ['更多', 'More'],
   find: ['定位到聊天', 'Find in chat'],
 })
 
-interface MessageCardProps {
-  message: Message
-  session: ChatSession
-  time: string
-  /** Offers what can be done with it. */
+interface SaidCardProps {
+  speaker?: string
+  /** As they were called where it was said. */
+  name: string
+  time?: string
+  /** Of a tap anywhere but on what opens by itself. */
+  tap?: { label: string; run: () => void }
+  /** Offers what can be done with it; so does a long press. */
   onMore?: () => void
+  foot?: ReactNode
+  children: ReactNode
 }
 
-/** A single message outside its chat: who said it, when, and what. A tap leads to it. */
-export const MessageCard = observer(function MessageCard({ message, session, time, onMore }: MessageCardProps) {
-  const { senderId } = message
+/** What somebody has said, outside its chat. */
+export const SaidCard = observer(function SaidCard({ speaker, name, time, tap, onMore, foot, children }: SaidCardProps) {
+  const hold = useLongPress(onMore)
   return (
-    <article className={css.card}>
-      <button type="button" className={css.find} aria-label={t.find} onClick={() => openChatAt(session, message)} />
+    <article className={css.card} {...hold}>
+      {tap && <button type="button" className={css.tap} aria-label={tap.label} onClick={tap.run} />}
       <header>
-        <PersonAvatar accountId={senderId} size={32} />
+        {speaker && <PersonAvatar accountId={speaker} size={32} />}
         <div>
-          <h2>{session.nameOf(senderId)}</h2>
-          <time>{time}</time>
+          <h2>{name}</h2>
+          {time && <time>{time}</time>}
         </div>
         {onMore && (
           <IconButton label={t.more} onTap={onMore}>
@@ -40,7 +48,24 @@ export const MessageCard = observer(function MessageCard({ message, session, tim
           </IconButton>
         )}
       </header>
-      <PlainContent message={message} />
+      {children}
+      {foot && <footer>{foot}</footer>}
     </article>
+  )
+})
+
+interface MessageCardProps extends Pick<SaidCardProps, 'time' | 'onMore'> {
+  message: Message
+  session: ChatSession
+}
+
+/** A single message of a chat: a tap leads to it. */
+export const MessageCard = observer(function MessageCard({ message, session, ...card }: MessageCardProps) {
+  const speaker = speakerOf(message)
+  const tap = { label: t.find, run: () => openChatAt(session, message) }
+  return (
+    <SaidCard {...card} speaker={speaker} name={session.nameOf(speaker)} tap={tap}>
+      <PlainContent message={message} />
+    </SaidCard>
   )
 })

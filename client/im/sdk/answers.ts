@@ -1,6 +1,7 @@
 import { ImCode, succeeded } from '#common/im/codes.ts'
 import type { ImArgs, ImData, ImOperation } from '#common/im/operations.ts'
 import type { User } from '#common/im/records.ts'
+import { readRecord } from '#common/lenient.ts'
 import { pause } from '#platform/pause.ts'
 import type { AccountLink } from './account-link.ts'
 import { clearMessages, keepConversation } from './incoming.ts'
@@ -21,7 +22,10 @@ const remembered: ReadonlySet<ImOperation> = new Set([
   'getP2PMessageReceipt',
   'getPinnedMessageList',
   'getDndConfig',
+  'getCollectionListExByOption',
 ])
+/** What follows on the first page has another address each time: nobody would find it again. */
+const remembers = (op: ImOperation, args: unknown) => remembered.has(op) && !('anchorCollection' in readRecord(args))
 /** Everybody sees these at once: only the device is asked until everything missed has arrived, and the service after that (`onDataSync`). */
 const shownAtOnce: ReadonlySet<ImOperation> = new Set(['getFriendList', 'getBlockList', 'getPinnedMessageList'])
 const patience = 1000
@@ -42,7 +46,7 @@ const effects: { [Op in ImOperation]?: (tx: Writing, data: ImData<Op>, args: ImA
 export async function ask<Op extends ImOperation>(link: AccountLink, isInStep: boolean, op: Op, args: ImArgs<Op>): Promise<ImResult<ImData<Op>>> {
   if (op === 'getUserList') return (await askForUsers(link, args as ImArgs<'getUserList'>)) as ImResult<ImData<Op>>
   const asked = !isInStep && shownAtOnce.has(op) ? { code: ImCode.localFailure } : askService(link, op, args)
-  if (!remembered.has(op)) return asked
+  if (!remembers(op, args)) return asked
   const first = await (isInStep ? asked : Promise.race([asked, pause(patience)]))
   if (first && first.code !== ImCode.localFailure) return first
   const known = await link.database.read(tx => lastAnswer(tx, op, args))
@@ -55,10 +59,10 @@ async function askService<Op extends ImOperation>(link: AccountLink, op: Op, arg
   const { code, errorDetails } = reply
   const data = reply.data as ImData<Op>
   const effect = effects[op]
-  if (succeeded(code) && (effect || remembered.has(op))) {
+  if (succeeded(code) && (effect || remembers(op, args))) {
     await link.database.write(async tx => {
       await effect?.(tx, data, args, askedAt)
-      if (remembered.has(op)) tx.put('answers', { key: keyOf(op, args), value: data })
+      if (remembers(op, args)) tx.put('answers', { key: keyOf(op, args), value: data })
     })
   }
   return { code, data, errorDetails }

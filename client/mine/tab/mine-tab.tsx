@@ -1,5 +1,6 @@
-import { BadgeCheck, ChevronRight, Hand, Settings, Tag } from 'lucide-react'
+import { BadgeCheck, ChevronRight, Hand, Settings, Star, Tag } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
+import { favouritesPage } from '#client/chat/collections/pages.ts'
 import { tagsPage } from '#client/contacts/tags/pages.ts'
 import { welcomeMessagePage } from '#client/contacts/welcome-message/pages.ts'
 import { profilePage } from '#client/mine/profile/pages.ts'
@@ -23,6 +24,8 @@ const t = texts({
   addTags: ['添加标签让好友更了解你', 'Add tags to tell friends who you are'],
   realName: ['实名认证', 'Real name'],
   realNameAbout: ['提升账户安全等级', 'Makes your account safer'],
+  favourites: ['收藏夹', 'Favourites'],
+  favouritesAbout: ['在聊天里收藏的内容', 'What you keep from your chats'],
   welcomeMessage: ['个性欢迎语', 'Welcome message'],
   welcomeMessageAbout: ['自定义好友添加欢迎语', 'What new friends hear from you'],
   settings: ['系统设置', 'Settings'],
@@ -38,6 +41,7 @@ export const MineTab = observer(function MineTab() {
       <OwnCard />
       <RowGroup coloured>
         {!realNameVerified && <Row start={<BadgeCheck />} title={t.realName} detail={t.realNameAbout} onTap={() => void openPage(realNamePage)} />}
+        <Row start={<Star />} title={t.favourites} detail={t.favouritesAbout} onTap={() => void openPage(favouritesPage, {})} />
         <Row start={<Hand />} title={t.welcomeMessage} detail={t.welcomeMessageAbout} onTap={() => void openPage(welcomeMessagePage)} />
         <Row start={<Settings />} title={t.settings} detail={t.settingsAbout} onTap={() => void openPage(settingsPage)} />
       </RowGroup>

@@ -1,0 +1,53 @@
+import { speakerOf } from '#client/chat/messages/speaker.ts'
+import { type Collection, favouriteOf } from '#common/im/records.ts'
+import { readJsonRecord, readText } from '#common/lenient.ts'
+import { attempt } from '#im/attempt.ts'
+import type { ChatSession } from '#im/chat-cache/chat-session.ts'
+import { im } from '#im/sdk/im.ts'
+import type { Im, Message } from '#im/sdk/types.ts'
+import { texts } from '#ui/language.ts'
+import { showAppToast } from '#ui/toast.tsx'
+
+const t = texts({
+  collected: ['已收藏', 'Collect Success'],
+  notCollected: ['收藏不成功', 'It could not be collected'],
+})
+
+/** JSON in `Collection.collectionData`: all that is needed when the message, its chat or its sender are gone. */
+interface CollectionData {
+  message: string
+  conversationName: string
+  senderName: string
+}
+
+export interface Favourite {
+  collection: Collection
+  /** None when this app cannot read it. */
+  message: Message | undefined
+  conversationName: string
+  senderName: string
+}
+
+export async function collectMessage(message: Message, session: ChatSession): Promise<void> {
+  const data: CollectionData = {
+    message: im.messageSerialization(message),
+    conversationName: session.title,
+    senderName: session.nameOf(speakerOf(message)),
+  }
+  const collection = {
+    collectionType: favouriteOf(message.messageType),
+    collectionData: JSON.stringify(data),
+    uniqueId: message.messageClientId,
+  }
+  if (await attempt(() => im.call('addCollection', collection), t.notCollected)) showAppToast(t.collected)
+}
+
+export function readFavourite(service: Pick<Im, 'messageDeserialization'>, collection: Collection): Favourite {
+  const { message, conversationName, senderName } = readJsonRecord(collection.collectionData)
+  return {
+    collection,
+    message: service.messageDeserialization(readText(message)),
+    conversationName: readText(conversationName),
+    senderName: readText(senderName),
+  }
+}

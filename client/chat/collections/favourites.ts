@@ -1,0 +1,83 @@
+import { makeAutoObservable, runInAction } from 'mobx'
+import { succeeded } from '#common/im/codes.ts'
+import { type Collection, favouriteOf, MessageType, OWN_STICKER } from '#common/im/records.ts'
+import { failureText } from '#im/failure-text.ts'
+import { im } from '#im/sdk/im.ts'
+import type { Im } from '#im/sdk/types.ts'
+import { type ListPage, PagedList } from '#ui/paged-list.tsx'
+import { type Favourite, readFavourite } from './collecting.ts'
+
+const types = {
+  text: MessageType.text,
+  image: MessageType.image,
+  video: MessageType.video,
+  audio: MessageType.audio,
+  file: MessageType.file,
+}
+type Kind = keyof typeof types
+
+/** What is looked at together, in this order. */
+export const favouriteTabs = ['all', 'text', 'image', 'video', 'audio', 'file'] as const
+type Tab = (typeof favouriteTabs)[number]
+
+export function kindOfFavourite({ collectionType }: Collection): Kind | 'other' {
+  return favouriteTabs.find((tab): tab is Kind => tab !== 'all' && favouriteOf(types[tab]) === collectionType) ?? 'other'
+}
+
+const belongsTo = (tab: Tab, collection: Collection) =>
+  tab === 'all' ? collection.collectionType !== OWN_STICKER : kindOfFavourite(collection) === tab
+
+const pageLength = 50
+
+/** Whatever the account has collected, all of it and kind by kind, kept current while it is shown. */
+export class Favourites {
+  count = 0
+  readonly lists: Readonly<Record<Tab, PagedList<Favourite>>>
+  readonly #service
+  readonly #ends: (() => void)[]
+
+  constructor(service: Pick<Im, 'call' | 'on' | 'messageDeserialization'> = im) {
+    this.#service = service
+    this.lists = Object.fromEntries(favouriteTabs.map(tab => [tab, new PagedList(page => this.load(tab, page))])) as typeof this.lists
+    makeAutoObservable(this, { lists: false })
+    const change = (renew: (items: readonly Favourite[], tab: Tab) => readonly Favourite[]) => {
+      for (const tab of favouriteTabs) if (this.lists[tab].answers > 0) this.lists[tab].replace(renew(this.lists[tab].items, tab))
+      void this.recount()
+    }
+    this.#ends = [
+      service.on('onCollectionAdded', ({ collection }) => {
+        const added = readFavourite(service, collection)
+        change((items, tab) => (belongsTo(tab, collection) ? [added, ...items] : items))
+      }),
+      service.on('onCollectionsRemoved', ({ collectionIds }) =>
+        change(items => items.filter(({ collection }) => !collectionIds.includes(collection.collectionId))),
+      ),
+      service.on('onDataSync', () => {
+        for (const list of Object.values(this.lists)) if (list.answers > 0 || list.state === 'failed') void list.refresh()
+      }),
+    ]
+  }
+
+  dispose(): void {
+    for (const end of this.#ends) end()
+  }
+
+  private async load(tab: Tab, page: number): Promise<ListPage<Favourite>> {
+    const last = page > 1 ? this.lists[tab].items.at(-1)?.collection : undefined
+    const result = await this.#service.call('getCollectionListExByOption', {
+      ...(tab === 'all' ? {} : { collectionType: favouriteOf(types[tab]) }),
+      ...(last ? { anchorCollection: { collectionId: last.collectionId } } : {}),
+      limit: pageLength,
+    })
+    if (!succeeded(result.code) || !result.data) throw new Error(failureText(result))
+    const { totalCount, collectionList } = result.data
+    if (tab === 'all' && !last) runInAction(() => (this.count = totalCount))
+    return { items: collectionList.map(collection => readFavourite(this.#service, collection)), hasMore: totalCount > collectionList.length }
+  }
+
+  /** Another device may have removed what is not loaded here. */
+  private async recount(): Promise<void> {
+    const { data } = await this.#service.call('getCollectionListExByOption', { limit: 1 })
+    if (data) runInAction(() => (this.count = data.totalCount))
+  }
+}
