@@ -332,6 +332,16 @@ test('the service alone writes its own marks and cards', async () => {
   expect(JSON.parse(sent.serverExtension ?? '')).toEqual({ senderVip: 0, vip: 0, senderHasPretty: 0, mine: 'stays' })
 })
 
+test('a bubble for members is worn by members only', async () => {
+  const { ben, annas } = await twoPeople()
+  const carls = await (await server.account({ vipUntil: server.app.clock.now() + 60_000 })).connect()
+  const worn = async (device: TestDevice, senderBubble: string) => {
+    const sent = await device.ask('sendMessage', textTo(ben, { serverExtension: JSON.stringify({ senderBubble }) }))
+    return JSON.parse(sent.serverExtension ?? '').senderBubble
+  }
+  expect([await worn(annas, 'round'), await worn(annas, 'pink'), await worn(carls, 'pink')]).toEqual(['round', undefined, 'pink'])
+})
+
 test('refusals', async () => {
   const { anna, ben, annas } = await twoPeople()
   const [blocker, frozen, muted] = [await server.account(), await server.account({ status: AccountStatus.frozen }), await server.account()]

@@ -1,3 +1,4 @@
+import { bubbleStyles } from '#common/bubble-styles.ts'
 import { ALL_MEMBERS } from '#common/im/ids.ts'
 import { type Fields, readJsonRecord, readRecord } from '#common/lenient.ts'
 import { isVip, type Standing } from '#server/people/standing.ts'
@@ -6,8 +7,7 @@ import { isVip, type Standing } from '#server/people/standing.ts'
 const officialKeys = ['yxVote', 'yxSolitaire', 'team/createTip']
 const senderKeys = ['yxSensitive', 'senderVip', 'vip', 'senderHasPretty', 'senderPrettyIconLit', 'senderPrettyNumber', 'senderPrettyTier']
 const officialCards: unknown[] = ['system_notification', 'card', 'chatSpirit']
-/** Bubble styles for everybody; the others are for VIP users. */
-const freeBubbles: unknown[] = ['default', 'round']
+const freeBubbles: unknown[] = bubbleStyles.filter(style => !style.isVipOnly).map(style => style.id)
 
 export const isOfficialCard = (attachment: unknown): boolean => officialCards.includes(readRecord(attachment).type)
 

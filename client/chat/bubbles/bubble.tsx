@@ -1,19 +1,24 @@
-import type { ReactNode } from 'react'
+import type { CSSProperties, ReactNode } from 'react'
 import type { Kind } from '#client/chat/kinds/kind.ts'
+import type { BubbleStyle } from '#common/bubble-styles.ts'
 import css from './bubble.module.css'
 
 interface BubbleProps {
-  frame: Kind['frame']
+  frame?: Kind['frame']
+  style: BubbleStyle
   own: boolean
-  followed?: boolean
   children: ReactNode
 }
 
 /** What was said, in the sender's bubble; pictures and videos stand without one. */
-export function Bubble({ frame, own, followed, children }: BubbleProps) {
+export function Bubble({ frame, style, own, children }: BubbleProps) {
   if (frame === 'none') return children
+  if (frame === 'quiet') return <div className={css.quiet}>{children}</div>
+  const { type, selfBgColor, receiveBgColor, textColor, borderRadius } = style
+  const look = { '--bubble': own ? selfBgColor : receiveBgColor, '--corner': `${borderRadius}px`, ...(own && { color: textColor }) }
+  const isDark = own && textColor === '#ffffff'
   return (
-    <div className={css.bubble} data-own={own || undefined} data-followed={followed || undefined} data-quiet={frame === 'quiet' || undefined}>
+    <div className={css.bubble} data-own={own || undefined} data-dark={isDark || undefined} data-type={type} style={look as CSSProperties}>
       {children}
     </div>
   )

@@ -74,7 +74,6 @@ export const MessageListView = observer(function MessageListView({
                 message={message}
                 showsTime={times.has(messages, first + index)}
                 follows={joins(first + index)}
-                followed={joins(first + index - 1)}
                 chat={chat}
                 place={place}
               />
@@ -103,12 +102,11 @@ interface RowProps {
   message: Message
   showsTime: boolean
   follows: boolean
-  followed: boolean
   chat: ChatActions
   place: ReadingPlace
 }
 
-const Row = observer(function Row({ message, showsTime, follows, followed, chat, place }: RowProps) {
+const Row = observer(function Row({ message, showsTime, follows, chat, place }: RowProps) {
   return (
     <div ref={place.attachRow} className={css.row} data-row={message.messageClientId}>
       <FailureBoundary instead={<p className={css.unreadable}>{t.unreadable}</p>}>
@@ -117,7 +115,6 @@ const Row = observer(function Row({ message, showsTime, follows, followed, chat,
           chat={chat}
           time={showsTime ? formatConversationTime(message.createTime) : undefined}
           follows={follows}
-          followed={followed}
           marked={chat.pages.marked === message.messageClientId}
           read={chat.receipts.readShare(message)}
         />

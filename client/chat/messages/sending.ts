@@ -1,13 +1,12 @@
+import { withOwnBubble } from '#client/chat/bubble-styles/own-bubble-style.ts'
 import { TITLED_TEXT } from '#client/chat/kinds/titled-text.ts'
 import { hasReceipts } from '#client/chat/receipts/receipts.ts'
 import type { Mentions } from '#client/chat/rich-text/mentions.ts'
 import { ImCode, succeeded } from '#common/im/codes.ts'
 import { readConversationId } from '#common/im/ids.ts'
 import { type ConversationId, MessageType, type PushConfig, TEAM } from '#common/im/records.ts'
-import { readJsonRecord } from '#common/lenient.ts'
 import { chatCache } from '#im/chat-cache/chat-cache.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
-import { people } from '#im/people/people.ts'
 import { im } from '#im/sdk/im.ts'
 import { refOf } from '#im/sdk/messages.ts'
 import type { Im, ImResult, Message, SendParams } from '#im/sdk/types.ts'
@@ -27,13 +26,6 @@ type PreSendHook = (message: Message, conversationId: ConversationId, params: Se
 
 /** Sees each message before it goes out, and may change it or, with `undefined`, keep it back. */
 export const outgoing: { preSendHook: PreSendHook | undefined } = { preSendHook: preSendSensitiveCheck }
-
-/** The sender's look travels with the message. Their other marks are the service's to write. */
-function stampSenderFields(message: Message): Message {
-  const { bubbleStyle } = readJsonRecord(people.user(message.senderId)?.serverExtension)
-  if (typeof bubbleStyle !== 'string' || !bubbleStyle) return message
-  return { ...message, serverExtension: JSON.stringify({ ...readJsonRecord(message.serverExtension), senderBubble: bubbleStyle }) }
-}
 
 interface SendOptions {
   /** The message that this one answers. */
@@ -81,7 +73,7 @@ class Delivery {
     const { conversationId } = this
     const messageConfig = { readReceiptEnabled: await this.hasReceipts(), unreadEnabled: true, lastMessageUpdateEnabled: true }
     const params = { messageConfig, ...options }
-    const stamped = stampSenderFields({ ...message, messageConfig })
+    const stamped = withOwnBubble({ ...message, messageConfig })
     const checked = outgoing.preSendHook ? await outgoing.preSendHook(stamped, conversationId, params) : stamped
     if (!checked) return { code: ImCode.blockedWord }
     const result = await this.hand(checked, replied, params)

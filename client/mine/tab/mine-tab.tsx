@@ -1,5 +1,6 @@
-import { BadgeCheck, ChevronRight, Hand, Settings, Star, Tag } from 'lucide-react'
+import { BadgeCheck, ChevronRight, Hand, MessageCircleHeart, Settings, Star, Tag } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
+import { bubbleShopPage } from '#client/chat/bubble-styles/pages.ts'
 import { favouritesPage } from '#client/chat/collections/pages.ts'
 import { tagsPage } from '#client/contacts/tags/pages.ts'
 import { welcomeMessagePage } from '#client/contacts/welcome-message/pages.ts'
@@ -11,6 +12,7 @@ import { AccountNumber } from '#im/people/account-number.tsx'
 import { PersonMarks } from '#im/people/marks.tsx'
 import { people } from '#im/people/people.ts'
 import { PersonAvatar } from '#im/people/person-avatar.tsx'
+import { VipMark } from '#im/people/vip-name-text.tsx'
 import { session } from '#im/session.ts'
 import { Chip, Chips } from '#ui/chip.tsx'
 import { texts } from '#ui/language.ts'
@@ -22,6 +24,8 @@ import { OwnQrButton } from './own-qr-button.tsx'
 
 const t = texts({
   addTags: ['添加标签让好友更了解你', 'Add tags to tell friends who you are'],
+  bubbles: ['个人气泡商城', 'Bubble shop'],
+  bubblesAbout: ['VIP专属个性聊天气泡', 'Chat bubbles of your own'],
   realName: ['实名认证', 'Real name'],
   realNameAbout: ['提升账户安全等级', 'Makes your account safer'],
   favourites: ['收藏夹', 'Favourites'],
@@ -40,6 +44,7 @@ export const MineTab = observer(function MineTab() {
     <div className={css.tab}>
       <OwnCard />
       <RowGroup coloured>
+        <Row start={<MessageCircleHeart />} title={t.bubbles} detail={t.bubblesAbout} end={<VipMark />} onTap={() => void openPage(bubbleShopPage)} />
         {!realNameVerified && <Row start={<BadgeCheck />} title={t.realName} detail={t.realNameAbout} onTap={() => void openPage(realNamePage)} />}
         <Row start={<Star />} title={t.favourites} detail={t.favouritesAbout} onTap={() => void openPage(favouritesPage, {})} />
         <Row start={<Hand />} title={t.welcomeMessage} detail={t.welcomeMessageAbout} onTap={() => void openPage(welcomeMessagePage)} />

@@ -1,0 +1,60 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { People } from '#im/people/people.ts'
+import { session } from '#im/session.ts'
+import { stored } from '#platform/storage.ts'
+import { OwnBubbleStyle } from './own-bubble-style.ts'
+
+beforeEach(() => stored.clear())
+
+/** My profile at the service, and a device of mine. */
+function setUp(extension: object) {
+  const service = { extension, isAway: false, sync: () => {} }
+  const im = {
+    on: (event: string, listener: () => void) => {
+      if (event === 'onDataSync') service.sync = listener
+    },
+    call: async (op: string, { serverExtension = '' }) => {
+      if (service.isAway) return { code: -1 }
+      if (op === 'updateSelfUserProfile') Object.assign(service.extension, JSON.parse(serverExtension))
+      return { code: 0, data: [{ accountId: 'me', serverExtension: JSON.stringify(service.extension) }] }
+    },
+  }
+  session.began('me')
+  const people = new People(im as never)
+  const start = () => {
+    const style = new OwnBubbleStyle(people, im as never)
+    style.start()
+    return style
+  }
+  return { service, people, start }
+}
+
+test('a choice without a network holds, also after a restart, and reaches the profile with the next connection', async () => {
+  const { service, people, start } = setUp({ vip: 1, bubbleStyle: 'pink' })
+  const before = start()
+  await people.refresh('me')
+  expect(before.current.id).toBe('pink')
+  service.isAway = true
+  expect([before.select('teal'), before.current.id]).toEqual([true, 'teal'])
+
+  const own = start()
+  expect(own.current.id).toBe('teal')
+  service.isAway = false
+  service.sync()
+  await vi.waitFor(() => expect(own.unsent).toBeUndefined())
+  expect([service.extension, own.current.id]).toEqual([{ vip: 1, bubbleStyle: 'teal' }, 'teal'])
+
+  Object.assign(service.extension, { bubbleStyle: 'olive' })
+  await people.refresh('me')
+  expect([own.current.id, start().current.id]).toEqual(['olive', 'olive'])
+})
+
+test('what takes a membership is worn as long as it lasts', async () => {
+  const { service, people, start } = setUp({ vip: 0, bubbleStyle: 'pink' })
+  const own = start()
+  await people.refresh('me')
+  expect([own.current.id, own.select('teal'), own.current.id]).toEqual(['default', false, 'default'])
+  Object.assign(service.extension, { vip: 1 })
+  await people.refresh('me')
+  expect([own.current.id, own.select('teal'), own.current.id]).toEqual(['pink', true, 'teal'])
+})

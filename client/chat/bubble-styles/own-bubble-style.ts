@@ -1,0 +1,77 @@
+import { makeAutoObservable, runInAction } from 'mobx'
+import { type BubbleStyle, findBubbleStyle } from '#common/bubble-styles.ts'
+import { succeeded } from '#common/im/codes.ts'
+import { readJsonRecord } from '#common/lenient.ts'
+import { type People, people } from '#im/people/people.ts'
+import { im } from '#im/sdk/im.ts'
+import type { Im, Message } from '#im/sdk/types.ts'
+import { session } from '#im/session.ts'
+import { log } from '#platform/log.ts'
+import { stored } from '#platform/storage.ts'
+
+const key = 'chat_bubble_style_id'
+
+/** In which bubble I speak. It stands in my profile, and so is the same on all my devices. */
+export class OwnBubbleStyle {
+  /** Chosen here, and not in the profile yet. */
+  unsent: string | undefined
+  readonly #people
+  readonly #service
+
+  constructor(known: Pick<People, 'user' | 'badgesOf' | 'refresh'> = people, service: Pick<Im, 'call' | 'on'> = im) {
+    this.#people = known
+    this.#service = service
+    makeAutoObservable(this)
+    service.on('onDataSync', () => void this.send())
+  }
+
+  start(): void {
+    this.unsent = stored.text(key)
+  }
+
+  /** Whose membership has ended speaks in the default bubble until it is renewed. As long as nobody knows, nothing changes. */
+  get current(): BubbleStyle {
+    const user = this.#people.user(session.accountId)
+    const style = findBubbleStyle(this.unsent ?? readJsonRecord(user?.serverExtension).bubbleStyle)
+    return style.isVipOnly && user && !this.isVip ? findBubbleStyle('default') : style
+  }
+
+  get isVip(): boolean {
+    return this.#people.badgesOf(session.accountId).vip
+  }
+
+  /** Holds at once, also without a network. False when it takes a membership. */
+  select(id: string): boolean {
+    if (findBubbleStyle(id).isVipOnly && !this.isVip) return false
+    this.unsent = id
+    stored.setText(key, id)
+    void this.send()
+    return true
+  }
+
+  private async send(): Promise<void> {
+    const id = this.unsent
+    if (id === undefined) return
+    const { code, errorDetails } = await this.#service.call('updateSelfUserProfile', { serverExtension: JSON.stringify({ bubbleStyle: id }) })
+    if (!succeeded(code)) return log(`BubbleStyleService: 同步气泡样式到用户资料失败 - ${errorDetails ?? code}`)
+    await this.#people.refresh(session.accountId)
+    runInAction(() => {
+      if (this.unsent !== id) return
+      this.unsent = undefined
+      stored.remove(key)
+    })
+  }
+}
+export const ownBubbleStyle = new OwnBubbleStyle()
+session.onStart(() => ownBubbleStyle.start())
+
+export const bubbleStyleOf = ({ isSelf, serverExtension }: Message): BubbleStyle =>
+  isSelf ? ownBubbleStyle.current : findBubbleStyle(readJsonRecord(serverExtension).senderBubble)
+
+/** So others see it too. The sender's other marks are the service's to write. */
+export function withOwnBubble(message: Message): Message {
+  const { id } = ownBubbleStyle.current
+  // Most messages have no extension, and need none.
+  if (id === 'default' && !message.serverExtension) return message
+  return { ...message, serverExtension: JSON.stringify({ ...readJsonRecord(message.serverExtension), senderBubble: id }) }
+}
