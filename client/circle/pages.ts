@@ -1,4 +1,5 @@
 import { definePage } from '#ui/navigation.tsx'
+import type { TopicHead } from './topics/open-topic.ts'
 
 export interface PostPageProps {
   postId: string
@@ -9,3 +10,11 @@ export interface PostPageProps {
 
 /** One post in full. */
 export const postPage = definePage<PostPageProps>('post', () => import(`./post-page/post-page.tsx`))
+
+export interface TopicPageProps {
+  topic: TopicHead
+  /** The post that somebody came from. */
+  focusPostId?: string
+}
+
+export const topicPage = definePage<TopicPageProps>('topic', () => import(`./topics/topic-page.tsx`))

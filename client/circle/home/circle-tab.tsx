@@ -1,6 +1,7 @@
 import { reaction } from 'mobx'
 import { observer } from 'mobx-react-lite'
 import { type ComponentType, useEffect, useRef, useState } from 'react'
+import { TopicList } from '#client/circle/topics/topic-list.tsx'
 import { texts } from '#ui/language.ts'
 import { LineTabs } from '#ui/line-tabs.tsx'
 import { circleNews } from './circle-news.ts'
@@ -9,6 +10,7 @@ import { FriendsFeed, SquareFeed } from './feeds.tsx'
 
 const t = texts({
   square: ['推荐', 'For you'],
+  topics: ['大家在聊', 'Topics'],
   friends: ['好友', 'Friends'],
 })
 
@@ -21,6 +23,7 @@ interface CircleList {
 
 const lists: readonly CircleList[] = [
   { key: 'square', label: () => t.square, View: SquareFeed },
+  { key: 'topics', label: () => t.topics, View: TopicList },
   { key: 'friends', label: () => t.friends, View: FriendsFeed },
 ]
 

@@ -13,8 +13,8 @@ const t = texts({
   undoDislike: ['取消不感兴趣', 'Show it again'],
 })
 
-/** Where the post stands. `own`: nothing is done with one's own posts there; `disliked`: among what was not wanted. */
-export type PostPlace = 'feed' | 'friends' | 'disliked'
+/** Where the post stands: what can be done with it depends on that. */
+export type PostPlace = 'feed' | 'friends' | 'topic' | 'disliked'
 
 interface Entry extends Choice<(post: CirclePost) => Promise<unknown>> {
   isFor(post: CirclePost, place: PostPlace): boolean

@@ -1,0 +1,85 @@
+import { makeAutoObservable, runInAction, when } from 'mobx'
+import { postList } from '#client/circle/posts/post-list.tsx'
+import type { CirclePost } from '#common/circle.ts'
+import { ask, dataOf } from '#net/backend.ts'
+
+export type Order = 'latest' | 'hot'
+
+const heat = ({ likeCount, commentCount, shareCount }: CirclePost) => likeCount * 2 + commentCount * 3 + shareCount
+const markedFor = 900
+
+/** One topic's posts, and the way back to the one that somebody came from. */
+export class TopicModel {
+  order: Order = 'latest'
+  readonly list
+  /** Drawn attention to after the jump. */
+  isMarked = false
+  #isJumping = false
+  private wasReached = false
+  #card: HTMLElement | null = null
+  readonly #focusPostId
+
+  constructor(topicId: string, focusPostId?: string) {
+    this.#focusPostId = focusPostId
+    this.list = postList(after => dataOf(ask('GET /api/circle/feed/topic/:topicId', { topicId, after })))
+    makeAutoObservable(this, { attach: false })
+  }
+
+  /** What is loaded, in the order that was chosen. */
+  get shown(): readonly CirclePost[] {
+    const { items } = this.list
+    if (this.order === 'hot') return items.toSorted((a, b) => heat(b) - heat(a))
+    return items.toSorted((a, b) => b.createTime.localeCompare(a.createTime))
+  }
+
+  /** The post that the way back leads to. */
+  get target(): string | undefined {
+    return this.#focusPostId ?? this.shown[0]?.id
+  }
+
+  get offersJump(): boolean {
+    return !this.wasReached && this.list.items.length > 0
+  }
+
+  readonly attach = (card: HTMLElement | null): void => {
+    this.#card = card
+  }
+
+  setOrder(order: Order): void {
+    if (order === this.order) return
+    this.order = order
+    this.wasReached = false
+  }
+
+  async refresh(): Promise<void> {
+    this.wasReached = false
+    await this.list.refresh()
+  }
+
+  /** Loads as far as it takes. */
+  async jump(): Promise<void> {
+    if (this.#isJumping) return
+    this.#isJumping = true
+    const isThere = await this.find()
+    runInAction(() => {
+      this.#isJumping = false
+      this.wasReached = isThere
+      this.isMarked = isThere
+    })
+    if (!isThere) return
+    this.#card?.scrollIntoView({ block: 'center' })
+    setTimeout(() => runInAction(() => (this.isMarked = false)), markedFor)
+  }
+
+  private async find(): Promise<boolean> {
+    const { list } = this
+    const isLoaded = () => list.items.some(({ id }) => id === this.target)
+    for (;;) {
+      await when(() => list.state !== 'loading')
+      if (isLoaded() || !list.hasMore) return isLoaded()
+      const before = list.answers
+      await list.more()
+      if (list.answers === before) return isLoaded()
+    }
+  }
+}

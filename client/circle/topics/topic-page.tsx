@@ -1,0 +1,96 @@
+import { ArrowUp } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { useEffect, useState } from 'react'
+import type { TopicPageProps } from '#client/circle/pages.ts'
+import { PostCard } from '#client/circle/posts/post-card.tsx'
+import { posts } from '#client/circle/posts/posts.ts'
+import { Chip } from '#ui/chip.tsx'
+import { texts } from '#ui/language.ts'
+import { usePageModel } from '#ui/navigation.tsx'
+import { Page } from '#ui/page.tsx'
+import { Empty } from '#ui/page-states.tsx'
+import { PagedListView } from '#ui/paged-list.tsx'
+import { PullToRefresh } from '#ui/pull-to-refresh.tsx'
+import { fetchTopics, TopicCover } from './topic-list.tsx'
+import { type Order, TopicModel } from './topic-model.ts'
+import css from './topics.module.css'
+
+const t = texts({
+  title: ['话题主页', 'Topic'],
+  counts: [(posts: number, people: number) => `${posts} 条动态 · ${people} 人参与`, (posts, people) => `Posts: ${posts} · people: ${people}`],
+  noDescription: ['暂无介绍', 'No description'],
+  latest: ['最新', 'Latest'],
+  hot: ['热门', 'Popular'],
+  none: ['这个话题下还没有内容', 'Nothing here yet'],
+  seen: ['刚刚看过', 'Just seen'],
+})
+
+export default observer(function TopicPage({ topic, focusPostId }: TopicPageProps) {
+  const model = usePageModel(() => new TopicModel(topic.id, focusPostId))
+  const { list, order, shown, target, isMarked } = model
+  const orders: readonly [Order, string][] = [
+    ['latest', t.latest],
+    ['hot', t.hot],
+  ]
+  return (
+    <Page title={t.title} ground="white">
+      <PullToRefresh onRefresh={() => model.refresh()} />
+      <TopicHeader topic={topic} />
+      <div className={css.orders}>
+        {orders.map(([value, label]) => (
+          <Chip key={value} on={order === value} onTap={() => model.setOrder(value)}>
+            {label}
+          </Chip>
+        ))}
+      </div>
+      <div className={css.posts}>
+        <PagedListView list={list} empty={<Empty text={t.none} />}>
+          {(_, index) => {
+            const post = shown[index]
+            if (!post || posts.isGone(post)) return null
+            const isTarget = post.id === target
+            return (
+              <div key={`${post.id} ${index}`} ref={isTarget ? model.attach : undefined} data-marked={(isTarget && isMarked) || undefined}>
+                <PostCard post={post} place="topic" />
+              </div>
+            )
+          }}
+        </PagedListView>
+      </div>
+      {model.offersJump && (
+        <div className={css.floating}>
+          <button type="button" className={css.seen} onClick={() => void model.jump()}>
+            <ArrowUp />
+            {t.seen}
+          </button>
+        </div>
+      )}
+    </Page>
+  )
+})
+
+/** Who comes from a post knows only the name. */
+const TopicHeader = observer(function TopicHeader({ topic }: Pick<TopicPageProps, 'topic'>) {
+  const [known, setKnown] = useState(topic)
+  useEffect(() => {
+    if (topic.postCount !== undefined) return
+    const found = (list: { id: string }[]) => list.find(({ id }) => id === topic.id)
+    fetchTopics().then(
+      list => setKnown({ ...topic, ...found(list) }),
+      () => {},
+    )
+  }, [topic])
+  const { name, description, postCount = 0, participantCount = 0 } = known
+  return (
+    <header className={css.head}>
+      <div>
+        <TopicCover topic={known} />
+        <div>
+          <h2>{name}</h2>
+          <small>{t.counts(postCount, participantCount)}</small>
+        </div>
+      </div>
+      <p>{description || t.noDescription}</p>
+    </header>
+  )
+})
