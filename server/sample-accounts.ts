@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { Readable } from 'node:stream'
 import { fileURLToPath } from 'node:url'
 import { serviceAccounts } from '#common/accounts.ts'
+import { TRANSLATOR } from '#common/ai.ts'
 import { MessageType, TEAM } from '#common/im/records.ts'
 import { hashSecret } from './auth/secrets.ts'
 import type { App } from './core/app.ts'
@@ -67,7 +68,13 @@ export async function addSampleAccounts(app: App): Promise<SampleAccount[]> {
 }
 
 async function hasPeople(db: Reader): Promise<boolean> {
-  const found = await db.selectFrom('users').select('id').where('id', 'not in', Object.values(serviceAccounts)).limit(1).execute()
+  const found = await db
+    .selectFrom('users')
+    .select('id')
+    .where('id', 'not in', [...Object.values(serviceAccounts), TRANSLATOR])
+    .where('id', 'not like', 'ai-%')
+    .limit(1)
+    .execute()
   return found.length > 0
 }
 

@@ -78,7 +78,7 @@ export async function createServer(settings: Settings, clock: Clock = systemCloc
   const http = await createHttp(settings, log)
   const routes = createRoutes(app, http)
   for (const module of modules) {
-    module.start?.(app)
+    await module.start?.(app)
     module.routes?.(routes)
     module.http?.(http, app)
   }

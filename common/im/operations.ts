@@ -1,3 +1,4 @@
+import type { AiBot } from '../ai.ts'
 import type { Language } from '../text.ts'
 import type {
   ApplicationStatus,
@@ -143,6 +144,18 @@ export interface ImOperations {
   acceptJoinApplication(args: { serverId: string }): void
   rejectJoinApplication(args: { serverId: string; postscript: string }): void
 
+  /** People for whom a model speaks; nobody, where the service has none. */
+  getAIUserList(): User[]
+  getUserAIBotList(args: { pageToken?: string; limit: number }): { bots: AiBot[]; hasMore: boolean; nextToken: string }
+  /** Begins a conversation with an AI user. One in which nothing was said yet is given again. */
+  addUserAIBot(args: { accountId: string }): AiBot
+  /** The answer comes as `onAIProxyResponse`, also when there is none. */
+  proxyAIModelCall(args: AiCall): void
+  /** For who has asked. What was answered until now stays. */
+  stopAIStreamMessage(args: { message: MessageRef }): void
+  /** Another answer to the same question, for who has asked it. */
+  regenAIMessage(args: { message: MessageRef }): void
+
   getDndConfig(): DndConfig
   setDndConfig(args: Partial<DndConfig>): void
 
@@ -152,6 +165,15 @@ export interface ImOperations {
   registerPush(args: { endpoint: string; p256dh: string; auth: string; language: Language; utcOffset: number }): void
   /** While the app is out of sight, messages are pushed, although the socket may still be there. */
   setHidden(args: { isHidden: boolean }): void
+}
+
+export interface AiCall {
+  accountId: string
+  requestId: string
+  content: { msg: string; type: 0 }
+  /** By the names that stand in the AI user's instructions. */
+  promptVariables?: Record<string, string>
+  modelConfigParams?: { temperature?: number }
 }
 
 export interface LoginAnswer {
@@ -225,6 +247,10 @@ export interface ImEvents {
   onTeamMemberLeft: { members: TeamMember[] }
   onTeamMemberKicked: { members: TeamMember[] }
   onTeamMemberInfoUpdated: { members: TeamMember[] }
+
+  onAIUsersChanged: { users: User[] }
+  /** Only to the device that has asked. */
+  onAIProxyResponse: { code: number; requestId: string; msg: string }
 
   onKickedOffline: { reason: string }
   /** Sent after the events that a login had missed. */

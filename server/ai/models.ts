@@ -1,13 +1,71 @@
 import { z } from 'zod'
 import type { ModelService } from '#server/core/settings.ts'
 
+export interface ModelMessage {
+  role: 'system' | 'user' | 'assistant'
+  content: string
+}
+
+type Request = Pick<RequestInit, 'body' | 'headers' | 'signal'>
+
 /** Throws when the service does not answer as it should; what it says may hold what people wrote, and goes nowhere. */
-async function ask({ url, key }: ModelService, path: string, init: Pick<RequestInit, 'body' | 'headers' | 'signal'>): Promise<Response> {
-  const authorization = key ? { authorization: `Bearer ${key}` } : undefined
-  const response = await fetch(url + path, { ...init, method: 'POST', headers: { ...init.headers, ...authorization }, redirect: 'error' })
+async function ask({ url, key }: ModelService, path: string, request: Request): Promise<Response> {
+  const headers = { ...request.headers, ...(key ? { authorization: `Bearer ${key}` } : {}) }
+  const response = await fetch(url + path, { ...request, method: 'POST', headers, redirect: 'error' })
   if (response.ok) return response
   await response.body?.cancel()
   throw new Error(`the model answers ${response.status}`)
+}
+
+const longestSilence = 60_000
+const Piece = z.object({ choices: z.array(z.object({ delta: z.object({ content: z.string().nullish() }) })) })
+
+/** The answer, piece by piece. Throws when it breaks off, or when nothing comes for too long. */
+export async function* answerOf(
+  service: ModelService,
+  request: { messages: readonly ModelMessage[]; temperature?: number },
+  signal?: AbortSignal,
+): AsyncGenerator<string> {
+  const breakOff = new AbortController()
+  const impatience = setTimeout(() => breakOff.abort(new Error('the model is silent')), longestSilence)
+  const follow = () => breakOff.abort(signal?.reason)
+  signal?.addEventListener('abort', follow)
+  try {
+    signal?.throwIfAborted()
+    const response = await ask(service, '/chat/completions', {
+      headers: { 'content-type': 'application/json' },
+      body: JSON.stringify({ model: service.model, stream: true, ...request }),
+      signal: breakOff.signal,
+    })
+    for await (const data of eventsOf(response, breakOff.signal)) {
+      impatience.refresh()
+      if (data === '[DONE]') return
+      const content = Piece.parse(JSON.parse(data)).choices[0]?.delta.content
+      if (content) yield content
+    }
+  } finally {
+    clearTimeout(impatience)
+    signal?.removeEventListener('abort', follow)
+  }
+}
+
+async function* eventsOf({ body }: Response, signal: AbortSignal): AsyncGenerator<string> {
+  const reader = body?.getReader()
+  // Node forgets who may end a request once its answer has begun.
+  const leave = () => reader?.cancel().catch(() => {})
+  signal.addEventListener('abort', leave)
+  const decoder = new TextDecoder()
+  let rest = ''
+  try {
+    for (let part = await reader?.read(); part?.value; part = await reader?.read()) {
+      const lines = (rest + decoder.decode(part.value, { stream: true })).split('\n')
+      rest = lines.pop() ?? ''
+      for (const line of lines) if (line.startsWith('data:')) yield line.slice('data:'.length).trim()
+    }
+    signal.throwIfAborted()
+  } finally {
+    leave()
+  }
 }
 
 const speechWithin = 60_000

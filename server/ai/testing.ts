@@ -7,8 +7,9 @@ export interface Asked {
   path: string
   authorization?: string
   body: string
-  /** Answers at once, or piece by piece. */
-  say(...pieces: string[]): void
+  write(text: string): void
+  /** A piece of an answer that streams. */
+  say(piece: string): void
   end(status?: number): void
 }
 
@@ -20,8 +21,9 @@ export async function startModel(answer: (asked: Asked) => void): Promise<{ serv
     answer({
       path: request.url ?? '',
       authorization: request.headers.authorization,
-      body: Buffer.concat(parts).toString('latin1'),
-      say: (...pieces) => pieces.forEach(piece => void response.write(piece)),
+      body: Buffer.concat(parts).toString(),
+      write: text => void response.write(text),
+      say: content => void response.write(`data: ${JSON.stringify({ choices: [{ delta: { content } }] })}\n\n`),
       end: (status = 200) => void (response.headersSent ? response.end() : response.writeHead(status).end()),
     })
   })

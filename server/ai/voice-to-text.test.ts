@@ -14,7 +14,7 @@ test('what a VIP says is written down; a service that fails, and anybody else, g
   const asked: Asked[] = []
   const { service, stop } = await startModel(question => {
     asked.push(question)
-    if (asked.length === 1) question.say('{"text":" 晚上见 "}')
+    if (asked.length === 1) question.write('{"text":" 晚上见 "}')
     question.end(500)
   })
   onTestFinished(stop)

@@ -1,15 +1,10 @@
 import { mostBytesOfSpeech } from '#common/ai.ts'
 import { extensionOf } from '#common/files.ts'
-import type { App } from '#server/core/app.ts'
 import { refuse } from '#server/core/refusal.ts'
 import type { Routes } from '#server/core/routes.ts'
 import { hasVip } from '#server/people/standing.ts'
+import { takeAiCall } from './calls.ts'
 import { textOfSpeech } from './models.ts'
-
-/** Each of them costs the operator something. */
-export function takeAiCall({ limits }: App, account: string): void {
-  limits.take(`AI calls of ${account}`, 20, 60_000)
-}
 
 /** The recording is not kept. */
 export function voiceToText(route: Routes): void {

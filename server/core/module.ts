@@ -9,7 +9,7 @@ import type { Migrations } from './tables.ts'
 export interface Module {
   migrations?: Migrations
   /** Listeners of other modules' events, and jobs. */
-  start?(app: App): void
+  start?(app: App): void | Promise<void>
   routes?(route: Routes): void
   /** For what is no JSON: files that come and go as streams. */
   http?(http: FastifyInstance, app: App): void

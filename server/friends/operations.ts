@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { isAiAccount } from '#common/ai.ts'
 import { ImCode } from '#common/im/codes.ts'
 import { ApplicationStatus } from '#common/im/records.ts'
 import { refusals } from '#common/refusals.ts'
@@ -40,6 +41,7 @@ export function friendOperations(on: Operations): void {
   on('getBlockList', undefined, ({ db, account }) => blockedBy(db.read, account))
 
   on('addUserToBlockList', Account, async ({ db, account, args: { accountId } }) => {
+    if (isAiAccount(accountId)) refuse(['不允许对数字人进行黑名单操作', 'Cannot blocklist an AI account'], ImCode.cannotBlockAi)
     if (!(await db.write(tx => block(tx, account, accountId)))) refuse(refusals.noAccount, ImCode.unknownUser)
   })
 

@@ -22,6 +22,7 @@ export async function changeMessage(
   tx: Tx,
   messageServerId: string,
   change: (message: SentMessage) => Partial<Changeable>,
+  { passing = false } = {},
 ): Promise<SentMessage | undefined> {
   const find = () => tx.selectFrom('messages').selectAll().where('id', '=', Number(messageServerId)).where('revokedBy', 'is', null)
   const known = await find().executeTakeFirst()
@@ -42,7 +43,8 @@ export async function changeMessage(
     .execute()
   const message = showMessage(changed)
   const accounts = readers.map(({ accountId }) => accountId)
-  await tx.deliver(accounts, 'onMessageModified', { message })
+  if (!passing) await tx.deliver(accounts, 'onMessageModified', { message })
+  else tx.afterCommit(() => accounts.forEach(account => void tx.devices.sendLive(account, 'onMessageModified', { message })))
   return message
 }
 

@@ -25,7 +25,11 @@ function seenMessages(db: Reader, account: Value, chat: { key: Value }, after?: 
     .where(after === undefined ? isSeen : isSeenAfter(after))
 }
 
-export async function getMessagePage({ db, account, args }: OperationCall<'getMessagePage'>): Promise<SentMessage[]> {
+export async function getMessagePage({
+  db,
+  account,
+  args,
+}: Pick<OperationCall<'getMessagePage'>, 'db' | 'account' | 'args'>): Promise<SentMessage[]> {
   const chat = await openChat(db.read, account, args.conversationId)
   if (args.direction !== 'around' || args.anchorTime === undefined) return page(db.read, account, chat, args)
   const half = Math.ceil(args.limit / 2)

@@ -1,0 +1,110 @@
+import { readFileSync, statSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
+import { z } from 'zod'
+import { type AiUserExtension, aiUserOf, isAiAccount } from '#common/ai.ts'
+import type { User } from '#common/im/records.ts'
+import type { App } from '#server/core/app.ts'
+import type { Reader, Tx } from '#server/core/database.ts'
+import { SetupProblem } from '#server/core/setup-problem.ts'
+import { findUsers, showUser } from '#server/people/users.ts'
+
+const AiUser = z.strictObject({
+  account: z
+    .string()
+    .max(24)
+    .regex(/^[a-z0-9-]+$/)
+    .refine(isAiAccount, 'begins with "ai-", or is "translation"'),
+  name: z.string().trim().min(1).max(20),
+  /** A web address, or a path on this server. */
+  avatar: z.string().default(''),
+  /** What the model is told before every conversation; the caller's words take the place of names in double braces. */
+  instructions: z.string().min(1),
+  welcomeText: z.tuple([z.string(), z.string()]).optional(),
+  aiChat: z.boolean().default(false),
+  pinDefault: z.boolean().default(false),
+})
+export type AiUser = z.infer<typeof AiUser>
+
+const AiUsersFile = z
+  .array(AiUser)
+  .refine(users => new Set(users.map(({ account }) => account)).size === users.length, 'an account stands there twice')
+
+const samples = fileURLToPath(new URL('./ai-users.json', import.meta.url))
+
+/** Those for whom a model speaks, as the operator's file has them. Nobody, without a model. */
+export class AiUsers {
+  private users: readonly AiUser[] = []
+  private readonly file: string
+  private readAt = 0
+
+  constructor(private readonly app: App) {
+    this.file = app.settings.aiUsers ?? samples
+  }
+
+  async start(): Promise<void> {
+    if (!this.app.settings.ai) return
+    await this.read()
+    this.app.jobs.every(10_000, 'look for other AI users', () => this.lookAgain())
+  }
+
+  /** Behind one of its conversations as well. */
+  of(accountId: string): AiUser | undefined {
+    return this.users.find(({ account }) => account === aiUserOf(accountId))
+  }
+
+  async list(db: Reader, now: number): Promise<User[]> {
+    const rows = await findUsers(
+      db,
+      this.users.map(({ account }) => account),
+    )
+    return this.users.flatMap(({ account }) => rows.filter(row => row.id === account).map(row => showUser(row, '', now)))
+  }
+
+  private async read(): Promise<void> {
+    try {
+      this.readAt = statSync(this.file).mtimeMs
+      this.users = AiUsersFile.parse(JSON.parse(readFileSync(this.file, 'utf8')))
+    } catch (error) {
+      const [issue] = error instanceof z.ZodError ? error.issues : []
+      throw new SetupProblem(`${this.file} does not say who the AI users are: ${issue ? `${issue.path.join('.')} ${issue.message}` : error}`)
+    }
+    await this.app.db.write(async tx => {
+      for (const user of this.users) await keepAccount(tx, user)
+    })
+  }
+
+  /** A file with a mistake changes nothing. */
+  private async lookAgain(): Promise<void> {
+    if (statSync(this.file).mtimeMs === this.readAt) return
+    await this.read()
+    const users = await this.list(this.app.db.read, this.app.clock.now())
+    const frame = JSON.stringify({ event: 'onAIUsersChanged', data: { users } })
+    for (const device of this.app.devices.allHere()) device.send(frame)
+  }
+}
+
+const running = new WeakMap<App, AiUsers>()
+
+/** Those of a running server. */
+export function aiUsersOf(app: App): AiUsers {
+  const known = running.get(app) ?? new AiUsers(app)
+  running.set(app, known)
+  return known
+}
+
+/** They have accounts like everybody else, so that chats, names and pictures work as everywhere. */
+async function keepAccount(tx: Tx, { account, name, avatar, welcomeText, aiChat, pinDefault }: AiUser): Promise<void> {
+  const said: AiUserExtension = { aiChat: aiChat ? 1 : 0, pinDefault: pinDefault ? 1 : 0, welcomeText }
+  const extension = JSON.stringify(said)
+  await tx
+    .insertInto('users')
+    .values({ id: account, phone: null, passwordHash: '', name, avatar, extension, createdAt: tx.now, updatedAt: tx.now })
+    .onConflict(conflict => conflict.column('id').doUpdateSet({ name, avatar, extension }))
+    .execute()
+  await tx
+    .updateTable('users')
+    .set({ name, avatar })
+    .where('id', 'like', `${account}.%`)
+    .where(({ or, eb }) => or([eb('name', '!=', name), eb('avatar', '!=', avatar)]))
+    .execute()
+}

@@ -1,0 +1,205 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { AiStream } from '#common/ai.ts'
+import { ImCode } from '#common/im/codes.ts'
+import { MessageType, P2P, type SentMessage } from '#common/im/records.ts'
+import { storeMessage } from '#server/im/messages.ts'
+import { textIn, textTo } from '#server/im/testing.ts'
+import { newDataDir, startTestServer, type TestAccount, type TestDevice, type TestServer } from '#server/testing.ts'
+import { type Asked, startModel } from './testing.ts'
+
+const { placeholder, streaming, generated, stopped, aborted } = AiStream
+
+let server: TestServer
+let stopModel: () => void
+let answer: (asked: Asked) => void
+const asked: Asked[] = []
+const messagesOf = (index: number): { role: string; content: string }[] => JSON.parse(asked[index]?.body ?? '').messages
+
+beforeAll(async () => {
+  const model = await startModel(question => {
+    asked.push(question)
+    answer(question)
+  })
+  stopModel = model.stop
+  server = await startTestServer(newDataDir(), undefined, { ai: model.service })
+})
+afterAll(async () => {
+  await server.close()
+  stopModel()
+})
+beforeEach(() => {
+  asked.length = 0
+  answer = ({ say, end }) => {
+    say('Yes')
+    end()
+  }
+})
+
+const stateOf = ({ text, aiConfig }: SentMessage) => [text, aiConfig?.aiStreamStatus]
+/** The last answer that came, once it has ended in this way. */
+async function ended(device: TestDevice, how: number): Promise<SentMessage> {
+  for (;;) {
+    const { message } = await device.next('onMessageModified')
+    if (message.aiConfig?.aiStreamStatus === how) return message
+  }
+}
+async function talk(account: TestAccount) {
+  const device = await account.connect()
+  const bot = await device.ask('addUserAIBot', { accountId: 'ai-tovi' })
+  return { device, bot, say: (text: string) => device.ask('sendMessage', textTo(bot.accid, { text })) }
+}
+/** The message in which the answer will stand. */
+async function nextAnswer(device: TestDevice): Promise<SentMessage> {
+  for (;;) {
+    const { messages } = await device.next('onReceiveMessages')
+    const found = messages.find(({ aiConfig }) => aiConfig)
+    if (found) return found
+  }
+}
+
+test('an answer stands early and grows, and the next question is asked with what was said before', async () => {
+  const anna = await server.account()
+  const { device, bot, say } = await talk(anna)
+  let goOn = () => {}
+  answer = async question => {
+    question.say('Tomorrow ')
+    await new Promise<void>(resolve => {
+      goOn = resolve
+    })
+    question.say('it rains')
+    question.write('data: [DONE]\n\n')
+    question.end()
+  }
+  await say('Weather?[大笑]')
+  expect(stateOf(await nextAnswer(device))).toEqual(['', placeholder])
+  expect(stateOf(await ended(device, streaming))).toEqual(['Tomorrow ', streaming])
+  goOn()
+  expect(await ended(device, generated)).toMatchObject({ senderId: bot.accid, receiverId: anna.id, text: 'Tomorrow it rains' })
+  expect(await device.ask('getUserAIBotList', { limit: 100 })).toMatchObject({ bots: [{ accid: bot.accid, name: 'Weather?😀' }], hasMore: false })
+
+  await say('Sure?')
+  await expect.poll(() => asked.length).toBe(2)
+  expect(messagesOf(1).slice(1)).toEqual([
+    { role: 'user', content: 'Weather?😀' },
+    { role: 'assistant', content: 'Tomorrow it rains' },
+    { role: 'user', content: 'Sure?' },
+  ])
+})
+
+test('who has asked can stop an answer and have another one; nobody else can', async () => {
+  const [anna, ben] = [await server.account(), await server.account()]
+  const teamId = await server.team(anna, { members: [ben] })
+  const [annas, bens] = [await anna.connect(), await ben.connect()]
+  answer = ({ say }) => say('Well')
+  await annas.ask('sendMessage', textIn(teamId, { text: 'What people say to each other' }))
+  const yxAitMsg = { 'ai-tovi': { text: '@Tovi ', segments: [{ start: 0, end: 5, broken: false }] } }
+  await annas.ask('sendMessage', textIn(teamId, { text: '@Tovi where?', serverExtension: JSON.stringify({ yxAitMsg }) }))
+  const message = await nextAnswer(bens)
+  expect(message).toMatchObject({ senderId: anna.id, aiConfig: { accountId: 'ai-tovi', aiStatus: 2 }, threadReply: { senderId: anna.id } })
+  await expect.poll(() => asked.length).toBe(1)
+  expect(messagesOf(0).slice(1)).toEqual([{ role: 'user', content: '@Tovi where?' }])
+
+  for (const op of ['stopAIStreamMessage', 'regenAIMessage'] as const)
+    expect(await bens.request(op, { message })).toMatchObject({ code: ImCode.forbidden })
+  await ended(bens, streaming)
+  await annas.ask('stopAIStreamMessage', { message })
+  expect((await ended(bens, stopped)).messageServerId).toBe(message.messageServerId)
+  asked[0]?.say('never')
+  asked[0]?.end()
+
+  answer = ({ say, end }) => {
+    say('There')
+    end()
+  }
+  await annas.ask('regenAIMessage', { message })
+  expect((await ended(bens, generated)).text).toBe('There')
+  expect((await annas.ask('getMessagesByRefs', { refs: [message] })).map(stateOf)).toEqual([['Well', stopped]])
+})
+
+test.each([
+  ['the model fails', ({ end }: Asked) => end(500)],
+  ['the model gives up', ({ write }: Asked) => write('data: {"error":"x"}\n\n')],
+  ['the model says nothing', ({ end }: Asked) => end()],
+])('no answer waits for ever: %s', async (_, way) => {
+  answer = way
+  const { device, say } = await talk(await server.account())
+  await say('Hello')
+  expect(stateOf(await ended(device, aborted))).toEqual(['', aborted])
+})
+
+test('the answer of a server that is gone ends as far as it came', async () => {
+  const anna = await server.account()
+  const device = await anna.connect()
+  const aiConfig = { accountId: 'ai-tovi', aiStatus: 2, aiStreamStatus: streaming } as const
+  const draft = { conversationType: P2P, messageType: MessageType.text, senderId: 'ai-tovi', receiverId: anna.id, text: 'Half', aiConfig } as const
+  await server.app.db.write(async tx => {
+    const { messageServerId } = await storeMessage(tx, draft)
+    await tx
+      .insertInto('aiAnswers')
+      .values({ messageId: Number(messageServerId), aliveUntil: tx.now })
+      .execute()
+  })
+  await server.advance(10_000)
+  expect(stateOf(await ended(device, aborted))).toEqual(['Half', aborted])
+})
+
+test('one account asks 20 times a minute; then its answers fail, and calls say why', async () => {
+  const { device, say } = await talk(await server.account())
+  const call = { accountId: 'translation', requestId: 'r', content: { msg: '你好', type: 0 }, promptVariables: { Language: '日' } } as const
+  for (let count = 0; count < 20; count++) await device.ask('proxyAIModelCall', call)
+  expect(await device.next('onAIProxyResponse')).toEqual({ code: 200, requestId: 'r', msg: 'Yes' })
+  expect(messagesOf(0)[0]?.content).toContain('日 (英 English')
+  expect(await device.request('proxyAIModelCall', call)).toMatchObject({ code: ImCode.tooOften })
+  await say('And you?')
+  await ended(device, aborted)
+  expect(asked).toHaveLength(20)
+})
+
+test('a call that fails is answered too', async () => {
+  answer = ({ end }) => end(503)
+  const device = await (await server.account()).connect()
+  await device.ask('proxyAIModelCall', { accountId: 'translation', requestId: 'r', content: { msg: 'x', type: 0 } })
+  expect(await device.next('onAIProxyResponse')).toEqual({ code: ImCode.languageModelFailed, requestId: 'r', msg: '' })
+})
+
+test('nobody writes to an AI user who does not read it, blocks one, or becomes its friend', async () => {
+  const anna = await server.account()
+  const device = await anna.connect()
+  const attachment = { url: '/files/message/202603/x.png', name: 'x.png', ext: 'png', size: 1 }
+  const picture = { messageType: MessageType.image, text: '', attachment }
+  expect(await device.request('sendMessage', textTo('ai-tovi', picture))).toMatchObject({ code: ImCode.formatNotSupported })
+  expect(await device.request('sendMessage', textTo('translation'))).toMatchObject({ code: ImCode.aiMessagesOff })
+  expect(await device.request('addUserToBlockList', { accountId: 'ai-tovi' })).toMatchObject({ code: ImCode.cannotBlockAi })
+  expect(await anna.post('/api/friend/add', { targetAccount: 'ai-tovi', source: 'card' })).toMatchObject({ message: '对方不允许添加好友' })
+})
+
+test('the operator says who the AI users are, at any time; without a model there are none', async () => {
+  const folder = newDataDir()
+  const aiUsers = join(folder, 'ai-users.json')
+  const write = (...users: object[]) => writeFileSync(aiUsers, JSON.stringify(users))
+  const lin = { account: 'ai-lin', name: 'Lin', instructions: 'Be brief.', aiChat: true, welcomeText: ['你好', 'Hello'] }
+  write(lin, { ...lin, acount: 'ai-x' })
+  const { ai } = server.app.settings
+  await expect(startTestServer(folder, undefined, { ai, aiUsers })).rejects.toThrow('does not say who the AI users are')
+
+  write(lin)
+  const other = await startTestServer(newDataDir(), undefined, { ai, aiUsers })
+  const device = await (await other.account()).connect()
+  const [user] = await device.ask('getAIUserList')
+  expect([user?.name, JSON.parse(user?.serverExtension ?? '')]).toMatchObject(['Lin', { aiChat: 1, pinDefault: 0, welcomeText: ['你好', 'Hello'] }])
+  const bot = await device.ask('addUserAIBot', { accountId: 'ai-lin' })
+  await new Promise(resolve => setTimeout(resolve, 20))
+  write({ ...lin, name: 'Lina' })
+  await other.advance(10_000)
+  expect((await device.next('onAIUsersChanged')).users.map(({ name }) => name)).toEqual(['Lina'])
+  expect((await device.ask('getUserList', { accountIds: [bot.accid] })).map(({ name }) => name)).toEqual(['Lina'])
+  await other.close()
+
+  const bare = await startTestServer()
+  const alone = await (await bare.account()).connect()
+  expect(await alone.ask('getAIUserList')).toEqual([])
+  expect(await alone.request('addUserAIBot', { accountId: 'ai-tovi' })).toMatchObject({ code: ImCode.notAiAccount })
+  await bare.close()
+})

@@ -1,0 +1,39 @@
+import { ImCode } from '#common/im/codes.ts'
+import type { ImEvents } from '#common/im/operations.ts'
+import type { App } from '#server/core/app.ts'
+import type { OperationCall } from '#server/core/operations.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { aiUsersOf } from './ai-users.ts'
+import { answerOf } from './models.ts'
+import { instructionsOf } from './questions.ts'
+
+/** Each of them costs the operator something. */
+export function takeAiCall({ limits }: App, account: string): void {
+  limits.take(`AI calls of ${account}`, 20, 60_000)
+}
+
+/** Asks an AI user outside all chats. */
+export async function proxyAIModelCall({ app, account, device, args }: OperationCall<'proxyAIModelCall'>): Promise<void> {
+  const user = aiUsersOf(app).of(args.accountId)
+  const service = app.settings.ai
+  if (!user || !service) return refuse(['不是数字人账号', 'Not an AI account'], ImCode.notAiAccount)
+  takeAiCall(app, account)
+  const messages = [instructionsOf(user, args.promptVariables), { role: 'user' as const, content: args.content.msg }]
+  const answer = async () => {
+    let msg = ''
+    for await (const piece of answerOf(service, { messages, ...args.modelConfigParams })) msg += piece
+    return { code: 200, msg }
+  }
+  const failed = (error: unknown) => {
+    app.log.warn({ err: error }, 'a model did not answer')
+    return { code: ImCode.languageModelFailed, msg: '' }
+  }
+  void answer()
+    .catch(failed)
+    .then(({ code, msg }) => {
+      const data: ImEvents['onAIProxyResponse'] = { code, requestId: args.requestId, msg }
+      // It may have connected anew meanwhile.
+      for (const { session, send } of app.devices.of(account))
+        if (session.id === device.session.id) send(JSON.stringify({ event: 'onAIProxyResponse', data }))
+    })
+}

@@ -1,0 +1,62 @@
+import { aiUserOf, isAiAccount, isAiReply } from '#common/ai.ts'
+import { tagsToCharacters } from '#common/emoji.ts'
+import { conversationIdOf } from '#common/im/ids.ts'
+import { P2P, type SentMessage } from '#common/im/records.ts'
+import { readJsonRecord, readRecord, readText } from '#common/lenient.ts'
+import type { Database } from '#server/core/database.ts'
+import { findSeen, getMessagePage } from '#server/im/history.ts'
+import type { AiUser } from './ai-users.ts'
+import type { ModelMessage } from './models.ts'
+
+const mostMessages = 30
+/** Small models understand no more. */
+const mostCharacters = 12_000
+
+export const isToAi = ({ conversationType, receiverId }: Pick<SentMessage, 'conversationType' | 'receiverId'>): boolean =>
+  conversationType === P2P && isAiAccount(receiverId)
+
+/** The AI user to whom somebody speaks, or whom they name in another chat. */
+export function addressedIn(message: SentMessage): string | undefined {
+  if (isAiReply(message)) return undefined
+  if (isToAi(message)) return aiUserOf(message.receiverId)
+  if (!message.serverExtension?.includes('yxAitMsg')) return undefined
+  return Object.keys(readRecord(readJsonRecord(message.serverExtension).yxAitMsg)).find(isAiAccount)
+}
+
+/** Title and text, where there are both. */
+export function wordsOf({ text, attachment }: Pick<SentMessage, 'text' | 'attachment'>): string {
+  const body = readText(readRecord(readRecord(attachment).data).body)
+  return tagsToCharacters([text, body].filter(Boolean).join('\n'))
+}
+
+export function instructionsOf({ instructions }: AiUser, variables: Record<string, string> = {}): ModelMessage {
+  return { role: 'system', content: instructions.replace(/\{\{(\w+)\}\}/g, (all, name: string) => variables[name] ?? all) }
+}
+
+/**
+ * What the model is told for an answer: the message that the question refers to, else what was said before it. What people
+ * say to each other is none of its business.
+ */
+export async function contextOf(db: Database, question: SentMessage, user: AiUser): Promise<ModelMessage[]> {
+  const earlier = question.threadReply
+    ? await findSeen(db.read, question.senderId, [question.threadReply])
+    : isToAi(question)
+      ? await saidBefore(db, question)
+      : []
+  return [instructionsOf(user), ...newestOf([...earlier, question].map(toModel).filter(({ content }) => content))]
+}
+
+/** The question itself goes along however long it is. */
+function newestOf(messages: readonly ModelMessage[]): ModelMessage[] {
+  let first = messages.length - 1
+  let room = mostCharacters - (messages[first]?.content.length ?? 0)
+  while (first > 0 && room >= (messages[first - 1]?.content.length ?? 0)) room -= messages[--first]?.content.length ?? 0
+  return messages.slice(first)
+}
+
+function saidBefore(db: Database, { senderId, receiverId, createTime }: SentMessage): Promise<SentMessage[]> {
+  const conversationId = conversationIdOf(senderId, P2P, receiverId)
+  return getMessagePage({ db, account: senderId, args: { conversationId, anchorTime: createTime, direction: 'older', limit: mostMessages } })
+}
+
+const toModel = (message: SentMessage): ModelMessage => ({ role: isAiReply(message) ? 'assistant' : 'user', content: wordsOf(message) })
