@@ -1,9 +1,11 @@
 import { refusalText, type Sent, sendTo } from '#client/chat/messages/sending.ts'
 import { succeeded } from '#common/im/codes.ts'
 import { requireNetwork } from '#im/away.ts'
+import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { unsentTexts } from '#im/conversations/unsent-texts.ts'
 import { im } from '#im/sdk/im.ts'
 import type { Message } from '#im/sdk/types.ts'
+import { logError } from '#platform/log.ts'
 import { texts } from '#ui/language.ts'
 import { openOverlay } from '#ui/navigation.tsx'
 import { showAppToast } from '#ui/toast.tsx'
@@ -18,6 +20,7 @@ const t = texts({
   impossible: ['这条消息转发不了', 'This message cannot be forwarded'],
   sent: ['转发好了', 'Forwarded'],
   notSent: ['转发不成功', 'Could not be forwarded'],
+  notMerged: ['系统异常，转发失败', 'System Error，Forward Error'],
 })
 
 const mostChats = 9
@@ -33,6 +36,21 @@ export async function forward(messages: readonly Message[], from: string): Promi
     return false
   }
   return sendCopies(messages.length > 1 ? t.oneByOne(from) : t.single(from), async () => copies)
+}
+
+/** The same with a single message in each chat, which holds all of them. */
+export function forwardMerged(messages: readonly Message[], session: ChatSession): Promise<boolean> {
+  return sendCopies(t.merged(session.title), async () => {
+    try {
+      const { mergeMessages } = await import('#client/chat/merged/merging.ts')
+      const merged = await mergeMessages(messages, session)
+      return () => [merged()]
+    } catch (error) {
+      logError('[Chat] createMergedMessage failed', error)
+      showAppToast(t.notMerged)
+      return undefined
+    }
+  })
 }
 
 /** `pack` answers what makes the messages for one chat; nothing when it has said why there are none. */

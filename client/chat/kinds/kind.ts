@@ -24,4 +24,6 @@ export interface ViewProps {
   message: Message
   /** The open chat; none in lists of single messages. */
   chat?: ChatActions
+  /** Outside a chat, what is read together with it. */
+  among?: readonly Message[]
 }

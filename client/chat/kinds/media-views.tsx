@@ -6,8 +6,8 @@ import { openPicture } from '#client/chat/messages/pictures.ts'
 import type { ViewProps } from './kind.ts'
 import { readFile } from './read-file.ts'
 
-export const ImageView = ({ message, chat }: ViewProps) => (
-  <Picture message={message} file={readFile(message.attachment)} onOpen={() => void openPicture(message, chat?.pages.list.messages)} />
+export const ImageView = ({ message, chat, among }: ViewProps) => (
+  <Picture message={message} file={readFile(message.attachment)} onOpen={() => void openPicture(message, chat?.pages.list.messages ?? among)} />
 )
 export const VideoView = ({ message }: ViewProps) => <Video message={message} file={readFile(message.attachment)} />
 export const AudioView = ({ message }: ViewProps) => <Voice message={message} file={readFile(message.attachment)} />

@@ -5,15 +5,21 @@ import css from './kinds.module.css'
 import { kindOf, kinds } from './kinds.ts'
 import { views } from './views.ts'
 
-/** What a message says, without a bubble, for lists of single messages: the beginning of a long text. */
-export function PlainContent({ message }: { message: Message }) {
+interface PlainContentProps {
+  message: Message
+  /** It stands with these, which are read from first to last. Else only the beginning of a long text is shown. */
+  among?: readonly Message[]
+}
+
+/** What a message says, without a bubble. */
+export function PlainContent({ message, among }: PlainContentProps) {
   const name = kindOf(message)
   const View = views[name]
   const { frame }: Kind = kinds[name]
   return (
     <FailureBoundary instead={null}>
-      <div className={css.plain} data-kind={name} data-text={(frame !== 'none' && name !== 'audio') || undefined}>
-        {View && <View message={message} />}
+      <div className={css.plain} data-kind={name} data-text={(!among && frame !== 'none' && name !== 'audio') || undefined}>
+        {View && <View message={message} among={among} />}
       </div>
     </FailureBoundary>
   )

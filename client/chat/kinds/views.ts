@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react'
+import { MergedHistoryView } from '#client/chat/merged/merged-view.tsx'
 import { InWordsView } from './in-words-view.tsx'
 import type { ViewProps } from './kind.ts'
 import type { KindName } from './kinds.ts'
@@ -25,7 +26,7 @@ export const views: Record<KindName, ComponentType<ViewProps> | undefined> = {
   file: FileView,
   place: InWordsView,
   call: InWordsView,
-  mergedHistory: InWordsView,
+  mergedHistory: MergedHistoryView,
   contactCard: InWordsView,
   jsonCard: InWordsView,
   sharedPost: InWordsView,

@@ -7,9 +7,9 @@ import { kindOf } from '#client/chat/kinds/kinds.ts'
 import { copyMessage, copyTextOf } from '#client/chat/messages/copying.ts'
 import { askToRemove } from '#client/chat/messages/removing.ts'
 import { askToRevoke } from '#client/chat/messages/revoking.ts'
+import { isClean, stands } from '#client/chat/messages/standing.ts'
 import { pin, unpin } from '#client/chat/pins/pinning.ts'
-import { ImCode } from '#common/im/codes.ts'
-import { type Message, SendingState } from '#im/sdk/types.ts'
+import type { Message } from '#im/sdk/types.ts'
 import { texts } from '#ui/language.ts'
 
 const t = texts({
@@ -48,16 +48,3 @@ export const menuEntries: readonly MenuEntry[] = [
   { label: () => t.select, icon: <ListChecks />, isFor: isClean, run: (message, chat) => chat.selection.start(message) },
   { label: () => t.revoke, icon: <Undo2 />, isFor: message => stands(message) && message.isSelf, run: askToRevoke },
 ]
-
-/** The content filter has kept it from nobody. */
-function isClean({ errorCode }: Message): boolean {
-  return errorCode !== ImCode.contentFilter
-}
-
-/** It has arrived, and there is something to answer or to take back. */
-function stands(message: Message): boolean {
-  const { sendingState } = message
-  const kind = kindOf(message)
-  const isSettled = sendingState !== SendingState.sending && sendingState !== SendingState.failed
-  return isSettled && isClean(message) && kind !== 'call' && kind !== 'revoked'
-}

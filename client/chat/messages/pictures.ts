@@ -12,6 +12,8 @@ const patience = 300
 
 /** The latest pictures of a chat, also those that its page has not come to yet. */
 async function findPictures(conversationId: ConversationId): Promise<Message[]> {
+  // It stands in no chat, but in a merged history.
+  if (!conversationId) return []
   const found = im.searchMessages({ conversationId, types: [MessageType.image] }).then(({ data }) => data ?? [])
   return Promise.race([found, pause(patience).then(() => [])])
 }

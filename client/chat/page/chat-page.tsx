@@ -81,7 +81,7 @@ export default observer(function ChatPage({ conversationId, anchorTime }: ChatPa
           <div hidden={selection.isOpen}>
             <InputBar chat={chat} />
           </div>
-          {selection.isOpen && <SelectionBar selection={selection} />}
+          {selection.isOpen && <SelectionBar selection={selection} session={session} />}
         </>
       }
       fixed

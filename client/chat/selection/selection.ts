@@ -12,9 +12,10 @@ export class Selection {
     makeAutoObservable(this, { picked: observableShallow })
   }
 
-  /** Lets go of what is deleted or taken back; answers what ends it. */
+  /** Lets go of what is deleted or taken back, and learns what has arrived; answers what ends it. */
   follow(im: Pick<Im, 'on'>): (() => void)[] {
     return [
+      im.on('onMessageStatus', ({ message }) => this.has(message) && this.picked.set(message.messageClientId, message)),
       im.on('onMessagesDeleted', ({ refs }) => this.drop(refs)),
       im.on('onMessageModified', ({ message }) => message.revokeAccountId && this.drop([message])),
     ]

@@ -1,0 +1,52 @@
+import { forward, forwardMerged } from '#client/chat/forwarding/forwarding.tsx'
+import { kindOf } from '#client/chat/kinds/kinds.ts'
+import { mergedHistoryOf } from '#client/chat/kinds/merged-history.ts'
+import { stands } from '#client/chat/messages/standing.ts'
+import { requireNetwork } from '#im/away.ts'
+import type { ChatSession } from '#im/chat-cache/chat-session.ts'
+import type { Message } from '#im/sdk/types.ts'
+import { confirm } from '#ui/dialogs.tsx'
+import { texts } from '#ui/language.ts'
+import { showAppToast } from '#ui/toast.tsx'
+import type { Selection } from './selection.ts'
+
+const t = texts({
+  tooMany: [(most: number) => `逐条转发限制${most}条消息`, most => `Forward message one by one limit${most}`],
+  tooManyMerged: [(most: number) => `合并转发限制${most}条消息`, most => `Merge message limit${most}`],
+  unfit: ['存在不可转发的消息体，是否去除后发送？', 'There are messages that cannot be forwarded'],
+})
+
+/** A history in a history in a history goes no deeper. */
+const deepest = 3
+
+interface Manner {
+  most: number
+  tooMany: (most: number) => string
+  takes(message: Message): boolean
+  forward(messages: readonly Message[], session: ChatSession): Promise<boolean>
+}
+
+export const oneByOne: Manner = {
+  most: 10,
+  tooMany: most => t.tooMany(most),
+  takes: message => stands(message) && kindOf(message) !== 'audio',
+  forward: (messages, session) => forward(messages, session.title),
+}
+
+export const merged: Manner = {
+  most: 100,
+  tooMany: most => t.tooManyMerged(most),
+  takes: message => stands(message) && (mergedHistoryOf(message)?.depth ?? 0) < deepest,
+  forward: forwardMerged,
+}
+
+/** What cannot go is left out first, and the person looks again at what remains. */
+export async function forwardSelection(selection: Selection, session: ChatSession, manner: Manner): Promise<void> {
+  const { messages } = selection
+  if (!requireNetwork()) return
+  if (messages.length > manner.most) return showAppToast(manner.tooMany(manner.most))
+  const unfit = messages.filter(message => !manner.takes(message))
+  if (unfit.length === 0) {
+    if (await manner.forward(messages, session)) selection.end()
+  } else if (await confirm({ text: t.unfit })) selection.drop(unfit)
+}
