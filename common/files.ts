@@ -58,6 +58,12 @@ export function squareVersion(address: string, side: number): string {
   return own ? `${address}${address === own ? '?' : '&'}thumbnail=${side}y${side}&imageView&tostatic=0` : address
 }
 
+/** The first picture of a video of our own; "" for others. */
+export function videoCoverUrl(address: string): string {
+  const own = readOwnFile(address)
+  return own ? `${address}${address === own ? '?' : '&'}vframe=1` : ''
+}
+
 /** A place in the storage that takes one file. */
 export interface UploadCredential {
   objectKey: string

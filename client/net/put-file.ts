@@ -1,3 +1,5 @@
+import { FileRefused } from './file-refused.ts'
+
 interface PutOptions {
   headers: Record<string, string>
   /** How long nothing may move; a large file on a slow line takes as long as it takes. */
@@ -19,7 +21,10 @@ export function putFile(address: string, content: Blob, { headers, stallLimit, o
       request.timeout = Date.now() - started + stallLimit
       if (event.lengthComputable) onProgress?.(event.loaded / event.total)
     }
-    request.onload = () => (request.status >= 200 && request.status < 300 ? resolve() : reject(new Error(`直传出错: ${request.status}`)))
+    request.onload = () => {
+      if (request.status >= 200 && request.status < 300) resolve()
+      else reject(request.status === 422 ? new FileRefused(request.responseText) : new Error(`直传出错: ${request.status}`))
+    }
     request.onerror = () => reject(new Error('网络连不上，请检查网络设置'))
     request.ontimeout = () => reject(new Error('网络连接等待超时'))
     request.onabort = () => reject(new DOMException('请求被取消', 'AbortError'))

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { FileRefused } from './file-refused.ts'
 import { putFile } from './put-file.ts'
 import { uploadErrorText, uploadFile } from './uploads.ts'
 
@@ -28,16 +29,20 @@ test('goes straight to the storage, with the headers it was told', async () => {
   answers(credential)
   expect(await uploadFile(file, { scene: 'message' })).toEqual({ url: '/files/direct' })
   expect(asked()).toEqual(['/api/upload/oss/credential?scene=message&ext=txt'])
-  expect(put).toHaveBeenCalledWith('/put', file, expect.objectContaining({ headers: { 'x-a': '1', 'content-type': 'application/octet-stream' } }))
+  expect(put).toHaveBeenCalledWith(
+    '/put',
+    file,
+    expect.objectContaining({ headers: { 'x-a': '1', 'content-type': 'application/octet-stream', 'accept-language': 'zh' } }),
+  )
 })
 
 test.each([
-  ['refuses the file', credential, true],
+  ['fails', credential, true],
   ['gives no address to write to', { code: 0, data: { url: '/files/x' } }, false],
   ['gives no address to read from', { code: 0, data: { uploadUrl: '/put' } }, false],
   ['gives no credential', { code: 1000, message: '稍后再试' }, false],
 ])('takes the way through the backend when the storage %s', async (_, reply, refuses) => {
-  if (refuses) put.mockRejectedValueOnce(new Error('直传出错: 422'))
+  if (refuses) put.mockRejectedValueOnce(new Error('直传出错: 500'))
   answers(reply, stored)
   expect(await uploadFile(file, { scene: 'report' })).toEqual({ url: '/files/through-backend' })
   expect(asked()[1]).toBe('/api/upload/oss/report')
@@ -46,6 +51,33 @@ test.each([
 test('tells what the backend says when both ways fail', async () => {
   answers({ code: 1000, message: 'x' }, { code: 1000, message: '仅支持图片' })
   await expect(uploadFile(file, { scene: 'avatar' })).rejects.toThrow('仅支持图片')
+})
+
+test('a large file goes on where its last try has ended, and a refusal ends it', async () => {
+  send.mockImplementation(async () => Response.json(credential))
+  const film = new File([new Uint8Array(20 * 1024 * 1024)], 'a.mp4')
+  const told: number[] = []
+  const upload = () => uploadFile(film, { scene: 'circle', onProgress: fraction => told.push(fraction) })
+  const steps = () => put.mock.calls.splice(0).map(([address, { size }]) => [/(part|parts)=/.exec(address)?.[1], size / 1024 / 1024])
+  put.mockResolvedValueOnce().mockRejectedValueOnce(new Error('网络连不上'))
+  await expect(upload()).rejects.toThrow('网络连不上')
+  expect(steps()).toEqual([
+    ['part', 8],
+    ['part', 8],
+  ])
+  put.mockImplementation(async (_, __, { onProgress }) => onProgress?.(0.5))
+  expect(await upload()).toEqual({ url: '/files/direct' })
+  expect([steps(), told]).toEqual([
+    [
+      ['part', 8],
+      ['part', 4],
+      ['parts', 0],
+    ],
+    [0.6, 0.9],
+  ])
+  put.mockReset().mockRejectedValueOnce(new FileRefused('今天上传的文件太多'))
+  await expect(upload()).rejects.toThrow('今天上传的文件太多')
+  expect(put).toHaveBeenCalledOnce()
 })
 
 test('a file that is too large is not sent at all, and one that is given up not again', async () => {

@@ -1,8 +1,12 @@
 import { extensionOf, sizeProblem, type UploadScene } from '#common/files.ts'
+import { randomHex } from '#common/random-hex.ts'
+import { ReplyCode } from '#common/reply.ts'
 import { log } from '#platform/log.ts'
-import { compressImageForUpload } from '#platform/pictures.ts'
-import { say, texts } from '#ui/language.ts'
+import { compressImageForUpload, pictureForChat } from '#platform/pictures.ts'
+import { makeVideoThumbnail } from '#platform/videos.ts'
+import { language, say, texts } from '#ui/language.ts'
 import { ask, dataOf } from './backend.ts'
+import { FileRefused } from './file-refused.ts'
 import { putFile } from './put-file.ts'
 
 interface UploadOptions {
@@ -20,6 +24,7 @@ const t = texts({
 })
 
 const timeLimit = 120_000
+const partSize = 8 * 1024 * 1024
 
 /**
  * Sends a file straight to the storage, and through the backend when that fails. Throws an error whose message is
@@ -30,31 +35,91 @@ export async function uploadFile(file: Blob, options: UploadOptions): Promise<{ 
   const name = options.name ?? (file instanceof File ? file.name : '')
   const content = scene === 'message' ? file : await compressImageForUpload(file)
   const problem = sizeProblem(scene, content.size)
-  if (problem) throw new Error(say(problem))
+  if (problem) throw new FileRefused(say(problem))
   const extension = content === file ? extensionOf(name) : 'jpg'
   try {
     return await uploadDirectly(content, extension, options)
   } catch (error) {
     signal?.throwIfAborted()
+    // The next try of a large one goes on where this one has ended.
+    if (error instanceof FileRefused || content.size > partSize) throw error
     log(`[OssUpload] 预签名直传出错: ${error instanceof Error ? error.message : error}，改用服务端上传`)
     return uploadViaBackend(content, `file.${extension}`, options)
   }
 }
 
-async function uploadDirectly(content: Blob, extension: string, { scene, onProgress, signal }: UploadOptions): Promise<{ url: string }> {
+/** For a message with a file: pictures are made smaller first. Answers what was sent in place of the file. */
+export async function uploadForChat(file: Blob, options: UploadOptions): Promise<{ url: string; sent: Blob }> {
+  const sent = await pictureForChat(file)
+  const name = sent === file ? options.name : 'picture.jpg'
+  return { ...(await uploadFile(sent, { ...options, name })), sent }
+}
+
+async function uploadDirectly(content: Blob, extension: string, options: UploadOptions): Promise<{ url: string }> {
+  const place = () => placeFor(extension, options)
+  if (content.size > partSize) return uploadInParts(content, place, options)
+  const { url, put } = await place()
+  await sendFirstPicture(content, put)
+  await put('', content, options.onProgress)
+  return { url }
+}
+
+/** Those of a file that are there already, by name: whoever tries again goes on after them. */
+const sentParts = new WeakMap<Blob, string[]>()
+
+async function uploadInParts(content: Blob, place: () => Promise<Place>, { onProgress }: UploadOptions): Promise<{ url: string }> {
+  const parts = sentParts.get(content) ?? []
+  sentParts.delete(content)
+  try {
+    for (let start = parts.length * partSize; start < content.size; start += partSize) {
+      // Each with a right of its own: that for the first would end before a slow line has sent the last.
+      const { put } = await place()
+      const part = content.slice(start, start + partSize)
+      const name = randomHex(16)
+      await put(`&part=${name}`, part, fraction => onProgress?.((start + fraction * part.size) / content.size))
+      parts.push(name)
+    }
+    const { url, put } = await place()
+    await sendFirstPicture(content, put)
+    await put(`&parts=${parts}`, new Blob())
+    return { url }
+  } catch (error) {
+    if (!(error instanceof FileRefused)) sentParts.set(content, parts)
+    throw error
+  }
+}
+
+/** So that everybody sees it, also where the video itself does not play. */
+async function sendFirstPicture(content: Blob, put: Place['put']): Promise<void> {
+  const picture = content.type.startsWith('video/') ? await makeVideoThumbnail(content) : undefined
+  if (picture) await put('&vframe=1', picture).catch(error => log(`[OssUpload] 视频封面没有传上去: ${error}`))
+}
+
+interface Place {
+  /** Where the file can be read afterwards. */
+  url: string
+  /** `query` says what it is, when it is not the file itself. */
+  put: (query: string, content: Blob, onProgress?: (fraction: number) => void) => Promise<void>
+}
+
+async function placeFor(extension: string, { scene, signal }: UploadOptions): Promise<Place> {
   const { url, uploadUrl, contentType, headers } = await dataOf(ask('GET /api/upload/oss/credential', { scene, ext: extension }, { signal }))
   if (!uploadUrl) throw new Error('上传凭证里没有 uploadUrl')
   if (!url) throw new Error('上传凭证里没有 url')
-  await putFile(uploadUrl, content, { headers: { ...headers, 'content-type': contentType }, stallLimit: timeLimit, onProgress, signal })
-  return { url }
+  const sent = { ...headers, 'content-type': contentType, 'accept-language': language.current }
+  return {
+    url,
+    put: (query, content, onProgress) => putFile(uploadUrl + query, content, { headers: sent, stallLimit: timeLimit, onProgress, signal }),
+  }
 }
 
 async function uploadViaBackend(content: Blob, name: string, { scene, signal }: UploadOptions): Promise<{ url: string }> {
   const form = new FormData()
   form.append('file', content, name)
-  const { url } = await dataOf(ask('POST /api/upload/oss/:scene', { scene }, { form, signal, timeLimit }))
-  if (!url) throw new Error(t.notUploaded)
-  return { url }
+  const { code, message, data } = await ask('POST /api/upload/oss/:scene', { scene }, { form, signal, timeLimit })
+  if (code === ReplyCode.refused) throw new FileRefused(message)
+  if (code !== ReplyCode.ok || !data?.url) throw new Error(message ?? t.notUploaded)
+  return { url: data.url }
 }
 
 /** What the person reads when the media of a post could not be uploaded. */

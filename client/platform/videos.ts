@@ -1,3 +1,5 @@
+import { perFile } from './per-file.ts'
+
 export interface VideoFacts {
   /** Milliseconds; 0 when the file does not tell. */
   duration: number
@@ -17,14 +19,8 @@ export function readVideo(file: Blob): Promise<VideoFacts | undefined> {
   }))
 }
 
-const drawn = new WeakMap<Blob, Promise<Blob | undefined>>()
-
-/** A small JPEG of a video's first picture, drawn once for all who ask; nothing when the browser cannot. */
-export function makeVideoThumbnail(file: Blob): Promise<Blob | undefined> {
-  const thumbnail = drawn.get(file) ?? withVideo(file, drawFirstPicture)
-  drawn.set(file, thumbnail)
-  return thumbnail
-}
+/** A small JPEG of a video's first picture; nothing when the browser cannot draw it. */
+export const makeVideoThumbnail = perFile(file => withVideo(file, drawFirstPicture))
 
 async function drawFirstPicture(video: HTMLVideoElement): Promise<Blob | undefined> {
   // A moment into the film: the very first picture is often black, and phones draw none before they were told to go somewhere.

@@ -33,6 +33,9 @@ export function newKey(scene: UploadScene, extension: string, now: number): stri
   return `${scene}/${month}/${name}${extension && `.${extension}`}`
 }
 
+/** Of a video: whoever sends it draws its first picture, so that nobody needs a decoder for it. */
+export const firstPictureOf = (key: string): string => `${key}.jpg`
+
 /** Query of an address that carries the right to do one thing with one file until it ends. */
 export function sign(app: App, right: 'read' | 'write', key: string, lifetime: number, owner = ''): string {
   const ends = app.clock.now() + lifetime

@@ -117,6 +117,32 @@ test.each([
   expect(stored()).toBe(before)
 })
 
+test('a large file comes in parts, each of which can be sent again; what nobody finishes goes', async () => {
+  const parts = () =>
+    readdirSync(join(server.dataDir, 'files/parts'), { recursive: true, withFileTypes: true }).filter(entry => entry.isFile()).length
+  const { data } = await credential('message')
+  const write = async (query: string, body: string) => (await open(`${data?.uploadUrl}&${query}`, { method: 'PUT', body })).status
+  const names = ['first-part', 'second-part', 'left-behind']
+  expect(await Promise.all(names.map((name, index) => write(`part=${name}`, `part ${index} `)))).toEqual([200, 200, 200])
+  expect(await write(`parts=${names[0]},another-one`, '')).toBe(422)
+  expect(await write(`parts=${names[0]},${names[1]}`, '')).toBe(200)
+  expect(await (await open(data?.url ?? '')).text()).toBe('part 0 part 1 ')
+  await expect.poll(parts).toBe(1)
+  server.clock.advance(25 * 3600_000)
+  await server.app.jobs.runDue()
+  await expect.poll(parts).toBe(0)
+})
+
+test('a video has the first picture that came with it, small and still, and others have none', async () => {
+  const { data } = await credential('circle')
+  const write = (body: BodyInit) => open(`${data?.uploadUrl}&vframe=1`, { method: 'PUT', body })
+  expect((await write('<html>')).status).toBe(422)
+  expect((await write(photo)).status).toBe(200)
+  const first = await open(`${data?.url}?vframe=1`)
+  expect(await sharp(Buffer.from(await first.arrayBuffer())).metadata()).toMatchObject({ format: 'webp', width: 720, height: 480 })
+  expect((await open(`${(await put('message', photo)).url}?vframe=1`)).status).toBe(404)
+})
+
 test('what could run in a browser is only ever downloaded', async () => {
   const { url } = await put('message', '<html><script>alert(1)</script></html>')
   const { headers } = await open(url)

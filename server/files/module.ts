@@ -1,14 +1,16 @@
 import type { Module } from '#server/core/module.ts'
+import { forgetOldParts, partTables } from './parts.ts'
 import { forgetThumbnails, removeFilesOf } from './remove.ts'
 import { uploadRoutes } from './routes.ts'
 import { serveFiles } from './serve.ts'
 import { fileTables } from './tables.ts'
 
 export const files: Module = {
-  migrations: fileTables,
+  migrations: { ...fileTables, ...partTables },
   routes: uploadRoutes,
   http: serveFiles,
   start(app) {
+    app.jobs.every(3600_000, 'forget unfinished uploads', () => app.db.write(tx => forgetOldParts(app, tx)))
     app.events.on('accountCancelled', (tx, { accountId }) => removeFilesOf(app, tx, accountId))
     app.others.on('filesRemoved', ({ keys }) => forgetThumbnails(app, keys))
   },

@@ -1,13 +1,19 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+import { inLanguage } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
 import type { Range } from '#server/core/file-store.ts'
 import { Refusal } from '#server/core/refusal.ts'
-import { isPrivate, isSigned, sceneOf, signedQuery } from './addresses.ts'
+import { languageOf } from '#server/core/routes.ts'
+import { firstPictureOf, isPrivate, isSigned, sceneOf, signedQuery } from './addresses.ts'
+import { joinParts, storePart } from './parts.ts'
 import { isPicture } from './pictures.ts'
 import { checkSize, findFile, isShownInline, storeFile } from './store.ts'
 import { findThumbnail, originalOf } from './thumbnails.ts'
 
 type KeyRequest = FastifyRequest<{ Params: { '*': string }; Querystring: Record<string, string> }>
+
+/** Whoever sent it may have sent a huge one. */
+const firstPictureBox = '720x720'
 
 export function serveFiles(http: FastifyInstance, app: App): void {
   http.get('/files/*', async (request: KeyRequest, reply) => sendFile(app, request, reply))
@@ -18,31 +24,40 @@ export function serveFiles(http: FastifyInstance, app: App): void {
   })
 }
 
-/** The address alone carries the right to write this one file, once. */
+/** The address alone carries the right to write this one file, once: as a whole or in parts, and with the first picture of a video. */
 async function receiveFile(app: App, request: KeyRequest, reply: FastifyReply): Promise<FastifyReply> {
+  const { query, headers, raw } = request
   const key = request.params['*']
-  if (!isSigned(app, 'write', key, request.query)) return reply.status(403).send()
+  if (!isSigned(app, 'write', key, query)) return reply.status(403).send()
+  const { owner } = signedQuery.parse(query)
   try {
-    checkSize(sceneOf(key), Number(request.headers['content-length'] ?? 1))
-    await storeFile(app, key, signedQuery.parse(request.query).owner, request.raw)
+    if (query.parts) {
+      await joinParts(app, key, owner, query.parts.split(','))
+      return reply.status(200).send()
+    }
+    checkSize(sceneOf(key), Number(headers['content-length'] ?? 1))
+    if (query.part) await storePart(app, owner, query.part, raw)
+    else if ('vframe' in query) await storeFile(app, firstPictureOf(key), owner, raw, { scene: 'avatar' })
+    else await storeFile(app, key, owner, raw)
     return reply.status(200).send()
   } catch (error) {
-    if (error instanceof Refusal) return reply.status(422).send(error.message)
+    if (error instanceof Refusal) return reply.status(422).send(inLanguage(error.text, languageOf(request)))
     throw error
   }
 }
 
 async function sendFile(app: App, request: KeyRequest, reply: FastifyReply): Promise<FastifyReply> {
   const { query } = request
-  const file = await findFile(app.db.read, request.params['*'])
-  // Pictures of videos would need a decoder: the app draws the first frame itself.
-  if (!file || 'vframe' in query) return reply.status(404).send()
+  const ofVideo = 'vframe' in query
+  const file = await findFile(app.db.read, ofVideo ? firstPictureOf(request.params['*']) : request.params['*'])
+  if (!file) return reply.status(404).send()
   // Browsers draw whatever they can read, also what nobody has checked as a picture.
   if (request.headers['sec-fetch-dest'] === 'image' && !isPicture(file.type)) return reply.status(404).send()
   const closed = isPrivate(file.key)
   if (closed && !isSigned(app, 'read', file.key, query)) return reply.status(403).send()
 
-  const asked = query.thumbnail ? await findThumbnail(app, file, query.thumbnail, query.tostatic === '1') : originalOf(app, file)
+  const box = query.thumbnail ?? (ofVideo ? firstPictureBox : undefined)
+  const asked = box ? await findThumbnail(app, file, box, ofVideo || query.tostatic === '1') : originalOf(app, file)
   if (!asked) return reply.status(404).send()
   const { type, size } = asked
   reply.headers({

@@ -1,4 +1,3 @@
-import type { Readable } from 'node:stream'
 import { sizeProblem, type UploadScene, uploadScenes } from '#common/files.ts'
 import type { Text } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
@@ -33,9 +32,35 @@ export async function requireOwnFiles(db: Reader, ownerId: string, addresses: re
   if (own.length < keys.size) refuse(['请重新上传图片', 'Please upload the picture again'])
 }
 
+interface StoreOptions {
+  /** What the file must be, unless its key says it. */
+  scene?: UploadScene
+  /** Its bytes have arrived, and were counted, before. */
+  isCounted?: boolean
+}
+
 /** Only what arrived whole, and is what its scene takes, gets a row and can be read. */
-export async function storeFile(app: App, key: string, ownerId: string, content: Readable): Promise<void> {
-  const scene = sceneOf(key)
+export async function storeFile(
+  app: App,
+  key: string,
+  ownerId: string,
+  content: AsyncIterable<Uint8Array>,
+  { scene = sceneOf(key), isCounted = false }: StoreOptions = {},
+): Promise<void> {
+  const size = await receive(app, key, scene, content)
+  try {
+    checkSize(scene, size)
+    if (!isCounted) takeBytes(app, ownerId, size)
+    const type = await app.files.onDisk(key, place => checkedType(place, scene))
+    await app.db.write(tx => tx.insertInto('files').values({ key, type, size, ownerId, createdAt: tx.now }).execute())
+  } catch (error) {
+    await app.files.remove(key)
+    throw error
+  }
+}
+
+/** What breaks off does not stay. Answers how many bytes there are. */
+export async function receive(app: App, key: string, scene: UploadScene, content: AsyncIterable<Uint8Array>): Promise<number> {
   let size = 0
   const arriving = async function* () {
     try {
@@ -49,16 +74,12 @@ export async function storeFile(app: App, key: string, ownerId: string, content:
     }
   }
   if (!(await app.files.write(key, arriving()))) refuse(['上传地址已经用过', 'This file was sent already'])
-  try {
-    checkSize(scene, size)
-    // Without an end, one account could fill the disk, and then nobody could write to anybody.
-    app.limits.take(`bytes from ${ownerId}`, mostBytesADay, 24 * 3600_000, { amount: size, refusal: tooManyFiles })
-    const type = await app.files.onDisk(key, place => checkedType(place, scene))
-    await app.db.write(tx => tx.insertInto('files').values({ key, type, size, ownerId, createdAt: tx.now }).execute())
-  } catch (error) {
-    await app.files.remove(key)
-    throw error
-  }
+  return size
+}
+
+/** Without an end, one account could fill the disk, and then nobody could write to anybody. */
+export function takeBytes(app: App, ownerId: string, amount: number): void {
+  app.limits.take(`bytes from ${ownerId}`, mostBytesADay, 24 * 3600_000, { amount, refusal: tooManyFiles })
 }
 
 export function checkSize(scene: UploadScene, bytes: number): void {

@@ -146,6 +146,7 @@ export class ImClient implements Im {
   async deleteMessages(messages: Message[]): Promise<ImResult> {
     const link = this.#link
     if (!link) return signedOut
+    link.outbox.cancel(messages.filter(message => !message.messageServerId))
     const stored = messages.filter(message => message.messageServerId)
     for (let start = 0; start < stored.length; start += 99) {
       const result = await this.call('deleteMessages', { messages: stored.slice(start, start + 99).map(refOf) })

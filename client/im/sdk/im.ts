@@ -6,7 +6,7 @@ export const im: Im = new ImClient({
   address: () => `${location.origin.replace(/^http/, 'ws')}/im`,
   WebSocket: globalThis.WebSocket,
   openDatabase,
-  upload: async (file, options) => (await import('#net/uploads.ts')).uploadFile(file, options),
+  upload: async (file, options) => (await import('#net/uploads.ts')).uploadForChat(file, options),
   onWake(wake) {
     window.addEventListener('online', wake)
     window.addEventListener('offline', wake)

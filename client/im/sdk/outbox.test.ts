@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ImCode } from '#common/im/codes.ts'
 import type { ImArgs } from '#common/im/operations.ts'
 import type { OutgoingMessage } from '#common/im/records.ts'
+import { FileRefused } from '#net/file-refused.ts'
 import { ImClient } from './client.ts'
 import type { Upload } from './outbox.ts'
 import { MemoryDatabase } from './store/memory-database.ts'
@@ -95,6 +96,36 @@ test('a text waits a little for the picture before it, but not for as long as a 
     await vi.advanceTimersByTimeAsync(25_000)
     expect(stored.map(message => message.messageClientId)).toEqual(order.map(name => messages[name].messageClientId))
   }
+})
+
+test('a file that the server refuses fails at once, with the reason', async () => {
+  upload = async () => {
+    throw new FileRefused('文件太多')
+  }
+  const result = await soon(client.sendMessage(picture(), chat))
+  expect(result).toMatchObject({ code: ImCode.formatNotSupported, errorDetails: '文件太多', data: { sendingState: SendingState.failed } })
+})
+
+test('a message that is deleted on its way stops its upload and is never sent', async () => {
+  let stopped = false
+  upload = (_, { signal }) =>
+    new Promise((_, reject) => {
+      signal.addEventListener('abort', () => {
+        stopped = true
+        reject(signal.reason)
+      })
+    })
+  const given = client.sendMessage(picture(), chat)
+  await soon(client.deleteMessages([await newest()]))
+  expect([stopped, (await given).code, await newest()]).toEqual([true, -1, undefined])
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(stored).toEqual([])
+})
+
+test('a picture that was made smaller on its way is told as what it is now', async () => {
+  upload = async () => ({ url: '/files/a', sent: new Blob(['abc'], { type: 'image/jpeg' }) })
+  await soon(client.sendMessage(client.createImageMessage(new Blob(['a long one']), 'a.png', 1, 1), chat))
+  expect(stored).toMatchObject([{ attachment: { url: '/files/a', name: 'a.jpg', ext: 'jpg', size: 3 } }])
 })
 
 test('an upload that keeps failing can be tried again with the same file', async () => {

@@ -1,9 +1,10 @@
-import { sizeProblem } from '#common/files.ts'
 import { ImCode } from '#common/im/codes.ts'
 import { readConversationId } from '#common/im/ids.ts'
 import { imLimits } from '#common/im/limits.ts'
-import { type ConversationId, type SentMessage, TEAM } from '#common/im/records.ts'
+import { type ConversationId, type FileAttachment, type SentMessage, TEAM } from '#common/im/records.ts'
 import { refusals } from '#common/refusals.ts'
+import { FileRefused } from '#net/file-refused.ts'
+import { atMost } from '#platform/at-most.ts'
 import { logError } from '#platform/log.ts'
 import { pause } from '#platform/pause.ts'
 import { say } from '#ui/language.ts'
@@ -18,11 +19,17 @@ import { type ImResult, type Message, SendingState, type SendParams } from './ty
 export type Upload = (
   file: Blob,
   options: { scene: 'message'; name: string; onProgress: (fraction: number) => void; signal: AbortSignal },
-) => Promise<{ url: string }>
+) => Promise<{
+  url: string
+  /** When it was made smaller, or something that every phone can show. */
+  sent?: Blob
+}>
 
 const pauseBetweenTries = 500
 /** So long does the next message of a chat wait for a file that is uploaded before it. */
 const patience = 5000
+/** More would keep everything else that the app asks for waiting. */
+const uploadsAtOnce = 3
 
 /**
  * Messages on their way to the service. Each stays stored as waiting until the service has answered,
@@ -31,7 +38,8 @@ const patience = 5000
 export class Outbox {
   readonly #waiting = new Map<string, ((result: ImResult<Message>) => void)[]>()
   readonly #lanes = new Map<ConversationId, Promise<void>>()
-  readonly #closed = new AbortController()
+  readonly #uploads = new Map<string, AbortController>()
+  readonly #inTurn = atMost(uploadsAtOnce)
 
   constructor(
     private readonly link: AccountLink,
@@ -44,8 +52,17 @@ export class Outbox {
   }
 
   close(): void {
-    this.#closed.abort()
+    for (const upload of this.#uploads.values()) upload.abort()
     for (const key of [...this.#waiting.keys()]) this.answer(key, { code: ImCode.localFailure, errorDetails: 'signed out' })
+  }
+
+  /** What was deleted on its way goes no further. */
+  cancel(messages: readonly Message[]): void {
+    for (const message of messages) {
+      const key = keyOf(message)
+      this.#uploads.get(key)?.abort()
+      this.answer(key, { code: ImCode.localFailure, errorDetails: 'deleted', data: message })
+    }
   }
 
   async send(given: Message, conversationId: ConversationId, params?: SendParams): Promise<ImResult<Message>> {
@@ -101,9 +118,9 @@ export class Outbox {
       if (uploaded) {
         await this.link.connection.ready()
         const isUploaded = await Promise.race([uploaded.then(() => true), pause(patience).then(() => false)])
-        if (!isUploaded) return void uploaded.then(() => this.deliver(row.key, since))
+        if (!isUploaded) return void uploaded.then(() => this.deliver(row.key, Date.now()))
       }
-      await this.deliver(row.key, since)
+      await this.deliver(row.key, uploaded ? Date.now() : since)
     })
     this.#lanes.set(
       row.conversationId,
@@ -138,29 +155,40 @@ export class Outbox {
     const { connection, database } = this.link
     const { localFile, attachment, messageClientId } = row.message
     if (!localFile || !isFile(attachment)) return
-    const problem = sizeProblem('message', localFile.size)
-    if (problem) return this.fail(row, ImCode.localFailure, say(problem))
-    for (;;) {
+    const cancelled = new AbortController()
+    this.#uploads.set(row.key, cancelled)
+    let lastMoved = since
+    const onProgress = (fraction: number) => {
+      lastMoved = Date.now()
+      this.link.tell([{ event: 'onUploadProgress', data: { messageClientId, fraction } }])
+    }
+    const options = { scene: 'message', name: attachment.name, onProgress, signal: cancelled.signal } as const
+    while (!cancelled.signal.aborted) {
       await connection.ready()
       try {
-        const { url } = await this.upload(localFile, {
-          scene: 'message',
-          name: attachment.name,
-          onProgress: fraction => this.link.tell([{ event: 'onUploadProgress', data: { messageClientId, fraction } }]),
-          signal: this.#closed.signal,
-        })
+        const { url, sent = localFile } = await this.#inTurn(() => this.upload(localFile, options))
         const { localFile: _, ...message } = row.message
-        const uploaded: Message = { ...message, attachment: { ...attachment, url }, attachmentUploadState: SendingState.succeeded }
-        await database.write(async tx => {
-          if (await tx.get('messages', row.key)) tx.put('messages', { ...row, message: uploaded })
+        const uploaded: Message = {
+          ...message,
+          attachment: { ...sentAs(attachment, localFile, sent), url },
+          attachmentUploadState: SendingState.succeeded,
+        }
+        const isWanted = await database.write(async tx => {
+          const stored = await tx.get('messages', row.key)
+          if (stored) tx.put('messages', { ...row, message: uploaded })
+          return stored !== undefined
         })
-        this.link.tell([{ event: 'onMessageStatus', data: { message: uploaded } }])
-        return
+        if (isWanted) this.link.tell([{ event: 'onMessageStatus', data: { message: uploaded } }])
+        break
       } catch (error) {
-        if (this.isGivenUp(since)) return this.fail(row, ImCode.localFailure, error instanceof Error ? error.message : undefined)
+        if (cancelled.signal.aborted) break
+        const reason = error instanceof Error ? error.message : undefined
+        if (error instanceof FileRefused) return this.fail(row, ImCode.formatNotSupported, reason)
+        if (this.isGivenUp(lastMoved)) return this.fail(row, ImCode.localFailure, reason)
         await pause(pauseBetweenTries)
       }
     }
+    this.#uploads.delete(row.key)
   }
 
   /** The message stays where it is, and can be sent again. */
@@ -184,6 +212,12 @@ export class Outbox {
     this.link.tell([{ event: 'onMessageStatus', data: { message } }, ...told])
     this.answer(row.key, { code, errorDetails, data: message })
   }
+}
+
+/** Pictures may have become smaller, and JPEGs. */
+function sentAs(attachment: FileAttachment, file: Blob, sent: Blob): FileAttachment {
+  if (sent === file) return attachment
+  return { ...attachment, size: sent.size, ext: 'jpg', name: attachment.name.replace(/\.\w+$|$/, '.jpg') }
 }
 
 /** Whom somebody writes to stands in the list from the first message on, though the service may hear of it much later. */
