@@ -1,9 +1,9 @@
 import { extensionOf } from '#common/files.ts'
 import type { FileAttachment } from '#common/im/records.ts'
 import type { Message } from '#im/sdk/types.ts'
-import { Progress } from '#ui/progress.tsx'
 import css from './media.module.css'
 import { useUpload } from './media.ts'
+import { Sending } from './sending.tsx'
 
 const hues: [number, RegExp][] = [
   [212, /^(docx?|wps|txt|md|rtf)$/],
@@ -27,15 +27,16 @@ export function FileCard({ message, file }: { message: Message; file: FileAttach
   const extension = file.ext || extensionOf(file.name)
   const hue = hues.find(([, extensions]) => extensions.test(extension))?.[0] ?? 220
   return (
-    <a className={css.file} href={file.url || undefined} download={file.name || undefined} target="_blank" rel="noopener noreferrer">
-      <span className={css.texts}>
-        <span className={css.name}>{file.name || extension}</span>
-        <span className={css.size}>{sizeText(file.size)}</span>
-      </span>
-      <span className={css.icon} style={{ ['--hue' as string]: hue }}>
-        {extension.slice(0, 4) || '?'}
-        {upload !== undefined && <Progress fraction={upload} />}
-      </span>
-    </a>
+    <Sending message={message} fraction={upload}>
+      <a className={css.file} href={file.url || undefined} download={file.name || undefined} target="_blank" rel="noopener noreferrer">
+        <span className={css.texts}>
+          <span className={css.name}>{file.name || extension}</span>
+          <span className={css.size}>{sizeText(file.size)}</span>
+        </span>
+        <span className={css.icon} style={{ ['--hue' as string]: hue }}>
+          {extension.slice(0, 4) || '?'}
+        </span>
+      </a>
+    </Sending>
   )
 }

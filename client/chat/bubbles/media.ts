@@ -3,35 +3,42 @@ import { im } from '#im/sdk/im.ts'
 import { type Message, SendingState } from '#im/sdk/types.ts'
 import { session } from '#im/session.ts'
 import { cutToFrame } from '#platform/pictures.ts'
+import { makeVideoThumbnail } from '#platform/videos.ts'
 
 const rememberedFiles = 30
-/** The files that were sent last, by message: nobody waits for a picture that they have just sent. */
+/** The files that were sent last, and what was drawn of them, by message: nobody waits for a picture that they have just sent. */
 const sentFiles = new Map<string, Blob>()
 session.onReset(() => sentFiles.clear())
 
-function remember(messageClientId: string, file: Blob): void {
-  sentFiles.set(messageClientId, file)
+function remember(key: string, file: Blob): void {
+  sentFiles.set(key, file)
   const [oldest = ''] = sentFiles.keys()
   if (sentFiles.size > rememberedFiles) sentFiles.delete(oldest)
 }
 
-/** Address of the picked file of an own message, also after the upload; of a picture that of what fits its frame. */
-export function useLocalFile(
-  { localFile, messageClientId }: Pick<Message, 'localFile' | 'messageClientId'>,
-  frame?: { width: number; height: number },
-): string | undefined {
-  const [file, setFile] = useState(() => sentFiles.get(messageClientId))
-  const [address, setAddress] = useState<string>()
+interface Size {
+  width: number
+  height: number
+}
+
+/** Address of the picked file of an own message, also after the upload; with a frame, that of a picture which fits it. */
+export function useLocalFile({ localFile, messageClientId }: Pick<Message, 'localFile' | 'messageClientId'>, frame?: Size): string | undefined {
   const { width, height } = frame ?? {}
+  const key = frame ? `${messageClientId} drawn` : messageClientId
+  const [file, setFile] = useState(() => sentFiles.get(key))
+  const [address, setAddress] = useState<string>()
   useEffect(() => {
-    if (!localFile || sentFiles.has(messageClientId)) return
-    const show = (shown: Blob) => {
-      remember(messageClientId, shown)
+    if (!localFile || sentFiles.has(key)) return
+    const show = (shown: Blob | undefined) => {
+      if (!shown) return
+      remember(key, shown)
       setFile(shown)
     }
-    if (width && height) void cutToFrame(localFile, { width, height }).then(show)
-    else show(localFile)
-  }, [localFile, messageClientId, width, height])
+    if (!width || !height) return show(localFile)
+    // The whole one stands in for it: making it smaller takes a moment.
+    if (localFile.type.startsWith('image/')) setFile(localFile)
+    void drawnFor({ width, height }, localFile).then(show)
+  }, [localFile, key, width, height])
   useLayoutEffect(() => {
     if (!file) return
     const made = URL.createObjectURL(file)
@@ -40,6 +47,8 @@ export function useLocalFile(
   }, [file])
   return address
 }
+
+const drawnFor = (frame: Size, file: Blob) => (file.type.startsWith('video/') ? makeVideoThumbnail(file) : cutToFrame(file, frame))
 
 const frames = new Map<string, Set<HTMLElement>>()
 

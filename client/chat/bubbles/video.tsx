@@ -1,54 +1,36 @@
 import { Play } from 'lucide-react'
-import { useEffect, useRef } from 'react'
+import { observer } from 'mobx-react-lite'
 import { formatPlayTime } from '#client/media/viewer/play-time.ts'
-import { openVideo } from '#client/media/viewer/viewer.tsx'
+import { videoCoverUrl } from '#common/files.ts'
 import type { FileAttachment } from '#common/im/records.ts'
 import type { Message } from '#im/sdk/types.ts'
+import { brokenPictures } from '#ui/broken-pictures.ts'
 import { texts } from '#ui/language.ts'
-import { Progress } from '#ui/progress.tsx'
 import css from './media.module.css'
-import { frameOf, useFrame, useLocalFile, useUpload } from './media.ts'
+import { useFrame, useLocalFile, useUpload } from './media.ts'
 import { pictureSize } from './picture-size.ts'
+import { Sending } from './sending.tsx'
 
 const t = texts({ play: ['播放视频', 'Play video'] })
 
-export function Video({ message, file }: { message: Message; file: FileAttachment }) {
-  const local = useLocalFile(message)
+export const Video = observer(function Video({ message, file, onOpen }: { message: Message; file: FileAttachment; onOpen: () => void }) {
+  const size = pictureSize(file)
+  const cover = useLocalFile(message, size) ?? videoCoverUrl(file.url)
   const upload = useUpload(message)
-  const address = local ?? file.url
   const frame = useFrame(message)
   return (
-    <button
-      ref={frame}
-      type="button"
-      className={css.frame}
-      style={pictureSize(file)}
-      aria-label={t.play}
-      onClick={() => address && void openVideo({ ...file, url: address, small: () => frameOf(message.messageClientId) })}
-    >
-      {/* A moment into the film: the very first picture is often black, and phones draw none before it. */}
-      {address && <StillVideo key={address} src={`${address}#t=0.1`} />}
-      {upload === undefined ? (
-        <span className={css.play}>
-          <Play />
-        </span>
-      ) : (
-        <Progress fraction={upload} />
-      )}
-      {Boolean(file.duration) && <span className={css.duration}>{formatPlayTime(file.duration ?? 0)}</span>}
-    </button>
+    <Sending message={message} fraction={upload}>
+      <button ref={frame} type="button" className={css.frame} style={size} data-film aria-label={t.play} onClick={onOpen}>
+        {cover && !brokenPictures.has(cover) && (
+          <img src={cover} alt="" decoding="async" draggable={false} onError={() => brokenPictures.add(cover)} />
+        )}
+        {upload === undefined && (
+          <span className={css.play}>
+            <Play />
+          </span>
+        )}
+        {Boolean(file.duration) && <span className={css.duration}>{formatPlayTime(file.duration ?? 0)}</span>}
+      </button>
+    </Sending>
   )
-}
-
-export function StillVideo({ src }: { src: string }) {
-  const video = useRef<HTMLVideoElement>(null)
-  useEffect(() => {
-    const shown = video.current
-    // Phones have few decoders, and give them back late.
-    return () => {
-      shown?.removeAttribute('src')
-      shown?.load()
-    }
-  }, [])
-  return <video ref={video} src={src} preload="metadata" muted playsInline tabIndex={-1} />
-}
+})

@@ -1,15 +1,16 @@
 import { MessageCircle, Play } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
-import { frameOf, useFrame } from '#client/chat/bubbles/media.ts'
+import { useFrame } from '#client/chat/bubbles/media.ts'
 import { imageThumbnailUrl } from '#client/chat/bubbles/picture-size.ts'
-import { StillVideo } from '#client/chat/bubbles/video.tsx'
 import { readFile } from '#client/chat/kinds/read-file.ts'
-import { openPicture } from '#client/chat/messages/pictures.ts'
+import { openFilm, openPicture } from '#client/chat/messages/pictures.ts'
 import { openChatAt } from '#client/chat/page/pages.ts'
 import { formatPlayTime } from '#client/media/viewer/play-time.ts'
-import { openVideo } from '#client/media/viewer/viewer.tsx'
+import { videoCoverUrl } from '#common/files.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import type { Message } from '#im/sdk/types.ts'
+import { brokenPictures } from '#ui/broken-pictures.ts'
 import { choose } from '#ui/dialogs.tsx'
 import { useLongPress } from '#ui/long-press.ts'
 import css from './history.module.css'
@@ -29,21 +30,19 @@ export function PictureTile({ message, session, all }: TileProps & { all: readon
   )
 }
 
-export function VideoTile({ message, session }: TileProps) {
+export const VideoTile = observer(function VideoTile({ message, session }: TileProps) {
   const file = readFile(message.attachment)
+  const cover = videoCoverUrl(file.url)
   return (
-    <Tile
-      message={message}
-      session={session}
-      label={t.video}
-      onTap={() => file.url && void openVideo({ ...file, small: () => frameOf(message.messageClientId) })}
-    >
-      {file.url && <StillVideo src={`${file.url}#t=0.1`} />}
+    <Tile message={message} session={session} label={t.video} onTap={() => void openFilm(message)}>
+      {cover && !brokenPictures.has(cover) && (
+        <img src={cover} alt="" loading="lazy" decoding="async" draggable={false} onError={() => brokenPictures.add(cover)} />
+      )}
       <Play />
       {Boolean(file.duration) && <small>{formatPlayTime(file.duration ?? 0)}</small>}
     </Tile>
   )
-}
+})
 
 /** A tap opens it, a long one offers to go where it was sent. */
 function Tile({ message, session, label, onTap, children }: TileProps & { label: string; onTap: () => void; children: ReactNode }) {

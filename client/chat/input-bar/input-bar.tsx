@@ -67,7 +67,7 @@ const OpenBar = observer(function OpenBar({ chat }: { chat: ChatActions }) {
     input.field?.focus()
   }
   const sendPasted = async (files: readonly File[]) => {
-    if (await confirm({ title: t.sendTo(session.title), text: <Pasted files={files} />, ok: t.send })) await sendFiles(chat.sender, files)
+    if (await confirm({ title: t.sendTo(session.title), text: <Pasted files={files} />, ok: t.send })) sendFiles(chat.sender, files)
   }
   const buttonsAt = (place: InputPanel['place']) =>
     panels

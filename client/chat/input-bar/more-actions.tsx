@@ -53,7 +53,7 @@ async function sendFavourite(chat: ChatActions): Promise<boolean> {
 }
 
 function send(chat: ChatActions, files: readonly File[]): boolean {
-  void sendFiles(chat.sender, files)
+  sendFiles(chat.sender, files)
   return files.length > 0
 }
 

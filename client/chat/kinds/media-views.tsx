@@ -2,13 +2,15 @@ import { FileCard } from '#client/chat/bubbles/file-card.tsx'
 import { Picture } from '#client/chat/bubbles/picture.tsx'
 import { Video } from '#client/chat/bubbles/video.tsx'
 import { Voice } from '#client/chat/bubbles/voice.tsx'
-import { openPicture } from '#client/chat/messages/pictures.ts'
+import { openFilm, openPicture } from '#client/chat/messages/pictures.ts'
 import type { ViewProps } from './kind.ts'
 import { readFile } from './read-file.ts'
 
 export const ImageView = ({ message, chat, among }: ViewProps) => (
   <Picture message={message} file={readFile(message.attachment)} onOpen={() => void openPicture(message, chat?.pages.list.messages ?? among)} />
 )
-export const VideoView = ({ message }: ViewProps) => <Video message={message} file={readFile(message.attachment)} />
+export const VideoView = ({ message }: ViewProps) => (
+  <Video message={message} file={readFile(message.attachment)} onOpen={() => void openFilm(message)} />
+)
 export const AudioView = ({ message }: ViewProps) => <Voice message={message} file={readFile(message.attachment)} />
 export const FileView = ({ message }: ViewProps) => <FileCard message={message} file={readFile(message.attachment)} />

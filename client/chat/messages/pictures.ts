@@ -1,14 +1,19 @@
 import { frameOf } from '#client/chat/bubbles/media.ts'
 import { imageThumbnailUrl } from '#client/chat/bubbles/picture-size.ts'
+import { readFile } from '#client/chat/kinds/read-file.ts'
 import { isRevoked } from '#client/chat/kinds/revoked.ts'
-import { openPictures, type ViewerPicture } from '#client/media/viewer/viewer.tsx'
-import { type ConversationId, type FileAttachment, MessageType } from '#common/im/records.ts'
+import { openPictures, openVideo, type Viewed } from '#client/media/viewer/viewer.tsx'
+import { videoCoverUrl } from '#common/files.ts'
+import { type ConversationId, MessageType } from '#common/im/records.ts'
+import { chatCache } from '#im/chat-cache/chat-cache.ts'
+import { people } from '#im/people/people.ts'
 import { im } from '#im/sdk/im.ts'
 import type { Message } from '#im/sdk/types.ts'
 import { pause } from '#platform/pause.ts'
 
 /** Nobody waits longer than this for pictures that they may never turn to. */
 const patience = 300
+const options = { canShare: true }
 
 /** The latest pictures of a chat, also those that its page has not come to yet. */
 async function findPictures(conversationId: ConversationId): Promise<Message[]> {
@@ -18,28 +23,36 @@ async function findPictures(conversationId: ConversationId): Promise<Message[]> 
   return Promise.race([found, pause(patience).then(() => [])])
 }
 
-/** The pictures among the messages, oldest first, and the place of one of them. `release` frees those that are not uploaded yet. */
-function picturesOf(messages: readonly Message[], shown: Message): { pictures: ViewerPicture[]; index: number; release: () => void } {
-  const unique = new Map(messages.map(message => [message.messageClientId, message]))
-  const shownOnes = [...unique.values()]
-    .filter(message => message.messageType === MessageType.image && !isRevoked(message))
-    .sort((a, b) => a.createTime - b.createTime)
-  const local: string[] = []
-  const pictures = shownOnes.map(({ attachment, localFile, messageClientId }) => {
-    const file = attachment as FileAttachment
-    const picture = { url: file.url, width: file.width, height: file.height, small: () => frameOf(messageClientId) }
-    if (file.url || !localFile) return { ...picture, preview: imageThumbnailUrl(file.url, file) }
-    const url = URL.createObjectURL(localFile)
-    local.push(url)
-    return { ...picture, url }
-  })
-  const index = shownOnes.findIndex(message => message.messageClientId === shown.messageClientId)
-  return { pictures, index: Math.max(0, index), release: () => local.forEach(URL.revokeObjectURL) }
+/** What the viewer shows of a message; from this device while it is not uploaded, until `release` is called. */
+function viewed({ messageType, attachment, localFile, messageClientId, conversationId, senderId }: Message): Viewed & { release: () => void } {
+  const file = readFile(attachment)
+  const url = file.url || (localFile ? URL.createObjectURL(localFile) : '')
+  const preview = messageType === MessageType.video ? videoCoverUrl(file.url) : imageThumbnailUrl(file.url, file)
+  return {
+    ...file,
+    url,
+    preview: preview || undefined,
+    small: () => frameOf(messageClientId),
+    sender: chatCache.find(conversationId)?.nameOf(senderId) ?? people.nameOf(senderId),
+    release: () => URL.revokeObjectURL(url),
+  }
 }
 
-/** Among all that were sent in its chat, and those that are listed beside it. */
+/** Among all that were sent in its chat, and those that are listed beside it, the oldest first. */
 export async function openPicture(message: Message, listed: readonly Message[] = [message]): Promise<void> {
   const earlier = await findPictures(message.conversationId)
-  const { pictures, index, release } = picturesOf([...earlier, ...listed], message)
-  void openPictures(pictures, index).finally(release)
+  const unique = new Map([...earlier, ...listed].map(found => [found.messageClientId, found]))
+  const shown = [...unique.values()]
+    .filter(found => found.messageType === MessageType.image && !isRevoked(found))
+    .sort((a, b) => a.createTime - b.createTime)
+  const index = shown.findIndex(({ messageClientId }) => messageClientId === message.messageClientId)
+  const pictures = shown.map(viewed)
+  await openPictures(pictures, Math.max(0, index), options)
+  for (const { release } of pictures) release()
+}
+
+export async function openFilm(message: Message): Promise<void> {
+  const film = viewed(message)
+  if (film.url) await openVideo(film, options)
+  film.release()
 }

@@ -60,6 +60,7 @@ export function sendTo(conversationId: ConversationId, message: Message, options
 export function refusalText({ code, errorDetails }: ImResult<Message>, otherwise = t.notSent): string {
   if (code === ImCode.blockedWord) return ''
   if (code === ImCode.contentFilter) return keptBackText(errorDetails)
+  if (code === ImCode.formatNotSupported && errorDetails) return errorDetails
   return code === ImCode.blockedByPeer ? t.blocked : otherwise
 }
 
@@ -120,8 +121,10 @@ interface TextOptions {
   replied?: Message
 }
 
-/** What an open chat sends. */
+/** What an open chat sends, in the order in which it was sent. */
 export class Sender {
+  #before: Promise<unknown> = Promise.resolve()
+
   constructor(
     private readonly im: Im,
     private readonly session: ChatSession,
@@ -146,7 +149,21 @@ export class Sender {
   }
 
   /** Answers as `Sent.isListed`. Who sends looks at the newest messages from then on. */
-  async send(message: Message, options?: SendOptions): Promise<boolean> {
+  send(message: Message, options?: SendOptions): Promise<boolean> {
+    return this.sendMade(async () => message, options)
+  }
+
+  /** For messages that take a moment to make, such as those with files: what is sent after them waits for its turn. */
+  sendMade(make: () => Promise<Message | undefined>, options?: SendOptions): Promise<boolean> {
+    const turn = this.#before.then(async () => {
+      const message = await make()
+      return message !== undefined && this.list(message, options)
+    })
+    this.#before = turn.catch(() => {})
+    return turn
+  }
+
+  private async list(message: Message, options?: SendOptions): Promise<boolean> {
     const isListed = await sendTo(this.session.conversationId, message, options, this.im).isListed
     if (isListed && !this.pages.followLatest) void this.pages.showLatest()
     return isListed

@@ -7,7 +7,7 @@ import { Spinner } from '#ui/spinner.tsx'
 import { useFlight } from './flight.ts'
 import { formatPlayTime } from './play-time.ts'
 import css from './viewer.module.css'
-import type { ViewerVideo } from './viewer.tsx'
+import type { Viewed, ViewerOptions } from './viewer.tsx'
 import { ViewerFrame } from './viewer-frame.tsx'
 
 const t = texts({
@@ -18,21 +18,31 @@ const t = texts({
   loading: ['正在加载视频...', 'Loading the video...'],
   failed: ['视频加载失败', 'Could not load the video'],
   retry: ['点击重试', 'Try again'],
-  notSaved: ['视频保存失败', 'Failed to save video'],
 })
 
-export const VideoViewer = observer(function VideoViewer({ video: { url, small, ...told } }: { video: ViewerVideo }) {
+interface VideoViewerProps {
+  video: Viewed
+  options: ViewerOptions
+}
+
+export const VideoViewer = observer(function VideoViewer({ video, options }: VideoViewerProps) {
+  const { url, small, preview, ...told } = video
   const root = useRef<HTMLDivElement>(null)
   const player = useRef<HTMLVideoElement>(null)
   const [state, setState] = useState<'loading' | 'ready' | 'failed'>('loading')
   const [isPlaying, setPlaying] = useState(false)
   const [hasControls, setControls] = useState(false)
+  /** Plays quicker than it comes. */
+  const [isWaiting, setWaiting] = useState(false)
   const [time, setTime] = useState(0)
   const [{ width = 0, height = 0 }, setSize] = useState(told)
   const [from] = useState(() => small?.())
+  const [early] = useState(() => from?.querySelector('img')?.src ?? preview)
   useFlight(root, from)
   useEffect(() => {
     const video = player.current
+    // Phones load no more than its length before somebody wants to see it.
+    video?.play().catch(() => {})
     return () => {
       // Gives its memory and its connection back at once.
       video?.removeAttribute('src')
@@ -52,8 +62,9 @@ export const VideoViewer = observer(function VideoViewer({ video: { url, small, 
     <ViewerFrame
       ref={root}
       title={t.title}
-      url={url}
-      notSaved={t.notSaved}
+      kind="video"
+      shown={{ ...video, width, height, duration: duration ? Math.round(duration * 1000) : told.duration }}
+      options={options}
       bare={state === 'ready' && !hasControls}
       controls={
         state === 'ready' && (
@@ -77,13 +88,18 @@ export const VideoViewer = observer(function VideoViewer({ video: { url, small, 
     >
       <div className={css.slide}>
         <div className={css.picture} data-flies style={{ ['--ratio' as string]: width > 0 && height > 0 ? width / height : undefined }}>
-          <FirstPicture of={from?.querySelector('video')} />
+          {early && <img className={css.early} src={early} alt="" decoding="sync" />}
           {/* biome-ignore lint/a11y/useMediaCaption: people's own videos have no captions */}
           <video
             ref={player}
             src={url}
+            preload="auto"
             playsInline
-            onLoadedMetadata={({ currentTarget: { videoWidth, videoHeight } }) => setSize({ width: videoWidth, height: videoHeight })}
+            onLoadedMetadata={({ currentTarget }) => {
+              setSize({ width: currentTarget.videoWidth, height: currentTarget.videoHeight })
+              // After another try.
+              if (time > 0) currentTarget.currentTime = time
+            }}
             onCanPlay={() => {
               if (state !== 'loading') return
               setState('ready')
@@ -91,6 +107,8 @@ export const VideoViewer = observer(function VideoViewer({ video: { url, small, 
             }}
             onError={() => setState('failed')}
             onPlay={() => setPlaying(true)}
+            onWaiting={() => setWaiting(true)}
+            onPlaying={() => setWaiting(false)}
             onPause={() => {
               setPlaying(false)
               setControls(true)
@@ -115,6 +133,11 @@ export const VideoViewer = observer(function VideoViewer({ video: { url, small, 
           <Play />
         </button>
       )}
+      {state === 'ready' && isWaiting && isPlaying && (
+        <div className={css.waiting}>
+          <Spinner />
+        </div>
+      )}
       {state === 'loading' && (
         <div className={css.message} role="status">
           <Spinner />
@@ -133,14 +156,3 @@ export const VideoViewer = observer(function VideoViewer({ video: { url, small, 
     </ViewerFrame>
   )
 })
-
-/** What the small version shows, until the video itself has something to show. */
-function FirstPicture({ of: video }: { of: HTMLVideoElement | null | undefined }) {
-  const canvas = useRef<HTMLCanvasElement>(null)
-  useEffect(() => {
-    if (!video?.videoWidth || !canvas.current) return
-    Object.assign(canvas.current, { width: video.videoWidth, height: video.videoHeight })
-    canvas.current.getContext('2d')?.drawImage(video, 0, 0)
-  }, [video])
-  return <canvas ref={canvas} />
-}

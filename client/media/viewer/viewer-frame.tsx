@@ -1,25 +1,27 @@
-import { Download, X } from 'lucide-react'
+import { Download, Share2, X } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import type { ReactNode, Ref } from 'react'
-import { saveFile } from '#platform/save-file.ts'
+import { readOwnFile } from '#common/files.ts'
 import { IconButton } from '#ui/button.tsx'
 import { texts } from '#ui/language.ts'
 import { usePage } from '#ui/navigation.tsx'
-import { showAppToast } from '#ui/toast.tsx'
+import { saveMedia } from './save-media.ts'
+import { shareMedia } from './share-media.ts'
 import css from './viewer.module.css'
+import type { Viewed, ViewerOptions } from './viewer.tsx'
 
 const t = texts({
   close: ['关闭', 'Close'],
   save: ['保存', 'Save'],
-  saving: ['已开始保存', 'Saving'],
+  share: ['分享', 'Share'],
 })
 
 interface ViewerFrameProps {
   ref: Ref<HTMLDivElement>
   title: string
-  /** What is saved, and what is said when that fails. */
-  url: string
-  notSaved: string
+  kind: 'image' | 'video'
+  shown: Viewed
+  options: ViewerOptions
   /** Leaves nothing but the picture. */
   bare?: boolean
   /** Above what can be done with it. */
@@ -28,13 +30,11 @@ interface ViewerFrameProps {
 }
 
 /** What fills the screen lies on black, between a bar with the way back and one with what can be done with it. */
-export const ViewerFrame = observer(function ViewerFrame({ ref, title, url, notSaved, bare, controls, children }: ViewerFrameProps) {
+export const ViewerFrame = observer(function ViewerFrame(props: ViewerFrameProps) {
+  const { ref, title, kind, shown, options, bare, controls, children } = props
+  const { canSave = true, canShare = false } = options
   const page = usePage()
-  const save = () =>
-    saveFile(url, `tovrel-${Date.now()}`).then(
-      saved => saved && showAppToast(t.saving),
-      () => showAppToast(notSaved),
-    )
+  const isShared = canShare && readOwnFile(shown.url) !== undefined
   return (
     <div ref={ref} className={css.viewer} data-bare={bare || undefined}>
       <div className={css.ground} data-fades />
@@ -43,15 +43,30 @@ export const ViewerFrame = observer(function ViewerFrame({ ref, title, url, notS
         <IconButton label={t.close} onTap={() => page.close()}>
           <X />
         </IconButton>
-        <h1>{title}</h1>
+        <h1>
+          {shown.sender && <span>{shown.sender}</span>}
+          {title}
+        </h1>
       </header>
-      <footer className={css.foot} data-fades>
-        {controls}
-        <button type="button" className={css.action} onClick={() => void save()}>
-          <Download />
-          {t.save}
-        </button>
-      </footer>
+      {(controls || canSave || isShared) && (
+        <footer className={css.foot} data-fades>
+          {controls}
+          <div className={css.actions}>
+            {canSave && (
+              <button type="button" onClick={() => void saveMedia(kind, shown)}>
+                <Download />
+                {t.save}
+              </button>
+            )}
+            {isShared && (
+              <button type="button" onClick={() => void shareMedia(kind, shown, page.signal)}>
+                <Share2 />
+                {t.share}
+              </button>
+            )}
+          </div>
+        </footer>
+      )}
     </div>
   )
 })

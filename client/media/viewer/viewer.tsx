@@ -2,25 +2,33 @@ import { openOverlay } from '#ui/navigation.tsx'
 import { PictureViewer } from './picture-viewer.tsx'
 import { VideoViewer } from './video-viewer.tsx'
 
-interface Viewed {
+export interface Viewed {
   url: string
   /** As far as it is known before it has loaded. */
   width?: number
   height?: number
-  /** Its small version, as long as that is on the screen: it comes out of there and goes back. */
-  small?: () => HTMLElement | undefined
-}
-export interface ViewerPicture extends Viewed {
-  /** Address of a small version, which is seen until the picture has come. */
+  /** Milliseconds, of a video. */
+  duration?: number
+  /** Address of a small version, or of a video's first picture: it is seen until the whole has come. */
   preview?: string
+  /** That on the screen, as long as it is there: it comes out of there and goes back. */
+  small?: () => HTMLElement | undefined
+  /** Who has sent it, in chats. */
+  sender?: string
 }
-export type ViewerVideo = Viewed
+
+export interface ViewerOptions {
+  /** Offered unless said otherwise. */
+  canSave?: boolean
+  /** Into chats; only for what is uploaded. */
+  canShare?: boolean
+}
 
 /** Opens pictures full screen, beginning with the one at `index`; settles when the viewer closes. */
-export async function openPictures(pictures: readonly ViewerPicture[], index: number): Promise<void> {
-  if (pictures.length > 0) await openOverlay('full', <PictureViewer pictures={pictures} first={index} />)
+export async function openPictures(pictures: readonly Viewed[], index: number, options: ViewerOptions = {}): Promise<void> {
+  if (pictures.length > 0) await openOverlay('full', <PictureViewer pictures={pictures} first={index} options={options} />)
 }
 
-export async function openVideo(video: ViewerVideo): Promise<void> {
-  await openOverlay('full', <VideoViewer video={video} />)
+export async function openVideo(video: Viewed, options: ViewerOptions = {}): Promise<void> {
+  await openOverlay('full', <VideoViewer video={video} options={options} />)
 }

@@ -1,0 +1,37 @@
+import { log } from '#platform/log.ts'
+import { saveFile } from '#platform/save-file.ts'
+import { confirm } from '#ui/dialogs.tsx'
+import { texts } from '#ui/language.ts'
+import { showAppToast } from '#ui/toast.tsx'
+import type { Viewed } from './viewer.tsx'
+
+const t = texts({
+  saving: ['保存中，请稍候', 'Saving, please wait'],
+  saved: ['已保存到相册', 'Saved to your album'],
+  notSaved: ['保存不成功', 'Could not be saved'],
+  imageSaved: ['图片已保存到手机', 'Image saved successfully'],
+  imageNotSaved: ['图片保存失败', 'Failed to save image'],
+  videoSaved: ['视频已保存到手机', 'Video saved successfully'],
+  videoNotSaved: ['视频保存失败', 'Failed to save video'],
+  ready: ['已准备好，点击保存到相册', 'Ready. Tap to save it to your album'],
+  save: ['保存', 'Save'],
+})
+
+/** Chats say which it was. */
+export async function saveMedia(kind: 'image' | 'video', { url, sender }: Pick<Viewed, 'url' | 'sender'>): Promise<void> {
+  showAppToast(t.saving)
+  try {
+    const tapAgain = () => confirm({ title: t.ready, ok: t.save })
+    if (await saveFile(url, `Tovrel_${timeForName()}`, { tapAgain })) showAppToast(sender ? t[`${kind}Saved`] : t.saved)
+  } catch (error) {
+    log(`[Viewer] ${url} was not saved: ${error}`)
+    showAppToast(sender ? t[`${kind}NotSaved`] : t.notSaved)
+  }
+}
+
+/** As cameras name their pictures: 20260307_183005. */
+function timeForName(now = new Date()): string {
+  const two = (number: number) => String(number).padStart(2, '0')
+  const day = `${now.getFullYear()}${two(now.getMonth() + 1)}${two(now.getDate())}`
+  return `${day}_${two(now.getHours())}${two(now.getMinutes())}${two(now.getSeconds())}`
+}

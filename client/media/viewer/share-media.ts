@@ -1,0 +1,52 @@
+import { chooseChats } from '#client/chat/forwarding/choose-chats.tsx'
+import { sendTo } from '#client/chat/messages/sending.ts'
+import { extensionOf } from '#common/files.ts'
+import { succeeded } from '#common/im/codes.ts'
+import { requireNetwork } from '#im/away.ts'
+import { im } from '#im/sdk/im.ts'
+import type { Message } from '#im/sdk/types.ts'
+import { log } from '#platform/log.ts'
+import { texts } from '#ui/language.ts'
+import { showAppToast } from '#ui/toast.tsx'
+import type { Viewed } from './viewer.tsx'
+
+const t = texts({
+  imageWorking: ['图片处理中...', 'Sending the picture...'],
+  videoWorking: ['视频处理中...', 'Sending the video...'],
+  sent: [(count: number) => `已发到 ${count} 个会话`, count => (count === 1 ? 'Sent to 1 chat' : `Sent to ${count} chats`)],
+  notSent: ['转发没成功', 'Could not be forwarded'],
+})
+
+const mostChats = 50
+
+/** Sends what is uploaded already into chats that the person chooses. Who has left the viewer hears no more of it. */
+export async function shareMedia(kind: 'image' | 'video', shown: Viewed, viewer: AbortSignal): Promise<void> {
+  const chats = await chooseChats({ most: mostChats })
+  if (!chats || !requireNetwork()) return
+  showAppToast(t[`${kind}Working`])
+  const results = await sendInto(chats, kind, shown).catch(error => {
+    log(`[Viewer] ${shown.url} was not shared: ${error}`)
+    return []
+  })
+  const sent = results.filter(({ code }) => succeeded(code)).length
+  if (!viewer.aborted) showAppToast(sent > 0 ? t.sent(sent) : t.notSent)
+}
+
+async function sendInto(chats: readonly { conversationId: string }[], kind: 'image' | 'video', shown: Viewed) {
+  const size = await sizeOf(shown.url)
+  return Promise.all(chats.map(({ conversationId }) => sendTo(conversationId, messageOf(kind, shown, size)).result))
+}
+
+async function sizeOf(url: string): Promise<number> {
+  const { ok, headers } = await fetch(url, { method: 'HEAD' })
+  if (!ok) throw new Error('媒体内容缺失')
+  return Number(headers.get('content-length'))
+}
+
+/** The file stays where it is: everybody is sent its address. */
+function messageOf(kind: 'image' | 'video', { url, width = 0, height = 0, duration = 0 }: Viewed, size: number): Message {
+  const name = `${kind}.${extensionOf(url) || { image: 'jpg', video: 'mp4' }[kind]}`
+  const { localFile, ...message } =
+    kind === 'image' ? im.createImageMessage(new Blob(), name, width, height) : im.createVideoMessage(new Blob(), name, duration, width, height)
+  return { ...message, attachment: { ...message.attachment, url, size } as Message['attachment'] }
+}
