@@ -26,6 +26,6 @@ export interface InputPanel {
 
 /** All panels, in the order of their buttons. */
 export const panels: readonly InputPanel[] = [
-  { label: () => t.emoji, icon: <Smile />, place: 'behind', View: lazy(() => import('#client/chat/emoji/emoji-panel.tsx')) },
+  { label: () => t.emoji, icon: <Smile />, place: 'behind', View: lazy(() => import('#client/chat/stickers/sticker-panel.tsx')) },
   { label: () => t.more, icon: <CirclePlus />, place: 'send', View: lazy(() => import('./more-panel.tsx')) },
 ]

@@ -3,12 +3,16 @@ import { Picture } from '#client/chat/bubbles/picture.tsx'
 import { Video } from '#client/chat/bubbles/video.tsx'
 import { Voice } from '#client/chat/bubbles/voice.tsx'
 import { openFilm, openPicture } from '#client/chat/messages/pictures.ts'
+import { isSticker } from '#client/chat/stickers/sticker.ts'
+import { StickerPicture } from '#client/chat/stickers/sticker-picture.tsx'
 import type { ViewProps } from './kind.ts'
 import { readFile } from './read-file.ts'
 
-export const ImageView = ({ message, chat, among }: ViewProps) => (
-  <Picture message={message} file={readFile(message.attachment)} onOpen={() => void openPicture(message, chat?.pages.list.messages ?? among)} />
-)
+export function ImageView({ message, chat, among }: ViewProps) {
+  const file = readFile(message.attachment)
+  const Shown = isSticker(file) ? StickerPicture : Picture
+  return <Shown message={message} file={file} onOpen={() => void openPicture(message, chat?.pages.list.messages ?? among)} />
+}
 export const VideoView = ({ message }: ViewProps) => (
   <Video message={message} file={readFile(message.attachment)} onOpen={() => void openFilm(message)} />
 )

@@ -14,7 +14,7 @@ test.each<[string, Partial<Message>, string]>([
   ['a text of mine', { isSelf: true }, '复制 回复 转发 收藏 标记 删除 多选 撤回'],
   ['a text of somebody else', {}, '复制 回复 转发 收藏 标记 删除 多选'],
   ['one that is pinned', { messageClientId: 'pinned' }, '复制 回复 转发 收藏 取消标记 删除 多选'],
-  ['a picture', { messageType: MessageType.image, isSelf: true }, '回复 转发 收藏 标记 删除 多选 撤回'],
+  ['a picture', { messageType: MessageType.image, isSelf: true }, '回复 转发 收藏 添加表情 标记 删除 多选 撤回'],
   ['a voice message', { messageType: MessageType.audio }, '回复 收藏 标记 删除 多选'],
   ['one that did not arrive', { isSelf: true, sendingState: failed }, '复制 删除 多选'],
   ['one that was kept back', { isSelf: true, errorCode: ImCode.contentFilter }, '复制 删除'],

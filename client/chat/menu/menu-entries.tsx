@@ -1,4 +1,4 @@
-import { Copy, Forward, ListChecks, Pin, PinOff, Reply, Star, Trash2, Undo2 } from 'lucide-react'
+import { Copy, Forward, ListChecks, Pin, PinOff, Reply, SmilePlus, Star, Trash2, Undo2 } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { ChatActions } from '#client/chat/chat-actions.ts'
 import { collectMessage } from '#client/chat/collections/collecting.ts'
@@ -9,6 +9,7 @@ import { askToRemove } from '#client/chat/messages/removing.ts'
 import { askToRevoke } from '#client/chat/messages/revoking.ts'
 import { isClean, stands } from '#client/chat/messages/standing.ts'
 import { pin, unpin } from '#client/chat/pins/pinning.ts'
+import { addToStickers } from '#client/chat/stickers/own-stickers.ts'
 import type { Message } from '#im/sdk/types.ts'
 import { texts } from '#ui/language.ts'
 
@@ -17,6 +18,7 @@ const t = texts({
   reply: ['回复', 'reply'],
   forward: ['转发', 'forward'],
   collect: ['收藏', 'collect'],
+  addSticker: ['添加表情', 'Add to stickers'],
   pin: ['标记', 'pin'],
   unpin: ['取消标记', 'unPin'],
   remove: ['删除', 'delete'],
@@ -42,6 +44,7 @@ export const menuEntries: readonly MenuEntry[] = [
     run: (message, chat) => forward([message], chat.session.title),
   },
   { label: () => t.collect, icon: <Star />, isFor: stands, run: (message, chat) => collectMessage(message, chat.session) },
+  { label: () => t.addSticker, icon: <SmilePlus />, isFor: message => stands(message) && kindOf(message) === 'image', run: addToStickers },
   { label: () => t.pin, icon: <Pin />, isFor: (message, chat) => stands(message) && !chat.session.pinned.of(message), run: pin },
   { label: () => t.unpin, icon: <PinOff />, isFor: (message, chat) => Boolean(chat.session.pinned.of(message)), run: unpin },
   { label: () => t.remove, icon: <Trash2 />, isFor: () => true, run: message => askToRemove([message]) },

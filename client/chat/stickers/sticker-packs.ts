@@ -24,6 +24,9 @@ export class StickerPacks {
   readonly #packs = observable.map<string, readonly StickerPack[]>({}, { deep: false })
   readonly #loading = observable.map<string, Promise<readonly StickerPack[]>>({}, { deep: false })
 
+  /** The service was asked since the start. */
+  #isNew = false
+
   constructor() {
     makeAutoObservable(this)
   }
@@ -54,10 +57,17 @@ export class StickerPacks {
     return packs
   }
 
+  /** For whoever has no button for it: what is known is there at once, and new packs come once after each start. */
+  async renewOnce(): Promise<void> {
+    await this.load()
+    if (!this.#isNew) await this.load(true)
+  }
+
   private async fetch(key: string): Promise<readonly StickerPack[]> {
     const { data: headers = [] } = await ask('GET /api/stickers/packs', {}, quick)
     const packs = (await Promise.all(headers.map(fetchPack))).filter(({ stickers }) => stickers.length > 0)
     if (packs.length === 0) return this.#packs.get(key) ?? []
+    this.#isNew = true
     stored.setJson(key, packs)
     runInAction(() => this.#packs.set(key, packs))
     return packs

@@ -6,9 +6,10 @@ import type { Message } from '#im/sdk/types.ts'
 const mark = 'sticker_'
 export const isSticker = ({ name }: Pick<FileAttachment, 'name'>): boolean => name.startsWith(mark)
 
+export type StickerFile = Pick<FileAttachment, 'url' | 'ext' | 'size' | 'width' | 'height'>
+
 /** Its picture lies in the storage already, so nothing is uploaded. */
-export function createSticker(file: Omit<FileAttachment, 'name'>): Message {
-  const { url, ext, size, width, height } = file
+export function createSticker({ url, ext, size, width, height }: StickerFile): Message {
   const name = `${mark}${Date.now()}${ext && `.${ext}`}`
   return { ...im.createTextMessage(''), messageType: MessageType.image, attachment: { url, name, ext, size, width, height } }
 }

@@ -1,10 +1,10 @@
 import { Delete } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import type { PanelProps } from '#client/chat/input-bar/panels.tsx'
+import type { ChatActions } from '#client/chat/chat-actions.ts'
 import { emojiTable } from '#common/emoji.ts'
 import { texts } from '#ui/language.ts'
 import { SwipePages } from '#ui/swipe-pages.tsx'
-import css from './emoji-panel.module.css'
+import css from './emoji-pane.module.css'
 
 const t = texts({ remove: ['删除', 'Delete'] })
 
@@ -12,7 +12,7 @@ const t = texts({ remove: ['删除', 'Delete'] })
 const onePage = 20
 const pages = Array.from({ length: Math.ceil(emojiTable.length / onePage) }, (_, page) => emojiTable.slice(page * onePage, (page + 1) * onePage))
 
-export default observer(function EmojiPanel({ chat: { input } }: PanelProps) {
+export const EmojiPane = observer(function EmojiPane({ chat: { input } }: { chat: ChatActions }) {
   return (
     <SwipePages>
       {pages.map((emoji, page) => (

@@ -1,0 +1,33 @@
+import { ImageOff } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { useFrame } from '#client/chat/bubbles/media.ts'
+import { imageThumbnailUrl } from '#client/chat/bubbles/picture-size.ts'
+import type { FileAttachment } from '#common/im/records.ts'
+import type { Message } from '#im/sdk/types.ts'
+import { brokenPictures } from '#ui/broken-pictures.ts'
+import { texts } from '#ui/language.ts'
+import css from './stickers.module.css'
+
+const t = texts({ sticker: ['表情', 'Sticker'] })
+
+/** In a chat: without a frame, always of the same size, and moving if it can. */
+export const StickerPicture = observer(function StickerPicture({
+  message,
+  file,
+  onOpen,
+}: {
+  message: Message
+  file: FileAttachment
+  onOpen: () => void
+}) {
+  const address = imageThumbnailUrl(file.url, { width: 120, height: 120 })
+  return (
+    <button ref={useFrame(message)} type="button" className={css.sent} aria-label={t.sticker} onClick={onOpen}>
+      {!address || brokenPictures.has(address) ? (
+        <ImageOff />
+      ) : (
+        <img src={address} alt="" decoding="async" draggable={false} onError={() => brokenPictures.add(address)} />
+      )}
+    </button>
+  )
+})
