@@ -1,7 +1,8 @@
-import { Bell, EyeOff, Info, Languages, UserRoundX } from 'lucide-react'
+import { Bell, EyeOff, Info, KeyRound, Languages, UserRoundX } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { blacklistPage } from '#client/contacts/blacklist/pages.ts'
 import { stealthPage } from '#client/contacts/stealth/pages.ts'
+import { permissionsPage } from '#client/media/permissions/pages.ts'
 import { notificationsPage } from '#client/mine/notifications/pages.ts'
 import { offerVip } from '#client/wallet/vip/offer-vip.ts'
 import { appVersion } from '#common/app-version.ts'
@@ -39,6 +40,7 @@ export default observer(function SettingsPage() {
           detail={t.stealthAbout}
           onTap={openStealth}
         />
+        <Row start={<KeyRound />} title={t.permissions} onTap={() => void openPage(permissionsPage)} />
       </RowGroup>
       <RowGroup>
         <Row start={<Languages />} title={t.language} end={t.languages} onTap={() => void openPage(languagePage)} />

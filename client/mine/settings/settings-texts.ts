@@ -7,6 +7,7 @@ export const t = texts({
   stealth: ['指定好友隐身', 'Hide from friends'],
   stealthAbout: ['对指定好友隐身', 'They do not see you online'],
   stealthTakesVip: ['这是会员特权，开通会员后可用', 'This is part of VIP'],
+  permissions: ['权限管理', 'Permissions'],
   language: ['语言设置', 'Language'],
   languages: ['简体中文 / English', '简体中文 / English'],
   about: ['关于Tovrel', 'About Tovrel'],

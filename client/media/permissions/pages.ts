@@ -1,0 +1,3 @@
+import { definePage } from '#ui/navigation.tsx'
+
+export const permissionsPage = definePage('permissions', () => import(`./permissions-page.tsx`))
