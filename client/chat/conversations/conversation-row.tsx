@@ -69,7 +69,8 @@ export const ConversationRow = observer(function ConversationRow({ id }: { id: C
 const LastLine = observer(function LastLine({ row }: { row: Conversation }) {
   const { conversationId, lastMessage } = row
   const isMentioned = conversationList.isMentioned(row)
-  const draft = isMentioned ? '' : unsentTexts.of(conversationId).trim()
+  const { title, text } = unsentTexts.of(conversationId)
+  const draft = isMentioned ? '' : `${title} ${text}`.trim()
   const { sendingState } = (lastMessage ?? {}) as Partial<Message>
   return (
     <span className={css.last}>

@@ -20,16 +20,9 @@ class FakeChat {
 
 function setUp(draft = '') {
   const chat = new FakeChat()
-  const kept = {
-    text: draft,
-    mentions: {},
-    of: () => kept.text,
-    mentionsOf: () => kept.mentions,
-    keep(_: string, text: string, mentions: object) {
-      Object.assign(kept, { text, mentions })
-    },
-  }
-  const open = () => new InputModel(chat.session, chat, chat, kept)
+  const kept = { title: '', text: draft, mentions: {} }
+  const drafts = { of: () => ({ ...kept }), keep: (_: string, draft: object) => void Object.assign(kept, draft) }
+  const open = () => new InputModel(chat.session, chat, chat, drafts)
   return { chat, kept, open, input: open() }
 }
 
@@ -63,18 +56,32 @@ test.each([
   input.insert('more')
   await sending
   expect(input).toMatchObject({ text: 'hi @Ann \nmore', title: 'Title', mentions, replyTarget: asked })
-  expect(kept.text).toBe('Title\nhi @Ann \nmore')
+  expect(kept).toMatchObject({ title: 'Title', text: 'hi @Ann \nmore' })
 })
 
-test('who was named is still meant when a draft is taken up again', async () => {
+test('a draft is taken up again with its title and with who was named in it', async () => {
   const { chat, kept, input, open } = setUp()
+  input.showTitle(true)
+  input.setTitle('Sunday')
   input.mention('ann', 'Ann')
   input.insert('hi')
   input.dispose()
-  await open().send()
+  const later = open()
+  expect(later.isTitled).toBe(true)
+  await later.send()
   const ann = { text: '@Ann ', segments: [{ start: 0, end: 4, broken: false }] }
-  expect(chat.sent).toEqual([['@Ann hi', { title: undefined, mentions: { ann } }]])
-  expect(kept.mentions).toEqual({})
+  expect(chat.sent).toEqual([['@Ann hi', { title: 'Sunday', mentions: { ann } }]])
+  expect(kept).toEqual({ title: '', text: '', mentions: {} })
+  expect(later.isTitled).toBe(false)
+})
+
+test('a title that is taken away is not sent', async () => {
+  const { chat, input } = setUp('hi')
+  input.showTitle(true)
+  input.setTitle('Sunday')
+  input.showTitle(false)
+  await input.send()
+  expect(chat.sent).toMatchObject([['hi', { title: undefined }]])
 })
 
 test('blanks and texts that are too long are not sent, and stay', async () => {

@@ -19,6 +19,8 @@ const t = texts({
 })
 
 export const longestTitle = 20
+/** "+" stands where "send" was: who taps twice does not mean it. */
+const secondTap = 600
 
 /** What stands in the input bar. */
 export interface Written {
@@ -30,13 +32,17 @@ export interface Written {
 /** What is being written in one chat. Nothing typed is lost: it is a draft until it stands in the chat. */
 export class InputModel {
   text: string
-  title = ''
-  mentions: Mentions = {}
+  title: string
+  mentions: Mentions
+  /** There is a line for a title, whether something stands in it or not. */
+  isTitled: boolean
   /** What is open in the keyboard's place. */
   panel: InputPanel | undefined
   cursor: number
   /** The message that the next one answers. */
   replyTarget: Message | undefined
+  /** Said in the place of the text field, such as while somebody speaks. */
+  instead: string | undefined
   /** Where it is typed, while something can be written. */
   field: HTMLTextAreaElement | null = null
   /** The text that the mentions belong to; behind while a Chinese word is being put together. */
@@ -45,19 +51,23 @@ export class InputModel {
   readonly #sender
   readonly #typing
   readonly #kept
+  #sentAt = 0
 
   constructor(
     session: Pick<ChatSession, 'conversationId' | 'type'>,
     sender: Pick<Sender, 'sendText'>,
     typing: Pick<Typing, 'set'>,
-    kept: Pick<typeof unsentTexts, 'of' | 'mentionsOf' | 'keep'> = unsentTexts,
+    kept: Pick<typeof unsentTexts, 'of' | 'keep'> = unsentTexts,
   ) {
     this.#session = session
     this.#sender = sender
     this.#typing = typing
     this.#kept = kept
-    this.text = tagsToCharacters(kept.of(session.conversationId))
-    this.mentions = readMentions(kept.mentionsOf(session.conversationId))
+    const { title, text, mentions } = kept.of(session.conversationId)
+    this.title = title
+    this.isTitled = title !== ''
+    this.text = tagsToCharacters(text)
+    this.mentions = readMentions(mentions)
     this.#settled = this.text
     this.cursor = this.text.length
     makeAutoObservable(this, { mentions: observableRef, replyTarget: observableRef, panel: observableRef, field: false, attach: false })
@@ -69,6 +79,11 @@ export class InputModel {
 
   get isEmpty(): boolean {
     return this.text === '' && this.title === ''
+  }
+
+  /** A moment ago: a second tap belongs to the first. */
+  get hasJustSent(): boolean {
+    return Date.now() - this.#sentAt < secondTap
   }
 
   /** The field's text changed under somebody's hands. True when an "@" asks whom it means. */
@@ -94,6 +109,12 @@ export class InputModel {
     return this.cursor
   }
 
+  /** Opens the line for a title, or takes it away with what stands in it. */
+  showTitle(isTitled: boolean): void {
+    this.isTitled = isTitled
+    if (!isTitled) this.setTitle('')
+  }
+
   setTitle(title: string): void {
     this.title = title.slice(0, longestTitle)
     this.keep()
@@ -102,6 +123,12 @@ export class InputModel {
   insert(characters: string): void {
     const { text, cursor } = this
     this.type(text.slice(0, cursor) + characters + text.slice(cursor), cursor + characters.length)
+  }
+
+  /** Behind everything that is written, wherever the cursor stands. */
+  append(text: string): void {
+    const whole = this.text + text
+    this.type(whole, whole.length)
   }
 
   /** `name` is what stands behind the "@": everybody reads it, so it is no alias of mine. */
@@ -133,13 +160,18 @@ export class InputModel {
     this.panel = panel
   }
 
+  say(instead: string | undefined): void {
+    this.instead = instead
+  }
+
   async send(): Promise<void> {
     const written: Written = { text: this.text, title: this.title, mentions: this.mentions }
     const { text, mentions } = toMessage(this.text, this.mentions)
     const title = this.title.trim()
-    if (!text && !title) return showAppToast(t.empty)
+    if (!text && !title) return this.hasJustSent ? undefined : showAppToast(t.empty)
     if (text.length > imLimits.textLength) return showAppToast(t.tooLong(imLimits.textLength))
     const { replyTarget } = this
+    this.#sentAt = Date.now()
     this.clear()
     let isListed = false
     try {
@@ -157,6 +189,7 @@ export class InputModel {
 
   private clear(): void {
     this.title = ''
+    this.isTitled = false
     this.take({ text: '', cursor: 0, mentions: {} })
   }
 
@@ -165,6 +198,7 @@ export class InputModel {
     const old = fromMessage(text, mentions)
     runInAction(() => {
       this.title = title || this.title
+      this.isTitled = this.title !== ''
       this.take(this.text ? { ...old, text: `${old.text}\n${this.text}` } : old)
     })
   }
@@ -178,8 +212,8 @@ export class InputModel {
   }
 
   private keep(): void {
-    // Behind a title the names would stand elsewhere.
-    this.#kept.keep(this.#session.conversationId, [this.title, this.text].filter(Boolean).join('\n'), this.title ? {} : this.mentions)
+    const { title, text, mentions } = this
+    this.#kept.keep(this.#session.conversationId, { title, text, mentions })
     this.#typing.set(!this.isEmpty)
   }
 }

@@ -1,4 +1,4 @@
-import { Camera, Folder, Image, Star } from 'lucide-react'
+import { Camera, Folder, Image, Star, Type } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { ChatActions } from '#client/chat/chat-actions.ts'
 import { favouritesPage } from '#client/chat/collections/pages.ts'
@@ -15,6 +15,7 @@ const t = texts({
   camera: ['拍摄', 'Camera'],
   file: ['文件', 'File'],
   favourites: ['收藏夹', 'Favourites'],
+  title: ['标题', 'Title'],
   photo: ['拍照', 'Take photo'],
   video: ['摄像', 'Take video'],
 })
@@ -35,6 +36,7 @@ const actions: readonly MoreAction[] = [
   { id: 'camera', label: () => t.camera, icon: <Camera />, run: takePicture },
   { id: 'file', label: () => t.file, icon: <Folder />, run: async chat => send(chat, await pick('chatFile')) },
   { id: 'favourites', label: () => t.favourites, icon: <Star />, run: sendFavourite },
+  { id: 'title', label: () => t.title, icon: <Type />, run: writeTitle },
 ]
 
 async function takePicture(chat: ChatActions): Promise<boolean> {
@@ -50,6 +52,11 @@ async function sendFavourite(chat: ChatActions): Promise<boolean> {
   const copy = picked && im.createForwardMessage(picked)
   if (copy) void chat.sender.send(copy)
   return copy !== undefined
+}
+
+async function writeTitle({ input }: ChatActions): Promise<boolean> {
+  input.showTitle(true)
+  return true
 }
 
 function send(chat: ChatActions, files: readonly File[]): boolean {

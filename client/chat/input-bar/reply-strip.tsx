@@ -11,8 +11,8 @@ const t = texts({
 
 /** Whose message the next one answers. */
 export const ReplyStrip = observer(function ReplyStrip({ chat: { input, session } }: { chat: ChatActions }) {
-  const { replyTarget, title } = input
-  if (!replyTarget || title) return null
+  const { replyTarget, isTitled } = input
+  if (!replyTarget || isTitled) return null
   return (
     <div className={css.strip}>
       <span>{t.reply(session.nameOf(replyTarget.senderId))}</span>

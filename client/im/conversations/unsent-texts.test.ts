@@ -6,12 +6,12 @@ import { unsentTexts } from './unsent-texts.ts'
 test('a draft is kept as it was written, outlives a restart, and the list hears of it', () => {
   const seen: string[] = []
   const stop = reaction(
-    () => unsentTexts.of('me|1|anna'),
+    () => unsentTexts.of('me|1|anna').text,
     text => seen.push(text),
   )
-  unsentTexts.keep('me|1|anna', ' 周末 ')
+  unsentTexts.keep('me|1|anna', { title: '', text: ' 周末 ' })
   expect(stored.text('chat_draft_me|1|anna')).toBe(' 周末 ')
-  unsentTexts.keep('me|1|anna', '')
+  unsentTexts.keep('me|1|anna', { title: '', text: '' })
   expect(stored.text('chat_draft_me|1|anna')).toBeUndefined()
   stop()
   expect(seen).toEqual([' 周末 ', ''])

@@ -1,40 +1,54 @@
-import { makeAutoObservable } from 'mobx'
+import { makeAutoObservable, observableShallow } from 'mobx'
 import type { ConversationId } from '#common/im/records.ts'
-import { readRecord } from '#common/lenient.ts'
 import { stored } from '#platform/storage.ts'
 
-const keyOf = (conversationId: ConversationId) => `chat_draft_${conversationId}`
-const mentionsKeyOf = (conversationId: ConversationId) => `chat_draft_mentions_${conversationId}`
+interface Unsent {
+  title: string
+  text: string
+  /** Who is named in the text, for the input bar to read. */
+  mentions?: unknown
+}
+
+const textKey = (conversationId: ConversationId) => `chat_draft_${conversationId}`
+const titleKey = (conversationId: ConversationId) => `chat_draft_title_${conversationId}`
+const mentionsKey = (conversationId: ConversationId) => `chat_draft_mentions_${conversationId}`
 
 /** What was written and not sent. The input bar keeps it here; the conversation list shows it. */
 class UnsentTexts {
-  private readonly changed = new Map<ConversationId, string>()
+  private readonly changed = new Map<ConversationId, Unsent>()
 
   constructor() {
-    makeAutoObservable(this)
+    makeAutoObservable<this, 'changed'>(this, { changed: observableShallow })
   }
 
-  /** "" when there is none. Observable. */
-  of(conversationId: ConversationId): string {
-    return this.changed.get(conversationId) ?? stored.text(keyOf(conversationId)) ?? ''
-  }
-
-  /** Who is named in it, for the input bar to read. */
-  mentionsOf(conversationId: ConversationId): unknown {
-    return stored.json(mentionsKeyOf(conversationId))
+  /** Observable. */
+  of(conversationId: ConversationId): Unsent {
+    return (
+      this.changed.get(conversationId) ?? {
+        title: stored.text(titleKey(conversationId)) ?? '',
+        text: stored.text(textKey(conversationId)) ?? '',
+        mentions: stored.json(mentionsKey(conversationId)),
+      }
+    )
   }
 
   /** Behind what waits there already. */
   add(conversationId: ConversationId, text: string): void {
-    this.keep(conversationId, [this.of(conversationId), text].filter(Boolean).join('\n'), readRecord(this.mentionsOf(conversationId)))
+    const before = this.of(conversationId)
+    this.keep(conversationId, { ...before, text: [before.text, text].filter(Boolean).join('\n') })
   }
 
-  keep(conversationId: ConversationId, text: string, mentions: object = {}): void {
-    this.changed.set(conversationId, text)
-    if (text) stored.setText(keyOf(conversationId), text)
-    else stored.remove(keyOf(conversationId))
-    if (Object.keys(mentions).length > 0) stored.setJson(mentionsKeyOf(conversationId), mentions)
-    else stored.remove(mentionsKeyOf(conversationId))
+  keep(conversationId: ConversationId, unsent: Unsent): void {
+    const { title, text, mentions } = unsent
+    this.changed.set(conversationId, unsent)
+    keepText(titleKey(conversationId), title)
+    keepText(textKey(conversationId), text)
+    keepText(mentionsKey(conversationId), mentions && Object.keys(mentions).length > 0 ? JSON.stringify(mentions) : '')
   }
 }
 export const unsentTexts = new UnsentTexts()
+
+function keepText(key: string, text: string): void {
+  if (text) stored.setText(key, text)
+  else stored.remove(key)
+}
