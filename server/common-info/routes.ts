@@ -11,7 +11,7 @@ import { info, readAgreement, updateFor } from './content.ts'
 const scenes = Object.keys(uploadScenes) as UploadScene[]
 
 export function commonInfoRoutes(route: Routes): void {
-  route.open('GET /api/common/config', undefined, async ({ request }) => {
+  route.open('GET /api/common/config', undefined, async ({ app, request }) => {
     const { forceUpdate, changelog } = updateFor(appVersion.code, languageOf(request))
     return {
       oss: {
@@ -28,7 +28,7 @@ export function commonInfoRoutes(route: Routes): void {
         updateMessage: changelog,
         forceUpdate,
       },
-      features: {},
+      features: { voiceToText: app.settings.speech !== undefined },
       contact: info.contact,
       legal: info.legal,
       safetyPassSensitiveWords: words.closelyChecked,

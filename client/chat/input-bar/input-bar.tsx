@@ -3,6 +3,7 @@ import { observer } from 'mobx-react-lite'
 import { type RefObject, Suspense, useEffect, useLayoutEffect, useRef } from 'react'
 import type { ChatActions } from '#client/chat/chat-actions.ts'
 import { sendFiles } from '#client/chat/messages/picked-files.ts'
+import { DictateButton } from '#client/chat/voice/dictate-button.tsx'
 import { keyboard } from '#platform/keyboard.ts'
 import { IconButton } from '#ui/button.tsx'
 import { confirm } from '#ui/dialogs.tsx'
@@ -90,6 +91,7 @@ const OpenBar = observer(function OpenBar({ chat }: { chat: ChatActions }) {
               onAt={() => void mention()}
               onFiles={files => void sendPasted(files)}
             />
+            <DictateButton input={input} />
           </div>
         </div>
         <div className={css.buttons} role="toolbar" onMouseDown={keepFocus}>

@@ -1,0 +1,90 @@
+import { makeAutoObservable } from 'mobx'
+import { voiceToText } from '#client/chat/ai/voice-to-text.ts'
+import { voicePlayer } from '#client/chat/bubbles/voice-player.ts'
+import { explained } from '#client/media/permissions/explained.tsx'
+import { offerVip } from '#client/wallet/vip/offer-vip.ts'
+import { ReplyCode } from '#common/reply.ts'
+import { people } from '#im/people/people.ts'
+import { session } from '#im/session.ts'
+import { ask } from '#net/backend.ts'
+import { log } from '#platform/log.ts'
+import { showAppToast } from '#ui/toast.tsx'
+import { VoiceRecorder } from './voice-recorder.ts'
+import { noMicrophoneText, t } from './voice-texts.ts'
+
+const shortest = 1000
+
+/** Writes down what is said between two taps. */
+export class Dictation {
+  state: 'idle' | 'starting' | 'listening' | 'writing' = 'idle'
+  readonly #write
+  readonly #recorder = new VoiceRecorder(() => void this.finish())
+
+  constructor(write: (text: string) => void) {
+    this.#write = write
+    makeAutoObservable(this)
+  }
+
+  tap(): Promise<void> | undefined {
+    if (this.state === 'idle') return this.start()
+    if (this.state === 'listening') return this.finish()
+    return undefined
+  }
+
+  /** What was said last is not written down. */
+  close(): void {
+    this.#recorder.close()
+    this.turn('idle')
+  }
+
+  private async start(): Promise<void> {
+    this.turn('starting')
+    const isOffered = await this.isOffered()
+    if (isOffered) await this.listen()
+    else this.turn('idle')
+  }
+
+  /** Nobody speaks for a minute to learn that nothing listens. */
+  private async isOffered(): Promise<boolean> {
+    const { code, data, message } = await ask('GET /api/common/config')
+    if (code !== ReplyCode.ok) showAppToast(message ?? t.notRecognised)
+    else if (!data?.features.voiceToText) showAppToast(t.notOffered)
+    else if (people.badgesOf(session.accountId).vip) return true
+    else void offerVip(t.takesVip)
+    return false
+  }
+
+  private async listen(): Promise<void> {
+    voicePlayer.stop()
+    try {
+      await explained('microphone', () => this.#recorder.open())
+      if (this.state !== 'starting') return this.close()
+      await this.#recorder.start()
+      this.turn('listening')
+    } catch (error) {
+      log(`[Voice] ${error}`)
+      this.close()
+      showAppToast(await noMicrophoneText(error))
+    }
+  }
+
+  private async finish(): Promise<void> {
+    this.turn('writing')
+    const recording = await this.#recorder.stop()
+    this.#recorder.close()
+    if (recording && recording.ms < shortest) showAppToast(t.tooShort)
+    else if (recording) await this.recognise(recording.sound)
+    this.turn('idle')
+  }
+
+  private async recognise(sound: Blob): Promise<void> {
+    const { code, data, message } = await voiceToText(sound)
+    if (code !== ReplyCode.ok) showAppToast(message ?? t.notRecognised)
+    else if (data) this.#write(data)
+    else showAppToast(t.nothingHeard)
+  }
+
+  private turn(state: Dictation['state']): void {
+    this.state = state
+  }
+}

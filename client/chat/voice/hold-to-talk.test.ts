@@ -1,0 +1,89 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { people } from '#im/people/people.ts'
+import type { Microphone, Recording } from '#platform/microphone.ts'
+import { language } from '#ui/language.ts'
+import { showAppToast } from '#ui/toast.tsx'
+import { HoldToTalk } from './hold-to-talk.ts'
+
+vi.mock('#ui/toast.tsx', () => ({ showAppToast: vi.fn() }))
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.mocked(showAppToast).mockClear()
+  language.choose('en')
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+/** Its recorder takes a moment to start. */
+function setUp() {
+  const running = new Set<object>()
+  const microphone = {
+    isOpen: true,
+    level: () => 0.5,
+    close: () => {},
+    async record() {
+      await vi.advanceTimersByTimeAsync(0)
+      const begin = Date.now()
+      const recorder = {
+        get ms() {
+          return Date.now() - begin
+        },
+        async stop(): Promise<Recording> {
+          running.delete(recorder)
+          return { sound: new Blob(), ms: Date.now() - begin }
+        },
+      }
+      running.add(recorder)
+      return recorder
+    },
+  }
+  const sent: number[] = []
+  const talk = new HoldToTalk(
+    ({ ms }) => void sent.push(ms),
+    async () => microphone as unknown as Microphone,
+  )
+  return { talk, sent, running }
+}
+
+test.each([
+  ['lifted too early', 1000, 0, [], 'Talk too short'],
+  ['lifted on the button', 1001, 51.5, [1001], undefined],
+  ['lifted beside it', 5000, 51.6, [], undefined],
+  ['lifted beside it at once', 200, 90, [], undefined],
+])('the finger is %s', async (_, ms, distance, expected, toast) => {
+  const { talk, sent, running } = setUp()
+  await talk.press()
+  await vi.advanceTimersByTimeAsync(ms)
+  talk.move(distance)
+  await talk.release()
+  expect(sent).toEqual(expected)
+  expect(vi.mocked(showAppToast).mock.calls[0]?.[0]).toBe(toast)
+  expect(running.size).toBe(0)
+})
+
+test.each([
+  [false, 30],
+  [true, 180],
+])('when the time is up, it is sent once, whenever the finger is lifted; VIP: %s', async (vip, seconds) => {
+  vi.spyOn(people, 'badgesOf').mockReturnValue({ vip } as never)
+  const { talk, sent } = setUp()
+  await talk.press()
+  await vi.advanceTimersByTimeAsync(seconds * 1000 - 100)
+  expect(talk.isHeld).toBe(true)
+  vi.advanceTimersByTime(100)
+  await Promise.all([talk.release(), talk.release()])
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(sent).toEqual([seconds * 1000])
+})
+
+test('a finger that is gone before the recorder runs leaves nothing running', async () => {
+  const { talk, sent, running } = setUp()
+  const pressing = talk.press()
+  await talk.release()
+  await pressing
+  expect([sent, running.size, talk.isHeld]).toEqual([[], 0, false])
+  expect(showAppToast).not.toHaveBeenCalled()
+})
