@@ -16,5 +16,5 @@ export function ImageView({ message, chat, among }: ViewProps) {
 export const VideoView = ({ message }: ViewProps) => (
   <Video message={message} file={readFile(message.attachment)} onOpen={() => void openFilm(message)} />
 )
-export const AudioView = ({ message }: ViewProps) => <Voice message={message} file={readFile(message.attachment)} />
+export const AudioView = ({ message, chat }: ViewProps) => <Voice message={message} file={readFile(message.attachment)} chat={chat} />
 export const FileView = ({ message }: ViewProps) => <FileCard message={message} file={readFile(message.attachment)} />
