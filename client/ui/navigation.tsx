@@ -25,14 +25,22 @@ export function definePage<Props extends object = Record<never, never>, Result =
     },
   }
   defined.push(page as AnyPage)
+  preloads.push(() => page.preload())
   return page
 }
 
-const defined: AnyPage[] = []
+/** A part of a page that is not there from the beginning; its code loads when it is first shown. */
+export function lazyPart<Props extends object>(load: () => Promise<{ default: ComponentType<Props> }>): ComponentType<Props> {
+  preloads.push(load)
+  return lazy(load) as unknown as ComponentType<Props>
+}
 
-/** Fetches the code of all pages, one after another, and of those that they lead to. */
+const defined: AnyPage[] = []
+const preloads: (() => Promise<unknown>)[] = []
+
+/** Fetches the code of all pages and their parts, one after another, and of those that they lead to. */
 export async function preloadPages(): Promise<void> {
-  for (const page of defined) await page.preload()
+  for (const preload of preloads) await preload()
 }
 
 const navigation = new PageStack(defined)

@@ -1,7 +1,8 @@
 import { CirclePlus, Mic, Smile } from 'lucide-react'
-import { type ComponentType, lazy, type ReactNode } from 'react'
+import type { ComponentType, ReactNode } from 'react'
 import type { ChatActions } from '#client/chat/chat-actions.ts'
 import { texts } from '#ui/language.ts'
+import { lazyPart } from '#ui/navigation.tsx'
 
 const t = texts({
   voice: ['语音', 'Voice'],
@@ -27,7 +28,7 @@ export interface InputPanel {
 
 /** All panels, in the order of their buttons. */
 export const panels: readonly InputPanel[] = [
-  { label: () => t.voice, icon: <Mic />, place: 'before', View: lazy(() => import('#client/chat/voice/record-panel.tsx')) },
-  { label: () => t.emoji, icon: <Smile />, place: 'behind', View: lazy(() => import('#client/chat/stickers/sticker-panel.tsx')) },
-  { label: () => t.more, icon: <CirclePlus />, place: 'send', View: lazy(() => import('./more-panel.tsx')) },
+  { label: () => t.voice, icon: <Mic />, place: 'before', View: lazyPart(() => import('#client/chat/voice/record-panel.tsx')) },
+  { label: () => t.emoji, icon: <Smile />, place: 'behind', View: lazyPart(() => import('#client/chat/stickers/sticker-panel.tsx')) },
+  { label: () => t.more, icon: <CirclePlus />, place: 'send', View: lazyPart(() => import('./more-panel.tsx')) },
 ]
