@@ -18,3 +18,5 @@ export interface TopicPageProps {
 }
 
 export const topicPage = definePage<TopicPageProps>('topic', () => import(`./topics/topic-page.tsx`))
+
+export const noticesPage = definePage('circle-notices', () => import(`./notices/notices-page.tsx`))

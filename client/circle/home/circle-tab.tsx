@@ -1,9 +1,14 @@
+import { Bell } from 'lucide-react'
 import { reaction } from 'mobx'
 import { observer } from 'mobx-react-lite'
 import { type ComponentType, useEffect, useRef, useState } from 'react'
+import { noticesPage } from '#client/circle/pages.ts'
 import { TopicList } from '#client/circle/topics/topic-list.tsx'
+import { Badge } from '#ui/badge.tsx'
+import { IconButton } from '#ui/button.tsx'
 import { texts } from '#ui/language.ts'
 import { LineTabs } from '#ui/line-tabs.tsx'
+import { openPage } from '#ui/navigation.tsx'
 import { circleNews } from './circle-news.ts'
 import css from './circle-tab.module.css'
 import { FriendsFeed, SquareFeed } from './feeds.tsx'
@@ -12,6 +17,7 @@ const t = texts({
   square: ['推荐', 'For you'],
   topics: ['大家在聊', 'Topics'],
   friends: ['好友', 'Friends'],
+  notices: ['通知中心', 'Notifications'],
 })
 
 /** A list of the circle. `taps` grows when it should go back to the top and ask anew. */
@@ -39,6 +45,12 @@ export default observer(function CircleTab() {
     <div className={css.circle}>
       <header className={css.bar}>
         <LineTabs tabs={lists.map(({ key, label }) => ({ key, label: label() }))} current={current} onPick={open} inBar />
+        <span className={css.notices}>
+          <IconButton label={t.notices} onTap={() => void openPage(noticesPage)}>
+            <Bell />
+          </IconButton>
+          <Badge count={circleNews.unread} />
+        </span>
       </header>
       {lists.map(
         ({ key, View }) =>

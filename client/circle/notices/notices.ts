@@ -1,0 +1,71 @@
+import { makeAutoObservable, runInAction } from 'mobx'
+import { circleNews } from '#client/circle/home/circle-news.ts'
+import { byPosition } from '#client/circle/posts/posts.ts'
+import type { CircleNotice, NoticeType } from '#common/circle-comments.ts'
+import { ReplyCode } from '#common/reply.ts'
+import { people } from '#im/people/people.ts'
+import { ask, type BackendResult, dataOf } from '#net/backend.ts'
+import { texts } from '#ui/language.ts'
+import { PagedList } from '#ui/paged-list.tsx'
+import { showAppToast } from '#ui/toast.tsx'
+
+const t = texts({
+  MENTION: [' 在动态里提到了你', ' mentioned you in a post'],
+  COMMENT: [' 给你评论了', ' commented on your post'],
+  REPLY: [' 给你回复了', ' replied to you'],
+  LIKE: [' 给你的动态点了赞', ' liked your post'],
+  FAVORITE: [' 收藏了你的这条动态', ' kept your post'],
+  quote: [(words: string) => `：${words}`, words => `: ${words}`],
+  failed: ['操作不成功', 'That did not work'],
+})
+
+/** What stands behind the name of who did it. */
+export function noticeText({ notifyType, contentSnippet = '' }: Pick<CircleNotice, 'notifyType' | 'contentSnippet'>): string {
+  const withWords: readonly NoticeType[] = ['MENTION', 'COMMENT', 'REPLY']
+  const words = withWords.includes(notifyType) && contentSnippet.trim()
+  return t[notifyType] + (words ? t.quote(words) : '')
+}
+
+/** What others did with the person's posts and comments. */
+export class Notices {
+  readonly list
+  readonly #reading = new Set<string>()
+
+  constructor() {
+    this.list = new PagedList<CircleNotice>(
+      byPosition(
+        after => this.ask(after),
+        notices => notices,
+      ),
+    )
+    makeAutoObservable(this)
+  }
+
+  private async ask(after: string | undefined) {
+    const page = await dataOf(ask('GET /api/circle/notifications', { after }))
+    people.keep(page.list.map(({ actor }) => actor))
+    circleNews.setUnread(page.unreadCount)
+    return page
+  }
+
+  async read(notice: CircleNotice): Promise<void> {
+    const { id, readStatus } = notice
+    if (readStatus === 1 || this.#reading.has(id)) return
+    this.#reading.add(id)
+    await this.mark(ask('POST /api/circle/notifications/:id/read', { id }), read => read.id === id, circleNews.unread - 1)
+    this.#reading.delete(id)
+  }
+
+  readAll(): Promise<void> {
+    return this.mark(ask('POST /api/circle/notifications/read-all'), () => true, 0)
+  }
+
+  private async mark(request: Promise<BackendResult>, isMeant: (notice: CircleNotice) => boolean, unread: number): Promise<void> {
+    const { code, message } = await request
+    if (code !== ReplyCode.ok) return showAppToast(message ?? t.failed)
+    runInAction(() => {
+      this.list.replace(this.list.items.map(notice => (isMeant(notice) ? { ...notice, readStatus: 1 } : notice)))
+      circleNews.setUnread(Math.max(0, unread))
+    })
+  }
+}
