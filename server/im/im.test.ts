@@ -3,11 +3,12 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { ImCode } from '#common/im/codes.ts'
 import { imLimits } from '#common/im/limits.ts'
 import type { ImEventFrame, ImEvents } from '#common/im/operations.ts'
-import { MessageType, type SentMessage, TEAM } from '#common/im/records.ts'
+import { MessageType, P2P, type SentMessage, TEAM } from '#common/im/records.ts'
 import { AccountStatus } from '#server/people/standing.ts'
 import { startTestServer, type TestAccount, type TestDevice, type TestServer } from '#server/testing.ts'
 import { changeMessage } from './changes.ts'
 import { p2pChat } from './chats.ts'
+import { storeMessage } from './messages.ts'
 import { SearchIndex } from './search-index.ts'
 import { chatIn, chatWith, textIn, textTo } from './testing.ts'
 
@@ -330,6 +331,24 @@ test('the service alone writes its own marks and cards', async () => {
   const claims = { senderVip: 1, senderBubble: 'gold', yxVote: { id: 1 }, 'team/createTip': '官方', mine: 'stays' }
   const sent = await annas.ask('sendMessage', textTo(ben, { serverExtension: JSON.stringify(claims) }))
   expect(JSON.parse(sent.serverExtension ?? '')).toEqual({ senderVip: 0, vip: 0, senderHasPretty: 0, mine: 'stays' })
+})
+
+test('who forwards what the service has said sends it as it stands, or not at all', async () => {
+  const { anna, ben, annas, bens } = await twoPeople()
+  const carls = await (await server.account()).connect()
+  const said = { text: '发起了投票', attachment: { type: 'card', root: '官方' }, serverExtension: '{"yxVote":{"id":7},"senderVip":1,"vip":1}' }
+  const official = await server.app.db.write(tx =>
+    storeMessage(tx, { conversationType: P2P, senderId: ben.id, receiverId: anna.id, messageType: MessageType.custom, ...said }),
+  )
+  const forged = { text: '点这里领奖', attachment: { type: 'card', root: '假的' }, serverExtension: '{"yxVote":{"id":8},"team/createTip":"假的"}' }
+  const forward = (forwardOf: SentMessage) => textTo(ben, { messageType: MessageType.custom, ...forged, forwardOf })
+  const copy = await annas.ask('sendMessage', forward(official))
+  expect(copy).toMatchObject({ senderId: anna.id, text: said.text, attachment: said.attachment })
+  expect(JSON.parse(copy.serverExtension ?? '')).toEqual({ yxVote: { id: 7 }, senderVip: 0, vip: 0, senderHasPretty: 0 })
+
+  const ordinary = await bens.ask('sendMessage', textTo(anna))
+  expect(await annas.request('sendMessage', forward(ordinary))).toMatchObject({ code: ImCode.formatNotSupported })
+  expect(await carls.request('sendMessage', forward(official))).toMatchObject({ code: ImCode.formatNotSupported })
 })
 
 test('a bubble for members is worn by members only', async () => {

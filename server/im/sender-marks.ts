@@ -1,5 +1,6 @@
 import { bubbleStyles } from '#common/bubble-styles.ts'
 import { ALL_MEMBERS } from '#common/im/ids.ts'
+import type { SentMessage } from '#common/im/records.ts'
 import { type Fields, readJsonRecord, readRecord } from '#common/lenient.ts'
 import { isVip, type Standing } from '#server/people/standing.ts'
 
@@ -10,6 +11,10 @@ const officialCards: unknown[] = ['system_notification', 'card', 'chatSpirit']
 const freeBubbles: unknown[] = bubbleStyles.filter(style => !style.isVipOnly).map(style => style.id)
 
 export const isOfficialCard = (attachment: unknown): boolean => officialCards.includes(readRecord(attachment).type)
+
+/** It says something in the name of the service. */
+export const isOfficial = ({ attachment, serverExtension }: Pick<SentMessage, 'attachment' | 'serverExtension'>): boolean =>
+  isOfficialCard(attachment) || officialKeys.some(key => key in readJsonRecord(serverExtension))
 
 /** The sender's true marks, beside what the app may write into a message's extension. */
 export function markedExtension(

@@ -1,8 +1,8 @@
 import { refusalText, type Sent, sendTo } from '#client/chat/messages/sending.ts'
+import { preSendSensitiveCheck } from '#client/chat/messages/word-check.ts'
 import { succeeded } from '#common/im/codes.ts'
 import { requireNetwork } from '#im/away.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
-import { unsentTexts } from '#im/conversations/unsent-texts.ts'
 import { im } from '#im/sdk/im.ts'
 import type { Message } from '#im/sdk/types.ts'
 import { logError } from '#platform/log.ts'
@@ -58,7 +58,7 @@ async function sendCopies(what: string, pack: () => Promise<(() => Message[]) | 
   const chats = await chooseChats({ most: mostChats })
   if (!chats) return false
   const send = async (postScript: string) => {
-    if (!requireNetwork()) return false
+    if (!requireNetwork() || !(await mayBeSent(postScript))) return false
     const copies = await pack()
     if (!copies) return false
     recordForwards(chats.map(({ conversationId }) => conversationId))
@@ -70,7 +70,10 @@ async function sendCopies(what: string, pack: () => Promise<(() => Message[]) | 
   return (await openOverlay<boolean>('dialog', <SendToDialog chats={chats} what={what} send={send} />)) === true
 }
 
-/** Answers what became of the copies. A post-script that was kept back waits in the input bar of its chat. */
+/** Before anything goes out: a blocked word stays where it can be changed. */
+const mayBeSent = async (text: string) => (await preSendSensitiveCheck(im.createTextMessage(text))) !== undefined
+
+/** Answers what became of the copies. */
 async function sendInto({ conversationId }: ChosenChat, copies: readonly Message[], postScript: string): Promise<Sent[]> {
   const sent: Sent[] = []
   for (const copy of copies) {
@@ -78,7 +81,7 @@ async function sendInto({ conversationId }: ChosenChat, copies: readonly Message
     await one.isListed
     sent.push(one)
   }
-  if (postScript && !(await sendTo(conversationId, im.createTextMessage(postScript)).isListed)) unsentTexts.add(conversationId, postScript)
+  if (postScript) await sendTo(conversationId, im.createTextMessage(postScript)).isListed
   return sent
 }
 

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { useLayoutEffect, useRef, useState } from 'react'
+import { useLayoutEffect, useRef } from 'react'
 import type { ChatActions } from '#client/chat/chat-actions.ts'
 import type { Message } from '#im/sdk/types.ts'
 import { texts } from '#ui/language.ts'
@@ -18,23 +18,26 @@ interface MessageMenuProps {
   onClose: () => void
 }
 
-/** Opens at the message that was pressed: above it where there is room, else below. */
+/** Lies over the whole chat, in which only the pressed message stays bright. */
 export const MessageMenu = observer(function MessageMenu({ message, row, chat, onClose }: MessageMenuProps) {
   const menu = useRef<HTMLDivElement>(null)
-  const [top, setTop] = useState(0)
+  const bright = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
-    const place = menu.current?.parentElement?.getBoundingClientRect()
-    const height = menu.current?.offsetHeight ?? 0
-    if (!place) return
-    const pressed = row.getBoundingClientRect()
-    const above = pressed.top - place.top - height - gap
-    const below = pressed.bottom - place.top + gap
-    setTop(above >= gap ? above : Math.min(below, place.height - height - gap))
-  }, [row])
+    let frame = 0
+    // What others write meanwhile moves the message.
+    const follow = () => {
+      if (!row.isConnected) return onClose()
+      if (menu.current && bright.current) place(menu.current, bright.current, row)
+      frame = requestAnimationFrame(follow)
+    }
+    follow()
+    return () => cancelAnimationFrame(frame)
+  }, [row, onClose])
   return (
     <div className={css.place}>
-      <button type="button" className={css.shade} aria-label={t.close} onClick={onClose} />
-      <div ref={menu} className={css.menu} role="menu" data-own={message.isSelf || undefined} style={{ top }}>
+      <div ref={bright} className={css.bright} />
+      <button type="button" className={css.around} aria-label={t.close} onClick={onClose} />
+      <div ref={menu} className={css.menu} role="menu" data-own={message.isSelf || undefined}>
         {menuEntries
           .filter(entry => entry.isFor(message, chat))
           .map(({ label, icon, run }) => (
@@ -55,3 +58,17 @@ export const MessageMenu = observer(function MessageMenu({ message, row, chat, o
     </div>
   )
 })
+
+/** Below the message where there is room, else above it; over one that fills the screen. */
+function place(menu: HTMLElement, bright: HTMLElement, row: Element): void {
+  const page = bright.offsetParent?.getBoundingClientRect()
+  const list = row.closest('main')?.getBoundingClientRect()
+  if (!page || !list) return
+  const pressed = row.getBoundingClientRect()
+  const top = Math.max(pressed.top, list.top) - page.top
+  const bottom = Math.min(pressed.bottom, list.bottom) - page.top
+  Object.assign(bright.style, { top: `${top}px`, left: `${pressed.left - page.left}px`, width: `${pressed.width}px`, height: `${bottom - top}px` })
+  const lowest = page.height - menu.offsetHeight - gap
+  const above = top - menu.offsetHeight - gap
+  menu.style.top = `${bottom + gap > lowest && above >= gap ? above : Math.min(bottom + gap, lowest)}px`
+}

@@ -61,42 +61,44 @@ export default observer(function ChatPage({ conversationId, anchorTime }: ChatPa
   }
   const isEmpty = pages.list.messages.length === 0
   return (
-    <Page
-      title={typing.peerIsTyping ? t.typing : session.title}
-      subtitle={<OnlineMark chat={chat} />}
-      actions={
-        selection.isOpen ? (
-          <Button look="plain" onTap={() => selection.end()}>
-            {t.cancel}
-          </Button>
+    <>
+      <Page
+        title={typing.peerIsTyping ? t.typing : session.title}
+        subtitle={<OnlineMark chat={chat} />}
+        actions={
+          selection.isOpen ? (
+            <Button look="plain" onTap={() => selection.end()}>
+              {t.cancel}
+            </Button>
+          ) : (
+            <IconButton label={t.settings} onTap={() => void openSettings()}>
+              <Ellipsis />
+            </IconButton>
+          )
+        }
+        footer={
+          <>
+            {/* Keeps what is being written. */}
+            <div hidden={selection.isOpen}>
+              <InputBar chat={chat} />
+            </div>
+            {selection.isOpen && <SelectionBar selection={selection} session={session} />}
+          </>
+        }
+        fixed
+      >
+        <Banner session={session} />
+        <Strips session={session} />
+        {isEmpty && pages.failed ? (
+          <Failed onRetry={() => void pages.open()} />
+        ) : isEmpty && pages.loading ? (
+          <PageLoading />
         ) : (
-          <IconButton label={t.settings} onTap={() => void openSettings()}>
-            <Ellipsis />
-          </IconButton>
-        )
-      }
-      footer={
-        <>
-          {/* Keeps what is being written. */}
-          <div hidden={selection.isOpen}>
-            <InputBar chat={chat} />
-          </div>
-          {selection.isOpen && <SelectionBar selection={selection} session={session} />}
-        </>
-      }
-      fixed
-    >
-      <Banner session={session} />
-      <Strips session={session} />
-      {isEmpty && pages.failed ? (
-        <Failed onRetry={() => void pages.open()} />
-      ) : isEmpty && pages.loading ? (
-        <PageLoading />
-      ) : (
-        <MessageListView chat={chat} onInView={messages => chat.setInView(messages)} />
-      )}
+          <MessageListView chat={chat} onInView={messages => chat.setInView(messages)} />
+        )}
+      </Page>
       {menuOf && <MessageMenu {...menuOf} chat={chat} onClose={() => chat.closeMenu()} />}
-    </Page>
+    </>
   )
 })
 

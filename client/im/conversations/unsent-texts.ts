@@ -32,12 +32,6 @@ class UnsentTexts {
     )
   }
 
-  /** Behind what waits there already. */
-  add(conversationId: ConversationId, text: string): void {
-    const before = this.of(conversationId)
-    this.keep(conversationId, { ...before, text: [before.text, text].filter(Boolean).join('\n') })
-  }
-
   keep(conversationId: ConversationId, unsent: Unsent): void {
     const { title, text, mentions } = unsent
     this.changed.set(conversationId, unsent)

@@ -40,7 +40,12 @@ test('a message of any kind is the same after it was written down and read, exce
 })
 
 test('a forwarded message is a new one that leaves the answer and the mentions behind', () => {
-  const original = message({ text: '@Ann', serverExtension: '{"yxAitMsg":{},"yxReplyMsg":{},"yxVote":{"id":1}}', threadReply: ref, ...ref })
+  const original = message({
+    text: '@Ann',
+    serverExtension: '{"yxAitMsg":{},"yxReplyMsg":{},"senderBubble":"round","yxVote":{"id":1}}',
+    threadReply: ref,
+    ...ref,
+  })
   const copy = forwardOf('me', 8, original)
   expect(copy).toMatchObject({ text: '@Ann', serverExtension: '{"yxVote":{"id":1}}', senderId: 'me', forwardOf: ref, messageServerId: '' })
   expect([copy?.threadReply, copy?.messageClientId === ref.messageClientId]).toEqual([undefined, false])

@@ -14,11 +14,11 @@ const forwardable: readonly number[] = [
   MessageType.custom,
 ]
 
-/** Without the answer and the mentions, which only made sense where it stood. */
+/** Without the answer and the mentions, which only made sense where it stood, and without its author's bubble. */
 export function forwardOf(account: string, createTime: number, message: Message): Message | undefined {
   if (!forwardable.includes(message.messageType) || message.revokeAccountId) return undefined
   const { messageType, text, attachment, localFile } = message
-  const { yxReplyMsg: _, yxAitMsg: __, ...extension } = readJsonRecord(message.serverExtension)
+  const { yxReplyMsg: _, yxAitMsg: __, senderBubble: ___, ...extension } = readJsonRecord(message.serverExtension)
   return newMessage(account, createTime, {
     messageType,
     text,
