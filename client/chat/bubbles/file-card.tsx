@@ -34,7 +34,7 @@ export function FileCard({ message, file }: { message: Message; file: FileAttach
           <span className={css.size}>{sizeText(file.size)}</span>
         </span>
         <span className={css.icon} style={{ ['--hue' as string]: hue }}>
-          {extension.slice(0, 4) || '?'}
+          {upload === undefined && (extension.slice(0, 4) || '?')}
         </span>
       </a>
     </Sending>

@@ -1,13 +1,16 @@
-import { MessageCircle, Play } from 'lucide-react'
+import { Download, Forward, MessageCircle, Play } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
 import { useFrame } from '#client/chat/bubbles/media.ts'
 import { imageThumbnailUrl } from '#client/chat/bubbles/picture-size.ts'
+import { forward } from '#client/chat/forwarding/forwarding.tsx'
 import { readFile } from '#client/chat/kinds/read-file.ts'
-import { openFilm, openPicture } from '#client/chat/messages/pictures.ts'
+import { openFilm, openPicture, viewed } from '#client/chat/messages/pictures.ts'
 import { openChatAt } from '#client/chat/page/pages.ts'
 import { formatPlayTime } from '#client/media/viewer/play-time.ts'
+import { saveMedia } from '#client/media/viewer/save-media.ts'
 import { videoCoverUrl } from '#common/files.ts'
+import { MessageType } from '#common/im/records.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import type { Message } from '#im/sdk/types.ts'
 import { brokenPictures } from '#ui/broken-pictures.ts'
@@ -44,10 +47,10 @@ export const VideoTile = observer(function VideoTile({ message, session }: TileP
   )
 })
 
-/** A tap opens it, a long one offers to go where it was sent. */
+/** A tap opens it, a long one offers what can be done with it. */
 function Tile({ message, session, label, onTap, children }: TileProps & { label: string; onTap: () => void; children: ReactNode }) {
   const frame = useFrame(message)
-  const hold = useLongPress(() => void offerToFind(session, message))
+  const hold = useLongPress(() => void openChoices(session, message))
   return (
     <button ref={frame} type="button" className={css.tile} aria-label={label} {...hold} onClick={onTap}>
       {children}
@@ -55,6 +58,11 @@ function Tile({ message, session, label, onTap, children }: TileProps & { label:
   )
 }
 
-async function offerToFind(session: ChatSession, message: Message): Promise<void> {
-  if (await choose([{ value: true, label: t.find, icon: <MessageCircle /> }])) openChatAt(session, message)
+async function openChoices(session: ChatSession, message: Message): Promise<void> {
+  const run = await choose<() => unknown>([
+    { value: () => openChatAt(session, message), label: t.find, icon: <MessageCircle /> },
+    { value: () => forward([message], session.title), label: t.forward, icon: <Forward /> },
+    { value: () => saveMedia(message.messageType === MessageType.video ? 'video' : 'image', viewed(message)), label: t.save, icon: <Download /> },
+  ])
+  await run?.()
 }

@@ -10,6 +10,7 @@ import { people } from '#im/people/people.ts'
 import { im } from '#im/sdk/im.ts'
 import type { Message } from '#im/sdk/types.ts'
 import { pause } from '#platform/pause.ts'
+import { speakerOf } from './speaker.ts'
 
 /** Nobody waits longer than this for pictures that they may never turn to. */
 const patience = 300
@@ -24,7 +25,8 @@ async function findPictures(conversationId: ConversationId): Promise<Message[]> 
 }
 
 /** What the viewer shows of a message; from this device while it is not uploaded, until `release` is called. */
-function viewed({ messageType, attachment, localFile, messageClientId, conversationId, senderId }: Message): Viewed & { release: () => void } {
+export function viewed(message: Message): Viewed & { release: () => void } {
+  const { messageType, attachment, localFile, messageClientId, conversationId } = message
   const file = readFile(attachment)
   const url = file.url || (localFile ? URL.createObjectURL(localFile) : '')
   const preview = messageType === MessageType.video ? videoCoverUrl(file.url) : imageThumbnailUrl(file.url, file)
@@ -33,7 +35,10 @@ function viewed({ messageType, attachment, localFile, messageClientId, conversat
     url,
     preview: preview || undefined,
     small: () => frameOf(messageClientId),
-    sender: chatCache.find(conversationId)?.nameOf(senderId) ?? people.nameOf(senderId),
+    get sender() {
+      const speaker = speakerOf(message)
+      return chatCache.find(conversationId)?.nameOf(speaker) ?? people.nameOf(speaker)
+    },
     release: () => URL.revokeObjectURL(url),
   }
 }

@@ -1,7 +1,7 @@
 import { ImCode } from '#common/im/codes.ts'
 import { readConversationId } from '#common/im/ids.ts'
 import { imLimits } from '#common/im/limits.ts'
-import { type ConversationId, type FileAttachment, type SentMessage, TEAM } from '#common/im/records.ts'
+import { type ConversationId, type FileAttachment, MessageType, type SentMessage, TEAM } from '#common/im/records.ts'
 import { refusals } from '#common/refusals.ts'
 import { FileRefused } from '#net/file-refused.ts'
 import { atMost } from '#platform/at-most.ts'
@@ -26,8 +26,8 @@ export type Upload = (
 }>
 
 const pauseBetweenTries = 500
-/** So long does the next message of a chat wait for a file that is uploaded before it. */
-const patience = 5000
+/** So long does the next message of a chat wait for a file that is uploaded before it: pictures are small, and belong to what is said about them. */
+const patienceFor = ({ messageType }: Message) => (messageType === MessageType.image ? 15_000 : 5000)
 /** More would keep everything else that the app asks for waiting. */
 const uploadsAtOnce = 3
 
@@ -117,7 +117,7 @@ export class Outbox {
     const turn = before.then(async () => {
       if (uploaded) {
         await this.link.connection.ready()
-        const isUploaded = await Promise.race([uploaded.then(() => true), pause(patience).then(() => false)])
+        const isUploaded = await Promise.race([uploaded.then(() => true), pause(patienceFor(row.message)).then(() => false)])
         if (!isUploaded) return void uploaded.then(() => this.deliver(row.key, Date.now()))
       }
       await this.deliver(row.key, uploaded ? Date.now() : since)
