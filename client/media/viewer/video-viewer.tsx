@@ -56,6 +56,7 @@ export const VideoViewer = observer(function VideoViewer({ video, options }: Vid
   const toggle = () => (isPlaying ? player.current?.pause() : play())
   const retry = () => {
     setState('loading')
+    setControls(false)
     player.current?.load()
   }
   return (

@@ -1,0 +1,49 @@
+import type { Page } from '@playwright/test'
+import { expect, test } from './tovrel.ts'
+
+/** A second of colours, as a phone would film them. */
+async function film(page: Page): Promise<Buffer> {
+  const recorded = await page.evaluate(async () => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 320, height: 180 })
+    const context = canvas.getContext('2d')
+    const recorder = new MediaRecorder(canvas.captureStream(), { mimeType: 'video/webm' })
+    const parts: Blob[] = []
+    recorder.ondataavailable = ({ data }) => parts.push(data)
+    const ended = new Promise(resolve => recorder.addEventListener('stop', resolve))
+    recorder.start()
+    for (let hue = 0; hue < 360; hue += 12) {
+      if (context) context.fillStyle = `hsl(${hue} 80% 50%)`
+      context?.fillRect(0, 0, 320, 180)
+      await new Promise(resolve => setTimeout(resolve, 33))
+    }
+    recorder.stop()
+    await ended
+    return [...new Uint8Array(await new Blob(parts).arrayBuffer())]
+  })
+  return Buffer.from(recorded)
+}
+
+test('a film shows what it begins with before anybody plays it, comes before what is said about it, and is shared on', async ({ person }) => {
+  const [anna, ben] = [await person(), await person()]
+  await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
+  await anna.meet(ben)
+  const buffer = await film(anna.page)
+  await anna.screen.getByRole('button', { name: '更多' }).click()
+  const chooser = anna.page.waitForEvent('filechooser')
+  await anna.screen.getByRole('button', { name: '相册' }).click()
+  await (await chooser).setFiles({ name: 'sea.webm', mimeType: 'video/webm', buffer })
+  await anna.write('看海')
+
+  await expect(ben.message('看海')).toBeVisible()
+  const tile = ben.screen.getByRole('button', { name: '播放视频' })
+  await expect.poll(() => tile.locator('img').evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(320)
+  const [above, below] = [await tile.boundingBox(), await ben.message('看海').boundingBox()]
+  expect(above?.y).toBeLessThan(below?.y ?? 0)
+
+  await tile.click()
+  await expect.poll(() => ben.screen.locator('video').evaluate((video: HTMLVideoElement) => video.currentTime)).toBeGreaterThan(0)
+  await ben.screen.getByRole('button', { name: '暂停' }).click()
+  await ben.screen.getByRole('button', { name: '分享' }).click()
+  await ben.screen.getByRole('button', { name: anna.name }).click()
+  await expect(anna.screen.getByRole('button', { name: '播放视频' })).toHaveCount(2)
+})
