@@ -16,9 +16,11 @@ export class Session {
   end: (how: SessionEnd) => Promise<void> = async () => {}
   /** Set by the shell: closes all pages and shows the first tab. */
   showFirstTab: () => void = () => {}
+  /** Set by the page with the tabs: closes what lies over it, and shows this one. */
+  showTab: (key: string) => void = () => {}
 
   constructor() {
-    makeAutoObservable(this, { end: false, showFirstTab: false })
+    makeAutoObservable(this, { end: false, showFirstTab: false, showTab: false })
   }
 
   /** Runs after each sign-in, in the order of registration; at once for who comes late. */

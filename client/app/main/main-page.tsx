@@ -1,7 +1,9 @@
 import { observer } from 'mobx-react-lite'
 import { Suspense, useEffect, useState } from 'react'
 import { afterList } from '#im/conversations/conversation-list.ts'
+import { session } from '#im/session.ts'
 import { Badge } from '#ui/badge.tsx'
+import { closeToFirstPage } from '#ui/navigation.tsx'
 import { PageLoading } from '#ui/page-states.tsx'
 import css from './main-page.module.css'
 import { startMainPageServices } from './main-page-services.ts'
@@ -16,6 +18,13 @@ export default observer(function MainPage() {
   const [allAlive, setAllAlive] = useState(false)
   useEffect(startMainPageServices, [])
   useEffect(() => afterList(othersAfter, () => setAllAlive(true)), [])
+  useEffect(() => {
+    session.showTab = key => {
+      closeToFirstPage()
+      setCurrent(key)
+      setAllAlive(true)
+    }
+  }, [])
   const open = ({ key, onTapAgain }: Tab) => {
     if (key === current) onTapAgain?.()
     setCurrent(key)

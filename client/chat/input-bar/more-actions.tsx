@@ -1,5 +1,6 @@
-import { Camera, Folder, Image, Star, Type } from 'lucide-react'
+import { Camera, Folder, IdCard, Image, Star, Type } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { sendContactCard } from '#client/chat/cards/send-contact-card.ts'
 import type { ChatActions } from '#client/chat/chat-actions.ts'
 import { favouritesPage } from '#client/chat/collections/pages.ts'
 import { sendFiles } from '#client/chat/messages/picked-files.ts'
@@ -15,6 +16,7 @@ const t = texts({
   camera: ['拍摄', 'Camera'],
   file: ['文件', 'File'],
   favourites: ['收藏夹', 'Favourites'],
+  contactCard: ['电子名片', 'Contact card'],
   title: ['标题', 'Title'],
   photo: ['拍照', 'Take photo'],
   video: ['摄像', 'Take video'],
@@ -35,6 +37,7 @@ const actions: readonly MoreAction[] = [
   { id: 'album', label: () => t.album, icon: <Image />, run: async chat => send(chat, await pick('chat')) },
   { id: 'camera', label: () => t.camera, icon: <Camera />, run: takePicture },
   { id: 'file', label: () => t.file, icon: <Folder />, run: async chat => send(chat, await pick('chatFile')) },
+  { id: 'contact_card', label: () => t.contactCard, icon: <IdCard />, run: sendContactCard },
   { id: 'favourites', label: () => t.favourites, icon: <Star />, run: sendFavourite },
   { id: 'title', label: () => t.title, icon: <Type />, run: writeTitle },
 ]

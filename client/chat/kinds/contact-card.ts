@@ -8,4 +8,5 @@ export const contactCard: Kind = {
     const name = readText(readRecord(customContent(message).data).name).trim()
     return name ? `[电子名片] ${name}` : '[电子名片]'
   },
+  frame: 'none',
 }

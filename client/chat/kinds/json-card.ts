@@ -11,4 +11,5 @@ export const jsonCard: Kind = {
     const text = readText(first?.text).trim()
     return text ? `[卡片内容] ${text}` : '[卡片]'
   },
+  frame: 'none',
 }

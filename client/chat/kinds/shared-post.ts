@@ -11,4 +11,5 @@ export const sharedPost: Kind = {
     if (!said) return '[社区帖子]'
     return name ? `[社区] ${name}：${said}` : `[社区] ${said}`
   },
+  frame: 'none',
 }

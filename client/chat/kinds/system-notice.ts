@@ -10,4 +10,5 @@ export const systemNotice: Kind = {
     const text = readText(title).trim() || readText(readRecord(readRecord(card).data).title).trim()
     return text ? `[系统消息] ${text}` : '[系统消息]'
   },
+  frame: 'none',
 }

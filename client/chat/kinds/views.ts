@@ -1,11 +1,14 @@
 import type { ComponentType } from 'react'
+import { ContactCardView } from '#client/chat/cards/contact-card-view.tsx'
+import { JsonCardView } from '#client/chat/cards/json-card-view.tsx'
+import { SharedPostView } from '#client/chat/cards/shared-post-view.tsx'
+import { SystemNoticeView } from '#client/chat/cards/system-notice-view.tsx'
 import { MergedHistoryView } from '#client/chat/merged/merged-view.tsx'
 import { InWordsView } from './in-words-view.tsx'
 import type { ViewProps } from './kind.ts'
 import type { KindName } from './kinds.ts'
 import { AudioView, FileView, ImageView, VideoView } from './media-views.tsx'
 import { RevokedView } from './revoked-view.tsx'
-import { SystemNoticeView } from './system-notice-view.tsx'
 import { TeamNoticeView } from './team-notice-view.tsx'
 import { TextView } from './text-view.tsx'
 import { TipView } from './tip-view.tsx'
@@ -27,9 +30,9 @@ export const views: Record<KindName, ComponentType<ViewProps> | undefined> = {
   place: InWordsView,
   call: InWordsView,
   mergedHistory: MergedHistoryView,
-  contactCard: InWordsView,
-  jsonCard: InWordsView,
-  sharedPost: InWordsView,
+  contactCard: ContactCardView,
+  jsonCard: JsonCardView,
+  sharedPost: SharedPostView,
   systemNotice: SystemNoticeView,
   spiritSignal: undefined,
   teamNotice: TeamNoticeView,

@@ -1,0 +1,47 @@
+import { postPage } from '#client/circle/pages.ts'
+import { profilePage } from '#client/mine/profile/pages.ts'
+import { realNamePage } from '#client/mine/real-name/pages.ts'
+import { type Fields, readText } from '#common/lenient.ts'
+import { session } from '#im/session.ts'
+import { copyText } from '#platform/clipboard.ts'
+import { openLink } from '#platform/links.ts'
+import { texts } from '#ui/language.ts'
+import { openPage } from '#ui/navigation.tsx'
+import { showAppToast } from '#ui/toast.tsx'
+
+const t = texts({ copied: ['复制成功', 'Copy Success'] })
+
+type Act = (params: Fields) => unknown
+
+const openProfile = () => openPage(profilePage)
+const openRealName = () => openPage(realNamePage)
+const openWebPage = ({ url }: Fields) => openLink(readText(url))
+
+/** The pages of the app that a card can lead to. */
+const routes = new Map<string, Act>([
+  ['circle', () => session.showTab('community')],
+  ['user_info', openProfile],
+  ['user-info', openProfile],
+  ['real_name_verify', openRealName],
+  ['real-name-verify', openRealName],
+  ['circle_post_detail', ({ postId }) => readText(postId) && openPage(postPage, { postId: readText(postId) })],
+])
+
+/** What a tap on a card can do. */
+const actions = new Map<string, Act>([
+  ['openUrl', openWebPage],
+  ['openWebView', openWebPage],
+  ['openAppRoute', params => routes.get(readText(params.route))?.(params)],
+  ['copyText', copy],
+  ['callPhone', ({ phone }) => openLink(`tel:${readText(phone).replace(/[\s-]/g, '')}`)],
+  ['dismiss', () => {}],
+])
+
+export const isCardAction = (name: string): boolean => actions.has(name)
+
+/** Unknown names and missing values do nothing. */
+export const runCardAction = (name: string, params: Fields): unknown => actions.get(name)?.(params)
+
+async function copy({ text }: Fields): Promise<void> {
+  if (readText(text) && (await copyText(readText(text)))) showAppToast(t.copied)
+}

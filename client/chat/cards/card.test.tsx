@@ -1,0 +1,48 @@
+import { renderToStaticMarkup } from 'react-dom/server'
+import { expect, test } from 'vitest'
+import { Card } from './card.tsx'
+
+const draw = (root: unknown, data?: unknown) => renderToStaticMarkup(<Card payload={{ root, data }} />)
+/** What can be read of it. */
+const read = (root: unknown, data?: unknown) =>
+  draw(root, data)
+    .replace(/<[^>]+>/g, '|')
+    .replace(/\|+/g, '|')
+    .replace(/^\||\|$/g, '')
+const text = (words: string, style?: unknown) => ({ type: 'text', text: words, style })
+
+test.each<[string, unknown, unknown, string]>([
+  ['texts are filled', text('Hi {{name}}{{none}}'), { name: 'A' }, 'Hi A'],
+  ['also those in a value', text('{{line}}'), { line: '{{sum}} coins', sum: 5 }, '5 coins'],
+  [
+    'a broken part is lost alone',
+    { type: 'row', children: [text('a', 'bold'), text('b'), 7, text('c', { fontSize: '9' }), text('d')] },
+    {},
+    '[节点异常:text] style is not an object|b|[节点异常:] part is not an object|[节点异常:text] fontSize is not a number|d',
+  ],
+  ['unknown parts have their name', { type: 'column', children: [{ type: 'video' }, text('b')] }, {}, '[unknown:video]|b'],
+  ['a colour that is none', text('a', { color: '#zzzzzz' }), {}, '[节点异常:text] #zzzzzz is not a colour'],
+  ['a wrong root', 'text', {}, '[卡片渲染异常]'],
+  ['wrong data', text('a'), [], '[卡片渲染异常]'],
+  ['no root', undefined, {}, ''],
+])('%s', (_, root, data, shown) => expect(read(root, data)).toBe(shown))
+
+test.each<[object, string]>([
+  [{ padding: [1, 2, 3, 4], margin: 8 }, 'padding:1px 4px 3px 2px;margin:8px'],
+  [{ padding: [1, 2], color: '#fff' }, 'text-align:start'],
+  [{ color: '#80FF0000', background: '#00ff00' }, 'color:#FF000080;text-align:start;background:#00ff00FF'],
+  [{ fontWeight: 5 }, 'font-weight:500'],
+  [{ fontWeight: 700 }, 'font-weight:900'],
+  [{ fontWeight: '600', lineHeight: 21 }, 'text-align:start;line-height:1.5'],
+])('a text with %j', (style, css) => expect(draw(text('a', style))).toContain(css))
+
+test('only known actions can be tapped, and no address but those of the web is loaded', () => {
+  const acting = (type: string, name: string) => draw({ type, text: 'Go', action: { name } })
+  expect(acting('text', 'openUrl')).toContain('role="button"')
+  expect(acting('text', 'eval')).not.toContain('role="button"')
+  expect(acting('button', 'dismiss')).not.toContain('disabled')
+  expect(acting('button', 'constructor')).toContain('disabled')
+  const picture = (src: string) => draw({ type: 'image', src: '{{src}}' }, { src })
+  expect(picture('https://example.com/a.png')).toContain('src="https://example.com/a.png"')
+  expect(picture('javascript:alert(1)')).not.toContain('javascript')
+})

@@ -1,0 +1,34 @@
+import { Bell } from 'lucide-react'
+import { customContent } from '#client/chat/kinds/custom-content.ts'
+import { InWordsView } from '#client/chat/kinds/in-words-view.tsx'
+import type { ViewProps } from '#client/chat/kinds/kind.ts'
+import { RichText } from '#client/chat/rich-text/rich-text.tsx'
+import { texts } from '#ui/language.ts'
+import { Card } from './card.tsx'
+import css from './cards.module.css'
+
+const t = texts({ title: ['系统消息', 'System message'] })
+
+const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
+
+/** A word of the service, as text or as a card; outside its chat, anybody could have written it. */
+export function SystemNoticeView(props: ViewProps) {
+  const { card, ...content } = customContent(props.message)
+  if (!props.chat) return <InWordsView {...props} />
+  if (card) return <Card payload={card} />
+  const [title, body, time] = [content.title, content.body, content.time].map(textOf)
+  return (
+    <div className={css.notice}>
+      <h3>
+        <Bell />
+        <span>{title || t.title}</span>
+      </h3>
+      {body && (
+        <p>
+          <RichText text={body} />
+        </p>
+      )}
+      {time && <time>{time}</time>}
+    </div>
+  )
+}
