@@ -1,0 +1,44 @@
+import { expect, test } from './tovrel.ts'
+
+test('what was collected stays when it is taken back in its chat, and is sent on from there', async ({ person }) => {
+  const [anna, ben, carl] = [await person(), await person(), await person()]
+  await Promise.all([anna.joinTovrel(), ben.joinTovrel(), carl.joinTovrel()])
+  await anna.meet(ben)
+  const hold = (text: string, who = anna) => who.message(text).dispatchEvent('contextmenu')
+
+  await ben.write('早上七点，地铁站B口见')
+  await hold('早上七点，地铁站B口见')
+  await anna.screen.getByRole('menuitem', { name: '收藏' }).click()
+  await expect(anna.page.getByText('已收藏')).toBeVisible()
+  await hold('早上七点，地铁站B口见', ben)
+  await ben.screen.getByRole('menuitem', { name: '撤回' }).click()
+  await ben.screen.getByRole('button', { name: '撤回' }).click()
+  await expect(anna.message('早上七点，地铁站B口见')).toBeHidden()
+
+  await anna.meet(carl)
+  await anna.screen.getByRole('button', { name: '更多' }).click()
+  await anna.screen.getByRole('button', { name: '收藏夹' }).click()
+  await expect(anna.screen.getByRole('article')).toContainText(ben.name)
+  await anna.screen.getByRole('button', { name: '发送' }).click()
+  await expect(carl.message('早上七点，地铁站B口见')).toBeVisible()
+  await expect(anna.message('早上七点，地铁站B口见')).toBeVisible()
+
+  await anna.screen.getByRole('button', { name: '返回' }).click()
+  await anna.tab('个人中心').click()
+  await anna.screen.getByRole('button', { name: '收藏夹' }).click()
+  await anna.screen.getByRole('article').dispatchEvent('contextmenu')
+  await anna.screen.getByRole('button', { name: '删除' }).click()
+  await anna.screen.getByRole('button', { name: '删除' }).click()
+  await expect(anna.message('还没有收藏')).toBeVisible()
+})
+
+test('a text with a blocked word stays in the text field, and is told why', async ({ person }) => {
+  const [anna, ben] = [await person(), await person()]
+  await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
+  await anna.meet(ben)
+  await anna.write('周末一起赌球')
+  await expect(anna.page.getByText('网络赌博违法，而且十赌九骗')).toBeVisible()
+  await expect(anna.screen.getByRole('textbox')).toHaveValue('周末一起赌球')
+  await anna.write('周末一起打球')
+  await expect(ben.message('周末一起打球')).toBeVisible()
+})
