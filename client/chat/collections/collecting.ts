@@ -44,9 +44,11 @@ export async function collectMessage(message: Message, session: ChatSession): Pr
 
 export function readFavourite(service: Pick<Im, 'messageDeserialization'>, collection: Collection): Favourite {
   const { message, conversationName, senderName } = readJsonRecord(collection.collectionData)
+  const read = service.messageDeserialization(readText(message))
   return {
     collection,
-    message: service.messageDeserialization(readText(message)),
+    // It stands in no chat any more: its pictures are looked at without those around them there.
+    message: read && { ...read, conversationId: '' },
     conversationName: readText(conversationName),
     senderName: readText(senderName),
   }

@@ -128,7 +128,7 @@ const FavouriteCard = observer(function FavouriteCard({ favourite, onPick }: Fav
         </>
       }
     >
-      <div data-whole={isWhole || undefined}>{message ? <PlainContent message={message} /> : <p className={css.unreadable}>{t.unreadable}</p>}</div>
+      {message ? <PlainContent message={message} among={isWhole ? [message] : undefined} /> : <p className={css.unreadable}>{t.unreadable}</p>}
     </SaidCard>
   )
 })
