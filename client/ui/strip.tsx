@@ -5,15 +5,18 @@ import css from './strip.module.css'
 interface StripProps {
   icon: ReactNode
   text: string
+  /** A quiet word at the end. */
+  end?: string
   onTap: () => void
 }
 
-/** One line under the title bar that leads somewhere. Several lie one under another. */
-export function Strip({ icon, text, onTap }: StripProps) {
+/** A short text under the title bar that leads somewhere. Several lie one under another. */
+export function Strip({ icon, text, end, onTap }: StripProps) {
   return (
     <button type="button" className={css.strip} onClick={onTap}>
       {icon}
       <span>{text}</span>
+      {end && <small>{end}</small>}
       <ChevronRight className={css.arrow} />
     </button>
   )

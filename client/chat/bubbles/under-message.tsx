@@ -1,5 +1,7 @@
 import type { ChatActions } from '#client/chat/chat-actions.ts'
 import { PinLine } from '#client/chat/pins/pin-line.tsx'
+import { SolitaireAction } from '#client/chat/solitaires/solitaire-action.tsx'
+import { VoteAction } from '#client/chat/votes/vote-action.tsx'
 import type { Message } from '#im/sdk/types.ts'
 import { Quote } from './quote.tsx'
 
@@ -7,6 +9,8 @@ import { Quote } from './quote.tsx'
 export const UnderMessage = ({ message, chat }: { message: Message; chat: ChatActions }) => (
   <>
     <Quote message={message} chat={chat} />
+    <SolitaireAction message={message} />
+    <VoteAction message={message} />
     <PinLine message={message} session={chat.session} />
   </>
 )

@@ -1,10 +1,13 @@
-import { Camera, Folder, IdCard, Image, Star, Type } from 'lucide-react'
+import { Camera, ChartPie, Folder, IdCard, Image, ListOrdered, Star, Type } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { sendContactCard } from '#client/chat/cards/send-contact-card.ts'
 import type { ChatActions } from '#client/chat/chat-actions.ts'
 import { favouritesPage } from '#client/chat/collections/pages.ts'
 import { sendFiles } from '#client/chat/messages/picked-files.ts'
+import { newSolitairePage } from '#client/chat/solitaires/pages.ts'
+import { newVotePage } from '#client/chat/votes/pages.ts'
 import { pick } from '#client/media/picking.ts'
+import { TEAM } from '#common/im/records.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { im } from '#im/sdk/im.ts'
 import { choose } from '#ui/dialogs.tsx'
@@ -18,6 +21,8 @@ const t = texts({
   favourites: ['收藏夹', 'Favourites'],
   contactCard: ['电子名片', 'Contact card'],
   title: ['标题', 'Title'],
+  vote: ['投票', 'Vote'],
+  solitaire: ['接龙', 'List to join'],
   photo: ['拍照', 'Take photo'],
   video: ['摄像', 'Take video'],
 })
@@ -39,8 +44,16 @@ const actions: readonly MoreAction[] = [
   { id: 'file', label: () => t.file, icon: <Folder />, run: async chat => send(chat, await pick('chatFile')) },
   { id: 'contact_card', label: () => t.contactCard, icon: <IdCard />, run: sendContactCard },
   { id: 'favourites', label: () => t.favourites, icon: <Star />, run: sendFavourite },
+  { id: 'solitaire', label: () => t.solitaire, icon: <ListOrdered />, isFor: isTeam, run: ({ session }) => begin(newSolitairePage, session) },
+  { id: 'vote', label: () => t.vote, icon: <ChartPie />, isFor: isTeam, run: ({ session }) => begin(newVotePage, session) },
   { id: 'title', label: () => t.title, icon: <Type />, run: writeTitle },
 ]
+
+function isTeam({ type }: ChatSession): boolean {
+  return type === TEAM
+}
+
+const begin = async (page: typeof newVotePage, { target: teamId }: ChatSession) => (await openPage(page, { teamId })) === true
 
 async function takePicture(chat: ChatActions): Promise<boolean> {
   const accept = await choose<'image/*' | 'video/*'>([

@@ -1,3 +1,4 @@
+import { VoteStrip } from '#client/chat/votes/vote-strip.tsx'
 import { AnnouncementStrip } from '#client/teams/announcements/announcement-strip.tsx'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 
@@ -5,5 +6,6 @@ import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 export const Strips = ({ session }: { session: ChatSession }) => (
   <>
     <AnnouncementStrip session={session} />
+    <VoteStrip session={session} />
   </>
 )

@@ -1,0 +1,30 @@
+import { observer } from 'mobx-react-lite'
+import { useEffect } from 'react'
+import { MessageAction } from '#client/chat/bubbles/message-action.tsx'
+import { readSolitaireMark } from '#common/solitaires.ts'
+import type { Message } from '#im/sdk/types.ts'
+import { showAppToast } from '#ui/toast.tsx'
+import { solitaires } from './solitaires.ts'
+import { t } from './solitaires-texts.ts'
+
+/** Under a list that somebody else has begun: puts me on it. */
+export const SolitaireAction = observer(function SolitaireAction({ message }: { message: Message }) {
+  const id = (!message.isSelf && readSolitaireMark(message.serverExtension)?.id) || ''
+  const solitaire = solitaires.snapshots.all.get(id)
+  // Whether I am on it.
+  const isUnknown = id !== '' && !solitaire
+  useEffect(() => {
+    if (isUnknown) void solitaires.load(id)
+  }, [id, isUnknown])
+  if (!id) return null
+  const isOver = solitaire !== undefined && solitaire.status !== 1
+  const join = async () => {
+    const failure = await solitaires.join(id)
+    if (failure) showAppToast(failure)
+  }
+  return (
+    <MessageAction quiet={isOver} busy={solitaires.joining.has(id)} onTap={isOver || solitaire?.joined ? undefined : () => void join()}>
+      {isOver ? t.over : solitaire?.joined ? t.joined : t.join}
+    </MessageAction>
+  )
+})

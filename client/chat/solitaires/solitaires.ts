@@ -1,0 +1,32 @@
+import { makeAutoObservable, runInAction } from 'mobx'
+import { Snapshots } from '#client/chat/votes/snapshots.ts'
+import { ReplyCode } from '#common/reply.ts'
+import type { Solitaire } from '#common/solitaires.ts'
+import { ask } from '#net/backend.ts'
+import { t } from './solitaires-texts.ts'
+
+/** The lists of all teams, as far as this device knows: whether I am on them. */
+export class Solitaires {
+  readonly snapshots = new Snapshots<Solitaire>('[Solitaire]')
+  readonly joining = new Set<string>()
+
+  constructor() {
+    makeAutoObservable(this, { snapshots: false })
+  }
+
+  async load(id: string): Promise<void> {
+    const { code, data } = await ask('GET /api/solitaire/:id', { id })
+    if (code === ReplyCode.ok && data) this.snapshots.keep(data)
+  }
+
+  /** Answers what went wrong, if anything did. */
+  async join(id: string): Promise<string | undefined> {
+    this.joining.add(id)
+    const { code, message, data } = await ask('POST /api/solitaire/:id/join', { id })
+    runInAction(() => this.joining.delete(id))
+    if (code !== ReplyCode.ok || !data) return message || t.notJoined
+    this.snapshots.keep(data)
+    return undefined
+  }
+}
+export const solitaires = new Solitaires()

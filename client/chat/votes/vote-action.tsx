@@ -1,0 +1,29 @@
+import { observer } from 'mobx-react-lite'
+import { useEffect } from 'react'
+import { MessageAction } from '#client/chat/bubbles/message-action.tsx'
+import { readVoteMark, VoteStatus } from '#common/votes.ts'
+import type { Message } from '#im/sdk/types.ts'
+import { openPage } from '#ui/navigation.tsx'
+import { votePage } from './pages.ts'
+import { hasEnded, votes } from './votes.ts'
+import { t } from './votes-texts.ts'
+
+/** Under a message that tells of a vote: the way there. */
+export const VoteAction = observer(function VoteAction({ message }: { message: Message }) {
+  const mark = readVoteMark(message.serverExtension)
+  const id = mark?.id ?? ''
+  const vote = votes.of(id)
+  const isOver = mark?.status === VoteStatus.ended || votes.marks.get(id)?.status === VoteStatus.ended || (vote && hasEnded(vote))
+  useEffect(() => votes.hear(message), [message])
+  // Whether I have voted.
+  const isUnknown = id !== '' && !isOver && !vote
+  useEffect(() => {
+    if (isUnknown) void votes.load(id)
+  }, [id, isUnknown])
+  if (!mark) return null
+  return (
+    <MessageAction quiet={isOver} onTap={() => void openPage(votePage, { voteId: id })}>
+      {isOver ? t.over : vote?.myOptionIds.length ? t.voted : t.toVote}
+    </MessageAction>
+  )
+})

@@ -1,0 +1,41 @@
+import { expect, test, vi } from 'vitest'
+import type { Vote } from '#common/votes.ts'
+import type { Im, Message } from '#im/sdk/types.ts'
+import { ask } from '#net/backend.ts'
+import { timeOf } from './end-time.tsx'
+import { hasEnded, Votes } from './votes.ts'
+
+vi.mock('#net/backend.ts', () => ({ ask: vi.fn() }))
+
+const vote = (fields: Partial<Vote>) => ({ id: '1', version: 1, status: 1, totalVoters: 0, expireTime: '2999-01-01 00:00:00', ...fields }) as Vote
+const answer = (fields: Partial<Vote>) => vi.mocked(ask).mockResolvedValueOnce({ code: 0, data: vote(fields) })
+const told = (yxVote: object) => ({ serverExtension: JSON.stringify({ yxVote }) }) as Message
+
+test('late answers and late news replace nothing newer', async () => {
+  const votes = new Votes({ on: () => () => {} } as unknown as Im)
+  answer({ version: 5, totalVoters: 4 })
+  await votes.load('1')
+  answer({ version: 4, totalVoters: 3 })
+  expect([await votes.load('1'), votes.of('1')?.totalVoters, votes.isBehind('1')]).toEqual([undefined, 4, false])
+  votes.hear(told({ id: '1', version: 7, totalVoters: 6, status: 2 }))
+  votes.hear(told({ id: '1', version: 6, totalVoters: 5, status: 1 }))
+  expect([votes.of('1'), votes.isBehind('1')]).toEqual([vote({ version: 5, totalVoters: 6, status: 2 }), true])
+
+  vi.mocked(ask).mockResolvedValueOnce({ code: -1 })
+  expect([await votes.cast('1', ['1']), votes.busy.size, votes.of('1')?.totalVoters]).toEqual(['投票失败', 0, 6])
+})
+
+test('a vote is over by the clock of China, also when nobody says so', () => {
+  vi.setSystemTime('2026-03-07T04:00:00Z')
+  const ends = ['2026-03-07 11:59:59', '2026-03-07 12:00:01'].map(expireTime => hasEnded(vote({ expireTime })))
+  vi.useRealTimers()
+  expect(ends).toEqual([true, false])
+})
+
+test.each([
+  [{ month: 12, day: 31, hour: 8, minute: 5 }, '2026-12-31 08:05'],
+  [{ month: 12, day: 30, hour: 8, minute: 5 }, '2027-12-30 08:05'],
+  [{ month: 1, day: 2, hour: 0, minute: 0 }, '2027-01-02 00:00'],
+])('a day without a year is the next such day: %o', (chosen, expected) => {
+  expect(timeOf(chosen, new Date(2026, 11, 31, 20))).toEqual(new Date(expected))
+})

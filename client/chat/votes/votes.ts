@@ -1,0 +1,91 @@
+import { makeAutoObservable, observableShallow, runInAction } from 'mobx'
+import { readChinaTime } from '#common/china-time.ts'
+import { ReplyCode } from '#common/reply.ts'
+import { readVoteMark, type Vote, VoteStatus } from '#common/votes.ts'
+import { im } from '#im/sdk/im.ts'
+import type { Im, Message } from '#im/sdk/types.ts'
+import { session } from '#im/session.ts'
+import { ask, type BackendResult } from '#net/backend.ts'
+import { Snapshots } from './snapshots.ts'
+import { t } from './votes-texts.ts'
+
+type Mark = NonNullable<ReturnType<typeof readVoteMark>>
+
+/** The votes of all teams, for every place that shows one. Each call answers what went wrong, if anything did. */
+export class Votes {
+  readonly snapshots = new Snapshots<Vote>('[Vote]')
+  /** The newest mark of each vote that messages brought: how it stands, without what was chosen. */
+  readonly marks = new Map<string, Mark>()
+  /** By team: the newest vote that is open there. */
+  readonly openOnes = new Map<string, string | undefined>()
+  /** A ballot or the end of these is on its way. */
+  readonly busy = new Set<string>()
+
+  constructor(service: Pick<Im, 'on'> = im) {
+    makeAutoObservable(this, { snapshots: false, marks: observableShallow })
+    service.on('onReceiveMessages', ({ messages }) => {
+      for (const message of messages) this.hear(message)
+    })
+    service.on('onMessageModified', ({ message }) => this.hear(message))
+    session.onReset(() => this.forget())
+  }
+
+  /** As it stands, as far as this device knows. */
+  of(id: string): Vote | undefined {
+    const vote = this.snapshots.all.get(id)
+    const mark = this.marks.get(id)
+    return vote && mark && mark.version > vote.version ? { ...vote, status: mark.status, totalVoters: mark.totalVoters } : vote
+  }
+
+  /** There is news that the last answer did not know. */
+  isBehind(id: string): boolean {
+    return (this.marks.get(id)?.version ?? 0) > (this.snapshots.all.get(id)?.version ?? 0)
+  }
+
+  hear({ serverExtension }: Pick<Message, 'serverExtension'>): void {
+    const mark = readVoteMark(serverExtension)
+    if (mark && mark.version > (this.marks.get(mark.id)?.version ?? 0)) this.marks.set(mark.id, mark)
+  }
+
+  async findOpenOne(teamId: string): Promise<void> {
+    const { code, data } = await ask('GET /api/team/:teamId/votes', { teamId, status: VoteStatus.open, page: 1, pageSize: 1 })
+    if (code !== ReplyCode.ok || !data) return
+    const [vote] = data.list
+    if (vote) this.snapshots.keep(vote)
+    runInAction(() => this.openOnes.set(teamId, vote?.id))
+  }
+
+  async load(id: string): Promise<string | undefined> {
+    return this.take(await ask('GET /api/vote/:id', { id }), t.notLoaded)
+  }
+
+  cast(id: string, optionIds: string[]): Promise<string | undefined> {
+    return this.act(id, () => ask('POST /api/vote/:id/cast', { id, optionIds }), t.notCast)
+  }
+
+  end(id: string): Promise<string | undefined> {
+    return this.act(id, () => ask('POST /api/vote/:id/close', { id }), t.notEnded)
+  }
+
+  private async act(id: string, request: () => Promise<BackendResult<Vote>>, failed: string): Promise<string | undefined> {
+    this.busy.add(id)
+    const result = await request()
+    runInAction(() => this.busy.delete(id))
+    return this.take(result, failed)
+  }
+
+  private take({ code, message, data }: BackendResult<Vote>, failed: string): string | undefined {
+    if (code !== ReplyCode.ok || !data) return message || failed
+    this.snapshots.keep(data)
+    return undefined
+  }
+
+  private forget(): void {
+    this.marks.clear()
+    this.openOnes.clear()
+  }
+}
+export const votes = new Votes()
+
+/** Also before the server says so, such as without a network. */
+export const hasEnded = ({ status, expireTime }: Vote): boolean => status !== VoteStatus.open || readChinaTime(expireTime) <= Date.now()

@@ -1,0 +1,49 @@
+import type { Person } from './person.ts'
+import { expect, test } from './tovrel.ts'
+
+const tap = (who: Person, name: string | RegExp) => who.screen.getByRole('button', { name }).click()
+
+test('a team decides where to go, and who comes along', async ({ person, tovrel }) => {
+  const [anna, ben] = [await person(), await person()]
+  await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
+  await tovrel.admin('real-name', anna.phone, '安娜')
+  const { userId } = await ben.ask('GET /api/user/account')
+  await anna.ask('POST /api/team/create', { name: '球友', memberAccountIds: [userId] })
+  await Promise.all([tap(anna, /球友/), tap(ben, /球友/)])
+
+  await tap(anna, '更多')
+  await tap(anna, '投票')
+  await anna.screen.getByLabel('投票标题').fill('周末去哪儿')
+  await anna.screen.getByLabel('选项 1').fill('爬山')
+  await anna.screen.getByLabel('选项 2').fill('骑行')
+  await tap(anna, '发起新投票')
+  const strip = anna.screen.getByRole('button', { name: /周末去哪儿/ })
+  await expect(strip).toContainText('0 人已投')
+
+  await tap(ben, '去投票')
+  await tap(ben, /爬山/)
+  await tap(ben, '投票')
+  await expect(ben.screen.getByRole('button', { name: '已投票' })).toBeVisible()
+  await expect(strip).toContainText('1 人已投')
+  await strip.click()
+  await tap(anna, /骑行/)
+  await tap(anna, '终止')
+  await anna.screen.getByRole('button', { name: '终止' }).click()
+  for (const who of [anna, ben]) {
+    await expect(who.screen.getByRole('button', { name: '投票已结束' }).first()).toBeVisible()
+    await expect(who.screen.getByRole('button', { name: /周末去哪儿/ })).toBeHidden()
+  }
+  await ben.screen.getByRole('button', { name: '投票已结束' }).first().click()
+  await expect(ben.screen.getByRole('listitem').filter({ hasText: '爬山' })).toContainText('100%')
+  await tap(ben, '返回')
+
+  await tap(anna, '更多')
+  await tap(anna, '接龙')
+  await anna.screen.getByLabel('接龙标题').fill('周六爬山')
+  await tap(anna, '发起新接龙')
+  await tap(ben, '参与')
+  await expect(ben.screen.getByRole('button', { name: '已参与' })).toBeVisible()
+  for (const who of [anna, ben]) await expect(who.screen.getByText(`2. ${ben.name}`)).toBeVisible()
+  await tap(ben, '返回')
+  await expect(ben.screen.getByRole('button', { name: /球友/ })).toContainText('[接龙] 已有 2 人参与')
+})
