@@ -8,6 +8,7 @@ import { copyMessage, copyTextOf } from '#client/chat/messages/copying.ts'
 import { SaidCard } from '#client/chat/messages/message-card.tsx'
 import { speakerOf } from '#client/chat/messages/speaker.ts'
 import { attempt } from '#im/attempt.ts'
+import { requireNetwork } from '#im/away.ts'
 import { im } from '#im/sdk/im.ts'
 import type { Message } from '#im/sdk/types.ts'
 import { Button } from '#ui/button.tsx'
@@ -134,6 +135,6 @@ const FavouriteCard = observer(function FavouriteCard({ favourite, onPick }: Fav
 })
 
 async function remove({ collection: { collectionId } }: Favourite): Promise<void> {
-  if (!(await confirm({ title: t.question, text: t.warning, ok: t.remove, danger: true }))) return
+  if (!requireNetwork() || !(await confirm({ title: t.question, text: t.warning, ok: t.remove, danger: true }))) return
   if (await attempt(() => im.call('removeCollections', { collections: [{ collectionId }] }), t.notRemoved)) showAppToast(t.removed)
 }
