@@ -1,3 +1,4 @@
+import { mergeMessages } from '#client/chat/merged/merging.ts'
 import { refusalText, type Sent, sendTo } from '#client/chat/messages/sending.ts'
 import { preSendSensitiveCheck } from '#client/chat/messages/word-check.ts'
 import { succeeded } from '#common/im/codes.ts'
@@ -5,8 +6,9 @@ import { requireNetwork } from '#im/away.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { im } from '#im/sdk/im.ts'
 import type { Message } from '#im/sdk/types.ts'
-import { logError } from '#platform/log.ts'
+import { log } from '#platform/log.ts'
 import { texts } from '#ui/language.ts'
+import { readableMessage } from '#ui/loaded.tsx'
 import { openOverlay } from '#ui/navigation.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 import { type ChosenChat, chooseChats } from './choose-chats.tsx'
@@ -42,11 +44,10 @@ export async function forward(messages: readonly Message[], from: string): Promi
 export function forwardMerged(messages: readonly Message[], session: ChatSession): Promise<boolean> {
   return sendCopies(t.merged(session.title), async () => {
     try {
-      const { mergeMessages } = await import('#client/chat/merged/merging.ts')
       const merged = await mergeMessages(messages, session)
       return () => [merged()]
     } catch (error) {
-      logError('[Chat] createMergedMessage failed', error)
+      log(`[Chat] createMergedMessage failed, error = ${readableMessage(error)}`)
       showAppToast(t.notMerged)
       return undefined
     }
