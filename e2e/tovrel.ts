@@ -20,6 +20,8 @@ export class Tovrel {
   port = 0
   private readonly cables = new Set<Socket>()
   private isCut = false
+  /** Beside those that every journey has; they count from the next start. */
+  settings: Record<string, string> = {}
   private readonly outlet: Server = createServer(socket => this.plugIn(socket))
 
   /** Several servers share a PostgreSQL and the folder of the first. */
@@ -30,7 +32,14 @@ export class Tovrel {
 
   async start(): Promise<void> {
     this.output = ''
-    const env = { ...process.env, PORT: '0', DATA_DIR: this.dataDir, SHARED_DIR: (this.first ?? this).dataDir, DATABASE_URL: this.databaseUrl }
+    const env = {
+      ...process.env,
+      PORT: '0',
+      DATA_DIR: this.dataDir,
+      SHARED_DIR: (this.first ?? this).dataDir,
+      DATABASE_URL: this.databaseUrl,
+      ...this.settings,
+    }
     this.process = spawn('node', [...(this.databaseUrl ? optionsOfSeveral : options), 'dist/server/main.js'], { env })
     this.process.stdout?.on('data', data => {
       this.output += data

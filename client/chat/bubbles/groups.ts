@@ -1,3 +1,4 @@
+import { speakerOf } from '#client/chat/messages/speaker.ts'
 import { remarks } from '#common/im/records.ts'
 import type { Message } from '#im/sdk/types.ts'
 
@@ -9,5 +10,5 @@ export const isInTheMiddle = ({ messageType }: Pick<Message, 'messageType'>): bo
 /** Two messages in a row that one person sent in one go. */
 export function belongTogether(earlier: Message | undefined, later: Message | undefined): boolean {
   if (!earlier || !later || isInTheMiddle(earlier) || isInTheMiddle(later)) return false
-  return earlier.senderId === later.senderId && later.createTime - earlier.createTime < nearby
+  return speakerOf(earlier) === speakerOf(later) && later.createTime - earlier.createTime < nearby
 }

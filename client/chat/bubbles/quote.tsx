@@ -4,6 +4,8 @@ import type { ChatActions } from '#client/chat/chat-actions.ts'
 import { lineOf } from '#client/chat/kinds/kinds.ts'
 import { isRevoked } from '#client/chat/kinds/revoked.ts'
 import { referredMessages } from '#client/chat/messages/referred-messages.ts'
+import { speakerOf } from '#client/chat/messages/speaker.ts'
+import { isAiAccount } from '#common/ai.ts'
 import type { ConversationType, MessageRef } from '#common/im/records.ts'
 import { readInt, readJsonRecord, readRecord, readText } from '#common/lenient.ts'
 import type { Message } from '#im/sdk/types.ts'
@@ -14,7 +16,8 @@ const t = texts({ gone: ['该消息已被撤回或者删除', 'this message have
 
 /** Under a reply: who said what it answers. A tap leads there. */
 export const Quote = observer(function Quote({ message, chat }: { message: Message; chat: ChatActions }) {
-  const reference = replyReferenceOf(message)
+  // An AI user says nothing but answers: in its own chat they follow the question.
+  const reference = isAiAccount(message.senderId) ? undefined : replyReferenceOf(message)
   const id = reference?.messageClientId
   // biome-ignore lint/correctness/useExhaustiveDependencies: the reference is read anew each time, its id tells whether it changed
   useEffect(() => {
@@ -23,7 +26,7 @@ export const Quote = observer(function Quote({ message, chat }: { message: Messa
   if (!reference) return null
   const quoted = referredMessages.found.get(reference.messageClientId)
   const isGone = quoted === 'gone' || (quoted && isRevoked(quoted))
-  const text = isGone ? t.gone : quoted ? `${chat.session.nameOf(quoted.senderId)} : ${lineOf(quoted)}` : '…'
+  const text = isGone ? t.gone : quoted ? `${chat.session.nameOf(speakerOf(quoted))} : ${lineOf(quoted)}` : '…'
   return (
     <button type="button" className={css.quote} disabled={Boolean(isGone)} onClick={() => void chat.pages.jumpTo(reference)}>
       <span>{text}</span>

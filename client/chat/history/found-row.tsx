@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { lineOf } from '#client/chat/kinds/kinds.ts'
+import { speakerOf } from '#client/chat/messages/speaker.ts'
 import { openChatAt } from '#client/chat/page/pages.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { PersonRow } from '#im/people/person-row.tsx'
@@ -12,11 +13,12 @@ const before = 10
 
 /** A tap leads to it. */
 export const FoundRow = observer(function FoundRow({ message, keyword, session }: { message: Message; keyword: string; session: ChatSession }) {
-  const { senderId, createTime } = message
+  const { createTime } = message
+  const speaker = speakerOf(message)
   return (
     <PersonRow
-      accountId={senderId}
-      name={session.nameOf(senderId)}
+      accountId={speaker}
+      name={session.nameOf(speaker)}
       detail={<Passage text={lineOf(message)} keyword={keyword} />}
       end={<time className={css.time}>{formatMessageTime(createTime)}</time>}
       onTap={() => openChatAt(session, message)}

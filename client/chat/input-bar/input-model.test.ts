@@ -1,11 +1,10 @@
 import { expect, test } from 'vitest'
-import type { ConversationType } from '#common/im/records.ts'
 import type { Message } from '#im/sdk/types.ts'
 import { language } from '#ui/language.ts'
 import { InputModel } from './input-model.ts'
 
 class FakeChat {
-  session = { type: 2 as ConversationType, conversationId: 'me|2|team' }
+  session = { mayMention: true, conversationId: 'me|2|team' }
   sent: unknown[] = []
   typing: boolean[] = []
   outcome: () => Promise<boolean> = async () => true
@@ -113,9 +112,9 @@ test('a tag that is written out becomes its emoji; a word that is being put toge
   expect(input).toMatchObject({ text: 'a😀你好b', cursor: 5 })
 })
 
-test('an "@" asks whom it means, only where there are several people', () => {
+test('an "@" asks whom it means, only where somebody can be named', () => {
   const { chat, input } = setUp()
   expect([input.type('hi @', 4), input.type('hi @a', 5), input.type('hi @', 4)]).toEqual([true, false, false])
-  chat.session.type = 1
+  chat.session.mayMention = false
   expect(input.type('hi @@', 5)).toBe(false)
 })

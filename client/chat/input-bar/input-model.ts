@@ -3,7 +3,6 @@ import type { Sender } from '#client/chat/messages/sending.ts'
 import { type Mentions, readMentions } from '#client/chat/rich-text/mentions.ts'
 import { tagsToCharacters } from '#common/emoji.ts'
 import { imLimits } from '#common/im/limits.ts'
-import { TEAM } from '#common/im/records.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { unsentTexts } from '#im/conversations/unsent-texts.ts'
 import type { Message } from '#im/sdk/types.ts'
@@ -54,7 +53,7 @@ export class InputModel {
   #sentAt = 0
 
   constructor(
-    session: Pick<ChatSession, 'conversationId' | 'type'>,
+    session: Pick<ChatSession, 'conversationId' | 'mayMention'>,
     sender: Pick<Sender, 'sendText'>,
     typing: Pick<Typing, 'set'>,
     kept: Pick<typeof unsentTexts, 'of' | 'keep'> = unsentTexts,
@@ -93,7 +92,7 @@ export class InputModel {
       this.cursor = cursor
       return false
     }
-    const isAt = this.#session.type === TEAM && text.length > this.#settled.length && text[cursor - 1] === '@'
+    const isAt = this.#session.mayMention && text.length > this.#settled.length && text[cursor - 1] === '@'
     const edited = followEdit(this.#settled, this.mentions, text, cursor)
     const before = tagsToCharacters(edited.text.slice(0, edited.cursor))
     const whole = tagsToCharacters(edited.text)

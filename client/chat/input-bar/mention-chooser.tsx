@@ -6,6 +6,7 @@ import { isMeant } from '#client/contacts/find/is-meant.ts'
 import { contactList } from '#client/contacts/list/contact-list.ts'
 import { ALL_MEMBERS } from '#common/im/ids.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
+import { aiUsers } from '#im/people/ai-users.ts'
 import { PersonRow } from '#im/people/person-row.tsx'
 import { im } from '#im/sdk/im.ts'
 import { IconTile } from '#ui/icon-tile.tsx'
@@ -47,9 +48,9 @@ const MentionChooser = observer(function MentionChooser({ session, onType }: Men
   const [isComposing, setComposing] = useState(false)
   const isAnybody = (name: string) => !text.startsWith(' ') && isMeant(name, text, contactList.spell ?? (name => name))
   const offersAll = session.mayMentionAll && isAnybody(t.all)
-  const members = session.sortedMembers.filter(
-    ({ accountId }) => accountId !== im.account && [session.nameOf(accountId), session.publicNameOf(accountId)].some(isAnybody),
-  )
+  const meant = ({ accountId }: { accountId: string }) =>
+    accountId !== im.account && [session.nameOf(accountId), session.publicNameOf(accountId)].some(isAnybody)
+  const members = [...aiUsers.talking, ...session.sortedMembers].filter(meant)
   const choose = (accountId: string) => page.close({ account: accountId, name: session.publicNameOf(accountId) })
   const chooseAll = () => page.close({ account: ALL_MEMBERS, name: t.all })
   const isNobody = !offersAll && members.length === 0 && !session.hasMoreMembers && contactList.spell !== undefined

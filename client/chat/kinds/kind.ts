@@ -3,7 +3,8 @@ import type { MessageType, SentMessage } from '#common/im/records.ts'
 import type { Message } from '#im/sdk/types.ts'
 
 /** What a kind is told by. All of it may come from another app. */
-export type Said = Pick<SentMessage, 'messageType' | 'text' | 'attachment' | 'serverExtension' | 'revokeAccountId'> & Pick<Message, 'localExtension'>
+export type Said = Pick<SentMessage, 'messageType' | 'text' | 'attachment' | 'serverExtension' | 'revokeAccountId' | 'aiConfig'> &
+  Pick<Message, 'localExtension'>
 
 /** One kind of message: everything special about it but how it is drawn, which `views.ts` knows. */
 export interface Kind {

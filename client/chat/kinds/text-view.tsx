@@ -1,11 +1,17 @@
 import { useMemo } from 'react'
+import { AnswerView } from '#client/chat/ai/answer-view.tsx'
 import { readMentions } from '#client/chat/rich-text/mentions.ts'
 import { RichText } from '#client/chat/rich-text/rich-text.tsx'
 import { openUser } from '#client/contacts/user-page/pages.ts'
+import { isAiReply } from '#common/ai.ts'
 import { readJsonRecord, readText } from '#common/lenient.ts'
 import type { ViewProps } from './kind.ts'
 
-export function TextView({ message, chat }: ViewProps) {
+export function TextView(props: ViewProps) {
+  return isAiReply(props.message) ? <AnswerView message={props.message} /> : <SaidText {...props} />
+}
+
+function SaidText({ message, chat }: ViewProps) {
   const mentions = useMemo(() => readMentions(readJsonRecord(message.serverExtension).yxAitMsg), [message])
   const open = (accountId: string) => {
     if (chat?.session.mayMeet(accountId) ?? true) openUser(accountId)

@@ -1,10 +1,22 @@
+import { isAiReply, isAnswering } from '#common/ai.ts'
 import { tagsToCharacters } from '#common/emoji.ts'
 import { MessageType } from '#common/im/records.ts'
 import { readText } from '#common/lenient.ts'
-import type { Kind } from './kind.ts'
+import { texts } from '#ui/language.ts'
+import type { Kind, Said } from './kind.ts'
+
+const t = texts({ answering: ['正在回答…', 'Answering…'] })
 
 export const text: Kind = {
   type: MessageType.text,
-  line: ({ text }) => tagsToCharacters(readText(text)),
+  line: message => (isAiReply(message) ? answerLine(message) : tagsToCharacters(readText(message.text))),
   copyText: ({ text }) => tagsToCharacters(readText(text)),
+}
+
+/** Without the signs by which a model marks headings, lists and what matters. */
+function answerLine(message: Said): string {
+  if (!message.text && isAnswering(message)) return t.answering
+  return readText(message.text)
+    .replace(/^\s*(#{1,6}|>|[-*+])\s+/gm, '')
+    .replace(/\*\*|__|~~|`+/g, '')
 }

@@ -1,3 +1,5 @@
+import { aiTalksPage } from '#client/chat/ai/pages.ts'
+import { aiUserOf, isAiAccount } from '#common/ai.ts'
 import { conversationIdOf } from '#common/im/ids.ts'
 import { type ConversationId, type MessageRef, P2P, TEAM } from '#common/im/records.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
@@ -11,8 +13,10 @@ export interface ChatPageProps {
 }
 export const chatPage = definePage<ChatPageProps>('chat', () => import(`./chat-page.tsx`))
 
+/** With an AI user there are several: the person chooses. */
 export function openChatWith(accountId: string): void {
-  returnToPage(chatPage, { conversationId: conversationIdOf(session.accountId, P2P, accountId) })
+  if (isAiAccount(accountId) && accountId === aiUserOf(accountId)) returnToPage(aiTalksPage, { accountId })
+  else returnToPage(chatPage, { conversationId: conversationIdOf(session.accountId, P2P, accountId) })
 }
 
 export function openTeamChat(teamId: string): void {

@@ -1,4 +1,5 @@
 import { makeAutoObservable, observableShallow, reaction } from 'mobx'
+import { isAiAccount } from '#common/ai.ts'
 import { succeeded } from '#common/im/codes.ts'
 import { type ConversationId, P2P, type P2PReceipt, TEAM, type Team, type TeamReceipt } from '#common/im/records.ts'
 import { readInt } from '#common/lenient.ts'
@@ -34,7 +35,7 @@ export class Receipts {
 
   /** Whether people are told here who has read a message. */
   get areOn(): boolean {
-    return hasReceipts(this.#session.team)
+    return hasReceipts(this.#session.team) && !isAiAccount(this.#session.target)
   }
 
   /** Keeps the marks current, and tells the others which messages I have seen; answers what ends it. */

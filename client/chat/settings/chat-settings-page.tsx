@@ -1,11 +1,14 @@
 import { Pin, Search, UserRoundPlus } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
+import { AiPinSwitch } from '#client/chat/ai/ai-pin-switch.tsx'
 import { historyPage } from '#client/chat/history/pages.ts'
 import { pinsPage } from '#client/chat/pins/pages.ts'
 import { openUser } from '#client/contacts/user-page/pages.ts'
 import { createTeam } from '#client/teams/create/create-team.ts'
+import { isAiAccount } from '#common/ai.ts'
 import type { ConversationId } from '#common/im/records.ts'
 import { useChatSession } from '#im/chat-cache/use-chat-session.ts'
+import { aiUsers } from '#im/people/ai-users.ts'
 import { PersonRow } from '#im/people/person-row.tsx'
 import { IconButton } from '#ui/button.tsx'
 import { texts } from '#ui/language.ts'
@@ -31,9 +34,11 @@ const cards: readonly (readonly SettingsEntry[])[] = [
           accountId={target}
           onTap={() => openUser(target)}
           action={
-            <IconButton label={t.newTeam} onTap={() => void createTeam(target)}>
-              <UserRoundPlus />
-            </IconButton>
+            !isAiAccount(target) && (
+              <IconButton label={t.newTeam} onTap={() => void createTeam(target)}>
+                <UserRoundPlus />
+              </IconButton>
+            )
           }
         />
       ),
@@ -43,7 +48,10 @@ const cards: readonly (readonly SettingsEntry[])[] = [
     { row: ({ conversationId }) => <Row start={<Pin />} title={t.pins} onTap={() => void openPage(pinsPage, { conversationId })} /> },
     { row: ({ conversationId }) => <Row start={<Search />} title={t.history} onTap={() => void openPage(historyPage, { conversationId })} /> },
   ],
-  [{ row: ({ conversationId }) => <ConversationSwitches conversationId={conversationId} /> }],
+  [
+    { row: ({ conversationId }) => <ConversationSwitches conversationId={conversationId} /> },
+    { isFor: ({ target }) => aiUsers.mayPin(target), row: ({ target }) => <AiPinSwitch accountId={target} /> },
+  ],
 ]
 
 export default observer(function ChatSettingsPage({ conversationId }: { conversationId: ConversationId }) {

@@ -1,4 +1,5 @@
 import { profilePage } from '#client/mine/profile/pages.ts'
+import { aiUserOf } from '#common/ai.ts'
 import { session } from '#im/session.ts'
 import { definePage, openPage } from '#ui/navigation.tsx'
 
@@ -13,5 +14,5 @@ const userPage = definePage<UserPageProps>('user', () => import(`./user-page.tsx
 /** The card behind every name and avatar; behind one's own, the profile to change. */
 export function openUser(accountId: string, { discreet }: Pick<UserPageProps, 'discreet'> = {}): void {
   if (accountId === session.accountId) void openPage(profilePage)
-  else void openPage(userPage, { accountId, discreet })
+  else void openPage(userPage, { accountId: aiUserOf(accountId), discreet })
 }

@@ -3,10 +3,12 @@ import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
 import { openChatWith } from '#client/chat/page/pages.ts'
 import { AccountState } from '#client/contacts/list/account-state.tsx'
+import { isAiAccount } from '#common/ai.ts'
 import { succeeded } from '#common/im/codes.ts'
 import type { User } from '#common/im/records.ts'
 import { failureText } from '#im/failure-text.ts'
 import { AccountNumber } from '#im/people/account-number.tsx'
+import { aiUsers } from '#im/people/ai-users.ts'
 import { LevelChip, PersonMarks } from '#im/people/marks.tsx'
 import { people } from '#im/people/people.ts'
 import { PersonAvatar, PersonWash } from '#im/people/person-avatar.tsx'
@@ -16,6 +18,7 @@ import { Button, IconButton } from '#ui/button.tsx'
 import { Chip, Chips } from '#ui/chip.tsx'
 import { choose } from '#ui/dialogs.tsx'
 import { Foot } from '#ui/foot.tsx'
+import { say } from '#ui/language.ts'
 import { LoadedView, useLoaded } from '#ui/loaded.tsx'
 import { definePage, openPage, usePage } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
@@ -44,12 +47,12 @@ export default observer(function UserPage({ accountId, discreet = false }: UserP
           </IconButton>
         )
       }
-      footer={user && (isFriend || !discreet) && <MainAction accountId={accountId} isFriend={isFriend} />}
+      footer={user && (isFriend || !discreet) && <MainAction accountId={accountId} isFriend={isFriend || isAiAccount(accountId)} />}
       wash={<PersonWash accountId={accountId} size={portrait} />}
     >
       {user ? (
         <>
-          <Header user={user} discreet={discreet} />
+          {isAiAccount(accountId) ? <AiHeader accountId={accountId} /> : <Header user={user} discreet={discreet} />}
           {isFriend && <Details user={user} />}
         </>
       ) : (
@@ -88,6 +91,17 @@ const Header = observer(function Header({ user: { accountId, name }, discreet }:
         <AccountNumber accountId={accountId} discreet={discreet} />
       </p>
       {people.aliasOf(accountId) && name && <p className={css.nickname}>{t.nickname(name)}</p>}
+    </header>
+  )
+})
+
+const AiHeader = observer(function AiHeader({ accountId }: { accountId: string }) {
+  const welcome = aiUsers.welcomeOf(accountId)
+  return (
+    <header className={css.header}>
+      <PersonAvatar accountId={accountId} size={portrait} />
+      <h1>{people.nameOf(accountId)}</h1>
+      {welcome && <p className={css.noTags}>{say(welcome)}</p>}
     </header>
   )
 })

@@ -1,9 +1,11 @@
 import { makeAutoObservable, observableRef, observableShallow, runInAction } from 'mobx'
+import { isAiAccount } from '#common/ai.ts'
 import { succeeded } from '#common/im/codes.ts'
 import { readConversationId } from '#common/im/ids.ts'
 import { type ConversationId, type ConversationType, MemberRole, type MessageRef, P2P, TEAM, type Team, type TeamMember } from '#common/im/records.ts'
 import { hasTeamRight, isDiscussionGroup, mayKick, readMemberRights, type TeamRight } from '#common/im/teams.ts'
 import { conversationList } from '#im/conversations/conversation-list.ts'
+import { aiUsers } from '#im/people/ai-users.ts'
 import { people } from '#im/people/people.ts'
 import type { Im } from '#im/sdk/types.ts'
 import { PinnedMessages } from './pinned-messages.ts'
@@ -28,7 +30,7 @@ export class ChatSession {
   readonly pinned: PinnedMessages
   team: Team | undefined
   readonly members = new Map<string, TeamMember>()
-  hasMoreMembers = true
+  hasMoreMembers: boolean
   /** Where a page that lies on the chat has sent its reader. */
   destination: MessageRef | undefined
   readonly #im
@@ -45,6 +47,7 @@ export class ChatSession {
     const { type, target } = readConversationId(conversationId)
     this.type = type || P2P
     this.target = target
+    this.hasMoreMembers = type === TEAM
     this.#im = im
     this.pinned = new PinnedMessages(im, conversationId)
     makeAutoObservable(this, { pinned: false, destination: observableRef, team: observableRef, members: observableShallow })
@@ -118,8 +121,13 @@ export class ChatSession {
     return accountId === this.#im.account || this.isOwnerOrManager || this.memberRights.addFriends
   }
 
+  /** Between two people only AI users can be named, and an AI user listens anyway. */
+  get mayMention(): boolean {
+    return this.type === TEAM || (aiUsers.talking.length > 0 && !isAiAccount(this.target))
+  }
+
   get mayMentionAll(): boolean {
-    return this.isOwnerOrManager || this.memberRights.mentionAll
+    return this.type === TEAM && (this.isOwnerOrManager || this.memberRights.mentionAll)
   }
 
   /** Alias, else the name in the team, else the nickname. Asks for members that are not loaded yet. */

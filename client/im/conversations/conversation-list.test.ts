@@ -172,3 +172,9 @@ test('on a device that has just been signed in, unread messages that name me are
   const list = await listOf(team('t', 1, unread), team('other', 2, { ...unread, unreadCount: 0 }))
   expect([...list.rows.values()].map(row => list.isMentioned(row))).toEqual([true, false])
 })
+
+test('the newest conversation with an AI user stands for the others', async () => {
+  const list = await listOf(row('ai-tovi.1', 1), row('ai-tovi.2', 5), row('ann', 3), row('ai-momo.1', 2))
+  expect(targets(list)).toEqual(['ai-tovi.2', 'ann', 'ai-momo.1'])
+  expect(list.withAiUser('ai-tovi').map(({ conversationId }) => conversationId)).toEqual(['me|1|ai-tovi.2', 'me|1|ai-tovi.1'])
+})

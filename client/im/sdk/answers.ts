@@ -22,12 +22,14 @@ const remembered: ReadonlySet<ImOperation> = new Set([
   'getP2PMessageReceipt',
   'getPinnedMessageList',
   'getDndConfig',
+  'getAIUserList',
+  'getUserAIBotList',
   'getCollectionListExByOption',
 ])
 /** What follows on the first page has another address each time: nobody would find it again. */
 const remembers = (op: ImOperation, args: unknown) => remembered.has(op) && !('anchorCollection' in readRecord(args))
 /** Everybody sees these at once: only the device is asked until everything missed has arrived, and the service after that (`onDataSync`). */
-const shownAtOnce: ReadonlySet<ImOperation> = new Set(['getFriendList', 'getBlockList', 'getPinnedMessageList'])
+const shownAtOnce: ReadonlySet<ImOperation> = new Set(['getFriendList', 'getBlockList', 'getPinnedMessageList', 'getAIUserList'])
 const patience = 1000
 /** These can wait for the connection. Whoever changes something looks at it, and soon wants to know that there is none. */
 const isQuestion = (op: ImOperation) => /^(get|search|check)/.test(op)

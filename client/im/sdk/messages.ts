@@ -1,3 +1,4 @@
+import { isAiReply } from '#common/ai.ts'
 import { extensionOf } from '#common/files.ts'
 import { conversationIdFor, newMessageId } from '#common/im/ids.ts'
 import {
@@ -50,7 +51,7 @@ export function fromService(account: string, sent: SentMessage): Message {
   return {
     ...sent,
     conversationId: conversationIdFor(account, sent),
-    isSelf: sent.senderId === account,
+    isSelf: sent.senderId === account && !isAiReply(sent),
     sendingState: SendingState.succeeded,
     attachmentUploadState: isFile(sent.attachment) ? SendingState.succeeded : SendingState.unknown,
   }

@@ -14,6 +14,7 @@ export type SendingState = (typeof SendingState)[keyof typeof SendingState]
 /** A message as this device knows it. */
 export interface Message extends SentMessage {
   conversationId: ConversationId
+  /** Said by this account itself; what a model answers in its name is not. */
   isSelf: boolean
   sendingState: SendingState
   attachmentUploadState: SendingState

@@ -1,0 +1,44 @@
+import { lazy, Suspense } from 'react'
+import { AiStream } from '#common/ai.ts'
+import { readText } from '#common/lenient.ts'
+import type { Message } from '#im/sdk/types.ts'
+import { FailureBoundary } from '#ui/failure-boundary.tsx'
+import { texts } from '#ui/language.ts'
+import css from './answer-view.module.css'
+
+const t = texts({
+  thinking: ['正在回答', 'Answering'],
+  failed: ['请求大语言模型失败', 'Failed request to the language model'],
+  stopped: ['已停止回答', 'Stopped'],
+  brokenOff: ['回答中断了', 'The answer broke off'],
+})
+
+/** It comes with the first answer that is shown. */
+const Markdown = lazy(async () => ({ default: (await import('./markdown.tsx')).Markdown }))
+
+/** What a model answers: growing, whole, or as far as it came. */
+export function AnswerView({ message: { text: given, aiConfig } }: { message: Message }) {
+  const text = readText(given)
+  const state = aiConfig?.aiStreamStatus
+  if (state === AiStream.placeholder || (state === AiStream.streaming && !text)) {
+    return (
+      <span className={css.thinking} role="status" aria-label={t.thinking}>
+        <i />
+        <i />
+        <i />
+      </span>
+    )
+  }
+  if (!text) return <span className={css.remark}>{state === AiStream.stopped ? t.stopped : t.failed}</span>
+  const plain = <span className={css.plain}>{text}</span>
+  return (
+    <>
+      <FailureBoundary instead={plain}>
+        <Suspense fallback={plain}>
+          <Markdown text={text} />
+        </Suspense>
+      </FailureBoundary>
+      {state === AiStream.aborted && <p className={css.remark}>{t.brokenOff}</p>}
+    </>
+  )
+}

@@ -1,0 +1,59 @@
+import { runInAction } from 'mobx'
+import { expect, test, vi } from 'vitest'
+import type { AiBot } from '#common/ai.ts'
+import type { User } from '#common/im/records.ts'
+import { session } from '#im/session.ts'
+import { AiUsers } from './ai-users.ts'
+import { people } from './people.ts'
+
+const user = (accountId: string, extension: object | string) =>
+  ({ accountId, serverExtension: typeof extension === 'string' ? extension : JSON.stringify(extension) }) as User
+const bot = (accid: string) => ({ accid, name: accid }) as AiBot
+
+const listed = [
+  user('ai-a', { aiChat: 1, pinDefault: 1, welcomeText: ['你好', 'Hello'] }),
+  user('ai-b', { aiChat: '1', pinDefault: 1 }),
+  user('ai-c', { aiChat: 1 }),
+  user('ai-d', 'no JSON'),
+  user('translation', {}),
+]
+
+/** `pages`: what is answered by the token that asks for it; an unknown one fails. */
+function setUp(pages: Record<string, { bots: AiBot[]; hasMore: boolean; nextToken: string }> = {}) {
+  const listeners = new Map<string, (data: never) => void>()
+  const call = vi.fn(async (op: string, args?: { pageToken?: string }) => {
+    const data = op === 'getAIUserList' ? listed : pages[args?.pageToken ?? '']
+    return data ? { code: 0, data } : { code: -1 }
+  })
+  const aiUsers = new AiUsers({ call, on: (event: string, listener: (data: never) => void) => listeners.set(event, listener) } as never)
+  return { aiUsers, call, sync: () => listeners.get('onDataSync')?.({} as never) }
+}
+
+test('who talks, and who stands above the conversations until somebody takes them away', async () => {
+  runInAction(() => (session.accountId = 'me'))
+  const { aiUsers, call } = setUp()
+  aiUsers.start()
+  await vi.waitFor(() => expect(aiUsers.users).toHaveLength(5))
+  const ids = (users: readonly User[]) => users.map(({ accountId }) => accountId)
+  expect([ids(aiUsers.talking), ids(aiUsers.pinned), aiUsers.translator?.accountId]).toEqual([['ai-a', 'ai-c'], ['ai-a', 'ai-b'], 'translation'])
+  expect(aiUsers.welcomeOf('ai-a.1f')).toEqual(['你好', 'Hello'])
+
+  people.keep([user('me', { unpinAIUsers: ['ai-b'] })])
+  expect(ids(aiUsers.pinned)).toEqual(['ai-a'])
+  await aiUsers.pin('ai-a.1f', false)
+  expect(call).toHaveBeenLastCalledWith('updateSelfUserProfile', { serverExtension: '{"unpinAIUsers":["ai-b","ai-a"]}' })
+})
+
+test('my conversations come page by page; when one fails, those known before stay', async () => {
+  const pages = {
+    '': { bots: [bot('ai-a.1')], hasMore: true, nextToken: 'x' },
+    x: { bots: [bot('ai-a.2')], hasMore: true, nextToken: '' },
+  }
+  const { aiUsers, sync } = setUp(pages)
+  aiUsers.start()
+  await vi.waitFor(() => expect([...aiUsers.bots.keys()]).toEqual(['ai-a.1', 'ai-a.2']))
+  Object.assign(pages, { '': { bots: [], hasMore: true, nextToken: 'gone' } })
+  sync()
+  await new Promise(resolve => setTimeout(resolve, 10))
+  expect(aiUsers.bots.size).toBe(2)
+})
