@@ -1,5 +1,6 @@
-import { Camera, ChartPie, Folder, IdCard, Image, ListOrdered, Star, Type } from 'lucide-react'
+import { Camera, ChartPie, Folder, IdCard, Image, Languages, ListOrdered, Star, Type } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { translation } from '#client/chat/ai/translation.ts'
 import { sendContactCard } from '#client/chat/cards/send-contact-card.ts'
 import type { ChatActions } from '#client/chat/chat-actions.ts'
 import { favouritesPage } from '#client/chat/collections/pages.ts'
@@ -9,6 +10,7 @@ import { newVotePage } from '#client/chat/votes/pages.ts'
 import { pick } from '#client/media/picking.ts'
 import { TEAM } from '#common/im/records.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
+import { aiUsers } from '#im/people/ai-users.ts'
 import { im } from '#im/sdk/im.ts'
 import { choose } from '#ui/dialogs.tsx'
 import { texts } from '#ui/language.ts'
@@ -23,6 +25,7 @@ const t = texts({
   title: ['标题', 'Title'],
   vote: ['投票', 'Vote'],
   solitaire: ['接龙', 'List to join'],
+  translate: ['翻译', 'Translate'],
   photo: ['拍照', 'Take photo'],
   video: ['摄像', 'Take video'],
 })
@@ -47,6 +50,7 @@ const actions: readonly MoreAction[] = [
   { id: 'solitaire', label: () => t.solitaire, icon: <ListOrdered />, isFor: isTeam, run: ({ session }) => begin(newSolitairePage, session) },
   { id: 'vote', label: () => t.vote, icon: <ChartPie />, isFor: isTeam, run: ({ session }) => begin(newVotePage, session) },
   { id: 'title', label: () => t.title, icon: <Type />, run: writeTitle },
+  { id: 'translate', label: () => t.translate, icon: <Languages />, isFor: () => aiUsers.translator !== undefined, run: translate },
 ]
 
 function isTeam({ type }: ChatSession): boolean {
@@ -54,6 +58,11 @@ function isTeam({ type }: ChatSession): boolean {
 }
 
 const begin = async (page: typeof newVotePage, { target: teamId }: ChatSession) => (await openPage(page, { teamId })) === true
+
+async function translate(): Promise<boolean> {
+  translation.open()
+  return true
+}
 
 async function takePicture(chat: ChatActions): Promise<boolean> {
   const accept = await choose<'image/*' | 'video/*'>([

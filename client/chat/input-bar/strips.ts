@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react'
+import { TranslationStrip } from '#client/chat/ai/translation-strip.tsx'
 import type { ChatActions } from '#client/chat/chat-actions.ts'
 import { ReplyStrip } from './reply-strip.tsx'
 
 /** What stands above the text field, from top to bottom. Each draws nothing while it has nothing to say. */
-export const strips: readonly ComponentType<{ chat: ChatActions }>[] = [ReplyStrip]
+export const strips: readonly ComponentType<{ chat: ChatActions }>[] = [TranslationStrip, ReplyStrip]

@@ -1,0 +1,50 @@
+import { expect, test, vi } from 'vitest'
+import type { AiCall, ImEvents } from '#common/im/operations.ts'
+import { languages, Translation } from './translation.ts'
+
+vi.mock('#ui/toast.tsx', () => ({ showAppToast: vi.fn() }))
+
+function setUp(code = 0) {
+  const asked: AiCall[] = []
+  let tell: (answer: ImEvents['onAIProxyResponse']) => void = () => {}
+  const service = {
+    account: 'me',
+    on: (_: string, listener: typeof tell) => {
+      tell = listener
+    },
+    call: async (_: string, call: AiCall) => {
+      asked.push(call)
+      return { code }
+    },
+  }
+  const translation = new Translation(service as never)
+  translation.open()
+  const answer = (index: number, msg: string, code = 200) => tell({ code, requestId: asked[index]?.requestId ?? '', msg })
+  return { translation, asked, answer }
+}
+
+test('only the answer to the last question is shown, in the language that was chosen', async () => {
+  const { translation, asked, answer } = setUp()
+  await translation.translate('早上好')
+  translation.choose(languages[1] as (typeof languages)[0])
+  await translation.translate('晚上好')
+  expect(asked.map(({ promptVariables }) => promptVariables?.Language)).toEqual(['英', '日'])
+  answer(0, 'Good morning')
+  expect(translation).toMatchObject({ isBusy: true, result: '' })
+  answer(1, 'こんばんは ')
+  expect(translation).toMatchObject({ isBusy: false, result: 'こんばんは' })
+
+  const next = setUp().translation
+  expect(next.language[0]).toBe('日语')
+})
+
+test.each([
+  ['nothing was written', ' ', 0],
+  ['the service refuses', '早', 416],
+  ['the model fails', '早', 0],
+])('it can be tried again when %s', async (_, text, code) => {
+  const { translation, asked, answer } = setUp(code)
+  await translation.translate(text)
+  if (asked.length > 0) answer(0, '', 189308)
+  expect(translation).toMatchObject({ isBusy: false, result: '' })
+})
