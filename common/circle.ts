@@ -59,7 +59,7 @@ export interface CirclePost {
 /** Media are uploaded before, for the scene "circle". */
 export interface PostDraft {
   content: string
-  mediaList: Pick<CircleMedia, 'mediaType' | 'url' | 'coverUrl'>[]
+  mediaList: (Pick<CircleMedia, 'mediaType' | 'url'> & Partial<Pick<CircleMedia, 'durationSec'>>)[]
   topicId?: string
   teamId?: string
   visibility: Visibility

@@ -20,3 +20,11 @@ export interface TopicPageProps {
 export const topicPage = definePage<TopicPageProps>('topic', () => import(`./topics/topic-page.tsx`))
 
 export const noticesPage = definePage('circle-notices', () => import(`./notices/notices-page.tsx`))
+
+export interface ComposerPageProps {
+  /** It begins with this one. */
+  topic?: { id: string; name: string }
+}
+
+/** A new post; `true` when it was published. */
+export const composerPage = definePage<ComposerPageProps, true>('composer', () => import(`./composer/composer-page.tsx`), { answers: true })

@@ -19,7 +19,7 @@ const Flag = z.literal([0, 1])
 const Media = z.object({
   mediaType: z.enum(['IMAGE', 'VIDEO']),
   url: ownFile,
-  coverUrl: ownFile.optional(),
+  durationSec: z.int().min(0).max(36_000).optional(),
 })
 
 export const Draft = z.object({
@@ -54,10 +54,15 @@ export async function publishPost(tx: Tx, account: string, draft: PostDraft): Pr
     if (!(await findMember(tx, teamId, account))) refuse(refusals.notMember, ImCode.notMember)
     await refuseBanned(tx, teamId)
   }
-  const files = mediaList.flatMap(({ url, coverUrl }) => (coverUrl ? [url, coverUrl] : [url]))
-  await requireOwnFiles(tx, account, files)
-
-  const media = mediaList.map((item, index) => ({ id: String(index), durationSec: 0, sortNo: index, ...item }))
+  await requireOwnFiles(
+    tx,
+    account,
+    mediaList.map(({ url }) => url),
+  )
+  const media = mediaList.map(({ mediaType, url, durationSec = 0 }, index) => {
+    const coverUrl = mediaType === 'VIDEO' ? `${url}?vframe=1` : undefined
+    return { id: String(index), mediaType, url, coverUrl, durationSec, sortNo: index }
+  })
   const earlier = await tx.selectFrom('posts').select('id').where('authorId', '=', account).limit(1).execute()
   const mentions = [...new Set(mentionAccounts)].filter(mentioned => mentioned !== account)
   const row = await tx

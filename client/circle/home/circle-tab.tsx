@@ -1,11 +1,12 @@
-import { Bell } from 'lucide-react'
+import { Bell, PenLine } from 'lucide-react'
 import { reaction } from 'mobx'
 import { observer } from 'mobx-react-lite'
 import { type ComponentType, useEffect, useRef, useState } from 'react'
-import { noticesPage } from '#client/circle/pages.ts'
+import { composerPage, noticesPage } from '#client/circle/pages.ts'
 import { TopicList } from '#client/circle/topics/topic-list.tsx'
 import { Badge } from '#ui/badge.tsx'
 import { IconButton } from '#ui/button.tsx'
+import { FloatingButton } from '#ui/floating-button.tsx'
 import { texts } from '#ui/language.ts'
 import { LineTabs } from '#ui/line-tabs.tsx'
 import { openPage } from '#ui/navigation.tsx'
@@ -18,6 +19,7 @@ const t = texts({
   topics: ['大家在聊', 'Topics'],
   friends: ['好友', 'Friends'],
   notices: ['通知中心', 'Notifications'],
+  compose: ['发表动态', 'New post'],
 })
 
 /** A list of the circle. `taps` grows when it should go back to the top and ask anew. */
@@ -41,6 +43,11 @@ export default observer(function CircleTab() {
     setCurrent(key)
     setOpened(before => (before.includes(key) ? before : [...before, key]))
   }
+  const compose = async () => {
+    if (!(await openPage(composerPage, {}))) return
+    open('square')
+    circleNews.tap()
+  }
   return (
     <div className={css.circle}>
       <header className={css.bar}>
@@ -60,6 +67,9 @@ export default observer(function CircleTab() {
             </ListFrame>
           ),
       )}
+      <FloatingButton label={t.compose} onTap={() => void compose()}>
+        <PenLine />
+      </FloatingButton>
     </div>
   )
 })

@@ -1,12 +1,13 @@
-import { ArrowUp } from 'lucide-react'
+import { ArrowUp, PenLine } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
-import type { TopicPageProps } from '#client/circle/pages.ts'
+import { composerPage, type TopicPageProps } from '#client/circle/pages.ts'
 import { PostCard } from '#client/circle/posts/post-card.tsx'
 import { posts } from '#client/circle/posts/posts.ts'
 import { Chip } from '#ui/chip.tsx'
+import { FloatingButton } from '#ui/floating-button.tsx'
 import { texts } from '#ui/language.ts'
-import { usePageModel } from '#ui/navigation.tsx'
+import { openPage, usePageModel } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
 import { Empty } from '#ui/page-states.tsx'
 import { PagedListView } from '#ui/paged-list.tsx'
@@ -23,6 +24,7 @@ const t = texts({
   hot: ['热门', 'Popular'],
   none: ['这个话题下还没有内容', 'Nothing here yet'],
   seen: ['刚刚看过', 'Just seen'],
+  compose: ['发表动态', 'New post'],
 })
 
 export default observer(function TopicPage({ topic, focusPostId }: TopicPageProps) {
@@ -58,13 +60,14 @@ export default observer(function TopicPage({ topic, focusPostId }: TopicPageProp
         </PagedListView>
       </div>
       {model.offersJump && (
-        <div className={css.floating}>
-          <button type="button" className={css.seen} onClick={() => void model.jump()}>
-            <ArrowUp />
-            {t.seen}
-          </button>
-        </div>
+        <button type="button" className={css.seen} onClick={() => void model.jump()}>
+          <ArrowUp />
+          {t.seen}
+        </button>
       )}
+      <FloatingButton label={t.compose} onTap={() => void openPage(composerPage, { topic: { id: topic.id, name: topic.name } })}>
+        <PenLine />
+      </FloatingButton>
     </Page>
   )
 })

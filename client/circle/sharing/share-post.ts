@@ -1,0 +1,61 @@
+import { runInAction } from 'mobx'
+import { chooseChats } from '#client/chat/forwarding/choose-chats.tsx'
+import { sendTo } from '#client/chat/messages/sending.ts'
+import type { CirclePost } from '#common/circle.ts'
+import { succeeded } from '#common/im/codes.ts'
+import type { ConversationId } from '#common/im/records.ts'
+import { ReplyCode } from '#common/reply.ts'
+import { requireNetwork } from '#im/away.ts'
+import { im } from '#im/sdk/im.ts'
+import { ask } from '#net/backend.ts'
+import { texts } from '#ui/language.ts'
+import { showAppToast } from '#ui/toast.tsx'
+
+const t = texts({
+  forbidden: ['这条动态不能转发', 'This post cannot be shared'],
+  sent: [(count: number) => `已发到 ${count} 个会话`, count => (count === 1 ? 'Sent to 1 chat' : `Sent to ${count} chats`)],
+  notSent: ['转发没成功', 'Could not be forwarded'],
+})
+
+const mostChats = 50
+
+/** Sends a card of the post into chats that the person chooses. */
+export async function sharePost(post: CirclePost): Promise<void> {
+  if (post.forbidShare === 1) return showAppToast(t.forbidden)
+  const chats = await chooseChats({ most: mostChats })
+  if (!chats || !requireNetwork()) return
+  const sent = await sendCards(
+    post,
+    chats.map(({ conversationId }) => conversationId),
+  )
+  showAppToast(sent > 0 ? t.sent(sent) : t.notSent)
+}
+
+/** Answers how many chats have got it. The post counts as shared once, however many those were. */
+export async function sendCards(post: CirclePost, chats: readonly ConversationId[]): Promise<number> {
+  const results = await Promise.all(chats.map(chat => sendTo(chat, im.createCustomMessage('分享了一条社区内容', cardOf(post))).result))
+  const sent = results.filter(({ code }) => succeeded(code)).length
+  if (sent > 0) {
+    const { code } = await ask('POST /api/circle/share', { postId: post.id, channel: 'im' })
+    if (code === ReplyCode.ok) runInAction(() => post.shareCount++)
+  }
+  return sent
+}
+
+/** What people read in the chat; every value is a text. */
+export function cardOf({ id, author, content, topicName = '', mediaList }: CirclePost) {
+  const picture = mediaList.find(({ mediaType }) => mediaType === 'IMAGE')
+  const video = mediaList.find(({ mediaType }) => mediaType === 'VIDEO')
+  const otherwise = picture ? '分享了几张照片' : video ? '分享了一段视频' : '分享了一条社区内容'
+  const data = {
+    postId: id,
+    title: '社区帖子',
+    author: author.name,
+    authorAvatar: author.avatar,
+    content: content || otherwise,
+    topic: topicName,
+    coverUrl: picture?.url ?? video?.coverUrl ?? '',
+    mediaLabel: video ? '视频' : '图片',
+  }
+  return { type: 'circle_share', data }
+}
