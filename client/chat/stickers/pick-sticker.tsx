@@ -6,10 +6,10 @@ import { texts } from '#ui/language.ts'
 import { openOverlay, usePage } from '#ui/navigation.tsx'
 import { Empty, PageLoading } from '#ui/page-states.tsx'
 import { SheetFrame } from '#ui/sheet-frame.tsx'
-import { stillVersion } from './sticker.ts'
 import { StickerGrid } from './sticker-grid.tsx'
 import { type Sticker, stickerPacks } from './sticker-packs.ts'
 import css from './stickers.module.css'
+import { StillSticker } from './still-sticker.tsx'
 
 const t = texts({
   title: ['表情包', 'Stickers'],
@@ -56,13 +56,13 @@ const StickerSheet = observer(function StickerSheet() {
             <div className={css.packs} role="tablist">
               {packs.map(({ id, name, iconUrl }) => (
                 <button type="button" key={id} role="tab" aria-selected={id === shown.id} onClick={() => setPackId(id)}>
-                  {iconUrl && <img src={stillVersion(iconUrl)} alt="" />}
+                  {iconUrl && <StillSticker url={iconUrl} />}
                   {name || t.unnamed}
                 </button>
               ))}
             </div>
             <div className={css.scroll}>
-              <StickerGrid name={shown.name} stickers={shown.stickers} columns={4} onPick={sticker => sheet.close(sticker)} />
+              <StickerGrid name={shown.name} stickers={shown.stickers} columns={4} grounded onPick={sticker => sheet.close(sticker)} />
             </div>
           </>
         )}

@@ -7,10 +7,11 @@ import { choose } from '#ui/dialogs.tsx'
 import { texts } from '#ui/language.ts'
 import { PagedListView } from '#ui/paged-list.tsx'
 import { type OwnSticker, ownStickers } from './own-stickers.ts'
-import { createSticker, type StickerFile, stillVersion } from './sticker.ts'
+import { createSticker, type StickerFile } from './sticker.ts'
 import { StickerGrid } from './sticker-grid.tsx'
 import { stickerPacks } from './sticker-packs.ts'
 import css from './stickers.module.css'
+import { StillSticker } from './still-sticker.tsx'
 
 const t = texts({
   emoji: ['表情', 'Emoji'],
@@ -31,7 +32,7 @@ export default observer(function StickerPanel({ chat }: PanelProps) {
   const tabs = [
     { id: 'emoji', label: t.emoji, icon: <Smile /> },
     { id: 'own', label: t.own, icon: <Heart /> },
-    ...packs.map(({ id, name, iconUrl }) => ({ id, label: name, icon: <img src={stillVersion(iconUrl)} alt="" /> })),
+    ...packs.map(({ id, name, iconUrl }) => ({ id, label: name, icon: <StillSticker url={iconUrl} /> })),
   ]
   const shown = tabs.some(({ id }) => id === tab) ? tab : 'emoji'
   const open = (id: string) => {
@@ -73,7 +74,15 @@ const OwnPane = observer(function OwnPane({ onPick }: { onPick: (sticker: OwnSti
     <PagedListView list={collections} empty={<p className={css.none}>{t.noOwn}</p>}>
       {(_, index) =>
         index === 0 && (
-          <StickerGrid key="all" name={t.own} stickers={stickers} columns={5} onPick={onPick} onHold={sticker => void offerToRemove(sticker)} />
+          <StickerGrid
+            key="all"
+            name={t.own}
+            stickers={stickers}
+            columns={5}
+            grounded
+            onPick={onPick}
+            onHold={sticker => void offerToRemove(sticker)}
+          />
         )
       }
     </PagedListView>

@@ -13,6 +13,3 @@ export function createSticker({ url, ext, size, width, height }: StickerFile): M
   const name = `${mark}${Date.now()}${ext && `.${ext}`}`
   return { ...im.createTextMessage(''), messageType: MessageType.image, attachment: { url, name, ext, size, width, height } }
 }
-
-/** Small, and without movement, for where there are many. */
-export const stillVersion = (url: string): string => `${url}?thumbnail=180x180&imageView&tostatic=1`
