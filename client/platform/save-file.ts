@@ -43,7 +43,7 @@ async function wasOffered(file: File, tapAgain?: () => Promise<boolean>): Promis
   }
 }
 
-const extensions: Record<string, string> = { 'image/jpeg': 'jpg', 'video/quicktime': 'mov' }
+const extensions: Record<string, string> = { 'image/jpeg': 'jpg', 'video/quicktime': 'mov', 'video/x-matroska': 'mkv' }
 
 function withExtension(name: string, type: string): string {
   const extension = extensions[type] ?? /^(?:image|video|audio)\/(?:x-)?([a-z0-9]+)/.exec(type)?.[1]

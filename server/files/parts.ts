@@ -25,8 +25,9 @@ export const partTables: Migrations = {
 const keptFor = 24 * 3600_000
 const mostParts = 100
 
+/** Whoever has no session sends pictures of an appeal, which need no parts. */
 function keyOf(ownerId: string, name: string): string {
-  return /^[\w-]{8,40}$/.test(name) ? `parts/${ownerId}/${name}` : refuse(refusals.badRequest)
+  return ownerId && /^[\w-]{8,40}$/.test(name) ? `parts/${ownerId}/${name}` : refuse(refusals.badRequest)
 }
 
 export async function storePart(app: App, ownerId: string, name: string, content: Readable): Promise<void> {

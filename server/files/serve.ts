@@ -32,7 +32,7 @@ async function receiveFile(app: App, request: KeyRequest, reply: FastifyReply): 
   const { owner } = signedQuery.parse(query)
   try {
     if (query.parts) {
-      await joinParts(app, key, owner, query.parts.split(','))
+      await joinParts(app, key, owner, String(query.parts).split(','))
       return reply.status(200).send()
     }
     checkSize(sceneOf(key), Number(headers['content-length'] ?? 1))

@@ -16,6 +16,9 @@ function remember(key: string, file: Blob): void {
   if (sentFiles.size > rememberedFiles) sentFiles.delete(oldest)
 }
 
+/** As it was picked. */
+export const sentFile = ({ localFile, messageClientId }: Message): Blob | undefined => localFile ?? sentFiles.get(messageClientId)
+
 interface Size {
   width: number
   height: number
@@ -35,10 +38,11 @@ export function useLocalFile({ localFile, messageClientId }: Pick<Message, 'loca
       setFile(shown)
     }
     if (!width || !height) return show(localFile)
+    if (localFile.type.startsWith('video/')) remember(messageClientId, localFile)
     // The whole one stands in for it: making it smaller takes a moment.
     if (localFile.type.startsWith('image/')) setFile(localFile)
     void drawnFor({ width, height }, localFile).then(show)
-  }, [localFile, key, width, height])
+  }, [localFile, messageClientId, key, width, height])
   useLayoutEffect(() => {
     if (!file) return
     const made = URL.createObjectURL(file)

@@ -1,4 +1,4 @@
-import { frameOf } from '#client/chat/bubbles/media.ts'
+import { frameOf, sentFile } from '#client/chat/bubbles/media.ts'
 import { imageThumbnailUrl } from '#client/chat/bubbles/picture-size.ts'
 import { readFile } from '#client/chat/kinds/read-file.ts'
 import { isRevoked } from '#client/chat/kinds/revoked.ts'
@@ -24,22 +24,23 @@ async function findPictures(conversationId: ConversationId): Promise<Message[]> 
   return Promise.race([found, pause(patience).then(() => [])])
 }
 
-/** What the viewer shows of a message; from this device while it is not uploaded, until `release` is called. */
+/** What the viewer shows of a message; what was just sent from this device, until `release` is called. */
 export function viewed(message: Message): Viewed & { release: () => void } {
-  const { messageType, attachment, localFile, messageClientId, conversationId } = message
+  const { messageType, attachment, messageClientId, conversationId } = message
   const file = readFile(attachment)
-  const url = file.url || (localFile ? URL.createObjectURL(localFile) : '')
+  const picked = sentFile(message)
+  const local = picked && URL.createObjectURL(picked)
   const preview = messageType === MessageType.video ? videoCoverUrl(file.url) : imageThumbnailUrl(file.url, file)
   return {
     ...file,
-    url,
+    local,
     preview: preview || undefined,
     small: () => frameOf(messageClientId),
     get sender() {
       const speaker = speakerOf(message)
       return chatCache.find(conversationId)?.nameOf(speaker) ?? people.nameOf(speaker)
     },
-    release: () => URL.revokeObjectURL(url),
+    release: () => local && URL.revokeObjectURL(local),
   }
 }
 
@@ -58,6 +59,6 @@ export async function openPicture(message: Message, listed: readonly Message[] =
 
 export async function openFilm(message: Message): Promise<void> {
   const film = viewed(message)
-  if (film.url) await openVideo(film, options)
+  if (film.local || film.url) await openVideo(film, options)
   film.release()
 }

@@ -137,7 +137,7 @@ interface PictureProps {
 }
 
 /** The small version stands there at once, and gives way to the whole one. */
-const Picture = observer(function Picture({ picture: { url, preview, small, ...told }, at, isShown }: PictureProps) {
+const Picture = observer(function Picture({ picture: { url, local, preview, small, ...told }, at, isShown }: PictureProps) {
   const [state, setState] = useState<'loading' | 'ready' | 'broken'>('loading')
   const [size, setSize] = useState(told)
   const [early] = useState(() => small?.()?.querySelector('img')?.src ?? preview)
@@ -167,7 +167,7 @@ const Picture = observer(function Picture({ picture: { url, preview, small, ...t
         {state !== 'broken' && (
           <img
             ref={whole}
-            src={url}
+            src={local ?? url}
             alt=""
             draggable={false}
             data-state={state}

@@ -18,11 +18,11 @@ const t = texts({
 })
 
 /** Chats say which it was. */
-export async function saveMedia(kind: 'image' | 'video', { url, sender }: Pick<Viewed, 'url' | 'sender'>): Promise<void> {
+export async function saveMedia(kind: 'image' | 'video', { url, local, sender }: Viewed): Promise<void> {
   showAppToast(t.saving)
   try {
     const tapAgain = () => confirm({ title: t.ready, ok: t.save })
-    if (await saveFile(url, `Tovrel_${timeForName()}`, { tapAgain })) showAppToast(sender ? t[`${kind}Saved`] : t.saved)
+    if (await saveFile(url || (local ?? ''), `Tovrel_${timeForName()}`, { tapAgain })) showAppToast(sender ? t[`${kind}Saved`] : t.saved)
   } catch (error) {
     log(`[Viewer] ${url} was not saved: ${error}`)
     showAppToast(sender ? t[`${kind}NotSaved`] : t.notSaved)

@@ -26,7 +26,8 @@ interface VideoViewerProps {
 }
 
 export const VideoViewer = observer(function VideoViewer({ video, options }: VideoViewerProps) {
-  const { url, small, preview, ...told } = video
+  const { url, local, small, preview, ...told } = video
+  const [address, setAddress] = useState(local ?? url)
   const root = useRef<HTMLDivElement>(null)
   const player = useRef<HTMLVideoElement>(null)
   const [state, setState] = useState<'loading' | 'ready' | 'failed'>('loading')
@@ -93,7 +94,7 @@ export const VideoViewer = observer(function VideoViewer({ video, options }: Vid
           {/* biome-ignore lint/a11y/useMediaCaption: people's own videos have no captions */}
           <video
             ref={player}
-            src={url}
+            src={address}
             preload="auto"
             playsInline
             onLoadedMetadata={({ currentTarget }) => {
@@ -106,7 +107,7 @@ export const VideoViewer = observer(function VideoViewer({ video, options }: Vid
               setState('ready')
               play()
             }}
-            onError={() => setState('failed')}
+            onError={() => (url && address !== url ? setAddress(url) : setState('failed'))}
             onPlay={() => setPlaying(true)}
             onWaiting={() => setWaiting(true)}
             onPlaying={() => setWaiting(false)}

@@ -4,6 +4,8 @@ import { VideoViewer } from './video-viewer.tsx'
 
 export interface Viewed {
   url: string
+  /** The same on this device, from where it is shown as long as it can be. */
+  local?: string
   /** As far as it is known before it has loaded. */
   width?: number
   height?: number

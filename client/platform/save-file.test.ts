@@ -1,0 +1,40 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { saveFile } from './save-file.ts'
+
+const link = { href: '', download: '', click: vi.fn() }
+beforeEach(() => {
+  vi.stubGlobal('document', { createElement: () => link })
+  vi.stubGlobal('navigator', { userAgent: 'Android' })
+  link.click.mockReset()
+})
+afterEach(() => vi.unstubAllGlobals())
+
+const answer = (type: string, status = 200) => vi.stubGlobal('fetch', async () => new Response('x', { status, headers: { 'content-type': type } }))
+
+test.each([
+  ['image/jpeg', 'a', 'a.jpg'],
+  ['image/png', 'a.png', 'a.png'],
+  ['video/quicktime', 'a', 'a.mov'],
+  ['video/x-matroska', 'a', 'a.mkv'],
+])('%s is saved with the ending that it needs', async (type, name, saved) => {
+  answer(type)
+  expect([await saveFile('/files/a', name), link.download]).toEqual([true, saved])
+})
+
+test.each([
+  ['a page in place of a picture', 'text/html; charset=utf-8', 200],
+  ['what is gone', 'image/jpeg', 404],
+])('%s is not saved', async (_, type, status) => {
+  answer(type, status)
+  await expect(saveFile('/files/a', 'a')).rejects.toThrow()
+  expect(link.click).not.toHaveBeenCalled()
+})
+
+test('iPhones open their own sheet, and after a long download only with another tap', async () => {
+  answer('image/jpeg')
+  const share = vi.fn().mockRejectedValueOnce(new DOMException('', 'NotAllowedError')).mockResolvedValueOnce(undefined)
+  vi.stubGlobal('navigator', { userAgent: 'iPhone', canShare: () => true, share })
+  const tapAgain = vi.fn(async () => true)
+  expect(await saveFile('/files/a', 'a', { tapAgain })).toBe(false)
+  expect([share.mock.calls.length, tapAgain.mock.calls.length, link.click.mock.calls.length]).toEqual([2, 1, 0])
+})
