@@ -62,7 +62,13 @@ async function openChoices(session: ChatSession, message: Message): Promise<void
   const run = await choose<() => unknown>([
     { value: () => openChatAt(session, message), label: t.find, icon: <MessageCircle /> },
     { value: () => forward([message], session.title), label: t.forward, icon: <Forward /> },
-    { value: () => saveMedia(message.messageType === MessageType.video ? 'video' : 'image', viewed(message)), label: t.save, icon: <Download /> },
+    { value: () => save(message), label: t.save, icon: <Download /> },
   ])
   await run?.()
+}
+
+async function save(message: Message): Promise<void> {
+  const shown = viewed(message)
+  await saveMedia(message.messageType === MessageType.video ? 'video' : 'image', shown)
+  shown.release()
 }
