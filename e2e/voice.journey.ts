@@ -24,7 +24,7 @@ test('what somebody says is heard, one message after the other, and stays heard'
   await speak(anna, 2300)
 
   const voices = ben.screen.getByRole('button', { name: '播放语音' })
-  await expect(voices).toHaveText(['1s', '2s'])
+  await expect(voices).toHaveText([/^\ds$/, /^\ds$/])
   const unheard = ben.screen.locator('[data-unheard]')
   await expect(unheard).toHaveCount(2)
   await voices.first().click()

@@ -10,6 +10,12 @@ async function speakTo(server: TestServer, speaker: TestAccount, recording = 'a 
   return response.json()
 }
 
+/** What the app asks before anybody speaks. */
+async function isOffered({ address }: TestServer): Promise<unknown> {
+  const { data } = await (await fetch(`${address}/api/common/config`)).json()
+  return data.features.voiceToText
+}
+
 test('what a VIP says is written down; a service that fails, and anybody else, gets a reason', async () => {
   const asked: Asked[] = []
   const { service, stop } = await startModel(question => {
@@ -22,6 +28,7 @@ test('what a VIP says is written down; a service that fails, and anybody else, g
   onTestFinished(() => server.close())
   const anna = await server.account({ vipUntil: server.clock.now() + 1000 })
 
+  expect(await isOffered(server)).toBe(true)
   expect(await speakTo(server, anna)).toEqual({ code: 0, data: '晚上见' })
   expect(asked[0]).toMatchObject({ path: '/v1/audio/transcriptions', authorization: 'Bearer secret' })
   for (const part of ['a recording', 'filename="speech.webm"', 'small']) expect(asked[0]?.body).toContain(part)
@@ -33,5 +40,6 @@ test('what a VIP says is written down; a service that fails, and anybody else, g
 test('without a service nobody is told that it failed, but that it is not there', async () => {
   const server = await startTestServer()
   onTestFinished(() => server.close())
+  expect(await isOffered(server)).toBe(false)
   expect(await speakTo(server, await server.account())).toMatchObject({ message: '语音识别未开通' })
 })

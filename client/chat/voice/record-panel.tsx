@@ -13,34 +13,39 @@ import type { VoiceRecorder } from './voice-recorder.ts'
 import { noMicrophoneText, t } from './voice-texts.ts'
 
 /** The microphone is open as long as the panel is, and the app before somebody's eyes. */
-export default observer(function RecordPanel({ chat, onDone }: PanelProps) {
+export default observer(function RecordPanel({ chat }: PanelProps) {
   const { sender, input } = chat
   const [talk] = useState(() => new HoldToTalk(({ sound, ms }) => void sender.send(im.createAudioMessage(sound, ms))))
   const { isHeld, isOutside, recorder } = talk
+  const { isRunning } = recorder
   useEffect(() => {
     explained('microphone', () => recorder.open()).catch(async error => {
       log(`[Voice] ${error}`)
       showAppToast(await noMicrophoneText(error))
-      onDone()
+      input.open(undefined)
     })
-    const look = () => document.visibilityState === 'hidden' && recorder.close()
+    const look = () => {
+      if (document.visibilityState !== 'hidden') return
+      void talk.release(true)
+      recorder.close()
+    }
     document.addEventListener('visibilitychange', look)
     return () => {
       document.removeEventListener('visibilitychange', look)
       recorder.close()
     }
-  }, [recorder, onDone])
+  }, [talk, recorder, input])
   useEffect(() => {
-    input.say(isHeld ? (isOutside ? t.releaseOutside : t.release) : undefined)
+    input.say(isRunning ? (isOutside ? t.releaseOutside : t.release) : undefined)
     return () => input.say(undefined)
-  }, [input, isHeld, isOutside])
+  }, [input, isRunning, isOutside])
 
   const follow = ({ currentTarget, clientX, clientY }: PointerEvent) => {
     const { left, top, width, height } = currentTarget.getBoundingClientRect()
     talk.move(Math.hypot(clientX - left - width / 2, clientY - top - height / 2))
   }
   return (
-    <div className={css.panel} data-held={isHeld || undefined} data-outside={isOutside || undefined}>
+    <div className={css.panel} data-running={isRunning || undefined} data-outside={isOutside || undefined}>
       {isHeld && <div className={css.shield} />}
       <Level recorder={recorder} />
       <button

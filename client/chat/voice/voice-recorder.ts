@@ -11,6 +11,8 @@ const silence = Array<number>(28).fill(0)
 
 /** One who speaks into the phone, as long as they may. */
 export class VoiceRecorder {
+  /** From now on, what is said is heard. */
+  isRunning = false
   ms = 0
   /** How loud it was last, from 0 to 1; the newest stands at the end. */
   levels: readonly number[] = silence
@@ -50,6 +52,7 @@ export class VoiceRecorder {
     const recorder = await microphone.record()
     if (run !== this.#run) return void recorder.stop()
     this.#recorder = recorder
+    this.run(true)
     this.#timer = setInterval(() => {
       this.show(recorder.ms, [...this.levels.slice(1), microphone.level()])
       if (recorder.ms >= this.mostSeconds * 1000) this.#onFull()
@@ -62,6 +65,7 @@ export class VoiceRecorder {
     clearInterval(this.#timer)
     const recorder = this.#recorder
     this.#recorder = undefined
+    this.run(false)
     return recorder?.stop()
   }
 
@@ -72,6 +76,10 @@ export class VoiceRecorder {
       () => {},
     )
     this.#microphone = undefined
+  }
+
+  private run(isRunning: boolean): void {
+    this.isRunning = isRunning
   }
 
   private show(ms: number, levels: readonly number[]): void {
