@@ -73,7 +73,7 @@ export const VoteResult = observer(function VoteResult({ vote: { options, myOpti
               accountId={accId}
               name={people.aliasOf(accId) || nickname}
               beside={accId === session.accountId && <i className={css.me}>{t.me}</i>}
-              detail={optionIds.flatMap(option => contents.get(option) ?? []).join('、')}
+              detail={optionIds.flatMap(option => contents.get(option) ?? []).join(t.between)}
             />
           ))}
         </RowGroup>
