@@ -4,6 +4,7 @@ import { SolitaireAction } from '#client/chat/solitaires/solitaire-action.tsx'
 import { VoteAction } from '#client/chat/votes/vote-action.tsx'
 import type { Message } from '#im/sdk/types.ts'
 import { Quote } from './quote.tsx'
+import { SensitiveNotice } from './sensitive-notice.tsx'
 
 /** What stands under the bubble of a message in an open chat. Each line draws nothing where it does not belong. */
 export const UnderMessage = ({ message, chat }: { message: Message; chat: ChatActions }) => (
@@ -11,6 +12,7 @@ export const UnderMessage = ({ message, chat }: { message: Message; chat: ChatAc
     <Quote message={message} chat={chat} />
     <SolitaireAction message={message} />
     <VoteAction message={message} />
+    <SensitiveNotice message={message} />
     <PinLine message={message} session={chat.session} />
   </>
 )

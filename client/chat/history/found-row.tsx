@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite'
+import { Fragment } from 'react'
 import { lineOf } from '#client/chat/kinds/kinds.ts'
 import { speakerOf } from '#client/chat/messages/speaker.ts'
 import { openChatAt } from '#client/chat/page/pages.ts'
@@ -10,6 +11,8 @@ import { formatMessageTime } from './times.ts'
 
 /** So much is read before the word that was looked for. */
 const before = 10
+/** No row is longer. */
+const most = 100
 
 /** A tap leads to it. */
 export const FoundRow = observer(function FoundRow({ message, keyword, session }: { message: Message; keyword: string; session: ChatSession }) {
@@ -27,15 +30,32 @@ export const FoundRow = observer(function FoundRow({ message, keyword, session }
 })
 
 function Passage({ text, keyword }: { text: string; keyword: string }) {
-  const place = keyword ? text.toLowerCase().indexOf(keyword.toLowerCase()) : -1
-  if (place < 0) return text
-  const start = place > before ? place - before : 0
+  const [first = 0] = placesOf(keyword, text)
+  const start = first > before ? first - before : 0
+  const shown = text.slice(start, start + most)
+  let end = 0
   return (
     <>
       {start > 0 && '…'}
-      {text.slice(start, place)}
-      <em className={css.keyword}>{text.slice(place, place + keyword.length)}</em>
-      {text.slice(place + keyword.length)}
+      {placesOf(keyword, shown).map(place => {
+        const between = shown.slice(end, place)
+        end = place + keyword.length
+        return (
+          <Fragment key={place}>
+            {between}
+            <em className={css.keyword}>{shown.slice(place, end)}</em>
+          </Fragment>
+        )
+      })}
+      {shown.slice(end)}
     </>
   )
+}
+
+/** Where a word stands, in capitals or not. */
+function placesOf(keyword: string, text: string): number[] {
+  const [word, lower] = [keyword.toLowerCase(), text.toLowerCase()]
+  const places: number[] = []
+  for (let at = lower.indexOf(word); word && at >= 0; at = lower.indexOf(word, at + word.length)) places.push(at)
+  return places
 }

@@ -2,18 +2,20 @@ import { makeAutoObservable, observableShallow, runInAction } from 'mobx'
 import { succeeded } from '#common/im/codes.ts'
 import type { MessageRef } from '#common/im/records.ts'
 import { im } from '#im/sdk/im.ts'
-import type { Message } from '#im/sdk/types.ts'
+import type { Im, Message } from '#im/sdk/types.ts'
 import { session } from '#im/session.ts'
 
 /** Messages that something on the screen speaks of, such as a reply or a pin. Those wanted at the same moment are fetched together. */
-class ReferredMessages {
+export class ReferredMessages {
   readonly found = new Map<string, Message | 'gone'>()
   readonly #wanted = new Map<string, MessageRef>()
   /** There was no answer: they are asked for again with the next connection. */
   readonly #unanswered = new Map<string, MessageRef>()
+  readonly #service
   #isFollowing = false
 
-  constructor() {
+  constructor(service: Pick<Im, 'getMessagesByRefs' | 'on'> = im) {
+    this.#service = service
     makeAutoObservable(this, { found: observableShallow })
   }
 
@@ -21,8 +23,11 @@ class ReferredMessages {
   start(): void {
     if (this.#isFollowing) return
     this.#isFollowing = true
-    im.on('onMessageModified', ({ message }) => this.renew(message))
-    im.on('onDataSync', () => {
+    this.#service.on('onMessageModified', ({ message }) => this.renew(message.messageClientId, message))
+    this.#service.on('onMessagesDeleted', ({ refs }) => {
+      for (const { messageClientId } of refs) this.renew(messageClientId, 'gone')
+    })
+    this.#service.on('onDataSync', () => {
       for (const reference of this.#unanswered.values()) this.want(reference)
     })
   }
@@ -38,14 +43,14 @@ class ReferredMessages {
     this.#unanswered.clear()
   }
 
-  private renew(message: Message): void {
-    if (this.found.has(message.messageClientId)) this.found.set(message.messageClientId, message)
+  private renew(messageClientId: string, message: Message | 'gone'): void {
+    if (this.found.has(messageClientId)) this.found.set(messageClientId, message)
   }
 
   private async fetch(): Promise<void> {
     const references = new Map(this.#wanted)
     this.#wanted.clear()
-    const { code, data } = await im.getMessagesByRefs([...references.values()])
+    const { code, data } = await this.#service.getMessagesByRefs([...references.values()])
     const isAnswered = succeeded(code)
     runInAction(() => {
       for (const [id, reference] of references) {

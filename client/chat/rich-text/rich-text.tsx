@@ -8,6 +8,8 @@ import css from './rich-text.module.css'
 
 /** So many emoji, with nothing else, are drawn large. */
 const fewEmoji = 3
+/** Of a longer address only the beginning is shown, which says where it leads. */
+const longestLink = 200
 
 interface RichTextProps {
   text: string
@@ -47,7 +49,7 @@ function draw({ kind, text }: Piece, index: number, tap: (() => void) | undefine
       onClick={tap}
       onKeyDown={event => event.key === 'Enter' && tap()}
     >
-      {text}
+      {kind === 'link' && text.length > longestLink ? `${text.slice(0, longestLink)}…` : text}
     </span>
   )
 }
