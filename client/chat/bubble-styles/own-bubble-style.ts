@@ -4,6 +4,7 @@ import { succeeded } from '#common/im/codes.ts'
 import { readJsonRecord } from '#common/lenient.ts'
 import { type People, people } from '#im/people/people.ts'
 import { im } from '#im/sdk/im.ts'
+import { readExtension } from '#im/sdk/message-extension.ts'
 import type { Im, Message } from '#im/sdk/types.ts'
 import { session } from '#im/session.ts'
 import { log } from '#platform/log.ts'
@@ -65,8 +66,8 @@ export class OwnBubbleStyle {
 export const ownBubbleStyle = new OwnBubbleStyle()
 session.onStart(() => ownBubbleStyle.start())
 
-export const bubbleStyleOf = ({ isSelf, serverExtension }: Message): BubbleStyle =>
-  isSelf ? ownBubbleStyle.current : findBubbleStyle(readJsonRecord(serverExtension).senderBubble)
+export const bubbleStyleOf = (message: Message): BubbleStyle =>
+  message.isSelf ? ownBubbleStyle.current : findBubbleStyle(readExtension(message).senderBubble)
 
 /** So others see it too. The sender's other marks are the service's to write. */
 export function withOwnBubble(message: Message): Message {

@@ -7,7 +7,8 @@ import { referredMessages } from '#client/chat/messages/referred-messages.ts'
 import { speakerOf } from '#client/chat/messages/speaker.ts'
 import { isAiAccount } from '#common/ai.ts'
 import type { ConversationType, MessageRef } from '#common/im/records.ts'
-import { readInt, readJsonRecord, readRecord, readText } from '#common/lenient.ts'
+import { readInt, readRecord, readText } from '#common/lenient.ts'
+import { readExtension } from '#im/sdk/message-extension.ts'
 import type { Message } from '#im/sdk/types.ts'
 import { texts } from '#ui/language.ts'
 import css from './quote.module.css'
@@ -35,9 +36,10 @@ export const Quote = observer(function Quote({ message, chat }: { message: Messa
 })
 
 /** What a message answers. Other apps write it into the extension. */
-function replyReferenceOf({ threadReply, serverExtension }: Pick<Message, 'threadReply' | 'serverExtension'>): MessageRef | undefined {
+function replyReferenceOf(message: Message): MessageRef | undefined {
+  const { threadReply } = message
   if (threadReply?.messageClientId) return threadReply
-  const { idClient, idServer, from, receiverId, to, scene, time } = readRecord(readJsonRecord(serverExtension).yxReplyMsg)
+  const { idClient, idServer, from, receiverId, to, scene, time } = readRecord(readExtension(message).yxReplyMsg)
   if (!readText(idClient)) return undefined
   return {
     messageClientId: readText(idClient),

@@ -1,16 +1,17 @@
 import { TriangleAlert } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { isRevoked } from '#client/chat/kinds/revoked.ts'
-import { readJsonRecord, readRecord } from '#common/lenient.ts'
+import { readRecord } from '#common/lenient.ts'
+import { readExtension } from '#im/sdk/message-extension.ts'
 import type { Message } from '#im/sdk/types.ts'
 import { sensitiveWords } from '#im/sensitive-words.ts'
 import css from './sensitive-notice.module.css'
 
 /** Under what others wrote, when the word check found something doubtful in it, such as a question for a code. */
 export const SensitiveNotice = observer(function SensitiveNotice({ message }: { message: Message }) {
-  const { isSelf, serverExtension } = message
-  if (isSelf || !serverExtension?.includes('yxSensitive') || isRevoked(message)) return null
-  const tip = sensitiveWords.tipOf(readRecord(readJsonRecord(serverExtension).yxSensitive).categoryId)
+  const { yxSensitive } = readExtension(message)
+  if (!yxSensitive || message.isSelf || isRevoked(message)) return null
+  const tip = sensitiveWords.tipOf(readRecord(yxSensitive).categoryId)
   return (
     tip && (
       <p className={css.notice}>

@@ -4,7 +4,8 @@ import { readMentions } from '#client/chat/rich-text/mentions.ts'
 import { RichText } from '#client/chat/rich-text/rich-text.tsx'
 import { openUser } from '#client/contacts/user-page/pages.ts'
 import { isAiReply } from '#common/ai.ts'
-import { readJsonRecord, readText } from '#common/lenient.ts'
+import { readText } from '#common/lenient.ts'
+import { readExtension } from '#im/sdk/message-extension.ts'
 import type { ViewProps } from './kind.ts'
 
 export function TextView(props: ViewProps) {
@@ -12,7 +13,7 @@ export function TextView(props: ViewProps) {
 }
 
 function SaidText({ message, chat }: ViewProps) {
-  const mentions = useMemo(() => readMentions(readJsonRecord(message.serverExtension).yxAitMsg), [message])
+  const mentions = useMemo(() => readMentions(readExtension(message).yxAitMsg), [message])
   const open = (accountId: string) => {
     if (chat?.session.mayMeet(accountId) ?? true) openUser(accountId)
   }

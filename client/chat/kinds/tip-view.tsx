@@ -1,6 +1,6 @@
 import { ImCode } from '#common/im/codes.ts'
 import { friendsNowText } from '#common/im/message-texts.ts'
-import { readJsonRecord } from '#common/lenient.ts'
+import { readExtension } from '#im/sdk/message-extension.ts'
 import { say, texts } from '#ui/language.ts'
 import type { ViewProps } from './kind.ts'
 
@@ -25,8 +25,9 @@ const t = texts({
 /** The service writes for both sides at once, in Chinese. */
 const inOwnLanguage = (text: string) => (text === friendsNowText[0] ? say(friendsNowText) : text)
 
-export function TipView({ message: { text, serverExtension, errorCode } }: ViewProps) {
-  const created = readJsonRecord(serverExtension)['team/createTip']
+export function TipView({ message }: ViewProps) {
+  const { text, errorCode } = message
+  const created = readExtension(message)['team/createTip']
   if (typeof created === 'string' && created) return created
   return t[errorCode as keyof typeof t] ?? (inOwnLanguage(text) || 'unknown tips')
 }
