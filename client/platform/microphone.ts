@@ -4,8 +4,6 @@
  */
 const formats = ['audio/mp4;codecs=mp4a.40.2', 'audio/webm;codecs=opus', 'audio/mp4', 'audio/ogg;codecs=opus']
 
-export const recordingFormat = (isKnown = (format: string) => MediaRecorder.isTypeSupported(format)): string | undefined => formats.find(isKnown)
-
 export interface Recording {
   sound: Blob
   /** The file itself does not tell it: it is written while somebody speaks. */
@@ -46,7 +44,8 @@ export class Microphone {
   /** Answers as soon as it runs. */
   async record(): Promise<Recorder> {
     void this.#context.resume()
-    const recorder = new MediaRecorder(this.#stream, { mimeType: recordingFormat(), audioBitsPerSecond: 64_000 })
+    const mimeType = formats.find(format => MediaRecorder.isTypeSupported(format))
+    const recorder = new MediaRecorder(this.#stream, { mimeType, audioBitsPerSecond: 64_000 })
     const hasStarted = new Promise((resolve, reject) => {
       recorder.onstart = resolve
       recorder.onerror = reject

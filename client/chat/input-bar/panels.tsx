@@ -22,7 +22,6 @@ export interface InputPanel {
   icon: ReactNode
   /** Its button stands before the text field or behind it, or where "send" is as soon as something is written. */
   place: 'before' | 'behind' | 'send'
-  /** Its code loads when the panel is first opened. */
   View: ComponentType<PanelProps>
 }
 
