@@ -122,6 +122,7 @@ test.each([
   ['the model fails', ({ end }: Asked) => end(500)],
   ['the model gives up', ({ write }: Asked) => write('data: {"error":"x"}\n\n')],
   ['the model says nothing', ({ end }: Asked) => end()],
+  ['the model writes what people may not write', ({ say }: Asked) => say('去赌球吧')],
 ])('no answer waits for ever: %s', async (_, way) => {
   answer = way
   const { device, say } = await talk(await server.account())

@@ -2,6 +2,7 @@ import { AiStream, isAiReply } from '#common/ai.ts'
 import { ImCode } from '#common/im/codes.ts'
 import { type MessageRef, MessageType, P2P, type SentMessage, TEAM } from '#common/im/records.ts'
 import { refusals } from '#common/refusals.ts'
+import { findBannedWord } from '#server/common-info/banned-words.ts'
 import type { App } from '#server/core/app.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import type { OperationCall } from '#server/core/operations.ts'
@@ -111,6 +112,7 @@ export class Answers {
   private async grow(id: number, question: SentMessage, user: AiUser, service: ModelService): Promise<void> {
     const { db, log } = this.app
     let text = ''
+    let how: Ending = AiStream.aborted
     let toldAt = 0
     try {
       takeAiCall(this.app, question.senderId)
@@ -118,15 +120,17 @@ export class Answers {
         text += piece
         if (text.length > longestAnswer) break
         if (Date.now() - toldAt < pauseAfter(text.length, question)) continue
+        if (findBannedWord(text)) break
         if (!(await db.write(tx => tell(tx, id, text)))) return
         toldAt = Date.now()
       }
+      if (text.trim()) how = AiStream.generated
     } catch (error) {
       log.warn({ err: error }, 'a model did not answer')
-      await db.write(tx => end(tx, id, AiStream.aborted, text))
-      return
     }
-    await db.write(tx => end(tx, id, text.trim() ? AiStream.generated : AiStream.aborted, text))
+    // What people may not write, they do not let a model write either.
+    if (findBannedWord(text)) [text, how] = ['', AiStream.aborted]
+    await db.write(tx => end(tx, id, how, text))
   }
 
   private async lookAfter(): Promise<void> {

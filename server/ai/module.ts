@@ -5,7 +5,7 @@ import { Id, Page } from '#server/core/schemas.ts'
 import { message } from '#server/im/schemas.ts'
 import { aiUsersOf } from './ai-users.ts'
 import { answersOf, answerTables } from './answers.ts'
-import { addUserAIBot, botTables, getUserAIBotList } from './bots.ts'
+import { addUserAIBot, botTables, forgetBotsOf, getUserAIBotList } from './bots.ts'
 import { proxyAIModelCall } from './calls.ts'
 import { voiceToText } from './voice-to-text.ts'
 
@@ -22,6 +22,7 @@ export const ai: Module = {
   migrations: { ...botTables, ...answerTables },
   start(app) {
     answersOf(app)
+    app.events.on('accountCancelled', forgetBotsOf)
     return aiUsersOf(app).start()
   },
   http: (http, app) => void http.addHook('preClose', () => answersOf(app).close()),

@@ -1,3 +1,4 @@
+import { isAiReply } from '#common/ai.ts'
 import { succeeded } from '#common/im/codes.ts'
 import { readConversationId } from '#common/im/ids.ts'
 import { newMessageText } from '#common/im/message-texts.ts'
@@ -95,8 +96,9 @@ export const alerts = new Alerts()
 
 const minuteOfDay = (time: Date) => time.getHours() * 60 + time.getMinutes()
 
-const isNews = ({ isSelf, messageType, messageConfig }: Message) =>
-  !isSelf && !remarks.includes(messageType) && messageConfig?.unreadEnabled !== false
+/** An answer of a model was heard of with its question, and says nothing yet when it comes. */
+const isNews = (message: Message) =>
+  !message.isSelf && !isAiReply(message) && !remarks.includes(message.messageType) && message.messageConfig?.unreadEnabled !== false
 
 type Way = 'ring' | 'vibrate'
 
