@@ -1,11 +1,9 @@
-import { readFileSync, statSync } from 'node:fs'
-import { fileURLToPath } from 'node:url'
 import { z } from 'zod'
 import { type AiUserExtension, aiUserOf, isAiAccount } from '#common/ai.ts'
 import type { User } from '#common/im/records.ts'
 import type { App } from '#server/core/app.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
-import { SetupProblem } from '#server/core/setup-problem.ts'
+import { WrittenFile } from '#server/core/written-file.ts'
 import { findUsers, showUser } from '#server/people/users.ts'
 
 const AiUser = z.strictObject({
@@ -29,22 +27,24 @@ const AiUsersFile = z
   .array(AiUser)
   .refine(users => new Set(users.map(({ account }) => account)).size === users.length, 'an account stands there twice')
 
-const samples = fileURLToPath(new URL('./ai-users.json', import.meta.url))
-
-/** Those for whom a model speaks, as the operator's file has them. Nobody, without a model. */
+/** Those for whom a model speaks, as the operator has written them down. Nobody, without a model. */
 export class AiUsers {
   private users: readonly AiUser[] = []
-  private readonly file: string
-  private readAt = 0
+  private readonly file: WrittenFile<AiUser[]>
 
-  constructor(private readonly app: App) {
-    this.file = app.settings.aiUsers ?? samples
+  constructor(
+    private readonly app: App,
+    place = new URL('ai-users.json', import.meta.url),
+  ) {
+    this.file = new WrittenFile(place, AiUsersFile)
   }
 
   async start(): Promise<void> {
     if (!this.app.settings.ai) return
     await this.read()
-    this.app.jobs.every(10_000, 'look for other AI users', () => this.lookAgain())
+    this.app.jobs.every(10_000, 'look for other AI users', async () => {
+      if (await this.read()) await this.tellEverybody()
+    })
   }
 
   /** Behind one of its conversations as well. */
@@ -60,23 +60,18 @@ export class AiUsers {
     return this.users.flatMap(({ account }) => rows.filter(row => row.id === account).map(row => showUser(row, '', now)))
   }
 
-  private async read(): Promise<void> {
-    try {
-      this.readAt = statSync(this.file).mtimeMs
-      this.users = AiUsersFile.parse(JSON.parse(readFileSync(this.file, 'utf8')))
-    } catch (error) {
-      const [issue] = error instanceof z.ZodError ? error.issues : []
-      throw new SetupProblem(`${this.file} does not say who the AI users are: ${issue ? `${issue.path.join('.')} ${issue.message}` : error}`)
-    }
+  /** False when nothing has changed. */
+  private async read(): Promise<boolean> {
+    const users = this.file.content(this.app.log)
+    if (users === this.users) return false
     await this.app.db.write(async tx => {
-      for (const user of this.users) await keepAccount(tx, user)
+      for (const user of users) await keepAccount(tx, user)
     })
+    this.users = users
+    return true
   }
 
-  /** A file with a mistake changes nothing. */
-  private async lookAgain(): Promise<void> {
-    if (statSync(this.file).mtimeMs === this.readAt) return
-    await this.read()
+  private async tellEverybody(): Promise<void> {
     const users = await this.list(this.app.db.read, this.app.clock.now())
     const frame = JSON.stringify({ event: 'onAIUsersChanged', data: { users } })
     for (const device of this.app.devices.allHere()) device.send(frame)

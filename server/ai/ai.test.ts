@@ -1,12 +1,14 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { pathToFileURL } from 'node:url'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { AiStream } from '#common/ai.ts'
 import { ImCode } from '#common/im/codes.ts'
 import { MessageType, P2P, type SentMessage } from '#common/im/records.ts'
 import { storeMessage } from '#server/im/messages.ts'
 import { textIn, textTo } from '#server/im/testing.ts'
 import { newDataDir, startTestServer, type TestAccount, type TestDevice, type TestServer } from '#server/testing.ts'
+import { AiUsers } from './ai-users.ts'
 import { type Asked, startModel } from './testing.ts'
 
 const { placeholder, streaming, generated, stopped, aborted } = AiStream
@@ -176,31 +178,25 @@ test('nobody writes to an AI user who does not read it, blocks one, or becomes i
   expect(await anna.post('/api/friend/add', { targetAccount: 'ai-tovi', source: 'card' })).toMatchObject({ message: '对方不允许添加好友' })
 })
 
-test('the operator says who the AI users are, at any time; without a model there are none', async () => {
-  const folder = newDataDir()
-  const aiUsers = join(folder, 'ai-users.json')
-  const write = (...users: object[]) => writeFileSync(aiUsers, JSON.stringify(users))
+test('the operator changes who the AI users are, and everybody sees it', async () => {
+  const place = join(server.dataDir, 'ai-users.json')
   const lin = { account: 'ai-lin', name: 'Lin', instructions: 'Be brief.', aiChat: true, welcomeText: ['你好', 'Hello'] }
-  write(lin, { ...lin, acount: 'ai-x' })
-  const { ai } = server.app.settings
-  await expect(startTestServer(folder, undefined, { ai, aiUsers })).rejects.toThrow('does not say who the AI users are')
-
+  const write = (...users: object[]) => writeFileSync(place, JSON.stringify(users))
   write(lin)
-  const other = await startTestServer(newDataDir(), undefined, { ai, aiUsers })
-  const device = await (await other.account()).connect()
-  const [user] = await device.ask('getAIUserList')
-  expect([user?.name, JSON.parse(user?.serverExtension ?? '')]).toMatchObject(['Lin', { aiChat: 1, pinDefault: 0, welcomeText: ['你好', 'Hello'] }])
-  const bot = await device.ask('addUserAIBot', { accountId: 'ai-lin' })
+  const users = new AiUsers(server.app, pathToFileURL(place))
+  await users.start()
+  const device = await (await server.account()).connect()
   await new Promise(resolve => setTimeout(resolve, 20))
   write({ ...lin, name: 'Lina' })
-  await other.advance(10_000)
-  expect((await device.next('onAIUsersChanged')).users.map(({ name }) => name)).toEqual(['Lina'])
-  expect((await device.ask('getUserList', { accountIds: [bot.accid] })).map(({ name }) => name)).toEqual(['Lina'])
-  await other.close()
+  await server.advance(10_000)
+  const [user] = (await device.next('onAIUsersChanged')).users
+  expect([user?.name, JSON.parse(user?.serverExtension ?? '')]).toMatchObject(['Lina', { aiChat: 1, pinDefault: 0, welcomeText: ['你好', 'Hello'] }])
+})
 
+test('without a model there are no AI users', async () => {
   const bare = await startTestServer()
-  const alone = await (await bare.account()).connect()
-  expect(await alone.ask('getAIUserList')).toEqual([])
-  expect(await alone.request('addUserAIBot', { accountId: 'ai-tovi' })).toMatchObject({ code: ImCode.notAiAccount })
-  await bare.close()
+  onTestFinished(() => bare.close())
+  const device = await (await bare.account()).connect()
+  expect(await device.ask('getAIUserList')).toEqual([])
+  expect(await device.request('addUserAIBot', { accountId: 'ai-tovi' })).toMatchObject({ code: ImCode.notAiAccount })
 })

@@ -14,8 +14,6 @@ export interface Settings {
   smsUrl?: string
   /** Answers in the place of AI users. */
   ai?: ModelService
-  /** The file that says who they are; without it, those in `ai/ai-users.json`. */
-  aiUsers?: string
   /** Writes down what was said. */
   speech?: ModelService
   /** Addresses of proxies on other machines, which tell who asks. */
@@ -46,7 +44,6 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     databaseUrl,
     smsUrl,
     ai: readService(env, 'AI'),
-    aiUsers: env.AI_USERS ? resolve(env.AI_USERS) : undefined,
     speech: readService(env, 'SPEECH'),
     proxies: env.PROXIES?.split(',').filter(proxy => proxy !== ''),
   }
