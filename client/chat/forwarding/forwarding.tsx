@@ -31,13 +31,16 @@ const mostChats = 9
  * Lets the person choose chats, and sends copies of the messages there, with a word of their own behind them.
  * `from` is the name of the chat where they stand. True when they are on their way.
  */
-export async function forward(messages: readonly Message[], from: string): Promise<boolean> {
+export const forward = (messages: readonly Message[], from: string): Promise<boolean> => sendEach(messages, t.single(from))
+
+/** For several that were picked. */
+export const forwardOneByOne = (messages: readonly Message[], from: string): Promise<boolean> => sendEach(messages, t.oneByOne(from))
+
+async function sendEach(messages: readonly Message[], what: string): Promise<boolean> {
   const copies = () => messages.flatMap(message => im.createForwardMessage(message) ?? [])
-  if (copies().length < messages.length) {
-    showAppToast(t.impossible)
-    return false
-  }
-  return sendCopies(messages.length > 1 ? t.oneByOne(from) : t.single(from), async () => copies)
+  if (copies().length === messages.length) return sendCopies(what, async () => copies)
+  showAppToast(t.impossible)
+  return false
 }
 
 /** The same with a single message in each chat, which holds all of them. */

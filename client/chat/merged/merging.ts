@@ -1,6 +1,6 @@
 import { lineOf } from '#client/chat/kinds/kinds.ts'
 import { MERGED_HISTORY, mergedHistoryOf } from '#client/chat/kinds/merged-history.ts'
-import { readConversationId } from '#common/im/ids.ts'
+import { TEAM } from '#common/im/records.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { people } from '#im/people/people.ts'
 import { im } from '#im/sdk/im.ts'
@@ -22,8 +22,8 @@ export async function mergeMessages(messages: readonly Message[], session: ChatS
   )
   const { url } = await uploadFile(new Blob([file]), { scene: 'message', name: `multiForward${Date.now()}.txt` })
   const data = {
-    sessionId: readConversationId(session.conversationId).target,
-    sessionName: session.team?.name ?? nameOf(session.target),
+    sessionId: session.target,
+    sessionName: session.type === TEAM ? session.title : nameOf(session.target),
     url,
     md5: digestOf(file),
     depth: 1 + Math.max(0, ...inOrder.map(message => mergedHistoryOf(message)?.depth ?? 0)),

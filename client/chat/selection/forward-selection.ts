@@ -1,4 +1,4 @@
-import { forward, forwardMerged } from '#client/chat/forwarding/forwarding.tsx'
+import { forwardMerged, forwardOneByOne } from '#client/chat/forwarding/forwarding.tsx'
 import { kindOf } from '#client/chat/kinds/kinds.ts'
 import { mergedHistoryOf } from '#client/chat/kinds/merged-history.ts'
 import { stands } from '#client/chat/messages/standing.ts'
@@ -30,7 +30,7 @@ export const oneByOne: Manner = {
   most: 10,
   tooMany: most => t.tooMany(most),
   takes: message => stands(message) && kindOf(message) !== 'audio',
-  forward: (messages, session) => forward(messages, session.title),
+  forward: (messages, session) => forwardOneByOne(messages, session.title),
 }
 
 export const merged: Manner = {

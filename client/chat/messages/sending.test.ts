@@ -1,0 +1,31 @@
+import { expect, test, vi } from 'vitest'
+import { ImCode } from '#common/im/codes.ts'
+import type { Im, Message } from '#im/sdk/types.ts'
+import { sendTo } from './sending.ts'
+
+test.each([
+  [99, true],
+  [100, false],
+])(
+  'into a team of %i that is not open, a message goes as from its chat, and what was refused is explained there',
+  async (memberCount, readReceiptEnabled) => {
+    const insertMessageToLocal = vi.fn()
+    const sendMessage = vi.fn(async (data: Message) => ({ code: ImCode.memberMuted, data }))
+    const im = {
+      account: 'me',
+      on: () => () => {},
+      call: async () => ({ code: 0, data: { memberCount } }),
+      sendMessage,
+      createTipsMessage: (text: string) => ({ text, createTime: 5 }),
+      insertMessageToLocal,
+    } as unknown as Im
+    const { isListed, result } = sendTo('me|2|t', { messageClientId: 'a', text: 'hi' } as Message, {}, im)
+    expect([await isListed, (await result).code]).toEqual([true, ImCode.memberMuted])
+    expect(sendMessage).toHaveBeenCalledWith(
+      expect.objectContaining({ messageConfig: expect.objectContaining({ readReceiptEnabled }) }),
+      'me|2|t',
+      expect.anything(),
+    )
+    expect(insertMessageToLocal).toHaveBeenCalledWith(expect.objectContaining({ errorCode: ImCode.memberMuted }), 'me|2|t', 'me', 5)
+  },
+)
