@@ -1,7 +1,8 @@
+import { confirmExternalLink } from '#client/chat/rich-text/open-piece.tsx'
 import { postPage } from '#client/circle/pages.ts'
 import { profilePage } from '#client/mine/profile/pages.ts'
 import { realNamePage } from '#client/mine/real-name/pages.ts'
-import { type Fields, readText } from '#common/lenient.ts'
+import { type Fields, readHttpUrl, readText } from '#common/lenient.ts'
 import { session } from '#im/session.ts'
 import { copyText } from '#platform/clipboard.ts'
 import { openLink } from '#platform/links.ts'
@@ -15,7 +16,8 @@ type Act = (params: Fields) => unknown
 
 const openProfile = () => openPage(profilePage)
 const openRealName = () => openPage(realNamePage)
-const openWebPage = ({ url }: Fields) => openLink(readText(url))
+/** In a history that somebody has forwarded, the card could be anybody's: the person sees where it leads, as with every link. */
+const openWebPage = ({ url }: Fields) => readHttpUrl(url) && confirmExternalLink(readText(url))
 
 /** The pages of the app that a card can lead to. */
 const routes = new Map<string, Act>([

@@ -1,6 +1,6 @@
 import { Image } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { type CSSProperties, Fragment, type ReactNode, type SyntheticEvent } from 'react'
+import { type CSSProperties, Fragment, type ReactNode, type SyntheticEvent, useState } from 'react'
 import { type Fields, readHttpUrl, readRecord, readText } from '#common/lenient.ts'
 import { brokenPictures } from '#ui/broken-pictures.ts'
 import { isCardAction, runCardAction } from './card-actions.ts'
@@ -169,7 +169,8 @@ function imageStyle({ width, height, objectFit, radius }: Fields): ImageLook {
 }
 
 const CardImage = observer(function CardImage({ address, isWide, look }: ImageLook & { address: string | undefined }) {
-  const common = { className: css.image, 'data-wide': isWide || undefined, style: look }
+  const [isLoading, setIsLoading] = useState(true)
+  const common = { className: css.image, 'data-wide': isWide || undefined, 'data-empty': isLoading || undefined, style: look }
   if (!address || brokenPictures.has(address)) {
     return (
       <div {...common}>
@@ -177,7 +178,17 @@ const CardImage = observer(function CardImage({ address, isWide, look }: ImageLo
       </div>
     )
   }
-  return <img {...common} src={address} alt="" decoding="async" draggable={false} onError={() => brokenPictures.add(address)} />
+  return (
+    <img
+      {...common}
+      src={address}
+      alt=""
+      decoding="async"
+      draggable={false}
+      onLoad={() => setIsLoading(false)}
+      onError={() => brokenPictures.add(address)}
+    />
+  )
 })
 
 const readAction = ({ name, params }: Fields) => ({ name: readText(name), params: readRecord(params) })

@@ -1,6 +1,5 @@
 import { Bell } from 'lucide-react'
 import { customContent } from '#client/chat/kinds/custom-content.ts'
-import { InWordsView } from '#client/chat/kinds/in-words-view.tsx'
 import type { ViewProps } from '#client/chat/kinds/kind.ts'
 import { RichText } from '#client/chat/rich-text/rich-text.tsx'
 import { texts } from '#ui/language.ts'
@@ -11,10 +10,9 @@ const t = texts({ title: ['系统消息', 'System message'] })
 
 const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
 
-/** A word of the service, as text or as a card; outside its chat, anybody could have written it. */
-export function SystemNoticeView(props: ViewProps) {
-  const { card, ...content } = customContent(props.message)
-  if (!props.chat) return <InWordsView {...props} />
+/** A word of the service, as text or as a card. */
+export function SystemNoticeView({ message }: ViewProps) {
+  const { card, ...content } = customContent(message)
   if (card) return <Card payload={card} />
   const [title, body, time] = [content.title, content.body, content.time].map(textOf)
   return (
