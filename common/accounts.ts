@@ -2,6 +2,7 @@ import type { Text } from './text.ts'
 
 /** The service's own accounts: official notices, and help for people. */
 export const serviceAccounts = { system: '100000', support: '100010' } as const
+export const isServiceAccount = (accountId: string): boolean => Object.values<string>(serviceAccounts).includes(accountId)
 
 /** What the sign-in calls take and answer. */
 export interface SignInAnswer {

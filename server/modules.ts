@@ -1,5 +1,6 @@
 import { ai } from './ai/module.ts'
 import { auth } from './auth/module.ts'
+import { calls } from './calls/module.ts'
 import { circle } from './circle/module.ts'
 import { collections } from './collections/module.ts'
 import { commonInfo } from './common-info/module.ts'
@@ -46,4 +47,5 @@ export const modules: readonly Module[] = [
   solitaires,
   ai,
   circle,
+  calls,
 ]

@@ -1,4 +1,5 @@
 import type { AiBot } from '../ai.ts'
+import type { Call, CallEnd, CallSignal, CallType, FromForwarder, IceServer, ToForwarder } from '../calls.ts'
 import type { Language } from '../text.ts'
 import type {
   ApplicationStatus,
@@ -156,6 +157,28 @@ export interface ImOperations {
   /** Another answer to the same question, for who has asked it. */
   regenAIMessage(args: { message: MessageRef }): void
 
+  /**
+   * Makes the phones of the called ring. With a team, its members are called together. Whoever is busy or takes no calls
+   * is among the members as one who has left; the same id asked again answers with the same call.
+   */
+  callInvite(args: { callId: string; callType: CallType; accountIds: string[]; teamId?: string }): Call
+  /** The first of the account's devices has the call. */
+  callAccept(args: { callId: string }): Call
+  /** Cancels, refuses or leaves. */
+  callHangup(args: { callId: string }): void
+  /** For a device that comes back, or has just been opened: the call that the account is in, or is rung for. */
+  getCall(): Call | null
+  /** The device that had the call has it again, over another connection. */
+  callResume(args: { callId: string }): Call
+  /** What is really on. */
+  callMedia(args: { callId: string; microphone: boolean; camera: boolean }): void
+  callSignal(args: { callId: string; to: string; signal: CallSignal }): void
+  /** The browsers do not find each other, or the forwarder of this name does not answer: the call gets another one. */
+  callForward(args: { callId: string; insteadOf?: string }): void
+  callForwarder(args: { callId: string; message: ToForwarder }): void
+  /** Good for some hours. */
+  getIceServers(): IceServer[]
+
   getDndConfig(): DndConfig
   setDndConfig(args: Partial<DndConfig>): void
 
@@ -247,6 +270,13 @@ export interface ImEvents {
   onTeamMemberLeft: { members: TeamMember[] }
   onTeamMemberKicked: { members: TeamMember[] }
   onTeamMemberInfoUpdated: { members: TeamMember[] }
+
+  /** To every device that rings, and to those that are in the call. */
+  onCallChanged: { call: Call }
+  /** It rings no longer here, or the call is over for this device. */
+  onCallEnd: { callId: string; reason: CallEnd }
+  onCallSignal: { callId: string; from: string; signal: CallSignal }
+  onCallForwarder: { callId: string; message: FromForwarder }
 
   onAIUsersChanged: { users: User[] }
   /** Only to the device that has asked. */

@@ -16,6 +16,10 @@ export interface Settings {
   ai?: ModelService
   /** Writes down what was said. */
   speech?: ModelService
+  /** Tells browsers how the world sees them, so that two of them find each other. */
+  stunUrl?: string
+  /** Passes calls on between networks that let nothing else through. */
+  turn?: { url: string; secret: string }
   /** Addresses of proxies on other machines, which tell who asks. */
   proxies?: readonly string[]
 }

@@ -1,3 +1,4 @@
+import { watchForCalls } from '#client/calls/watch-for-calls.ts'
 import { lineOf } from '#client/chat/kinds/kinds.ts'
 import { openChatWith, openTeamChat } from '#client/chat/page/pages.ts'
 import { alerts } from '#im/notifications/alerts.ts'
@@ -16,6 +17,7 @@ export function startMainPageServices(): void {
   alerts.summaryOf = lineOf
   alerts.start()
   push.start()
+  watchForCalls()
   onNotificationTap(handleNotificationTap)
 }
 

@@ -1,0 +1,29 @@
+import { type Call, CallEnd } from '#common/calls.ts'
+import { texts } from '#ui/language.ts'
+
+const t = texts({
+  busy: ['对方占线', 'Other party is busy'],
+  refused: ['对方已经拒绝', 'remote user rejected'],
+  noAnswer: ['对方超时未响应', 'Timeout and no response'],
+  cancelled: ['对方取消', 'The call was canceled'],
+  answeredElsewhere: ['其他端已经接听', 'The other client has answered the call'],
+  refusedElsewhere: ['其他端已经拒绝', 'The other client has rejected the call'],
+  teamCallEnded: ['群呼已结束', 'Group call ended'],
+})
+
+/** Why somebody who was called did not come; "" for all other ends. */
+export function whyNotHere(end: CallEnd | undefined): string {
+  if (end === CallEnd.busy) return t.busy
+  if (end === CallEnd.calleeReject) return t.refused
+  return end === CallEnd.timeOut ? t.noAnswer : ''
+}
+
+/** What the person reads when the call is over; "" when they know already. */
+export function endText(end: CallEnd, { teamId, callerId }: Call, me: string): string {
+  if (end === CallEnd.otherAccepted) return t.answeredElsewhere
+  if (end === CallEnd.otherRejected) return t.refusedElsewhere
+  const why = whyNotHere(end)
+  if (why) return callerId === me ? why : ''
+  if (teamId && end !== CallEnd.normal) return t.teamCallEnded
+  return end === CallEnd.callerCancel && callerId !== me ? t.cancelled : ''
+}

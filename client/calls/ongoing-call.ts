@@ -1,0 +1,177 @@
+import { autorun, makeAutoObservable, observableRef, reaction } from 'mobx'
+import { type Call, type CallSignal, CallType, type IceServer } from '#common/calls.ts'
+import type { Im } from '#im/sdk/types.ts'
+import { CallPerson } from './call-person.ts'
+import { DirectConnection } from './direct-connection.ts'
+import type { OwnMedia } from './own-media.ts'
+
+/** One call on this device, from the first ring to the end. Pages show it and switch its devices; `calls` begins and ends it. */
+export class OngoingCall {
+  /** As the service told it last. */
+  record: Call
+  readonly me: CallPerson
+  readonly #persons = new Map<string, CallPerson>()
+  /** Since it was answered. */
+  seconds = 0
+  /** Voices and pictures arrive. Otherwise the connection is being made, or made anew. */
+  isFlowing = false
+  speakerOn: boolean
+  #answeredAt = 0
+  #connection: DirectConnection | undefined
+  #iceServers: Promise<IceServer[]> | undefined
+  readonly #ends: (() => void)[]
+
+  constructor(
+    record: Call,
+    me: string,
+    readonly own: OwnMedia,
+    private readonly im: Pick<Im, 'call'>,
+  ) {
+    this.record = record
+    this.me = this.person(me, true)
+    this.speakerOn = record.callType === CallType.video || record.teamId !== undefined
+    makeAutoObservable<this, 'im'>(this, { record: observableRef, own: false, im: false })
+    const clock = setInterval(() => this.count(), 1000)
+    const ears = setInterval(() => this.listen(), 200)
+    this.#ends = [
+      () => clearInterval(clock),
+      () => clearInterval(ears),
+      autorun(() => this.showOwnMedia()),
+      reaction(
+        () => this.status !== 'incoming' && { callId: this.callId, microphone: own.microphoneOn, camera: own.cameraOn },
+        on => on && void im.call('callMedia', on),
+        { fireImmediately: true, equals: (a, b) => JSON.stringify(a) === JSON.stringify(b) },
+      ),
+    ]
+    this.follow(record)
+  }
+
+  get callId(): string {
+    return this.record.callId
+  }
+  get callType(): CallType {
+    return this.record.callType
+  }
+  get callerId(): string {
+    return this.record.callerId
+  }
+  get isCaller(): boolean {
+    return this.callerId === this.me.accountId
+  }
+  /** Whose members talk; none between two people. */
+  get teamId(): string | undefined {
+    return this.record.teamId
+  }
+
+  /** incoming: it rings here. calling: it rings elsewhere. */
+  get status(): 'incoming' | 'calling' | 'connected' {
+    if (this.me.state === 'invited') return 'incoming'
+    return this.record.seconds === undefined ? 'calling' : 'connected'
+  }
+
+  /** Everybody who is in it or for whom it rings, the caller first. */
+  get people(): CallPerson[] {
+    return this.record.members.flatMap(({ accountId, state }) => (state === 'left' ? [] : this.person(accountId)))
+  }
+  get others(): CallPerson[] {
+    return this.people.filter(person => !person.isMe)
+  }
+
+  /** False when the device did not open: the person has been told why. */
+  setMicrophone(on: boolean): Promise<boolean> {
+    return this.own.setMicrophone(on)
+  }
+  setCamera(on: boolean): Promise<boolean> {
+    return this.own.setCamera(on)
+  }
+  /** Between the front and the back one. */
+  async switchCamera(): Promise<boolean> {
+    const before = this.own.facing
+    if (await this.own.setCamera(true, before === 'user' ? 'environment' : 'user')) return true
+    await this.own.setCamera(true, before)
+    return false
+  }
+  /** Browsers leave it to the phone where the sound comes out: the button remembers what was wanted. */
+  setSpeaker(on: boolean): void {
+    this.speakerOn = on
+  }
+
+  follow(record: Call): void {
+    if (record.version < this.record.version) return
+    this.record = record
+    if (record.seconds !== undefined) this.#answeredAt = performance.now() - record.seconds * 1000
+    this.count()
+    for (const { accountId, state, microphone, camera } of record.members) {
+      const person = this.person(accountId)
+      person.state = state
+      if (state !== 'joined') person.leave()
+      else if (!person.isMe) {
+        person.microphoneOn = microphone
+        person.cameraOn = camera
+      }
+    }
+    this.connect()
+  }
+
+  hear(signal: CallSignal): void {
+    void this.#connection?.hear(signal)
+  }
+
+  close(): void {
+    for (const end of this.#ends) end()
+    this.#connection?.close()
+    this.own.close()
+    for (const person of this.#persons.values()) person.leave()
+  }
+
+  private person(accountId: string, isMe = false): CallPerson {
+    const person = this.#persons.get(accountId) ?? new CallPerson(accountId, isMe)
+    this.#persons.set(accountId, person)
+    return person
+  }
+
+  private connect(): void {
+    const [peer] = this.others
+    if (this.#connection || this.status !== 'connected' || peer?.state !== 'joined') return
+    const { callId, im, own } = this
+    this.#connection = new DirectConnection({
+      own,
+      peerId: peer.accountId,
+      isCaller: this.isCaller,
+      receive: (...received) => this.receive(...received),
+      setFlowing: isFlowing => this.setFlowing(isFlowing),
+      iceServers: () => this.iceServers(),
+      tell: signal => void im.call('callSignal', { callId, to: peer.accountId, signal }),
+      giveUp: () => void im.call('callForward', { callId }),
+    })
+  }
+
+  private async iceServers(): Promise<IceServer[]> {
+    this.#iceServers ??= this.im.call('getIceServers').then(({ data }) => data ?? [])
+    return this.#iceServers
+  }
+
+  private receive(accountId: string, voice?: RTCRtpReceiver, picture?: RTCRtpReceiver): void {
+    const person = this.person(accountId)
+    person.hear(voice)
+    person.picture = picture?.track
+  }
+
+  private setFlowing(isFlowing: boolean): void {
+    this.isFlowing = isFlowing
+  }
+
+  private showOwnMedia(): void {
+    const { microphoneOn, cameraOn, picture } = this.own
+    Object.assign(this.me, { microphoneOn, cameraOn, picture })
+    this.#connection?.renew()
+  }
+
+  private count(): void {
+    this.seconds = this.status === 'connected' ? Math.floor((performance.now() - this.#answeredAt) / 1000) : 0
+  }
+
+  private listen(): void {
+    for (const person of this.others) person.listen()
+  }
+}

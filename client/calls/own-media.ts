@@ -1,0 +1,100 @@
+import { makeAutoObservable, observableRef } from 'mobx'
+import { noMicrophoneText } from '#client/chat/voice/voice-texts.ts'
+import { log } from '#platform/log.ts'
+import { permissionStatus } from '#platform/permissions.ts'
+import { texts } from '#ui/language.ts'
+import { showAppToast } from '#ui/toast.tsx'
+
+const t = texts({
+  notSecure: ['浏览器只允许HTTPS网页使用摄像头', 'Browsers let only HTTPS pages use the camera.'],
+  refused: ['启动摄像头权限被拒绝', 'Start camera permission denied.'],
+  missing: ['没有找到摄像头', 'No camera was found.'],
+  busy: ['摄像头打不开，可能正被其他应用使用', 'The camera does not open. Another app may be using it.'],
+})
+
+/** The camera at the front, or the one at the back. */
+export type Facing = 'user' | 'environment'
+
+const pictureSize = { width: { ideal: 1280 }, height: { ideal: 720 }, frameRate: { ideal: 24, max: 30 } }
+
+/** Microphone and camera of this device during a call. What is said to be off is off, whatever failed. */
+export class OwnMedia {
+  voice: MediaStreamTrack | undefined
+  picture: MediaStreamTrack | undefined
+  isMuted = false
+  facing: Facing = 'user'
+  /** Counts what was asked of the camera: one that opens too late is closed again. */
+  #cameraTurn = 0
+  #isClosed = false
+
+  constructor() {
+    makeAutoObservable(this, { voice: observableRef, picture: observableRef })
+  }
+
+  get microphoneOn(): boolean {
+    return this.voice !== undefined && !this.isMuted
+  }
+  get cameraOn(): boolean {
+    return this.picture !== undefined
+  }
+
+  /** False when it did not open: the person has been told why. */
+  async setMicrophone(on: boolean): Promise<boolean> {
+    this.isMuted = !on
+    if (this.voice) this.voice.enabled = on
+    if (!on || this.voice) return true
+    const voice = await open('microphone', { audio: true })
+    if (this.#isClosed || this.voice) voice?.stop()
+    else this.keepVoice(voice)
+    return voice !== undefined
+  }
+
+  async setCamera(on: boolean, facing = this.facing): Promise<boolean> {
+    const turn = ++this.#cameraTurn
+    // Many phones open only one at a time.
+    this.keepPicture(undefined)
+    if (!on) return true
+    const picture = await open('camera', { video: { ...pictureSize, facingMode: facing } })
+    if (this.#isClosed || turn !== this.#cameraTurn) picture?.stop()
+    else this.keepPicture(picture, facing)
+    return picture !== undefined
+  }
+
+  close(): void {
+    this.#isClosed = true
+    this.keepVoice(undefined)
+    this.keepPicture(undefined)
+  }
+
+  private keepVoice(voice: MediaStreamTrack | undefined): void {
+    this.voice?.stop()
+    this.voice = voice
+    if (!voice) return
+    voice.enabled = !this.isMuted
+    // The phone takes it away for a call of its own, and a headset can be unplugged.
+    voice.onended = () => this.keepVoice(undefined)
+  }
+
+  private keepPicture(picture: MediaStreamTrack | undefined, facing = this.facing): void {
+    this.picture?.stop()
+    this.picture = picture
+    this.facing = facing
+    if (picture) picture.onended = () => this.keepPicture(undefined)
+  }
+}
+
+async function open(device: 'microphone' | 'camera', wanted: MediaStreamConstraints): Promise<MediaStreamTrack | undefined> {
+  try {
+    return (await navigator.mediaDevices.getUserMedia(wanted)).getTracks()[0]
+  } catch (error) {
+    log(`[Calls] the ${device} did not open: ${error}`)
+    showAppToast(device === 'microphone' ? await noMicrophoneText(error) : await noCameraText(error))
+    return undefined
+  }
+}
+
+async function noCameraText(error: unknown): Promise<string> {
+  if ((await permissionStatus('camera')) === 'missing') return t.notSecure
+  const name = error instanceof DOMException ? error.name : ''
+  return name === 'NotAllowedError' ? t.refused : name === 'NotFoundError' ? t.missing : t.busy
+}

@@ -1,0 +1,145 @@
+import { isServiceAccount } from '#common/accounts.ts'
+import { isAiAccount } from '#common/ai.ts'
+import { type Call, CallEnd, callLimits } from '#common/calls.ts'
+import { ImCode } from '#common/im/codes.ts'
+import { refusals } from '#common/refusals.ts'
+import type { App } from '#server/core/app.ts'
+import type { Reader, Tx } from '#server/core/database.ts'
+import type { Device } from '#server/core/devices.ts'
+import type { OperationCall } from '#server/core/operations.ts'
+import { badArgument, refuse } from '#server/core/refusal.ts'
+import { isBlocked } from '#server/people/blocks.ts'
+import { findMember, refuseBanned } from '#server/people/membership.ts'
+import { AccountStatus, hasVip } from '#server/people/standing.ts'
+import { privacyOf } from '#server/users/privacy.ts'
+import { beginCall, changeCall, inTurn } from './changes.ts'
+import { endOfHangup, join, leave } from './rules.ts'
+import { callOf, findCall, type MemberRow, type StoredCall, showCall } from './tables.ts'
+
+const ended = () => refuse(['通话已结束', 'The call has ended'], ImCode.notFound)
+
+export async function inviteToCall({ app, db, account, device, args }: OperationCall<'callInvite'>): Promise<Call> {
+  const { callId, callType, teamId } = args
+  const accountIds = [...new Set(args.accountIds)]
+  if (accountIds.includes(account) || (!teamId && accountIds.length > 1)) refuse(badArgument('accountIds'), ImCode.badArgument)
+  if (accountIds.length >= callLimits.people) refuse(['群呼人数已达上限', 'Group call is full'], ImCode.teamFull)
+  app.limits.takeApproach(account, accountIds.length)
+  return inTurn(db, async tx => {
+    tx.afterCommit(() => app.devices.change(device, { callId }))
+    const known = await findCall(tx, callId)
+    if (known) return known.callerId === account ? showCall(known, tx.now) : refuse(badArgument('callId'), ImCode.badArgument)
+    await requireMayCall(tx, account, accountIds, teamId)
+    const member = (accountId: string, position: number): MemberRow => {
+      return { callId, accountId, position, state: 'invited', end: null, microphone: 0, camera: 0, lostAt: 0 }
+    }
+    const caller: MemberRow = { ...member(account, 0), state: 'joined' }
+    const called = accountIds.map((accountId, index) => member(accountId, index + 1))
+    const call: StoredCall = {
+      id: callId,
+      callType,
+      callerId: account,
+      teamId: teamId ?? null,
+      version: 1,
+      startedAt: tx.now,
+      connectedAt: 0,
+      endedAt: 0,
+      forwarder: null,
+      members: [caller, ...called],
+    }
+    for (const each of called) {
+      const end = await whyNotReached(tx, account, each.accountId)
+      if (end !== undefined) leave(call, each, end, tx.now)
+    }
+    await beginCall(tx, call)
+    return showCall(call, tx.now)
+  })
+}
+
+async function requireMayCall(tx: Tx, account: string, accountIds: readonly string[], teamId: string | undefined): Promise<void> {
+  if (!(await hasVip(tx, account, tx.now)))
+    refuse(['开通VIP会员即可使用音视频通话功能', 'With VIP you can make audio and video calls'], ImCode.forbidden)
+  if (await callOf(tx, account)) refuse(['用户已在通话中', 'User is already in a call'], teamId ? ImCode.inTeamCall : ImCode.inCall)
+  if (teamId) {
+    await refuseBanned(tx, teamId)
+    const members = await Promise.all([account, ...accountIds].map(accountId => findMember(tx, teamId, accountId)))
+    if (!members.every(Boolean)) refuse(refusals.notMember, ImCode.notMember)
+    return
+  }
+  const [accountId = ''] = accountIds
+  if (isAiAccount(accountId) || isServiceAccount(accountId)) refuse(['不能和对方通话', 'They take no calls'], ImCode.forbidden)
+  const user = await tx.selectFrom('users').select('status').where('id', '=', accountId).executeTakeFirst()
+  if (!user || user.status === AccountStatus.cancelled) refuse(refusals.noAccount, ImCode.unknownUser)
+  if (await isBlocked(tx, accountId, account)) refuse(['您已被对方拉黑', 'You have been blocked.'], ImCode.blockedByPeer)
+}
+
+/** Nothing rings there, and the caller learns no more than from somebody who answers so. */
+async function whyNotReached(tx: Reader, caller: string, accountId: string): Promise<CallEnd | undefined> {
+  const [{ forbidAvCall }, isBlocking, other] = await Promise.all([privacyOf(tx, accountId), isBlocked(tx, accountId, caller), callOf(tx, accountId)])
+  if (forbidAvCall || isBlocking) return CallEnd.calleeReject
+  return other === undefined ? undefined : CallEnd.busy
+}
+
+export async function acceptCall({ app, db, account, device, args: { callId } }: OperationCall<'callAccept'>): Promise<Call> {
+  const before = device.callId
+  app.devices.change(device, { callId })
+  return inTurn(db, async tx => {
+    const call = await changeCall(
+      tx,
+      callId,
+      stored => {
+        const member = requireMember(stored, account)
+        if (member.state === 'joined' && before !== callId)
+          refuse(['其他端已经接听', 'The other client has answered the call'], ImCode.callTakenElsewhere)
+        join(stored, member, tx.now)
+      },
+      device,
+    )
+    return call ? showCall(call, tx.now) : ended()
+  })
+}
+
+/** What is over already, or goes on at another device, is left as it is. */
+export async function hangUp({ app, db, account, device, args: { callId } }: OperationCall<'callHangup'>): Promise<void> {
+  await inTurn(db, tx =>
+    changeCall(
+      tx,
+      callId,
+      call => {
+        const member = call.members.find(({ accountId }) => accountId === account)
+        if (!member || member.state === 'left' || (member.state === 'joined' && isElsewhere(app, account, device, callId))) return
+        leave(call, member, endOfHangup(call, member), tx.now)
+      },
+      device,
+    ),
+  )
+}
+
+const isElsewhere = (app: App, account: string, own: Device, callId: string) =>
+  own.callId !== callId && [...app.devices.of(account)].some(device => device.callId === callId)
+
+export async function getCall({ db, account }: OperationCall<'getCall'>): Promise<Call | null> {
+  const callId = await callOf(db.read, account)
+  const call = callId && (await findCall(db.read, callId))
+  return call ? showCall(call, db.now()) : null
+}
+
+export async function resumeCall({ app, db, account, device, args: { callId } }: OperationCall<'callResume'>): Promise<Call> {
+  const call = await findCall(db.read, callId)
+  if (!call || requireMember(call, account).state !== 'joined') return ended()
+  app.devices.change(device, { callId })
+  return showCall(call, db.now())
+}
+
+export async function setMedia({ db, account, args: { callId, microphone, camera } }: OperationCall<'callMedia'>): Promise<void> {
+  await inTurn(db, tx =>
+    changeCall(tx, callId, call => {
+      const member = requireMember(call, account)
+      if (member.state === 'joined') Object.assign(member, { microphone: microphone ? 1 : 0, camera: camera ? 1 : 0 })
+    }),
+  )
+}
+
+function requireMember(call: StoredCall, account: string): MemberRow {
+  const member = call.members.find(({ accountId }) => accountId === account)
+  return member && member.state !== 'left' ? member : ended()
+}

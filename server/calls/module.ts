@@ -1,0 +1,38 @@
+import { z } from 'zod'
+import { CallType, callLimits } from '#common/calls.ts'
+import type { Module } from '#server/core/module.ts'
+import { Id } from '#server/core/schemas.ts'
+import { acceptCall, getCall, hangUp, inviteToCall, resumeCall, setMedia } from './calls.ts'
+import { endOverdue, forgetEnded } from './overdue.ts'
+import { iceServers, relaySignal, Signal } from './signals.ts'
+import { callTables } from './tables.ts'
+
+const CallId = z.object({ callId: z.uuid() })
+const Invitation = CallId.extend({
+  callType: z.literal(Object.values(CallType)),
+  accountIds: z
+    .array(Id)
+    .min(1)
+    .max(callLimits.people * 10),
+  teamId: Id.optional(),
+})
+
+export const calls: Module = {
+  migrations: callTables,
+
+  start(app) {
+    app.jobs.every(1000, 'end calls that nobody answers or comes back to', () => endOverdue(app))
+    app.jobs.every(600_000, 'forget ended calls', () => forgetEnded(app.db))
+  },
+
+  operations(on) {
+    on('callInvite', Invitation, inviteToCall)
+    on('callAccept', CallId, acceptCall)
+    on('callHangup', CallId, hangUp)
+    on('getCall', undefined, getCall)
+    on('callResume', CallId, resumeCall)
+    on('callMedia', CallId.extend({ microphone: z.boolean(), camera: z.boolean() }), setMedia)
+    on('callSignal', CallId.extend({ to: Id, signal: Signal }), relaySignal)
+    on('getIceServers', undefined, async ({ app, account }) => iceServers(app, account))
+  },
+}
