@@ -1,13 +1,13 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, inject, onTestFinished, test } from 'vitest'
 import { AiStream } from '#common/ai.ts'
 import { ImCode } from '#common/im/codes.ts'
 import { MessageType, P2P, type SentMessage } from '#common/im/records.ts'
 import { storeMessage } from '#server/im/messages.ts'
 import { textIn, textTo } from '#server/im/testing.ts'
-import { newDataDir, startTestServer, type TestAccount, type TestDevice, type TestServer } from '#server/testing.ts'
+import { newDataDir, startTestServer, TestAccount, type TestDevice, type TestServer } from '#server/testing.ts'
 import { AiUsers } from './ai-users.ts'
 import { type Asked, startModel } from './testing.ts'
 
@@ -118,6 +118,21 @@ test('who has asked can stop an answer and have another one; nobody else can', a
   await annas.ask('regenAIMessage', { message })
   expect((await ended(bens, generated)).text).toBe('There')
   expect((await annas.ask('getMessagesByRefs', { refs: [message] })).map(stateOf)).toEqual([['Well', stopped]])
+})
+
+test.skipIf(!inject('postgresUrl'))('an answer grows on the devices of all servers, and any of them stops it', async () => {
+  const other = await startTestServer(newDataDir(), server.dataDir, { ai: server.app.settings.ai })
+  onTestFinished(() => other.close())
+  const anna = await server.account()
+  const { say } = await talk(anna)
+  const elsewhere = await new TestAccount(other, anna.id, anna.token, anna.imToken).connect()
+  answer = ({ say }) => say('Well')
+  await say('Hello')
+  const message = await ended(elsewhere, streaming)
+  await elsewhere.ask('stopAIStreamMessage', { message })
+  asked[0]?.say('never')
+  asked[0]?.end()
+  expect(stateOf(await ended(elsewhere, stopped))).toEqual(['Well', stopped])
 })
 
 test.each([

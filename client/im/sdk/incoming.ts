@@ -1,3 +1,4 @@
+import { isAnswering } from '#common/ai.ts'
 import { conversationIdFor, conversationIdOf } from '#common/im/ids.ts'
 import type { ImEventFrame, ImEvents } from '#common/im/operations.ts'
 import { type Conversation, type ConversationId, type Friend, type MessageRef, MessageType, type SentMessage, TEAM } from '#common/im/records.ts'
@@ -76,6 +77,8 @@ const effects: { [Event in keyof ImEvents]?: Effect<ImEvents[Event]> } = {
 
   async onMessageModified(tx, { message: sent }, account) {
     const stored = await tx.get('messages', keyOf(sent))
+    // Word of how an answer grows takes another way than that of its end, and may come later.
+    if (stored && isAnswering(sent) && !isAnswering(stored.message)) return []
     const message = { ...fromService(account, sent), localExtension: stored?.message.localExtension }
     if (stored) tx.put('messages', rowOf(message))
     const conversation = await tx.get('conversations', message.conversationId)
