@@ -3,6 +3,7 @@ import { Suspense, useEffect, useState } from 'react'
 import { afterList } from '#im/conversations/conversation-list.ts'
 import { session } from '#im/session.ts'
 import { Badge } from '#ui/badge.tsx'
+import { FailureBoundary } from '#ui/failure-boundary.tsx'
 import { closeToFirstPage } from '#ui/navigation.tsx'
 import { PageLoading } from '#ui/page-states.tsx'
 import css from './main-page.module.css'
@@ -35,7 +36,9 @@ export default observer(function MainPage() {
       <div className={css.tabs}>
         {tabs.map(({ key, View }) => (
           <div key={key} className={css.tab} data-shown={key === current || undefined} inert={key !== current}>
-            <Suspense fallback={<PageLoading />}>{(allAlive || key === current) && <View />}</Suspense>
+            <FailureBoundary>
+              <Suspense fallback={<PageLoading />}>{(allAlive || key === current) && <View />}</Suspense>
+            </FailureBoundary>
           </div>
         ))}
       </div>

@@ -1,5 +1,5 @@
 import { Compass, MessageCircle, UserRound, UsersRound } from 'lucide-react'
-import { type ComponentType, lazy } from 'react'
+import type { ComponentType } from 'react'
 import { ConversationsTab } from '#client/chat/conversations/conversations-tab.tsx'
 import { circleNews } from '#client/circle/home/circle-news.ts'
 import { ContactsTab } from '#client/contacts/list/contacts-tab.tsx'
@@ -7,6 +7,7 @@ import { newRequests } from '#client/contacts/requests/new-requests.ts'
 import { MineTab } from '#client/mine/tab/mine-tab.tsx'
 import { conversationList } from '#im/conversations/conversation-list.ts'
 import { texts } from '#ui/language.ts'
+import { lazyPart } from '#ui/navigation.tsx'
 
 const t = texts({
   chats: ['聊天', 'chats'],
@@ -33,7 +34,7 @@ export const tabs: readonly Tab[] = [
     key: 'community',
     label: () => t.community,
     Icon: Compass,
-    View: lazy(() => import('#client/circle/home/circle-tab.tsx')),
+    View: lazyPart(() => import('#client/circle/home/circle-tab.tsx')),
     count: () => circleNews.unread,
     onTapAgain: () => circleNews.tap(),
   },
