@@ -15,6 +15,7 @@ import { presence } from './presence/module.ts'
 import { push } from './push/module.ts'
 import { qrLogin } from './qr-login/module.ts'
 import { realName } from './real-name/module.ts'
+import { reports } from './reports/module.ts'
 import { solitaires } from './solitaires/module.ts'
 import { stickers } from './stickers/module.ts'
 import { teamBans } from './team-bans/module.ts'
@@ -46,6 +47,7 @@ export const modules: readonly Module[] = [
   votes,
   solitaires,
   ai,
+  reports,
   circle,
   calls,
 ]

@@ -1,4 +1,5 @@
-import { definePage } from '#ui/navigation.tsx'
+import { session } from '#im/session.ts'
+import { definePage, openPage, returnToPage } from '#ui/navigation.tsx'
 import type { TopicHead } from './topics/open-topic.ts'
 
 export interface PostPageProps {
@@ -18,6 +19,16 @@ export interface TopicPageProps {
 }
 
 export const topicPage = definePage<TopicPageProps>('topic', () => import(`./topics/topic-page.tsx`))
+
+const userFeedPage = definePage<{ accountId: string }>('user-feed', () => import(`./people/user-feed-page.tsx`))
+
+export const footprintsPage = definePage('footprints', () => import(`./footprints/footprints-page.tsx`))
+
+/** What somebody has posted; one's own stands with everything else that one did in the circle. */
+export function openPostsOf(accountId: string): void {
+  if (accountId === session.accountId) returnToPage(footprintsPage, {})
+  else void openPage(userFeedPage, { accountId })
+}
 
 export const noticesPage = definePage('circle-notices', () => import(`./notices/notices-page.tsx`))
 

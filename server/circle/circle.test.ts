@@ -135,6 +135,18 @@ test('pages go on from where they ended, whatever was published or deleted meanw
   expect(topics.find(({ id }) => id === 'books')).toMatchObject({ postCount: 5, participantCount: 1 })
 })
 
+test('what somebody has liked, kept or does not want to see stands in lists of their own, the newest post first', async () => {
+  const [author, reader] = [await server.account(), await server.account()]
+  const ids: string[] = []
+  for (const content of ['1', '2', '3']) ids.push((await publish(author, { content })).id)
+  for (const id of ids.toReversed()) for (const mark of ['like', 'favorite', 'dislike']) await reader.post(`/api/circle/posts/${id}/${mark}`)
+  for (const mark of ['like', 'favorite', 'dislike']) await reader.delete(`/api/circle/posts/${ids[1]}/${mark}`)
+  for (const list of ['likes', 'favorites', 'dislikes']) {
+    const first = await get<CirclePage>(reader, `mine/${list}?size=1`)
+    expect([first, await get<CirclePage>(reader, `mine/${list}?after=${first.next}`)].map(textsOf)).toEqual([['3'], ['1']])
+  }
+})
+
 test('friends read each other, with their own posts among them', async () => {
   const [anna, ben, carl] = [await server.account(), await server.account(), await server.account()]
   await friends(anna, ben)

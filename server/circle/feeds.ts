@@ -1,6 +1,6 @@
 import type { SelectQueryBuilder } from 'kysely'
 import { z } from 'zod'
-import type { CirclePage, DislikeRecord, PositionQuery } from '#common/circle.ts'
+import type { CirclePage, PositionQuery } from '#common/circle.ts'
 import type { Tables } from '#server/core/database.ts'
 import { isSeenBy, isWantedBy } from './seeing.ts'
 import { type Sight, showPosts } from './show.ts'
@@ -14,7 +14,7 @@ export const Position = z.object({
     .optional(),
   size: z.coerce.number().int().min(1).max(50).optional(),
 })
-const usualSize = 20
+export const usualSize = 20
 
 type Posts = SelectQueryBuilder<Tables, 'posts', PostRow>
 
@@ -27,7 +27,7 @@ async function pageOf(sight: Sight, posts: Posts, { after, size = usualSize }: P
 }
 
 /** One more was asked for than fits on the page. */
-const nextOf = (rows: readonly { id: number }[], size: number) => (rows.length > size ? String(rows[size - 1]?.id) : undefined)
+export const nextOf = (rows: readonly { id: number }[], size: number) => (rows.length > size ? String(rows[size - 1]?.id) : undefined)
 
 const seen = ({ db, account }: Sight) => db.selectFrom('posts').selectAll('posts').where(isSeenBy(account))
 
@@ -60,49 +60,16 @@ export function feedOf(sight: Sight, authorId: string, query: PositionQuery): Pr
   return pageOf(sight, seen(sight).where('authorId', '=', authorId), query)
 }
 
-export async function markedPosts(sight: Sight, kind: MarkKind, query: PositionQuery): Promise<CirclePage> {
-  const { db, account } = sight
-  const { after, size = usualSize } = query
-  let marks = db
-    .selectFrom('postMarks')
-    .innerJoin('posts', 'posts.id', 'postMarks.postId')
-    .selectAll('posts')
-    .select('postMarks.id as markId')
-    .where('postMarks.accountId', '=', account)
-    .where('postMarks.kind', '=', kind)
-    .where(isSeenBy(account))
-    .orderBy('postMarks.id', 'desc')
-    .limit(size + 1)
-  if (after) marks = marks.where('postMarks.id', '<', Number(after))
-  const rows = await marks.execute()
-  const next = nextOf(
-    rows.map(({ markId }) => ({ id: markId })),
-    size,
-  )
-  return { list: await showPosts(sight, rows.slice(0, size)), next }
+/** What the account has liked, or kept. */
+export function markedPosts(sight: Sight, kind: MarkKind, query: PositionQuery): Promise<CirclePage> {
+  const marked = sight.db.selectFrom('postMarks').select('postId').where('accountId', '=', sight.account).where('kind', '=', kind)
+  return pageOf(sight, seen(sight).where('posts.id', 'in', marked), query)
 }
 
-export async function dislikedPosts(sight: Sight, query: PositionQuery): Promise<CirclePage<DislikeRecord>> {
-  const { db, account } = sight
-  const { after, size = usualSize } = query
-  let dislikes = db
-    .selectFrom('postDislikes')
-    .selectAll()
-    .where('accountId', '=', account)
-    .orderBy('id', 'desc')
-    .limit(size + 1)
-  if (after) dislikes = dislikes.where('id', '<', Number(after))
-  const rows = await dislikes.execute()
-  const shown = rows.slice(0, size)
-  const posts = await postsByIds(
-    sight,
-    shown.map(({ postId }) => postId),
-  )
-  const list = shown.map(({ id, postId, createdAt }) => {
-    const post = posts.get(postId)
-    return { id: String(id), postId: String(postId), createTime: new Date(createdAt).toISOString(), post, postAccessible: post !== undefined }
-  })
-  return { list, next: nextOf(rows, size) }
+/** What it does not want to see among others. */
+export function dislikedPosts(sight: Sight, query: PositionQuery): Promise<CirclePage> {
+  const disliked = sight.db.selectFrom('postDislikes').select('postId').where('accountId', '=', sight.account)
+  return pageOf(sight, seen(sight).where('posts.id', 'in', disliked), query)
 }
 
 /** Of those that the account may still see. */

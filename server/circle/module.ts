@@ -1,21 +1,25 @@
 import { z } from 'zod'
 import { AuditStatus } from '#common/circle.ts'
+import type { Text } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
 import type { Commands } from '#server/core/commands.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import type { Module } from '#server/core/module.ts'
 import { refuse } from '#server/core/refusal.ts'
-import type { Routes } from '#server/core/routes.ts'
-import { Id } from '#server/core/schemas.ts'
+import { languageOf, type Routes } from '#server/core/routes.ts'
+import { Id, RowNumber } from '#server/core/schemas.ts'
+import { requireReason } from '#server/reports/reasons.ts'
+import { NewReport } from '#server/reports/reports.ts'
 import { addComment, deleteComment, deleteCommentsOf, listComments, NewComment } from './comments.ts'
 import * as feeds from './feeds.ts'
 import { Position } from './feeds.ts'
 import * as marks from './marks.ts'
 import { countUnread, forgetOldNotices, listNotices, markNoticesRead } from './notices.ts'
 import { Draft, deletePost, deletePostsOf, publishPost } from './publishing.ts'
+import { reportedPosts, reportPost } from './reports.ts'
 import { requireSeenPost } from './seeing.ts'
 import { type Sight, showPost } from './show.ts'
-import { circleTables } from './tables.ts'
+import { circleTables, type PostRow } from './tables.ts'
 import { listTopics } from './topics.ts'
 
 export const circle: Module = {
@@ -24,6 +28,10 @@ export const circle: Module = {
     app.events.on('accountCancelled', async (tx, { accountId }) => {
       await deletePostsOf(tx, accountId)
       await deleteCommentsOf(tx, accountId)
+    })
+    app.events.on('reportUpheld', async (tx, { kind, targetId, reasonName }) => {
+      const [rejectReason] = JSON.parse(reasonName) as Text
+      if (kind === 'post') await review(tx, Number(targetId), { status: AuditStatus.rejected, rejectReason })
     })
     app.jobs.every(3600_000, 'forget old notices of the circle', () => app.db.write(forgetOldNotices))
   },
@@ -47,6 +55,7 @@ function feedRoutes(route: Routes): void {
   route.on('GET /api/circle/mine/favorites', Position, (db, call) => feeds.markedPosts(look(db, call), 'favorite', call.input))
   route.on('GET /api/circle/mine/likes', Position, (db, call) => feeds.markedPosts(look(db, call), 'like', call.input))
   route.on('GET /api/circle/mine/dislikes', Position, (db, call) => feeds.dislikedPosts(look(db, call), call.input))
+  route.on('GET /api/circle/mine/reports', Position, (db, call) => reportedPosts(look(db, call), call.input, languageOf(call.request)))
 }
 
 function postRoutes(route: Routes): void {
@@ -61,6 +70,9 @@ function postRoutes(route: Routes): void {
   route.on('DELETE /api/circle/posts/:postId/favorite', undefined, (tx, { account, ids }) => marks.unmarkPost(tx, account, ids.postId, 'favorite'))
   route.on('POST /api/circle/posts/:postId/dislike', undefined, (tx, { account, ids }) => marks.dislikePost(tx, account, ids.postId))
   route.on('DELETE /api/circle/posts/:postId/dislike', undefined, (tx, { account, ids }) => marks.undoDislike(tx, account, ids.postId))
+  route.on('POST /api/circle/posts/:postId/report', NewReport, (tx, { app, account, ids, input, request }) =>
+    reportPost(tx, account, ids.postId, { reason: requireReason(app.log, input.type), content: input.content }, languageOf(request)),
+  )
   const Shared = z.object({ postId: Id, channel: z.literal('im') })
   route.on('POST /api/circle/share', Shared, (tx, { account, input }) => marks.countShare(tx, account, input.postId))
 }
@@ -75,24 +87,27 @@ function commentRoutes(route: Routes): void {
   route.on('POST /api/circle/notifications/read-all', undefined, (tx, { account }) => markNoticesRead(tx, account))
 }
 
+/** Answers whose post it is; nothing when it is gone. */
+async function review(tx: Tx, post: number, decision: Pick<PostRow, 'status' | 'rejectReason'>): Promise<string | undefined> {
+  const [row] = await tx.updateTable('posts').set(decision).where('id', '=', post).returning('authorId').execute()
+  return row?.authorId
+}
+
 /** What the operator does about single posts. */
 function reviewCommands(on: Commands): void {
-  const Post = z.object({ post: z.string().regex(/^\d{1,15}$/) })
-  const decide = async (tx: Tx, post: string, decision: { status: (typeof AuditStatus)[keyof typeof AuditStatus]; rejectReason: string }) => {
-    const [row] = await tx.updateTable('posts').set(decision).where('id', '=', Number(post)).returning('authorId').execute()
-    return row ?? refuse(['动态不存在', 'There is no such post'])
-  }
+  const Post = z.object({ post: RowNumber })
+  const noPost = () => refuse(['动态不存在', 'There is no such post'])
   on(
     'reject-post <post> <reason>',
     'only its author sees the post from now on, with the reason',
     Post.extend({ reason: z.string() }),
-    async (tx, { input }) => {
-      const { authorId } = await decide(tx, input.post, { status: AuditStatus.rejected, rejectReason: input.reason })
-      return `Only ${authorId} sees post ${input.post} now`
+    async (tx, { input: { post, reason } }) => {
+      const author = (await review(tx, post, { status: AuditStatus.rejected, rejectReason: reason })) ?? noPost()
+      return `Only ${author} sees post ${post} now`
     },
   )
-  on('accept-post <post>', 'shows a rejected post again', Post, async (tx, { input }) => {
-    await decide(tx, input.post, { status: AuditStatus.published, rejectReason: '' })
-    return `Post ${input.post} is seen again`
+  on('accept-post <post>', 'shows a rejected post again', Post, async (tx, { input: { post } }) => {
+    if (!(await review(tx, post, { status: AuditStatus.published, rejectReason: '' }))) noPost()
+    return `Post ${post} is seen again`
   })
 }

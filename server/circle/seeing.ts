@@ -1,6 +1,7 @@
 import { type SqlBool, sql } from 'kysely'
+import { shownChinaTime } from '#common/china-time.ts'
 import { AuditStatus } from '#common/circle.ts'
-import type { Reader } from '#server/core/database.ts'
+import type { Reader, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { areFriends } from '#server/people/friendships.ts'
 import { AccountStatus } from '#server/people/standing.ts'
@@ -44,7 +45,9 @@ export async function requireMayComment(db: Reader, account: string, { authorId,
 }
 
 /** An account that is frozen for a time reads, and says nothing. */
-export async function requireMayWrite(db: Reader, account: string): Promise<void> {
-  const user = await db.selectFrom('users').select('status').where('id', '=', account).executeTakeFirst()
-  if (user?.status !== AccountStatus.normal) refuse(['用户被禁言', 'You cannot write at the moment'])
+export async function requireMayWrite(tx: Tx, account: string): Promise<void> {
+  const user = await tx.selectFrom('users').select(['status', 'silentUntil']).where('id', '=', account).executeTakeFirst()
+  if (user?.status !== AccountStatus.normal) return refuse(['用户被禁言', 'You cannot write at the moment'])
+  const until = shownChinaTime(user.silentUntil)
+  if (user.silentUntil > tx.now) refuse([`你已被禁言至 ${until}`, `You can write here again after ${until}`])
 }

@@ -5,6 +5,11 @@ import type { Text } from '#common/text.ts'
 
 /** Of an account, a team or a message. */
 export const Id = z.string().min(1).max(64)
+/** Of what the database numbers, as it stands in an address or is typed. */
+export const RowNumber = z
+  .string()
+  .regex(/^\d{1,15}$/)
+  .transform(Number)
 /** JSON text of a record, kept for the app's features. */
 export const Extension = z.string().refine(text => Buffer.byteLength(text) <= imLimits.serverExtensionBytes && !isNestedTooDeep(text))
 /** Of a list that is asked for in pages. */

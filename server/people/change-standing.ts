@@ -37,6 +37,11 @@ export function reopenAccount(tx: Tx, accountId: string): Promise<void> {
   return changeStanding(tx, accountId, { status: AccountStatus.normal, bannedUntil: 0, banReason: '' })
 }
 
+/** Nobody else sees it. A longer silence stays. */
+export async function silenceAccount(tx: Tx, accountId: string, silentUntil: number): Promise<void> {
+  await tx.updateTable('users').set({ silentUntil }).where('id', '=', accountId).where('silentUntil', '<', silentUntil).execute()
+}
+
 const atOnce = 50
 
 /** A few accounts in each write, since each has many who hear of it. */

@@ -62,4 +62,14 @@ export function standingCommands(on: Commands): void {
     await reopenAccount(tx, person.id)
     return `${called(person)} can sign in`
   })
+  on(
+    'silence <phone> <days>',
+    'takes no posts and comments from somebody for so many days; 0 ends it',
+    Person.extend({ days: Days }),
+    async (tx, { input }) => {
+      const person = await requirePerson(tx, input.phone)
+      await changeStanding(tx, person.id, { silentUntil: tx.now + input.days })
+      return input.days > 0 ? `${called(person)} is silent until ${shownChinaTime(tx.now + input.days)}` : `${called(person)} can write`
+    },
+  )
 }

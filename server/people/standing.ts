@@ -14,6 +14,8 @@ export interface Standing {
   /** When a frozen or banned account opens again; of no account else. */
   bannedUntil: number
   banReason: string
+  /** Until then the account publishes no posts and no comments; 0 when it may. */
+  silentUntil: number
   vipUntil: number | null
   /** 1 to 100. */
   level: number

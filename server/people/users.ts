@@ -31,7 +31,19 @@ declare module '#server/core/database.ts' {
   interface Tables {
     users: Defaulted<
       UserRow,
-      'avatar' | 'sign' | 'gender' | 'email' | 'birthday' | 'extension' | 'status' | 'bannedUntil' | 'banReason' | 'level' | 'realName' | 'prettyTier'
+      | 'avatar'
+      | 'sign'
+      | 'gender'
+      | 'email'
+      | 'birthday'
+      | 'extension'
+      | 'status'
+      | 'bannedUntil'
+      | 'banReason'
+      | 'silentUntil'
+      | 'level'
+      | 'realName'
+      | 'prettyTier'
     >
   }
 }
@@ -85,6 +97,7 @@ export const userTables: Migrations = {
       },
       { unique: { usersByPrettyNumber: ['prettyNumber'] }, indexes: { usersByVipEnd: ['vipUntil'], usersByBanEnd: ['status', 'bannedUntil'] } },
     ),
+  'silent accounts': db => addColumns(db, 'users', { silentUntil: { default: 0 } }),
 }
 
 export function findUser(db: Reader, id: string): Promise<UserRow | undefined> {

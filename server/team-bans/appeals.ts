@@ -1,4 +1,3 @@
-import { z } from 'zod'
 import { type BanAppealReason, BanAppealStatus, type TeamBanAppeal } from '#common/ban-appeals.ts'
 import { shownChinaTime } from '#common/china-time.ts'
 import { ImCode } from '#common/im/codes.ts'
@@ -52,12 +51,6 @@ export const banAppealTables: Migrations = {
       { indexes: { banAppealsByAccount: ['accountId'], banAppealsByTeam: ['teamId', 'status'], banAppealsByStatus: ['status'] } },
     ),
 }
-
-/** As it stands in an address, or is typed. */
-export const AppealNumber = z
-  .string()
-  .regex(/^\d{1,15}$/)
-  .transform(Number)
 
 const { waiting, approved, returned, withdrawn } = BanAppealStatus
 

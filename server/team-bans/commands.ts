@@ -2,12 +2,12 @@ import { z } from 'zod'
 import type { TeamBanAppeal } from '#common/ban-appeals.ts'
 import { shownChinaTime } from '#common/china-time.ts'
 import type { Commands } from '#server/core/commands.ts'
-import { Days } from '#server/core/schemas.ts'
-import { AppealNumber, openBanAppeals, returnBanAppeal, teamOfOpenAppeal } from './appeals.ts'
+import { Days, RowNumber } from '#server/core/schemas.ts'
+import { openBanAppeals, returnBanAppeal, teamOfOpenAppeal } from './appeals.ts'
 import { banTeam, reopenTeam } from './bans.ts'
 
 const Team = z.object({ team: z.string() })
-const Appeal = z.object({ number: AppealNumber })
+const Appeal = z.object({ number: RowNumber })
 
 export function teamBanCommands(on: Commands): void {
   const Ban = Team.extend({ days: Days, reason: z.string() })

@@ -2,9 +2,9 @@ import { z } from 'zod'
 import { banAppealLimits, banAppealReasons } from '#common/ban-appeals.ts'
 import { shownChinaTime } from '#common/china-time.ts'
 import { type Routes, read } from '#server/core/routes.ts'
-import { Id, says } from '#server/core/schemas.ts'
+import { Id, RowNumber, says } from '#server/core/schemas.ts'
 import { ownFile } from '#server/files/addresses.ts'
-import { AppealNumber, banAppealsOf, submitBanAppeal, withdrawBanAppeal } from './appeals.ts'
+import { banAppealsOf, submitBanAppeal, withdrawBanAppeal } from './appeals.ts'
 
 export function teamBanRoutes(route: Routes): void {
   const { statement, note, pictures } = banAppealLimits
@@ -42,6 +42,6 @@ export function teamBanRoutes(route: Routes): void {
   const List = z.object({ page: z.coerce.number().int().min(1).default(1), pageSize: z.coerce.number().int().min(1).max(100).default(10) })
   route.on('GET /api/team/ban-appeal/list', List, (_, { app, account, input }) => banAppealsOf(app, account, input.page, input.pageSize))
   route.on('DELETE /api/team/ban-appeal/:appealId', undefined, (tx, { account, ids }) =>
-    withdrawBanAppeal(tx, account, read(AppealNumber, ids.appealId)),
+    withdrawBanAppeal(tx, account, read(RowNumber, ids.appealId)),
   )
 }

@@ -1,8 +1,8 @@
-import { Bell, PenLine } from 'lucide-react'
+import { Bell, Footprints, PenLine } from 'lucide-react'
 import { reaction } from 'mobx'
 import { observer } from 'mobx-react-lite'
 import { type ComponentType, useEffect, useRef, useState } from 'react'
-import { composerPage, noticesPage } from '#client/circle/pages.ts'
+import { composerPage, footprintsPage, noticesPage } from '#client/circle/pages.ts'
 import { TopicList } from '#client/circle/topics/topic-list.tsx'
 import { Badge } from '#ui/badge.tsx'
 import { IconButton } from '#ui/button.tsx'
@@ -18,6 +18,7 @@ const t = texts({
   square: ['推荐', 'For you'],
   topics: ['大家在聊', 'Topics'],
   friends: ['好友', 'Friends'],
+  footprints: ['我的足迹', 'My footprints'],
   notices: ['通知中心', 'Notifications'],
   compose: ['发表动态', 'New post'],
 })
@@ -52,6 +53,9 @@ export default observer(function CircleTab() {
     <div className={css.circle}>
       <header className={css.bar}>
         <LineTabs tabs={lists.map(({ key, label }) => ({ key, label: label() }))} current={current} onPick={open} inBar />
+        <IconButton label={t.footprints} onTap={() => void openPage(footprintsPage)}>
+          <Footprints />
+        </IconButton>
         <span className={css.notices}>
           <IconButton label={t.notices} onTap={() => void openPage(noticesPage)}>
             <Bell />

@@ -47,23 +47,25 @@ export function flip(post: CirclePost, mark: keyof typeof flips): Promise<void> 
   })
 }
 
-/** The post leaves every list, once the service has agreed. */
-async function take(post: CirclePost, request: Promise<BackendResult>, failed: string): Promise<boolean> {
+/** Lists follow once the service has agreed. */
+async function settle(request: Promise<BackendResult>, show: () => void, failed: string): Promise<void> {
   const { code, message } = await request
-  if (code === ReplyCode.ok) runInAction(() => posts.drop(post))
+  if (code === ReplyCode.ok) show()
   else showAppToast(message ?? failed)
-  return code === ReplyCode.ok
 }
 
-export const dislike = (post: CirclePost): Promise<boolean> =>
-  take(post, ask('POST /api/circle/posts/:postId/dislike', { postId: post.id }), t.failed)
+export function dislike(post: CirclePost): Promise<void> {
+  return settle(ask('POST /api/circle/posts/:postId/dislike', { postId: post.id }), () => posts.setWanted(post, false), t.failed)
+}
 
-export const deletePost = (post: CirclePost): Promise<boolean> =>
-  take(post, ask('DELETE /api/circle/posts/:postId', { postId: post.id }), t.notDeleted)
+export function wantAgain(post: CirclePost): Promise<void> {
+  const show = () => {
+    posts.setWanted(post, true)
+    showAppToast(t.wantedAgain)
+  }
+  return once(`want ${post.id}`, () => settle(ask('DELETE /api/circle/posts/:postId/dislike', { postId: post.id }), show, t.failed))
+}
 
-export async function wantAgain(post: CirclePost): Promise<boolean> {
-  const { code, message } = await ask('DELETE /api/circle/posts/:postId/dislike', { postId: post.id })
-  if (code === ReplyCode.ok) runInAction(() => posts.bringBack(post))
-  showAppToast(code === ReplyCode.ok ? t.wantedAgain : (message ?? t.failed))
-  return code === ReplyCode.ok
+export function deletePost(post: CirclePost): Promise<void> {
+  return settle(ask('DELETE /api/circle/posts/:postId', { postId: post.id }), () => posts.setDeleted(post), t.notDeleted)
 }

@@ -1,9 +1,10 @@
 import { observer } from 'mobx-react-lite'
-import type { ReactNode } from 'react'
+import { Fragment, type ReactNode } from 'react'
 import type { CirclePage, CirclePost } from '#common/circle.ts'
 import { Empty } from '#ui/page-states.tsx'
 import { PagedList, PagedListView } from '#ui/paged-list.tsx'
 import { PullToRefresh } from '#ui/pull-to-refresh.tsx'
+import { formatDay } from '#ui/time.ts'
 import css from './post-list.module.css'
 import { byPosition, posts } from './posts.ts'
 
@@ -18,26 +19,51 @@ interface PostListViewProps {
 }
 
 /** Stands in what scrolls; pulling it down asks anew. */
-export const PostListView = observer(function PostListView({ list, empty, children }: PostListViewProps) {
-  const { items, hasMore } = list
-  const allGone = items.length > 0 && !hasMore && items.every(post => posts.isGone(post))
-  const nothing = <Empty text={empty} />
+export const PostListView = observer(function PostListView(props: PostListViewProps) {
   return (
     <>
-      <PullToRefresh onRefresh={() => list.refresh()} />
-      {allGone ? (
-        nothing
-      ) : (
-        <div className={css.posts}>
-          <PagedListView list={list} empty={nothing}>
-            {(post, index) => <Kept key={`${post.id} ${index}`} post={post} draw={() => children(post, index)} />}
-          </PagedListView>
-        </div>
-      )}
+      <PullToRefresh onRefresh={() => props.list.refresh()} />
+      <PostRows {...props} />
     </>
   )
 })
 
-const Kept = observer(function Kept({ post, draw }: { post: CirclePost; draw: () => ReactNode }) {
-  return posts.isGone(post) ? null : draw()
+/** Whether a post still belongs into a list, whatever page has changed it since it was loaded. */
+export type Belongs = (post: CirclePost) => boolean
+
+const isWanted: Belongs = post => !posts.isUnwanted(post)
+
+export const shownPosts = ({ items }: PagedList<CirclePost>, belongs = isWanted): CirclePost[] =>
+  items.filter(post => !posts.isDeleted(post) && belongs(post))
+
+interface PostRowsProps extends PostListViewProps {
+  belongs?: Belongs
+  /** With a heading over each day. */
+  byDay?: boolean
+}
+
+/** The same for pages on which more than the list is pulled down. */
+export const PostRows = observer(function PostRows({ list, empty, belongs, byDay, children }: PostRowsProps) {
+  const shown = shownPosts(list, belongs)
+  const places = new Map(shown.map((post, index) => [post, index]))
+  const nothing = <Empty text={empty} />
+  if (shown.length === 0 && list.items.length > 0 && !list.hasMore) return nothing
+  return (
+    <div className={css.posts}>
+      <PagedListView list={list} empty={nothing}>
+        {post => {
+          const place = places.get(post)
+          if (place === undefined) return null
+          return (
+            <Fragment key={post.id}>
+              {byDay && dayOf(post) !== dayOf(shown[place - 1]) && <h2 className={css.day}>{dayOf(post)}</h2>}
+              {children(post, place)}
+            </Fragment>
+          )
+        }}
+      </PagedListView>
+    </div>
+  )
 })
+
+const dayOf = (post: CirclePost | undefined) => post && formatDay(Date.parse(post.createTime))

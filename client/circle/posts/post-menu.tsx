@@ -1,29 +1,44 @@
-import { EyeOff, Trash2, Undo2 } from 'lucide-react'
+import { EyeOff, Flag, ShieldCheck, Trash2, Undo2 } from 'lucide-react'
 import type { CirclePost } from '#common/circle.ts'
 import { type Choice, choose, confirm } from '#ui/dialogs.tsx'
 import { texts } from '#ui/language.ts'
+import { openPermissions } from './permissions-sheet.tsx'
 import { deletePost, dislike, wantAgain } from './post-actions.ts'
 import { isOwn } from './posts.ts'
+import { reportPost } from './report-sheet.tsx'
 
 const t = texts({
+  permissions: ['权限说明', 'Who can do what'],
   remove: ['删除', 'Delete'],
   askRemove: ['删除这条动态', 'Delete this post'],
   noWayBack: ['删除后无法恢复，确定要删除吗？', 'It cannot be brought back. Delete it?'],
   dislike: ['不感兴趣', 'Not interested'],
+  report: ['举报', 'Report'],
   undoDislike: ['取消不感兴趣', 'Show it again'],
 })
 
-/** Where the post stands: what can be done with it depends on that. */
-export type PostPlace = 'feed' | 'friends' | 'topic' | 'disliked'
+/**
+ * Where the post stands: what can be done with it depends on that. `person` and `own`: among posts of the same author,
+ * the latter one's own; `marked`: among those that one has liked or kept.
+ */
+export type PostPlace = 'feed' | 'friends' | 'topic' | 'person' | 'own' | 'marked' | 'disliked'
+
+const withOwnEntries: readonly PostPlace[] = ['feed', 'own']
+const withoutOthersEntries: readonly PostPlace[] = ['marked', 'disliked']
 
 interface Entry extends Choice<(post: CirclePost) => Promise<unknown>> {
   isFor(post: CirclePost, place: PostPlace): boolean
 }
 
+const isOwnToChange: Entry['isFor'] = (post, place) => isOwn(post) && withOwnEntries.includes(place)
+const isOthers: Entry['isFor'] = (post, place) => !isOwn(post) && !withoutOthersEntries.includes(place)
+
 /** Everything behind the dots of a post, in this order. */
 const entries = (): Entry[] => [
-  { label: t.remove, icon: <Trash2 />, danger: true, value: askToDelete, isFor: (post, place) => isOwn(post) && place === 'feed' },
-  { label: t.dislike, icon: <EyeOff />, value: dislike, isFor: (post, place) => !isOwn(post) && place !== 'disliked' },
+  { label: t.permissions, icon: <ShieldCheck />, value: openPermissions, isFor: isOwnToChange },
+  { label: t.remove, icon: <Trash2 />, danger: true, value: askToDelete, isFor: isOwnToChange },
+  { label: t.dislike, icon: <EyeOff />, value: dislike, isFor: isOthers },
+  { label: t.report, icon: <Flag />, value: reportPost, isFor: isOthers },
   { label: t.undoDislike, icon: <Undo2 />, value: wantAgain, isFor: (_, place) => place === 'disliked' },
 ]
 

@@ -10,8 +10,8 @@ import type { ListPage } from '#ui/paged-list.tsx'
  */
 class Posts {
   readonly #known = observable.map<string, CirclePost>({}, { deep: true })
-  /** Deleted, or not wanted: they vanish from every list. */
-  readonly #gone = observable.set<string>()
+  readonly #deleted = observable.set<string>()
+  readonly #unwanted = observable.set<string>()
 
   constructor() {
     makeAutoObservable(this)
@@ -32,22 +32,34 @@ class Posts {
     return this.take([post])[0] ?? post
   }
 
-  /** Observable. */
-  isGone({ id }: Pick<CirclePost, 'id'>): boolean {
-    return this.#gone.has(id)
+  /** From every list; as all of these, observable. */
+  isDeleted({ id }: Pick<CirclePost, 'id'>): boolean {
+    return this.#deleted.has(id)
   }
 
-  drop({ id }: Pick<CirclePost, 'id'>): void {
-    this.#gone.add(id)
+  /** The person does not want to see it among others. */
+  isUnwanted({ id }: Pick<CirclePost, 'id'>): boolean {
+    return this.#unwanted.has(id)
   }
 
-  bringBack({ id }: Pick<CirclePost, 'id'>): void {
-    this.#gone.delete(id)
+  /** From wherever people look around. */
+  isGone(post: Pick<CirclePost, 'id'>): boolean {
+    return this.isDeleted(post) || this.isUnwanted(post)
+  }
+
+  setDeleted({ id }: Pick<CirclePost, 'id'>): void {
+    this.#deleted.add(id)
+  }
+
+  setWanted({ id }: Pick<CirclePost, 'id'>, isWanted: boolean): void {
+    if (isWanted) this.#unwanted.delete(id)
+    else this.#unwanted.add(id)
   }
 
   reset(): void {
     this.#known.clear()
-    this.#gone.clear()
+    this.#deleted.clear()
+    this.#unwanted.clear()
   }
 }
 export const posts = new Posts()

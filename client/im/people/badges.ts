@@ -9,6 +9,8 @@ export interface Badges {
   /** A number that was bought and stands in place of the account; "" without one. */
   prettyNumber: string
   prettyIconLit: boolean
+  /** Whoever reads their posts may ask for their friendship. */
+  circleAddFriendEnabled: boolean
 }
 
 /** Of several names for a value, the first that is there. */
@@ -25,5 +27,6 @@ export function readBadges(serverExtension: string | undefined): Badges {
     tags: [...new Set(readList(first(extension, 'tags', 'userTags'), tag => readText(tag).trim()))].filter(Boolean),
     prettyNumber: owned ? readText(pretty.prettyNumber).trim() : '',
     prettyIconLit: owned && parseLooseBool(pretty.prettyIconLit),
+    circleAddFriendEnabled: parseLooseBool(first(extension, 'circleAddFriendEnabled', 'circleAddFriend') ?? true),
   }
 }

@@ -1,0 +1,36 @@
+import type { CircleMedia, CirclePage, PositionQuery, PostReport } from '#common/circle.ts'
+import type { ReportReceipt } from '#common/reports.ts'
+import type { Language } from '#common/text.ts'
+import type { Tx } from '#server/core/database.ts'
+import { refuse } from '#server/core/refusal.ts'
+import type { Reason } from '#server/reports/reasons.ts'
+import { reportsOf, showReport, submitReport } from '#server/reports/reports.ts'
+import { nextOf, postsByIds, usualSize } from './feeds.ts'
+import { requireSeenPost } from './seeing.ts'
+import type { Sight } from './show.ts'
+
+export async function reportPost(
+  tx: Tx,
+  accountId: string,
+  postId: string,
+  report: { reason: Reason; content: string },
+  language: Language,
+): Promise<ReportReceipt> {
+  const post = await requireSeenPost(tx, accountId, postId)
+  if (post.authorId === accountId) refuse(['不能举报自己的动态', 'This is your own post'])
+  const media: CircleMedia[] = JSON.parse(post.media)
+  const evidence = [post.content, ...media.map(({ url }) => url)]
+  return submitReport(tx, { ...report, accountId, kind: 'post', targetId: String(post.id), accusedId: post.authorId, evidence }, language)
+}
+
+/** What the account has reported, and how it was decided; a post that is gone leaves its report. */
+export async function reportedPosts(sight: Sight, { after, size = usualSize }: PositionQuery, language: Language): Promise<CirclePage<PostReport>> {
+  const rows = await reportsOf(sight.db, sight.account, 'post', { after, limit: size + 1 })
+  const shown = rows.slice(0, size)
+  const posts = await postsByIds(
+    sight,
+    shown.map(({ targetId }) => Number(targetId)),
+  )
+  const list = shown.map(row => ({ ...showReport(row, language), postId: row.targetId, post: posts.get(Number(row.targetId)) }))
+  return { list, next: nextOf(rows, size) }
+}

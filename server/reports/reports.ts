@@ -1,0 +1,174 @@
+import { z } from 'zod'
+import { type Report, type ReportReceipt, ReportStatus, reportLimits } from '#common/reports.ts'
+import { inLanguage, type Language, type Text } from '#common/text.ts'
+import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { Id, says } from '#server/core/schemas.ts'
+import { autoId, createTable, type Migrations } from '#server/core/tables.ts'
+import { silenceAccount } from '#server/people/change-standing.ts'
+import type { Reason } from './reasons.ts'
+
+export interface ReportRow {
+  id: number
+  accountId: string
+  /** What was reported. */
+  kind: 'post'
+  targetId: string
+  /** Who has made that. */
+  accusedId: string
+  /** Id of one in the operator's list, and JSON of its name at that time. */
+  reason: string
+  reasonName: string
+  content: string
+  /** JSON: its words and the addresses of its files, as it was then. */
+  evidence: string
+  status: ReportStatus
+  remark: string
+  banDays: number
+  createdAt: number
+  processedAt: number | null
+}
+declare module '#server/core/database.ts' {
+  interface Tables {
+    reports: Defaulted<ReportRow, 'id' | 'status' | 'remark' | 'banDays'>
+  }
+}
+declare module '#server/core/events.ts' {
+  interface DomainEvents {
+    /** What was reported has to go. */
+    reportUpheld: ReportRow
+  }
+}
+
+export const reportTables: Migrations = {
+  reports: db =>
+    createTable(
+      db,
+      'reports',
+      {
+        id: autoId,
+        accountId: 'text',
+        kind: 'text',
+        targetId: 'text',
+        accusedId: 'text',
+        reason: 'text',
+        reasonName: 'text',
+        content: 'text',
+        evidence: 'text',
+        status: { default: 0 },
+        remark: { default: '' },
+        banDays: { default: 0 },
+        createdAt: 'number',
+        processedAt: 'number?',
+      },
+      {
+        indexes: {
+          reportsByAccount: ['accountId', 'kind', 'id'],
+          reportsByTarget: ['kind', 'targetId', 'status'],
+          reportsByStatus: ['status', 'id'],
+        },
+      },
+    ),
+}
+
+const incomplete = says('请选择原因并填写说明', 'Please choose a reason and explain it')
+/** What people write here may quote what others must not write. */
+export const NewReport = z.object({
+  type: Id,
+  content: z
+    .string()
+    .trim()
+    .min(1, incomplete)
+    .max(reportLimits.content, says(`说明最多${reportLimits.content}字`, `Please use at most ${reportLimits.content} characters`)),
+})
+
+const submitted: Text = ['已提交举报', 'Thank you, we will look at it']
+
+interface Submission extends Pick<ReportRow, 'accountId' | 'kind' | 'targetId' | 'accusedId' | 'content'> {
+  reason: Reason
+  evidence: readonly string[]
+}
+
+/** Who has reported something waits for the decision before they report it again. */
+export async function submitReport(tx: Tx, { reason, evidence, ...report }: Submission, language: Language): Promise<ReportReceipt> {
+  const { accountId, kind, targetId } = report
+  const waiting = await undecided(tx)
+    .select('id')
+    .where('accountId', '=', accountId)
+    .where('kind', '=', kind)
+    .where('targetId', '=', targetId)
+    .execute()
+  if (waiting.length > 0) refuse(['你已经举报过了，正在等待处理', 'You have reported this already, and it is being looked at'])
+  const { id } = await tx
+    .insertInto('reports')
+    .values({ ...report, reason: reason.id, reasonName: JSON.stringify(reason.name), evidence: JSON.stringify(evidence), createdAt: tx.now })
+    .returning('id')
+    .executeTakeFirstOrThrow()
+  return { reportId: String(id), status: 'pending', message: inLanguage(submitted, language), createTime: new Date(tx.now).toISOString() }
+}
+
+const undecided = (db: Reader) => db.selectFrom('reports').where('status', '=', ReportStatus.waiting)
+
+const labels: Record<ReportStatus, { status: Text; result?: Text }> = {
+  [ReportStatus.waiting]: { status: ['待处理', 'Waiting'] },
+  [ReportStatus.upheld]: { status: ['已处理', 'Decided'], result: ['举报成立', 'You were right'] },
+  [ReportStatus.refused]: { status: ['已处理', 'Decided'], result: ['举报不成立', 'Nothing wrong was found'] },
+}
+
+/** The newest first. */
+export function reportsOf(
+  db: Reader,
+  accountId: string,
+  kind: ReportRow['kind'],
+  { after, limit }: { after?: string; limit: number },
+): Promise<ReportRow[]> {
+  let reports = db.selectFrom('reports').selectAll().where('accountId', '=', accountId).where('kind', '=', kind).orderBy('id', 'desc').limit(limit)
+  if (after) reports = reports.where('id', '<', Number(after))
+  return reports.execute()
+}
+
+/** For who made it. */
+export function showReport(row: ReportRow, language: Language): Report {
+  const { id, reason, reasonName, content, status, remark, banDays, createdAt, processedAt } = row
+  const { status: statusLabel, result } = labels[status]
+  return {
+    id: String(id),
+    type: reason,
+    typeLabel: inLanguage(JSON.parse(reasonName), language),
+    content,
+    status,
+    statusLabel: inLanguage(statusLabel, language),
+    processResultLabel: result && inLanguage(result, language),
+    processOpinion: remark || undefined,
+    banDays,
+    createTime: new Date(createdAt).toISOString(),
+    processTime: processedAt ? new Date(processedAt).toISOString() : undefined,
+  }
+}
+
+const day = 24 * 3600_000
+
+/** It falls once, for everybody who has reported the same and still waits. `silence`: for so long its maker says nothing. */
+export async function decideReport(tx: Tx, id: number, decision: Pick<ReportRow, 'status' | 'remark'>, silence = 0): Promise<void> {
+  const report = await undecided(tx).selectAll().where('id', '=', id).executeTakeFirst()
+  if (!report) return refuse(['这条举报已经处理过了', 'There is no such report waiting'])
+  const { kind, targetId, accusedId } = report
+  await tx
+    .updateTable('reports')
+    .set({ ...decision, banDays: silence / day, processedAt: tx.now })
+    .where('kind', '=', kind)
+    .where('targetId', '=', targetId)
+    .where('status', '=', ReportStatus.waiting)
+    .execute()
+  if (decision.status !== ReportStatus.upheld) return
+  await tx.emit('reportUpheld', report)
+  await silenceAccount(tx, accusedId, tx.now + silence)
+}
+
+/** For the operator, oldest first. */
+export const waitingReports = (db: Reader): Promise<ReportRow[]> => undecided(db).selectAll().orderBy('id').execute()
+
+/** Of an account that is cancelled. */
+export async function forgetReports(tx: Tx, accountId: string): Promise<void> {
+  await tx.deleteFrom('reports').where('accountId', '=', accountId).execute()
+}
