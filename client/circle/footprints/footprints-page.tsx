@@ -26,7 +26,7 @@ const t = texts({
   likes: ['点赞', 'Liked'],
   disliked: ['不感兴趣', 'Not interested'],
   reports: ['我的举报', 'My reports'],
-  records: ['更多记录', 'More'],
+  records: ['更多记录', 'Other lists'],
   dislikedRecords: ['不感兴趣记录', 'Not interested'],
   noposts: ['还没有发布过动态', 'You have not posted anything yet'],
   nofavorites: ['收藏夹还是空的', 'You have not kept anything yet'],

@@ -3,7 +3,6 @@ import type { ReactNode } from 'react'
 import { LevelChip, PersonMarks } from '#im/people/marks.tsx'
 import { people } from '#im/people/people.ts'
 import { PersonAvatar } from '#im/people/person-avatar.tsx'
-import { VipNameText } from '#im/people/vip-name-text.tsx'
 import { Chip, Chips } from '#ui/chip.tsx'
 import css from './person-head.module.css'
 import { viewAvatar } from './view-avatar.ts'
@@ -20,9 +19,7 @@ export const PersonHead = observer(function PersonHead({ accountId, children }: 
       </button>
       <div>
         <div className={css.line}>
-          <h2>
-            <VipNameText accountId={accountId} />
-          </h2>
+          <h2 data-vip={badges.vip || undefined}>{people.nameOf(accountId)}</h2>
           {children}
         </div>
         <div className={css.marks}>

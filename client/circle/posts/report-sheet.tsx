@@ -18,7 +18,7 @@ const t = texts({
   explain: ['补充说明', 'Explain it'],
   incomplete: ['请选择原因并填写说明', 'Please choose a reason and explain it'],
   cancel: ['取消', 'Cancel'],
-  submit: ['提交', 'Report'],
+  submit: ['提交', 'Send'],
   submitting: ['提交中', 'Sending'],
   noReasons: ['举报原因加载失败', 'The reasons could not be loaded'],
   failed: ['举报提交不成功', 'Your report was not sent'],
