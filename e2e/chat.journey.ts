@@ -67,6 +67,7 @@ test('nothing is lost or doubled when the network breaks and the server is kille
 
   await say(anna, 'one')
   await expect(ben.message('one')).toBeVisible()
+  await anna.page.evaluate(() => navigator.serviceWorker.ready.then(() => undefined))
   tovrel.cut()
   await say(anna, 'two, without a network')
   await say(ben, 'three, without a network')
