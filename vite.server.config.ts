@@ -5,13 +5,21 @@ import { defineConfig } from 'vite'
 const source = resolve('server') + sep
 
 /**
- * One small file for the server: it starts at once, and needs half the memory that running from source takes.
+ * One small file for the server, and one for the process that carries calls: it starts at once, and needs half the memory that running from source takes.
  * The map beside it reads the lines of a stack trace.
  */
 export default defineConfig({
   publicDir: false,
-  ssr: { noExternal: true, external: ['better-sqlite3', 'pg', 'sharp'] },
-  build: { ssr: 'server/main.ts', outDir: 'dist/server', emptyOutDir: true, target: 'node20', minify: true, sourcemap: true },
+  ssr: { noExternal: true, external: ['better-sqlite3', 'node-datachannel', 'pg', 'sharp'] },
+  build: {
+    ssr: true,
+    rollupOptions: { input: { main: 'server/main.ts', media: 'server/calls/media/media.ts' } },
+    outDir: 'dist/server',
+    emptyOutDir: true,
+    target: 'node20',
+    minify: true,
+    sourcemap: true,
+  },
   plugins: [
     {
       name: 'files beside the source stay there',

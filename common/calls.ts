@@ -73,10 +73,12 @@ export type ToForwarder = { is: 'join' } | { is: 'answer'; sdp: string }
 /** What the forwarding process tells a browser. */
 export type FromForwarder =
   | { is: 'offer'; sdp: string }
-  /** Who is heard and seen in which place of the connection. */
-  | { is: 'seats'; seats: ({ accountId: string; picture: boolean } | null)[] }
+  | { is: 'seats'; seats: CallSeats }
   /** Whether somebody needs the small picture. */
   | { is: 'small'; wanted: boolean }
+
+/** Who is heard and seen in which place of the connection. */
+export type CallSeats = ({ accountId: string; picture: boolean } | null)[]
 
 export interface IceServer {
   urls: string

@@ -65,9 +65,14 @@ export class Calls {
     const { service } = this
     service.on('onCallChanged', ({ call }) => this.follow(call))
     service.on('onCallEnd', ({ callId, reason }) => this.end(callId, reason))
-    service.on('onCallSignal', ({ callId, signal }) => callId === this.current?.callId && this.current.hear(signal))
+    service.on('onCallSignal', ({ callId, signal }) => this.with(callId)?.hearPeer(signal))
+    service.on('onCallForwarder', ({ callId, message }) => this.with(callId)?.hearForwarder(message))
     service.on('onDataSync', () => void this.catchUp())
     void this.catchUp()
+  }
+
+  private with(callId: string): OngoingCall | undefined {
+    return this.current?.callId === callId ? this.current : undefined
   }
 
   /** After a time in which the service could not tell anything. */

@@ -1,8 +1,9 @@
 import { autorun, makeAutoObservable, observableRef, reaction } from 'mobx'
-import { type Call, type CallSignal, CallType, type IceServer } from '#common/calls.ts'
+import { type Call, type CallSignal, CallType, type FromForwarder, type IceServer } from '#common/calls.ts'
 import type { Im } from '#im/sdk/types.ts'
 import { CallPerson } from './call-person.ts'
 import { DirectConnection } from './direct-connection.ts'
+import { ForwardedConnection } from './forwarded-connection.ts'
 import type { OwnMedia } from './own-media.ts'
 
 /** One call on this device, from the first ring to the end. Pages show it and switch its devices; `calls` begins and ends it. */
@@ -17,7 +18,10 @@ export class OngoingCall {
   isFlowing = false
   speakerOn: boolean
   #answeredAt = 0
-  #connection: DirectConnection | undefined
+  /** Who carries voices and pictures. */
+  #way: string | undefined
+  #direct: DirectConnection | undefined
+  #forwarded: ForwardedConnection | undefined
   #iceServers: Promise<IceServer[]> | undefined
   readonly #ends: (() => void)[]
 
@@ -113,13 +117,17 @@ export class OngoingCall {
     this.connect()
   }
 
-  hear(signal: CallSignal): void {
-    void this.#connection?.hear(signal)
+  hearPeer(signal: CallSignal): void {
+    void this.#direct?.hear(signal)
+  }
+  hearForwarder(message: FromForwarder): void {
+    void this.#forwarded?.hear(message)
   }
 
   close(): void {
     for (const end of this.#ends) end()
-    this.#connection?.close()
+    this.#direct?.close()
+    this.#forwarded?.close()
     this.own.close()
     for (const person of this.#persons.values()) person.leave()
   }
@@ -130,20 +138,33 @@ export class OngoingCall {
     return person
   }
 
+  /** Two browsers speak to each other as long as no server has to help; a team always needs one. */
   private connect(): void {
-    const [peer] = this.others
-    if (this.#connection || this.status !== 'connected' || peer?.state !== 'joined') return
-    const { callId, im, own } = this
-    this.#connection = new DirectConnection({
+    const { callId, forwarder } = this.record
+    const peer = this.others.find(({ state }) => state === 'joined')
+    if (this.status !== 'connected' || !peer) return
+    const way = forwarder ?? 'direct'
+    if (way === this.#way) return
+    this.#way = way
+    this.#direct?.close()
+    this.#forwarded?.close()
+    const { im, own } = this
+    const owner = {
       own,
-      peerId: peer.accountId,
-      isCaller: this.isCaller,
-      receive: (...received) => this.receive(...received),
-      setFlowing: isFlowing => this.setFlowing(isFlowing),
-      iceServers: () => this.iceServers(),
-      tell: signal => void im.call('callSignal', { callId, to: peer.accountId, signal }),
-      giveUp: () => void im.call('callForward', { callId }),
-    })
+      receive: (accountId: string, voice?: RTCRtpReceiver, picture?: RTCRtpReceiver) => this.receive(accountId, voice, picture),
+      setFlowing: (isFlowing: boolean) => this.setFlowing(isFlowing),
+      giveUp: () => void im.call('callForward', { callId, insteadOf: forwarder }),
+    }
+    if (forwarder) this.#forwarded = new ForwardedConnection({ ...owner, tell: message => void im.call('callForwarder', { callId, message }) })
+    else {
+      this.#direct = new DirectConnection({
+        ...owner,
+        peerId: peer.accountId,
+        isCaller: this.isCaller,
+        iceServers: () => this.iceServers(),
+        tell: signal => void im.call('callSignal', { callId, to: peer.accountId, signal }),
+      })
+    }
   }
 
   private async iceServers(): Promise<IceServer[]> {
@@ -164,7 +185,8 @@ export class OngoingCall {
   private showOwnMedia(): void {
     const { microphoneOn, cameraOn, picture } = this.own
     Object.assign(this.me, { microphoneOn, cameraOn, picture })
-    this.#connection?.renew()
+    this.#direct?.renew()
+    this.#forwarded?.renew()
   }
 
   private count(): void {

@@ -91,6 +91,7 @@ export async function acceptCall({ app, db, account, device, args: { callId } }:
         if (member.state === 'joined' && before !== callId)
           refuse(['其他端已经接听', 'The other client has answered the call'], ImCode.callTakenElsewhere)
         join(stored, member, tx.now)
+        if (stored.teamId) stored.forwarder ??= app.others.ownName
       },
       device,
     )
@@ -128,6 +129,15 @@ export async function resumeCall({ app, db, account, device, args: { callId } }:
   if (!call || requireMember(call, account).state !== 'joined') return ended()
   app.devices.change(device, { callId })
   return showCall(call, db.now())
+}
+
+/** Two browsers that do not find each other are connected by a server, and another one takes over where the first does not answer. */
+export async function forwardCall({ app, db, account, args: { callId, insteadOf } }: OperationCall<'callForward'>): Promise<void> {
+  await inTurn(db, tx =>
+    changeCall(tx, callId, call => {
+      if (requireMember(call, account).state === 'joined' && call.forwarder === (insteadOf ?? null)) call.forwarder = app.others.ownName
+    }),
+  )
 }
 
 export async function setMedia({ db, account, args: { callId, microphone, camera } }: OperationCall<'callMedia'>): Promise<void> {

@@ -4,7 +4,14 @@ import type { Database, Tx } from '#server/core/database.ts'
 import type { Device } from '#server/core/devices.ts'
 import { storeMessage } from '#server/im/messages.ts'
 import { recordStatus } from './rules.ts'
-import { findCall, insertCall, type StoredCall, showCall, updateCall } from './tables.ts'
+import { findCall, insertCall, type MemberRow, type StoredCall, showCall, updateCall } from './tables.ts'
+
+declare module '#server/core/events.ts' {
+  interface DomainEvents {
+    /** Also a new call. `before`: the states of its members. */
+    callChanged: { call: StoredCall; before: MemberStates }
+  }
+}
 
 /** Everything that happens to calls takes turns: two people who act at once find the same picture, and nobody is in two calls. */
 export function inTurn<T>(db: Database, work: (tx: Tx) => Promise<T>): Promise<T> {
@@ -18,7 +25,7 @@ export function inTurn<T>(db: Database, work: (tx: Tx) => Promise<T>): Promise<T
 export async function beginCall(tx: Tx, call: StoredCall): Promise<void> {
   await insertCall(tx, call)
   if (call.endedAt) await writeRecord(tx, call)
-  tell(tx, call, statesOf(call))
+  await tell(tx, call, statesOf(call))
 }
 
 /** Changes a call that has not ended, and tells everybody concerned; `by` is the device that has asked for it. */
@@ -30,13 +37,14 @@ export async function changeCall(tx: Tx, id: string, change: (call: StoredCall) 
   call.version++
   await updateCall(tx, call)
   if (call.endedAt) await writeRecord(tx, call)
-  tell(tx, call, before, by)
+  await tell(tx, call, before, by)
   return call
 }
 
-const statesOf = ({ members }: StoredCall) => new Map(members.map(({ accountId, state }) => [accountId, state]))
+type MemberStates = ReadonlyMap<string, MemberRow['state']>
+const statesOf = ({ members }: StoredCall): MemberStates => new Map(members.map(({ accountId, state }) => [accountId, state]))
 
-function tell(tx: Tx, stored: StoredCall, before: ReturnType<typeof statesOf>, by?: Device): void {
+async function tell(tx: Tx, stored: StoredCall, before: MemberStates, by?: Device): Promise<void> {
   const call = showCall(stored, tx.now)
   const { devices } = tx
   const ends = (accountId: string, reason: CallEnd, where: (device: Device) => boolean) =>
@@ -57,6 +65,7 @@ function tell(tx: Tx, stored: StoredCall, before: ReturnType<typeof statesOf>, b
       }
     }
   })
+  await tx.emit('callChanged', { call: stored, before })
 }
 
 /** What stays of a call between two people, in their chat. */

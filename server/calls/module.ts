@@ -2,9 +2,10 @@ import { z } from 'zod'
 import { CallType, callLimits } from '#common/calls.ts'
 import type { Module } from '#server/core/module.ts'
 import { Id } from '#server/core/schemas.ts'
-import { acceptCall, getCall, hangUp, inviteToCall, resumeCall, setMedia } from './calls.ts'
+import { acceptCall, forwardCall, getCall, hangUp, inviteToCall, resumeCall, setMedia } from './calls.ts'
+import { forwarderOf } from './forwarder.ts'
 import { endOverdue, forgetEnded } from './overdue.ts'
-import { iceServers, relaySignal, Signal } from './signals.ts'
+import { ForwarderMessage, iceServers, relaySignal, Signal, tellForwarder } from './signals.ts'
 import { callTables } from './tables.ts'
 
 const CallId = z.object({ callId: z.uuid() })
@@ -21,9 +22,12 @@ export const calls: Module = {
   migrations: callTables,
 
   start(app) {
+    forwarderOf(app)
     app.jobs.every(1000, 'end calls that nobody answers or comes back to', () => endOverdue(app))
     app.jobs.every(600_000, 'forget ended calls', () => forgetEnded(app.db))
   },
+
+  http: (http, app) => void http.addHook('preClose', async () => forwarderOf(app).close()),
 
   operations(on) {
     on('callInvite', Invitation, inviteToCall)
@@ -33,6 +37,8 @@ export const calls: Module = {
     on('callResume', CallId, resumeCall)
     on('callMedia', CallId.extend({ microphone: z.boolean(), camera: z.boolean() }), setMedia)
     on('callSignal', CallId.extend({ to: Id, signal: Signal }), relaySignal)
+    on('callForward', CallId.extend({ insteadOf: z.string().max(64).optional() }), forwardCall)
+    on('callForwarder', CallId.extend({ message: ForwarderMessage }), tellForwarder)
     on('getIceServers', undefined, async ({ app, account }) => iceServers(app, account))
   },
 }

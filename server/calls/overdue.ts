@@ -5,52 +5,64 @@ import { changeCall, inTurn } from './changes.ts'
 import { leave } from './rules.ts'
 
 const keptFor = 3600_000
+/** A phone without a network says nothing. In a call, that is noticed sooner than elsewhere. */
+const silentAtMost = 8000
+
+type Waiting = Awaited<ReturnType<typeof findWaiting>>[number]
 
 /** Ends what rings too long, and takes out who has lost the connection and does not come back. */
 export async function endOverdue(app: App): Promise<void> {
-  const { db, devices } = app
-  const now = db.now()
-  const members = await db.read
+  const now = app.db.now()
+  for (const member of await findWaiting(app)) {
+    const isHere = member.state === 'joined' && isConnected(app, member)
+    if (member.state === 'invited' ? member.startedAt <= now - callLimits.ringsFor : !isHere && isOver(member, now)) await takeOut(app.db, member)
+    else if (member.state === 'joined' && isHere === member.lostAt > 0) await setLost(app.db, member, !isHere)
+  }
+}
+
+const findWaiting = ({ db }: App) =>
+  db.read
     .selectFrom('callMembers')
     .innerJoin('calls', 'calls.id', 'callMembers.callId')
     .select(['callId', 'accountId', 'state', 'lostAt', 'startedAt'])
     .where('state', '!=', 'left')
     .execute()
-  for (const { callId, accountId, state, lostAt, startedAt } of members) {
-    const isHere = state === 'joined' && [...devices.of(accountId)].some(device => device.callId === callId)
-    const isLate = state === 'invited' ? startedAt <= now - callLimits.ringsFor : !isHere && lostAt > 0 && lostAt <= now - callLimits.lostFor
-    if (isLate) {
-      await inTurn(db, tx =>
-        changeCall(tx, callId, call => {
-          const member = call.members.find(other => other.accountId === accountId)
-          if (member?.state === state) leave(call, member, state === 'invited' ? CallEnd.timeOut : CallEnd.disconnected, tx.now)
-        }),
-      )
-    } else if (state === 'joined' && isHere === lostAt > 0) {
-      await db.write(tx =>
-        tx
-          .updateTable('callMembers')
-          .set({ lostAt: isHere ? 0 : tx.now })
-          .where('callId', '=', callId)
-          .where('accountId', '=', accountId)
-          .execute(),
-      )
-    }
-  }
+
+const isOver = ({ lostAt }: Waiting, now: number) => lostAt > 0 && lostAt <= now - callLimits.lostFor
+
+function isConnected({ devices }: App, { accountId, callId }: Waiting): boolean {
+  for (const device of devices.of(accountId)) if (device.callId === callId) device.probe?.(silentAtMost)
+  return [...devices.of(accountId)].some(device => device.callId === callId)
+}
+
+async function takeOut(db: Database, { callId, accountId, state }: Waiting): Promise<void> {
+  await inTurn(db, tx =>
+    changeCall(tx, callId, call => {
+      const member = call.members.find(other => other.accountId === accountId)
+      if (member?.state === state) leave(call, member, state === 'invited' ? CallEnd.timeOut : CallEnd.disconnected, tx.now)
+    }),
+  )
+}
+
+async function setLost(db: Database, { callId, accountId }: Waiting, isLost: boolean): Promise<void> {
+  await db.write(tx =>
+    tx
+      .updateTable('callMembers')
+      .set({ lostAt: isLost ? tx.now : 0 })
+      .where('callId', '=', callId)
+      .where('accountId', '=', accountId)
+      .execute(),
+  )
 }
 
 export async function forgetEnded(db: Database): Promise<void> {
   await db.write(async tx => {
-    const ids = tx
+    const old = tx
       .selectFrom('calls')
       .select('id')
       .where('endedAt', '>', 0)
       .where('endedAt', '<=', tx.now - keptFor)
-    await tx.deleteFrom('callMembers').where('callId', 'in', ids).execute()
-    await tx
-      .deleteFrom('calls')
-      .where('endedAt', '>', 0)
-      .where('endedAt', '<=', tx.now - keptFor)
-      .execute()
+    await tx.deleteFrom('callMembers').where('callId', 'in', old).execute()
+    await tx.deleteFrom('calls').where('id', 'in', old).execute()
   })
 }

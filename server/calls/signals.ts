@@ -3,9 +3,12 @@ import { z } from 'zod'
 import type { IceServer } from '#common/calls.ts'
 import { ImCode } from '#common/im/codes.ts'
 import type { App } from '#server/core/app.ts'
+import type { Reader } from '#server/core/database.ts'
+import type { Device } from '#server/core/devices.ts'
 import type { OperationCall } from '#server/core/operations.ts'
 import { refuse } from '#server/core/refusal.ts'
-import { findCall } from './tables.ts'
+import { forwarderOf } from './forwarder.ts'
+import { findCall, type StoredCall } from './tables.ts'
 
 export const Signal = z.union([
   z.object({ attempt: z.int(), description: z.object({ type: z.enum(['offer', 'answer']), sdp: z.string().max(50_000) }) }),
@@ -16,12 +19,27 @@ export const Signal = z.union([
   z.object({ again: z.literal(true) }),
 ])
 
+export const ForwarderMessage = z.discriminatedUnion('is', [
+  z.object({ is: z.literal('join') }),
+  z.object({ is: z.literal('answer'), sdp: z.string().max(100_000) }),
+])
+
 /** Only between two who have both joined, and from the device that has the call to the one that has it there. */
 export async function relaySignal({ app, db, account, device, args: { callId, to, signal } }: OperationCall<'callSignal'>): Promise<void> {
-  const call = device.callId === callId ? await findCall(db.read, callId) : undefined
-  const joined = call?.members.filter(({ state }) => state === 'joined').map(({ accountId }) => accountId) ?? []
-  if (!joined.includes(account) || !joined.includes(to)) refuse(['通话已结束', 'The call has ended'], ImCode.notFound)
+  await requireJoined(db.read, device, callId, account, to)
   app.devices.sendLive(to, 'onCallSignal', { callId, from: account, signal }, other => other.callId === callId)
+}
+
+export async function tellForwarder({ app, db, account, device, args: { callId, message } }: OperationCall<'callForwarder'>): Promise<void> {
+  const { forwarder } = await requireJoined(db.read, device, callId, account)
+  if (forwarder) forwarderOf(app).tell(forwarder, { callId, accountId: account, message })
+}
+
+async function requireJoined(db: Reader, device: Device, callId: string, ...accounts: string[]): Promise<StoredCall> {
+  const call = device.callId === callId ? await findCall(db, callId) : undefined
+  const joined = call?.members.filter(({ state }) => state === 'joined').map(({ accountId }) => accountId) ?? []
+  if (!call || !accounts.every(account => joined.includes(account))) return refuse(['通话已结束', 'The call has ended'], ImCode.notFound)
+  return call
 }
 
 const credentialsLast = 6 * 3600

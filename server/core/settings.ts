@@ -1,3 +1,4 @@
+import { isIP } from 'node:net'
 import { resolve } from 'node:path'
 import { SetupProblem } from './setup-problem.ts'
 
@@ -16,6 +17,10 @@ export interface Settings {
   ai?: ModelService
   /** Writes down what was said. */
   speech?: ModelService
+  /** For the voices and pictures of calls that go through this server (UDP). */
+  mediaPort?: number
+  /** The one under which the world reaches that port, where it is not the machine's own. */
+  mediaAddress?: string
   /** Tells browsers how the world sees them, so that two of them find each other. */
   stunUrl?: string
   /** Passes calls on between networks that let nothing else through. */
@@ -33,15 +38,13 @@ export interface ModelService {
 }
 
 export function readSettings(env: NodeJS.ProcessEnv): Settings {
-  const port = Number(env.PORT ?? 3000)
-  if (!Number.isInteger(port) || port < 0 || port > 65535) throw new SetupProblem(`PORT is not a port: ${env.PORT}`)
   const databaseUrl = env.DATABASE_URL || undefined
   if (databaseUrl && !/^postgres(ql)?:\/\//.test(databaseUrl)) throw new SetupProblem('DATABASE_URL does not begin with postgres://')
   const smsUrl = env.SMS_URL || undefined
   if (smsUrl && !/^https?:\/\/[^/@]+(\/|$)/.test(smsUrl)) throw new SetupProblem('SMS_URL is no address such as https://sms.example.com/send?key=…')
   const dataDir = resolve(env.DATA_DIR ?? 'data')
   return {
-    port,
+    port: readPort(env, 'PORT', 3000),
     dataDir,
     sharedDir: resolve(env.SHARED_DIR ?? dataDir),
     clientDir: resolve('dist/client'),
@@ -49,8 +52,24 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     smsUrl,
     ai: readService(env, 'AI'),
     speech: readService(env, 'SPEECH'),
+    ...readCallSettings(env),
     proxies: env.PROXIES?.split(',').filter(proxy => proxy !== ''),
   }
+}
+
+function readPort(env: NodeJS.ProcessEnv, name: 'PORT' | 'MEDIA_PORT', usual: number): number {
+  const port = Number(env[name] ?? usual)
+  if (!Number.isInteger(port) || port < 0 || port > 65535) throw new SetupProblem(`${name} is not a port: ${env[name]}`)
+  return port
+}
+
+function readCallSettings(env: NodeJS.ProcessEnv): Pick<Settings, 'mediaPort' | 'mediaAddress' | 'stunUrl' | 'turn'> {
+  const { MEDIA_ADDRESS: mediaAddress, STUN_URL: stunUrl, TURN_URL: url, TURN_SECRET: secret } = env
+  if (mediaAddress && !isIP(mediaAddress)) throw new SetupProblem('MEDIA_ADDRESS is no address such as 203.0.113.7')
+  if (stunUrl && !/^stuns?:[^/]+$/.test(stunUrl)) throw new SetupProblem('STUN_URL is no address such as stun:stun.example.com:3478')
+  if (url && !/^turns?:[^/]+$/.test(url)) throw new SetupProblem('TURN_URL is no address such as turn:turn.example.com:3478')
+  if (url && !secret) throw new SetupProblem('TURN_URL needs TURN_SECRET, which that server knows too')
+  return { mediaPort: readPort(env, 'MEDIA_PORT', 47000), mediaAddress, stunUrl, turn: url && secret ? { url, secret } : undefined }
 }
 
 function readService(env: NodeJS.ProcessEnv, name: 'AI' | 'SPEECH'): ModelService | undefined {

@@ -252,13 +252,13 @@ class Connection {
     if (others.size >= mostDevices) [...others][0]?.close()
     this.heard = Date.now()
     this.stream.off('data', this.hearStranger)
-    this.device = { ...before, session, send, close: () => this.displace() }
+    this.device = { ...before, session, send, probe: silentAtMost => this.checkAlive(silentAtMost), close: () => this.displace() }
     this.app.devices.add(this.device)
     return this.device
   }
 
-  private checkAlive(): void {
-    if (Date.now() - this.heard > imLimits.offlineAfter) this.socket.terminate()
+  private checkAlive(silentAtMost: number = imLimits.offlineAfter): void {
+    if (Date.now() - this.heard > silentAtMost) this.socket.terminate()
     else this.socket.ping()
   }
 }

@@ -1,0 +1,71 @@
+import { type ChildProcess, fork } from 'node:child_process'
+import { resolve } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import type { App } from '#server/core/app.ts'
+import type { FromMedia, ToMedia } from './media/media.ts'
+
+declare module '#server/core/others.ts' {
+  interface News {
+    toMedia: ToMedia & { server: string }
+  }
+}
+
+const usualPort = 47000
+
+/** The way to the process that passes voices and pictures on. It runs while there is something to do, on the server that the call names. */
+export class Forwarder {
+  private child: ChildProcess | undefined
+
+  constructor(private readonly app: App) {
+    app.events.on('callChanged', async (tx, { call: { id: callId, forwarder, members }, before }) => {
+      if (!forwarder) return
+      const left = members.filter(({ accountId, state }) => state === 'left' && before.get(accountId) === 'joined')
+      tx.afterCommit(() => {
+        for (const { accountId } of left) this.tell(forwarder, { callId, accountId, message: { is: 'leave' } })
+      })
+    })
+    app.others.on('toMedia', ({ server, ...told }) => void (server === app.others.ownName && this.pass(told)))
+  }
+
+  tell(server: string, told: ToMedia): void {
+    if (server === this.app.others.ownName) this.pass(told)
+    else this.app.others.tell('toMedia', { server, ...told })
+  }
+
+  close(): void {
+    this.child?.disconnect()
+  }
+
+  /** When it has ended, the next one to join starts it again: pages join anew when they hear nothing any more. */
+  private pass(told: ToMedia): void {
+    if (told.message.is === 'join') this.child ??= this.start()
+    if (this.child?.connected) this.child.send(told)
+  }
+
+  private start(): ChildProcess {
+    const { settings, devices, log } = this.app
+    const { mediaPort = usualPort, mediaAddress = '' } = settings
+    const env = { ...process.env, MEDIA_PORT: String(mediaPort), MEDIA_ADDRESS: mediaAddress }
+    const child = import.meta.env?.PROD
+      ? fork(resolve('dist/server/media.js'), { env, execArgv: [] })
+      : fork(fileURLToPath(new URL('./media/media.ts', import.meta.url)), { env, execArgv: ['--import', 'tsx'] })
+    child.on('message', ({ callId, accountId, message }: FromMedia) =>
+      devices.sendLive(accountId, 'onCallForwarder', { callId, message }, device => device.callId === callId),
+    )
+    child.on('error', error => log.error({ err: error }, 'the media process cannot be reached'))
+    child.once('exit', (code, signal) => {
+      if (this.child === child) this.child = undefined
+      if (code !== 0) log.error({ code, signal }, 'the media process has ended')
+    })
+    return child
+  }
+}
+
+const running = new WeakMap<App, Forwarder>()
+
+/** That of a running server. */
+export function forwarderOf(app: App): Forwarder {
+  const known = running.get(app) ?? new Forwarder(app)
+  running.set(app, known)
+  return known
+}

@@ -1,0 +1,203 @@
+import type { Track } from 'node-datachannel'
+import {
+  ahead,
+  beginsKeyframe,
+  clockReport,
+  extensionAt,
+  Feedback,
+  feedbackParts,
+  isFeedback,
+  keyframeRequest,
+  requestedAgain,
+  resendRequest,
+} from './packets.ts'
+
+export type Kind = 'audio' | 'video'
+
+/** Header extensions, by the number that all browsers get for them. */
+export const Extension = { level: 1, sentAt: 2, number: 3 } as const
+
+interface Packet {
+  number: number
+  time: number
+  bytes: Buffer
+}
+
+const ticksPerMs = { audio: 48, video: 90 } as const
+const keptPackets = 256
+const asksFor = 5
+const keyframesEvery = 300
+
+/** Passes packets over one line of a connection, which may be gone before this thread hears of it. */
+class Line {
+  constructor(
+    private readonly track: Track,
+    onPacket: (packet: Buffer) => void,
+  ) {
+    track.onMessage(packet => {
+      try {
+        onPacket(packet as Buffer)
+      } catch {
+        // Not what a browser sends.
+      }
+    })
+  }
+
+  send(packet: Buffer): boolean {
+    try {
+      return this.track.isOpen() && this.track.sendMessageBinary(packet)
+    } catch {
+      return false
+    }
+  }
+}
+
+/** A voice or a picture that somebody sends. */
+export class Source {
+  readonly places = new Set<Place>()
+  /** The number under which it comes; 0 before. */
+  stream = 0
+  /** Since they were counted last. */
+  bytes = 0
+  private readonly line: Line
+  private highest: number | undefined
+  private readonly kept: Packet[] = []
+  private readonly lost = new Map<number, number>()
+  private keyframeAskedAt = 0
+
+  constructor(
+    readonly kind: Kind,
+    track: Track,
+    private readonly arrived: (packet: Buffer) => void,
+  ) {
+    this.line = new Line(track, packet => (isFeedback(packet) ? this.tellClock(packet) : this.receive(packet)))
+  }
+
+  tell(feedback: Buffer): void {
+    this.line.send(feedback)
+  }
+
+  /** Asks for what got lost on its way here, some times each. */
+  askAgain(): void {
+    for (const [number, times] of this.lost) {
+      if (times < asksFor) this.lost.set(number, times + 1)
+      else this.lost.delete(number)
+    }
+    if (this.lost.size > 0) this.tell(resendRequest(this.stream, [...this.lost.keys()]))
+  }
+
+  /** One serves all who ask for it within a moment. */
+  askKeyframe(): void {
+    const now = performance.now()
+    if (this.kind === 'audio' || !this.stream || now - this.keyframeAskedAt < keyframesEvery) return
+    this.keyframeAskedAt = now
+    this.tell(keyframeRequest(this.stream))
+  }
+
+  find(number: number): Packet | undefined {
+    const packet = this.kept[number % keptPackets]
+    return packet?.number === number ? packet : undefined
+  }
+
+  private receive(bytes: Buffer): void {
+    const packet = { number: bytes.readUInt16BE(2), time: bytes.readUInt32BE(4), bytes }
+    const step = this.highest === undefined ? 1 : ahead(packet.number, this.highest)
+    this.stream = bytes.readUInt32BE(8)
+    this.bytes += bytes.length
+    this.arrived(bytes)
+    if (this.kind === 'video') {
+      for (let missing = 1; missing < Math.min(step, 100); missing++) this.lost.set((packet.number - missing) & 0xffff, 0)
+      this.lost.delete(packet.number)
+      this.kept[packet.number % keptPackets] = packet
+    }
+    if (step > 0) this.highest = packet.number
+    const canBegin = this.kind === 'audio' || beginsKeyframe(bytes)
+    for (const place of this.places) place.forward(packet, canBegin)
+    if (step > 1) this.askAgain()
+  }
+
+  private tellClock(packet: Buffer): void {
+    for (const { kind, body } of feedbackParts(packet)) if (kind === Feedback.clock) for (const place of this.places) place.tellClock(body)
+  }
+}
+
+/** What goes to one person over all lines, in the current second. */
+export interface Sent {
+  packets: number
+  again: number
+}
+
+/** Where somebody hears or sees another person. Its packet numbers go on without a gap, whoever sits in it. */
+export class Place {
+  source: Source | undefined
+  private readonly line: Line
+  private isFresh = true
+  private numberShift = 0
+  private timeShift = 0
+  private last = { number: 0, time: 0, at: 0 }
+
+  constructor(
+    private readonly kind: Kind,
+    private readonly stream: number,
+    track: Track,
+    private readonly sent: Sent,
+    private readonly isConnected: () => boolean,
+    private readonly heardEstimate: (body: Buffer) => void,
+  ) {
+    this.line = new Line(track, packet => isFeedback(packet) && this.answer(packet))
+  }
+
+  /** False: it was there already. */
+  show(source: Source | undefined): boolean {
+    if (this.source === source) return false
+    this.source?.places.delete(this)
+    this.source = source
+    this.isFresh = true
+    source?.places.add(this)
+    return true
+  }
+
+  /** The packet is written over for each place; what was sent stays in `number` and `time`. */
+  forward({ number, time, bytes }: Packet, canBegin: boolean): void {
+    const at = performance.now()
+    if (this.isFresh) {
+      if (!canBegin) {
+        if (this.isConnected()) this.source?.askKeyframe()
+        return
+      }
+      const pause = this.last.at && Math.round((at - this.last.at) * ticksPerMs[this.kind])
+      this.numberShift = this.last.number + 1 - number
+      this.timeShift = this.last.time + pause - time
+    }
+    const own = { number: (number + this.numberShift) & 0xffff, time: (time + this.timeShift) >>> 0, at }
+    bytes.writeUInt16BE(own.number, 2)
+    bytes.writeUInt32BE(own.time, 4)
+    bytes.writeUInt32BE(this.stream, 8)
+    // Stamped anew, or the browser would measure the sender's line together with its own.
+    const sentAt = extensionAt(bytes, Extension.sentAt)
+    if (sentAt) bytes.writeUIntBE(Math.floor(at * 262.144) & 0xffffff, sentAt, 3)
+    if (!this.line.send(bytes)) return
+    this.sent.packets++
+    if (this.isFresh || ahead(own.number, this.last.number) > 0) this.last = own
+    this.isFresh = false
+  }
+
+  tellClock(report: Buffer): void {
+    if (!this.isFresh) this.line.send(clockReport(report, this.stream, this.timeShift))
+  }
+
+  private answer(packet: Buffer): void {
+    for (const { kind, body } of feedbackParts(packet)) {
+      if (kind === Feedback.estimate) this.heardEstimate(body)
+      else if (body.length < 12 || body.readUInt32BE(8) !== this.stream) continue
+      else if (kind === Feedback.keyframe) this.source?.askKeyframe()
+      else if (kind === Feedback.lost && !this.isFresh) for (const number of requestedAgain(body)) this.sendAgain(number)
+    }
+  }
+
+  /** A tenth of what is sent at most: more would choke a weak line. */
+  private sendAgain(number: number): void {
+    const packet = this.source?.find((number - this.numberShift) & 0xffff)
+    if (packet && ++this.sent.again < 20 + this.sent.packets / 10) this.forward(packet, false)
+  }
+}
