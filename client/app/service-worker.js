@@ -40,12 +40,20 @@ self.addEventListener('push', event => {
 /** Who writes line after line rings once. */
 const quietFor = 10_000
 
-/** Written by the server, see server/push/pusher.ts. */
-async function showPushed({ title, body, tag, target, unread }) {
+/** A call may lie in a pocket. */
+const ringing = { requireInteraction: true, vibrate: Array(30).fill([800, 600]).flat() }
+
+/** Written by the server, see `Notice` in server/push/devices.ts. */
+async function showPushed({ title, body, tag, target, unread, call }) {
   self.navigator.setAppBadge?.(unread)
   const [before] = await self.registration.getNotifications({ tag })
   const renotify = !before || Date.now() - before.timestamp > quietFor
-  await self.registration.showNotification(title, { body, tag, data: target, icon: '/icon-192.png', renotify })
+  const shown = { body, tag, data: target, icon: '/icon-192.png' }
+  if (call === 'over') {
+    // Browsers want to see something for everything that is pushed.
+    await self.registration.showNotification(title, { ...shown, silent: true })
+    for (const notification of await self.registration.getNotifications({ tag })) notification.close()
+  } else await self.registration.showNotification(title, { ...shown, renotify, ...(call ? ringing : {}) })
 }
 
 self.addEventListener('notificationclick', event => {

@@ -1,5 +1,5 @@
 import { makeAutoObservable, observableRef } from 'mobx'
-import type { CallMember } from '#common/calls.ts'
+import type { CallEnd, CallMember } from '#common/calls.ts'
 
 const mutedBelow = 20
 const quietAfter = 1000
@@ -7,13 +7,15 @@ const quietAfter = 1000
 /** Somebody in a call, as the pages show them. */
 export class CallPerson {
   state: CallMember['state'] = 'invited'
+  /** Why they have left, or never came. */
+  end: CallEnd | undefined
   microphoneOn = false
   cameraOn = false
   isSpeaking = false
   /** For a `CallVideo`. With the camera on, it may still be on its way, or the line too weak for it. */
   picture: MediaStreamTrack | undefined
   /** Heard whichever page is shown. */
-  readonly #sound = new Audio()
+  #sound: HTMLAudioElement | undefined
   #voice: RTCRtpReceiver | undefined
 
   constructor(
@@ -26,9 +28,8 @@ export class CallPerson {
   hear(voice: RTCRtpReceiver | undefined): void {
     if (this.#voice === voice) return
     this.#voice = voice
-    this.#sound.srcObject = voice ? new MediaStream([voice.track]) : null
-    // A page that was loaded anew has to be touched first.
-    if (voice) this.#sound.play().catch(() => document.addEventListener('click', () => void this.#sound.play(), { once: true }))
+    if (this.#sound) this.#sound.srcObject = null
+    this.#sound = voice && play(voice.track)
   }
 
   /** Marks who speaks: asked for several times a second. */
@@ -43,4 +44,12 @@ export class CallPerson {
     this.picture = undefined
     this.isSpeaking = false
   }
+}
+
+function play(track: MediaStreamTrack): HTMLAudioElement {
+  const sound = new Audio()
+  sound.srcObject = new MediaStream([track])
+  // A page that was loaded anew may have to be touched first.
+  sound.play().catch(() => document.addEventListener('click', () => void sound.play(), { once: true }))
+  return sound
 }

@@ -1,11 +1,12 @@
 import { makeAutoObservable, observableRef } from 'mobx'
 import { type Call, CallEnd, CallType } from '#common/calls.ts'
-import { ImCode, succeeded } from '#common/im/codes.ts'
+import { succeeded } from '#common/im/codes.ts'
 import { attempt } from '#im/attempt.ts'
 import { im } from '#im/sdk/im.ts'
 import type { Im, ImResult } from '#im/sdk/types.ts'
 import { session } from '#im/session.ts'
 import { permissionStatus } from '#platform/permissions.ts'
+import { keptInTab } from '#platform/storage.ts'
 import { texts } from '#ui/language.ts'
 import { showAppToast } from '#ui/toast.tsx'
 import { endText } from './end-texts.ts'
@@ -18,10 +19,15 @@ const t = texts({
   notAccepted: ['接听失败', 'The call could not be answered'],
 })
 
+/** Tells this tab from the account's other devices, also after it was loaded anew. */
+const device = keptInTab('call_device', () => crypto.randomUUID())
+
 /** The call of this device. There is never more than one. */
 export class Calls {
   current: OngoingCall | undefined
-  #isStarting = false
+  #isAsking = false
+  /** The service may not have heard yet that it is over here. */
+  #left = ''
 
   constructor(private readonly service: Pick<Im, 'call' | 'on'> = im) {
     makeAutoObservable<this, 'service'>(this, { current: observableRef, service: false })
@@ -29,35 +35,34 @@ export class Calls {
 
   /** Calls somebody, or members of a team. False when nothing rings: the person has been told why. */
   async call(callType: CallType, accountIds: string[], teamId?: string): Promise<boolean> {
-    if (this.current || this.#isStarting) {
+    if (this.current || this.#isAsking) {
       showAppToast(t.inCall)
       return false
     }
-    this.#isStarting = true
     const own = new OwnMedia()
     const callId = crypto.randomUUID()
-    const isDone =
-      (await open(own, callType, teamId)) &&
-      (await this.take(own, () => this.service.call('callInvite', { callId, callType, accountIds, teamId }), t.notCalled))
-    this.#isStarting = false
-    return isDone
+    const call = await this.ask(own, callType, teamId, t.notCalled, () =>
+      this.service.call('callInvite', { callId, device, callType, accountIds, teamId }),
+    )
+    if (call) this.begin(call, own)
+    return call !== undefined
   }
 
   async accept(): Promise<boolean> {
-    const call = this.current
-    if (call?.status !== 'incoming' || this.#isStarting) return false
-    const { callId, callType, teamId, own } = call
-    this.#isStarting = true
-    const isDone = (await open(own, callType, teamId)) && (await this.take(own, () => this.service.call('callAccept', { callId }), t.notAccepted))
-    this.#isStarting = false
-    return isDone
+    const { current } = this
+    if (current?.status !== 'incoming' || this.#isAsking) return false
+    const { callId, callType, teamId, own } = current
+    const call = await this.ask(own, callType, teamId, t.notAccepted, () => this.service.call('callAccept', { callId, device }))
+    if (call) current.follow(call)
+    return call !== undefined
   }
 
   /** Cancels, refuses or leaves. Here it is over at once, whatever the network does. */
   hangUp(): void {
-    const { callId } = this.current ?? {}
+    if (!this.current) return
+    this.#left = this.current.callId
     this.leave()
-    if (callId) void this.service.call('callHangup', { callId })
+    void this.service.call('callHangup', { callId: this.#left, device })
   }
 
   /** From now on, and for the call that is there already. */
@@ -77,44 +82,52 @@ export class Calls {
 
   /** After a time in which the service could not tell anything. */
   private async catchUp(): Promise<void> {
-    const { current } = this
-    const isIn = current && current.status !== 'incoming'
-    const answer: ImResult<Call | null> = isIn
-      ? await this.service.call('callResume', { callId: current.callId })
-      : await this.service.call('getCall')
-    if (answer.data) this.follow(answer.data)
-    else if (current && (succeeded(answer.code) || answer.code === ImCode.notFound)) this.end(current.callId, CallEnd.disconnected)
+    const { current, service } = this
+    const { code, data: call } = await service.call('getCall')
+    if (!succeeded(code)) return
+    if (current && current.callId !== call?.callId) this.end(current.callId, CallEnd.disconnected)
+    const me = call?.members.find(({ accountId }) => accountId === session.accountId)
+    if (!call || me?.state !== 'joined') return call ? this.follow(call) : undefined
+    if (call.callId === this.#left) return void service.call('callHangup', { callId: call.callId, device })
+    // Refused when it goes on at another device.
+    const { data: resumed } = await service.call('callResume', { callId: call.callId, device })
+    if (!resumed || this.with(call.callId)) return resumed && this.follow(resumed)
+    const own = new OwnMedia()
+    this.begin(resumed, own)
+    await Promise.all([own.setMicrophone(me.microphone), own.setCamera(me.camera)])
   }
 
-  /** Asks to be in a call; the person learns why when it comes to nothing. */
-  private async take(own: OwnMedia, ask: () => Promise<ImResult<Call>>, failed: string): Promise<boolean> {
+  /** Opens the devices, and asks to be in the call. Of whatever comes to nothing, the person learns why. */
+  private async ask(own: OwnMedia, callType: CallType, teamId: string | undefined, failed: string, join: () => Promise<ImResult<Call>>) {
+    this.#isAsking = true
     let call: Call | undefined
-    const isTaken = await attempt(async () => {
-      const answer = await ask()
+    const act = async () => {
+      const answer = await join()
       call = answer.data
       return answer
-    }, failed)
-    if (isTaken && call) this.follow(call, own)
-    else own.close()
-    return isTaken
+    }
+    if (!(await open(own, callType, teamId)) || !(await attempt(act, failed))) own.close()
+    this.#isAsking = false
+    return call
   }
 
-  private follow(call: Call, own?: OwnMedia): void {
-    const me = call.members.find(({ accountId }) => accountId === session.accountId)
-    if (!me) return
-    if (this.current) {
-      if (this.current.callId === call.callId) this.current.follow(call)
-    } else if (own || me.state === 'invited') {
-      this.current = new OngoingCall(call, me.accountId, own ?? new OwnMedia(), this.service)
-    }
-    if (me.state === 'left' && own) this.end(call.callId, me.end ?? CallEnd.normal)
+  private begin(call: Call, own: OwnMedia): void {
+    this.current = new OngoingCall(call, session.accountId, own, this.service)
+    const { state, end = CallEnd.normal } = this.current.me
+    if (state === 'left') this.end(call.callId, end)
+  }
+
+  private follow(call: Call): void {
+    const rings = call.members.some(({ accountId, state }) => accountId === session.accountId && state === 'invited')
+    if (this.current) this.with(call.callId)?.follow(call)
+    else if (rings && call.callId !== this.#left) this.begin(call, new OwnMedia())
   }
 
   private end(callId: string, reason: CallEnd): void {
-    if (this.current?.callId !== callId) return
-    const text = endText(reason, this.current.record, session.accountId)
+    const call = this.with(callId)
+    if (!call) return
     this.leave()
-    showAppToast(text)
+    showAppToast(endText(reason, call.record, session.accountId))
   }
 
   private leave(): void {

@@ -29,7 +29,8 @@ export class DirectConnection implements Connection {
     this.#watch = new Watch(
       () => this.#peer,
       isFlowing => call.setFlowing(isFlowing),
-      silentFor => (silentFor > foundWithin ? call.giveUp() : this.tryAgain()),
+      // Who does not even answer is away for a moment, and no server would help.
+      silentFor => (silentFor > foundWithin && this.#peer?.remoteDescription ? call.giveUp() : this.tryAgain()),
     )
     if (call.isCaller) void this.offer()
   }

@@ -1,8 +1,11 @@
 import { autorun, makeAutoObservable, observableRef, reaction } from 'mobx'
-import { type Call, type CallSignal, CallType, type FromForwarder, type IceServer } from '#common/calls.ts'
+import { type Call, type CallEnd, type CallSignal, CallType, type FromForwarder, type IceServer } from '#common/calls.ts'
+import { people } from '#im/people/people.ts'
 import type { Im } from '#im/sdk/types.ts'
+import { showAppToast } from '#ui/toast.tsx'
 import { CallPerson } from './call-person.ts'
 import { DirectConnection } from './direct-connection.ts'
+import { whyNotHere } from './end-texts.ts'
 import { ForwardedConnection } from './forwarded-connection.ts'
 import type { OwnMedia } from './own-media.ts'
 
@@ -105,9 +108,10 @@ export class OngoingCall {
     this.record = record
     if (record.seconds !== undefined) this.#answeredAt = performance.now() - record.seconds * 1000
     this.count()
-    for (const { accountId, state, microphone, camera } of record.members) {
+    for (const { accountId, state, end, microphone, camera } of record.members) {
       const person = this.person(accountId)
-      person.state = state
+      if (state === 'left' && person.state !== 'left') this.tellWhyNotHere(accountId, end)
+      Object.assign(person, { state, end })
       if (state !== 'joined') person.leave()
       else if (!person.isMe) {
         person.microphoneOn = microphone
@@ -130,6 +134,12 @@ export class OngoingCall {
     this.#forwarded?.close()
     this.own.close()
     for (const person of this.#persons.values()) person.leave()
+  }
+
+  /** In a team, the caller hears of each one. */
+  private tellWhyNotHere(accountId: string, end: CallEnd | undefined): void {
+    const why = whyNotHere(end)
+    if (why && this.teamId && this.isCaller) showAppToast(`${people.nameOf(accountId)} ${why}`)
   }
 
   private person(accountId: string, isMe = false): CallPerson {

@@ -23,9 +23,9 @@ export class OwnMedia {
   picture: MediaStreamTrack | undefined
   isMuted = false
   facing: Facing = 'user'
-  /** Counts what was asked of the camera: one that opens too late is closed again. */
+  /** Grow with everything that is asked: what opens too late is closed again. */
   #cameraTurn = 0
-  #isClosed = false
+  #voiceTurn = 0
 
   constructor() {
     makeAutoObservable(this, { voice: observableRef, picture: observableRef })
@@ -43,8 +43,9 @@ export class OwnMedia {
     this.isMuted = !on
     if (this.voice) this.voice.enabled = on
     if (!on || this.voice) return true
+    const turn = ++this.#voiceTurn
     const voice = await open('microphone', { audio: true })
-    if (this.#isClosed || this.voice) voice?.stop()
+    if (turn !== this.#voiceTurn) voice?.stop()
     else this.keepVoice(voice)
     return voice !== undefined
   }
@@ -55,13 +56,14 @@ export class OwnMedia {
     this.keepPicture(undefined)
     if (!on) return true
     const picture = await open('camera', { video: { ...pictureSize, facingMode: facing } })
-    if (this.#isClosed || turn !== this.#cameraTurn) picture?.stop()
+    if (turn !== this.#cameraTurn) picture?.stop()
     else this.keepPicture(picture, facing)
     return picture !== undefined
   }
 
   close(): void {
-    this.#isClosed = true
+    this.#voiceTurn++
+    this.#cameraTurn++
     this.keepVoice(undefined)
     this.keepPicture(undefined)
   }

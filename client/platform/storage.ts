@@ -32,6 +32,17 @@ function storedKeys(): string[] {
   }
 }
 
+/** What a tab keeps while it is open, also when it is loaded anew: made the first time. */
+export function keptInTab(key: string, make: () => string): string {
+  try {
+    const value = sessionStorage.getItem(key) ?? make()
+    sessionStorage.setItem(key, value)
+    return value
+  } catch {
+    return make()
+  }
+}
+
 export const stored = {
   text: read,
   setText: (key: string, value: string) => write(key, value),

@@ -12,6 +12,9 @@ export const kindTexts = {
   location: ['[位置]', '[Location]'],
 } as const satisfies Record<string, Text>
 
+/** For the record that a call leaves. */
+export const callTexts = { voice: ['[语音通话]', '[Voice Call]'], video: ['[视频通话]', '[Video Call]'] } as const satisfies Record<string, Text>
+
 /** For who wants others to read no more than this. */
 export const newMessageText: Text = ['你收到一条新消息', 'You have a new message']
 

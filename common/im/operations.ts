@@ -159,17 +159,18 @@ export interface ImOperations {
 
   /**
    * Makes the phones of the called ring. With a team, its members are called together. Whoever is busy or takes no calls
-   * is among the members as one who has left; the same id asked again answers with the same call.
+   * is among the members as one who has left; the same id asked again answers with the same call. `device` is a name that
+   * the app gives itself: a call belongs to one device of an account.
    */
-  callInvite(args: { callId: string; callType: CallType; accountIds: string[]; teamId?: string }): Call
-  /** The first of the account's devices has the call. */
-  callAccept(args: { callId: string }): Call
-  /** Cancels, refuses or leaves. */
-  callHangup(args: { callId: string }): void
+  callInvite(args: { callId: string; device: string; callType: CallType; accountIds: string[]; teamId?: string }): Call
+  /** The first device has the call. */
+  callAccept(args: { callId: string; device: string }): Call
+  /** Cancels, refuses or leaves. What goes on at another device stays as it is. */
+  callHangup(args: { callId: string; device: string }): void
   /** For a device that comes back, or has just been opened: the call that the account is in, or is rung for. */
   getCall(): Call | null
   /** The device that had the call has it again, over another connection. */
-  callResume(args: { callId: string }): Call
+  callResume(args: { callId: string; device: string }): Call
   /** What is really on. */
   callMedia(args: { callId: string; microphone: boolean; camera: boolean }): void
   callSignal(args: { callId: string; to: string; signal: CallSignal }): void

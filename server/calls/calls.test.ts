@@ -1,9 +1,11 @@
-import { randomUUID } from 'node:crypto'
+import { createHmac, randomUUID } from 'node:crypto'
 import { sql } from 'kysely'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { serviceAccounts } from '#common/accounts.ts'
 import { CallEnd, callLimits } from '#common/calls.ts'
-import type { TestAccount, TestDevice } from '#server/testing.ts'
-import { startTestServer, type TestServer } from '#server/testing.ts'
+import { ImCode } from '#common/im/codes.ts'
+import { chatIn, chatWith } from '#server/im/testing.ts'
+import { startTestServer, TestAccount, type TestDevice, type TestServer } from '#server/testing.ts'
 
 let server: TestServer
 beforeAll(async () => {
@@ -12,6 +14,14 @@ beforeAll(async () => {
 afterAll(() => server.close())
 
 const vip = () => ({ vipUntil: server.clock.now() + 24 * 3600_000 })
+
+/** As the apps name themselves. */
+const names = new Map<TestDevice, string>()
+const from = (device: TestDevice, callId: string) => {
+  const name = names.get(device) ?? `device ${names.size}`
+  names.set(device, name)
+  return { callId, device: name }
+}
 
 interface Scene {
   anna: TestAccount
@@ -28,14 +38,14 @@ async function ring(): Promise<Scene> {
   const [anna, ben] = [await server.account(vip()), await server.account(vip())]
   const [annas, bens, bensOther] = await Promise.all([anna.connect(), ben.connect(), ben.connect()])
   const callId = randomUUID()
-  await annas.ask('callInvite', { callId, callType: 1, accountIds: [ben.id] })
+  await annas.ask('callInvite', { ...from(annas, callId), callType: 1, accountIds: [ben.id] })
   for (const device of [annas, bens, bensOther]) expect((await device.next('onCallChanged')).call).toMatchObject({ callId, callerId: anna.id })
   return { anna, ben, annas, bens, bensOther, callId }
 }
 
 async function talk(): Promise<Scene> {
   const scene = await ring()
-  await scene.bens.ask('callAccept', { callId: scene.callId })
+  await scene.bens.ask('callAccept', from(scene.bens, scene.callId))
   expect((await scene.annas.next('onCallChanged')).call.members.map(({ state }) => state)).toEqual(['joined', 'joined'])
   expect(await scene.bensOther.next('onCallEnd')).toEqual({ callId: scene.callId, reason: CallEnd.otherAccepted })
   await server.advance(65_000)
@@ -57,23 +67,23 @@ async function lose(device: TestDevice): Promise<void> {
 const lost = sql`select 1 from "callMembers" where "lostAt" > 0 and state = 'joined'`
 
 test.each<[string, () => Promise<Scene>, (scene: Scene) => Promise<unknown>, (keyof Scene)[], CallEnd[], number]>([
-  ['the caller cancels', ring, s => s.annas.ask('callHangup', s), ['annas', 'bens', 'bensOther'], [11, 11, 11], 2],
-  ['the called refuses', ring, s => s.bens.ask('callHangup', s), ['annas', 'bens', 'bensOther'], [13, 13, 17], 3],
+  ['the caller cancels', ring, s => s.annas.ask('callHangup', from(s.annas, s.callId)), ['annas', 'bens', 'bensOther'], [11, 11, 11], 2],
+  ['the called refuses', ring, s => s.bens.ask('callHangup', from(s.bens, s.callId)), ['annas', 'bens', 'bensOther'], [13, 13, 17], 3],
   ['nobody answers', ring, () => server.advance(callLimits.ringsFor), ['annas', 'bens', 'bensOther'], [2, 2, 2], 4],
   ['the caller is gone before the answer', ring, s => lose(s.annas), ['bens', 'bensOther'], [11, 11], 2],
-  ['the caller hangs up', talk, s => s.annas.ask('callHangup', s), ['annas', 'bens'], [15, 15], 1],
-  ['the called hangs up', talk, s => s.bens.ask('callHangup', s), ['annas', 'bens'], [16, 16], 1],
+  ['the caller hangs up', talk, s => s.annas.ask('callHangup', from(s.annas, s.callId)), ['annas', 'bens'], [15, 15], 1],
+  ['the called hangs up', talk, s => s.bens.ask('callHangup', from(s.bens, s.callId)), ['annas', 'bens'], [16, 16], 1],
   ['the called loses the network', talk, s => lose(s.bens), ['annas'], [19], 1],
 ])('%s: both sides know, one record is in the chat, and nobody is in a call', async (_, begin, end, devices, reasons, status) => {
   const scene = await begin()
   const { anna, ben, callId } = scene
-  await end({ ...scene, toJSON: () => ({ callId }) } as Scene)
+  await end(scene)
   for (const [index, device] of devices.entries()) {
     expect(await (scene[device] as TestDevice).next('onCallEnd')).toEqual({ callId, reason: reasons[index] })
   }
   const [annasNext, bensNext] = [await anna.connect(), await ben.connect()]
   expect([await annasNext.ask('getCall'), await bensNext.ask('getCall')]).toEqual([null, null])
-  const messages = await annasNext.ask('getMessagePage', { conversationId: `${anna.id}|1|${ben.id}`, direction: 'older', limit: 10 })
+  const messages = await annasNext.ask('getMessagePage', { ...chatWith(anna, ben), direction: 'older', limit: 10 })
   expect(messages.map(({ senderId, messageType, attachment }) => ({ senderId, messageType, attachment }))).toEqual([
     {
       senderId: anna.id,
@@ -86,4 +96,134 @@ test.each<[string, () => Promise<Scene>, (scene: Scene) => Promise<unknown>, (ke
       },
     },
   ])
+})
+
+const invitation = (by: TestDevice, ...called: TestAccount[]) => ({
+  ...from(by, randomUUID()),
+  callType: 2 as const,
+  accountIds: called.map(({ id }) => id),
+})
+
+test.each<[string, (scene: Scene, carl: TestAccount) => Promise<unknown>, CallEnd, number]>([
+  ['who is rung by somebody else', async () => {}, CallEnd.busy, 5],
+  ['who talks', ({ bens, callId }) => bens.ask('callAccept', from(bens, callId)), CallEnd.busy, 5],
+  ['who takes no calls', ({ ben }) => ben.put('/api/user/privacy-settings', { forbidAvCall: 1 }), CallEnd.calleeReject, 3],
+])('%s hears nothing of the call, and the caller why', async (_, prepare, end, status) => {
+  const scene = await ring()
+  const carl = await server.account(vip())
+  const carls = await carl.connect()
+  await prepare(scene, carl)
+  if (end === CallEnd.calleeReject) await scene.annas.ask('callHangup', from(scene.annas, scene.callId))
+  const { members } = await carls.ask('callInvite', invitation(carls, scene.ben))
+  expect(members).toMatchObject([
+    { accountId: carl.id, state: 'left', end },
+    { state: 'left', end },
+  ])
+  const [record] = (await carls.next('onReceiveMessages')).messages
+  expect(record).toMatchObject({ messageType: 12, attachment: { type: 2, status } })
+  expect(scene.bens.events.filter(({ data }) => JSON.stringify(data).includes('"callId"') && JSON.stringify(data).includes(carl.id))).toEqual([])
+})
+
+test('only VIP users call, and nobody who does not want to hear from them or cannot answer', async () => {
+  const [anna, ben, poor] = [await server.account(vip()), await server.account(), await server.account()]
+  const [annas, bens] = [await anna.connect(), await ben.connect()]
+  const code = async (device: TestDevice, accountIds: string[]) => (await device.request('callInvite', { ...invitation(device), accountIds })).code
+  expect(await code(await poor.connect(), [ben.id])).toBe(ImCode.forbidden)
+  for (const accountId of ['ai-assistant', 'translation', serviceAccounts.support]) expect(await code(annas, [accountId])).toBe(ImCode.forbidden)
+  expect(await code(annas, [anna.id])).toBe(ImCode.badArgument)
+  expect(await code(annas, ['nobody'])).toBe(ImCode.unknownUser)
+  expect(await code(annas, [ben.id, poor.id])).toBe(ImCode.badArgument)
+  await bens.ask('addUserToBlockList', { accountId: anna.id })
+  expect(await code(annas, [ben.id])).toBe(ImCode.blockedByPeer)
+  await bens.ask('removeUserFromBlockList', { accountId: anna.id })
+  await annas.ask('callInvite', invitation(annas, ben))
+  expect(await code(annas, [poor.id])).toBe(ImCode.inCall)
+})
+
+test('one of two devices that answer at once has the call; the other one cannot end it', async () => {
+  const { callId, annas, bens, bensOther } = await ring()
+  const answers = await Promise.all([bens, bensOther].map(device => device.request('callAccept', from(device, callId))))
+  expect(answers.map(({ code }) => code).sort()).toEqual([ImCode.ok, ImCode.callTakenElsewhere])
+  const other = answers[0]?.code === ImCode.ok ? bensOther : bens
+  await other.ask('callHangup', from(other, callId))
+  expect(await annas.ask('getCall')).toMatchObject({ callId, members: [{ state: 'joined' }, { state: 'joined' }] })
+})
+
+test('browsers reach each other through the service once both are in the call, and nobody else learns anything', async () => {
+  const { callId, anna, ben, annas, bens, bensOther } = await ring()
+  const stranger = await (await server.account()).connect()
+  const signal = { attempt: 1, description: { type: 'offer' as const, sdp: 'v=0' } }
+  const tell = async (device: TestDevice, to: TestAccount) => (await device.request('callSignal', { callId, to: to.id, signal })).code
+  expect(await tell(annas, ben)).toBe(ImCode.notFound)
+  await bens.ask('callAccept', from(bens, callId))
+  expect(await tell(annas, ben)).toBe(ImCode.ok)
+  expect(await bens.next('onCallSignal')).toEqual({ callId, from: anna.id, signal })
+  for (const device of [stranger, bensOther]) {
+    expect(await tell(device, anna)).toBe(ImCode.notFound)
+    expect(await device.request('callForwarder', { callId, message: { is: 'join' } })).toMatchObject({ code: ImCode.notFound })
+    expect(device.events.filter(({ event }) => event === 'onCallSignal')).toEqual([])
+  }
+  for (const op of ['callAccept', 'callResume'] as const)
+    expect(await stranger.request(op, from(stranger, callId))).toMatchObject({ code: ImCode.notFound })
+  expect(await stranger.ask('getCall')).toBeNull()
+
+  await annas.ask('callMedia', { callId, microphone: true, camera: false })
+  await expect.poll(async () => (await bens.next('onCallChanged')).call.members[0]).toMatchObject({ microphone: true, camera: false })
+})
+
+test('a team call goes on while two talk or somebody may still come, and leaves no record', async () => {
+  const [anna, ben, carl, dora] = await Promise.all([vip(), {}, {}, {}].map(user => server.account(user)))
+  if (!anna || !ben || !carl || !dora) throw new Error('nobody is there')
+  const teamId = await server.team(anna, { members: [ben, carl] })
+  const [annas, bens, carls] = await Promise.all([anna, ben, carl].map(account => account.connect()))
+  if (!annas || !bens || !carls) throw new Error('nobody is connected')
+  expect(await annas.request('callInvite', { ...invitation(annas, ben, dora), teamId })).toMatchObject({ code: ImCode.notMember })
+  const many = Array.from({ length: 10 }, (_, index) => `${index}`)
+  expect(await annas.request('callInvite', { ...invitation(annas), accountIds: many, teamId })).toMatchObject({ errorDetails: '群呼人数已达上限' })
+
+  const { callId } = await annas.ask('callInvite', { ...invitation(annas, ben, carl), teamId })
+  await bens.ask('callHangup', from(bens, callId))
+  expect(await annas.ask('getCall')).toMatchObject({ members: [{ state: 'joined' }, { state: 'left', end: 13 }, { state: 'invited' }] })
+  const joined = await carls.ask('callAccept', from(carls, callId))
+  expect(joined.forwarder).toBeTruthy()
+  await annas.ask('callHangup', from(annas, callId))
+  expect(await carls.next('onCallEnd')).toEqual({ callId, reason: CallEnd.hangUp })
+  expect(await annas.ask('getMessagePage', { ...chatIn(anna, teamId), direction: 'older', limit: 10 })).toEqual([])
+})
+
+test('a call outlives the server, for those who come back in time', async () => {
+  const before = await startTestServer()
+  const scenes = []
+  for (let index = 0; index < 2; index++) {
+    const [anna, ben] = [await before.account(vip()), await before.account()]
+    const [annas, bens] = [await anna.connect(), await ben.connect()]
+    const { callId } = await annas.ask('callInvite', invitation(annas, ben))
+    await bens.ask('callAccept', from(bens, callId))
+    scenes.push({ anna, ben, resume: [from(annas, callId), from(bens, callId)], callId })
+  }
+  await before.close({ keepData: true })
+  const after = await startTestServer(before.dataDir)
+  const connect = ({ id, token, imToken }: TestAccount) => new TestAccount(after, id, token, imToken).connect()
+  const [kept, lost] = scenes
+  if (!kept || !lost) throw new Error('nobody talks')
+  const [annas, bens] = [await connect(kept.anna), await connect(kept.ben)]
+  for (const [index, device] of [annas, bens].entries()) {
+    expect(await device.request('callResume', kept.resume[index])).toMatchObject({ data: { callId: kept.callId } })
+  }
+  await after.advance(1000)
+  await after.advance(callLimits.lostFor)
+  expect(await annas.ask('getCall')).toMatchObject({ callId: kept.callId })
+  expect(await (await connect(lost.anna)).ask('getCall')).toBeNull()
+  await after.close()
+})
+
+test('relays get credentials that they can check, for some hours', async () => {
+  const turn = { url: 'turn:turn.example.com', secret: 'shared' }
+  const own = await startTestServer(undefined, undefined, { stunUrl: 'stun:stun.example.com', turn })
+  const anna = await own.account()
+  const [stun, relay] = await (await anna.connect()).ask('getIceServers')
+  expect(stun).toEqual({ urls: 'stun:stun.example.com' })
+  const username = `${own.clock.now() / 1000 + 6 * 3600}:${anna.id}`
+  expect(relay).toEqual({ urls: turn.url, username, credential: createHmac('sha1', 'shared').update(username).digest('base64') })
+  await own.close()
 })

@@ -3,9 +3,7 @@ import { isAiAccount } from '#common/ai.ts'
 import { type Call, CallEnd, callLimits } from '#common/calls.ts'
 import { ImCode } from '#common/im/codes.ts'
 import { refusals } from '#common/refusals.ts'
-import type { App } from '#server/core/app.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
-import type { Device } from '#server/core/devices.ts'
 import type { OperationCall } from '#server/core/operations.ts'
 import { badArgument, refuse } from '#server/core/refusal.ts'
 import { isBlocked } from '#server/people/blocks.ts'
@@ -19,7 +17,7 @@ import { callOf, findCall, type MemberRow, type StoredCall, showCall } from './t
 const ended = () => refuse(['通话已结束', 'The call has ended'], ImCode.notFound)
 
 export async function inviteToCall({ app, db, account, device, args }: OperationCall<'callInvite'>): Promise<Call> {
-  const { callId, callType, teamId } = args
+  const { callId, callType, teamId, device: ownDevice } = args
   const accountIds = [...new Set(args.accountIds)]
   if (accountIds.includes(account) || (!teamId && accountIds.length > 1)) refuse(badArgument('accountIds'), ImCode.badArgument)
   if (accountIds.length >= callLimits.people) refuse(['群呼人数已达上限', 'Group call is full'], ImCode.teamFull)
@@ -30,9 +28,9 @@ export async function inviteToCall({ app, db, account, device, args }: Operation
     if (known) return known.callerId === account ? showCall(known, tx.now) : refuse(badArgument('callId'), ImCode.badArgument)
     await requireMayCall(tx, account, accountIds, teamId)
     const member = (accountId: string, position: number): MemberRow => {
-      return { callId, accountId, position, state: 'invited', end: null, microphone: 0, camera: 0, lostAt: 0 }
+      return { callId, accountId, position, state: 'invited', device: '', end: null, microphone: 0, camera: 0, lostAt: 0 }
     }
-    const caller: MemberRow = { ...member(account, 0), state: 'joined' }
+    const caller: MemberRow = { ...member(account, 0), state: 'joined', device: ownDevice }
     const called = accountIds.map((accountId, index) => member(accountId, index + 1))
     const call: StoredCall = {
       id: callId,
@@ -79,44 +77,29 @@ async function whyNotReached(tx: Reader, caller: string, accountId: string): Pro
   return other === undefined ? undefined : CallEnd.busy
 }
 
-export async function acceptCall({ app, db, account, device, args: { callId } }: OperationCall<'callAccept'>): Promise<Call> {
-  const before = device.callId
-  app.devices.change(device, { callId })
+export async function acceptCall({ app, db, account, device, args }: OperationCall<'callAccept'>): Promise<Call> {
+  const { callId } = args
   return inTurn(db, async tx => {
-    const call = await changeCall(
-      tx,
-      callId,
-      stored => {
-        const member = requireMember(stored, account)
-        if (member.state === 'joined' && before !== callId)
-          refuse(['其他端已经接听', 'The other client has answered the call'], ImCode.callTakenElsewhere)
-        join(stored, member, tx.now)
-        if (stored.teamId) stored.forwarder ??= app.others.ownName
-      },
-      device,
-    )
+    tx.afterCommit(() => app.devices.change(device, { callId }))
+    const call = await changeCall(tx, callId, stored => {
+      const member = requireMember(stored, account)
+      if (member.state === 'joined' && member.device !== args.device)
+        refuse(['其他端已经接听', 'The other client has answered the call'], ImCode.callTakenElsewhere)
+      join(stored, member, args.device, tx.now)
+      if (stored.teamId) stored.forwarder ??= app.others.ownName
+    })
     return call ? showCall(call, tx.now) : ended()
   })
 }
 
-/** What is over already, or goes on at another device, is left as it is. */
-export async function hangUp({ app, db, account, device, args: { callId } }: OperationCall<'callHangup'>): Promise<void> {
-  await inTurn(db, tx =>
-    changeCall(
-      tx,
-      callId,
-      call => {
-        const member = call.members.find(({ accountId }) => accountId === account)
-        if (!member || member.state === 'left' || (member.state === 'joined' && isElsewhere(app, account, device, callId))) return
-        leave(call, member, endOfHangup(call, member), tx.now)
-      },
-      device,
-    ),
-  )
+export async function hangUp({ db, account, device, args }: OperationCall<'callHangup'>): Promise<void> {
+  const end = (tx: Tx) => (call: StoredCall) => {
+    const member = call.members.find(({ accountId }) => accountId === account)
+    const isHere = member?.state === 'joined' ? member.device === args.device : member?.state === 'invited'
+    if (member && isHere) leave(call, member, endOfHangup(call, member), tx.now)
+  }
+  await inTurn(db, tx => changeCall(tx, args.callId, end(tx), device))
 }
-
-const isElsewhere = (app: App, account: string, own: Device, callId: string) =>
-  own.callId !== callId && [...app.devices.of(account)].some(device => device.callId === callId)
 
 export async function getCall({ db, account }: OperationCall<'getCall'>): Promise<Call | null> {
   const callId = await callOf(db.read, account)
@@ -124,10 +107,10 @@ export async function getCall({ db, account }: OperationCall<'getCall'>): Promis
   return call ? showCall(call, db.now()) : null
 }
 
-export async function resumeCall({ app, db, account, device, args: { callId } }: OperationCall<'callResume'>): Promise<Call> {
-  const call = await findCall(db.read, callId)
-  if (!call || requireMember(call, account).state !== 'joined') return ended()
-  app.devices.change(device, { callId })
+export async function resumeCall({ app, db, account, device, args }: OperationCall<'callResume'>): Promise<Call> {
+  const call = await findCall(db.read, args.callId)
+  if (!call || requireMember(call, account).device !== args.device) return ended()
+  app.devices.change(device, { callId: args.callId })
   return showCall(call, db.now())
 }
 

@@ -9,7 +9,8 @@ import { ForwarderMessage, iceServers, relaySignal, Signal, tellForwarder } from
 import { callTables } from './tables.ts'
 
 const CallId = z.object({ callId: z.uuid() })
-const Invitation = CallId.extend({
+const Own = CallId.extend({ device: Id })
+const Invitation = Own.extend({
   callType: z.literal(Object.values(CallType)),
   accountIds: z
     .array(Id)
@@ -31,10 +32,10 @@ export const calls: Module = {
 
   operations(on) {
     on('callInvite', Invitation, inviteToCall)
-    on('callAccept', CallId, acceptCall)
-    on('callHangup', CallId, hangUp)
+    on('callAccept', Own, acceptCall)
+    on('callHangup', Own, hangUp)
     on('getCall', undefined, getCall)
-    on('callResume', CallId, resumeCall)
+    on('callResume', Own, resumeCall)
     on('callMedia', CallId.extend({ microphone: z.boolean(), camera: z.boolean() }), setMedia)
     on('callSignal', CallId.extend({ to: Id, signal: Signal }), relaySignal)
     on('callForward', CallId.extend({ insteadOf: z.string().max(64).optional() }), forwardCall)

@@ -3,8 +3,8 @@ import type { MemberRow, StoredCall } from './tables.ts'
 
 const inState = (call: StoredCall, state: MemberRow['state']) => call.members.filter(member => member.state === state)
 
-export function join(call: StoredCall, member: MemberRow, now: number): void {
-  member.state = 'joined'
+export function join(call: StoredCall, member: MemberRow, device: string, now: number): void {
+  Object.assign(member, { state: 'joined', device })
   if (!call.connectedAt) call.connectedAt = now
 }
 

@@ -21,6 +21,8 @@ export interface MemberRow {
   accountId: string
   position: number
   state: CallMember['state']
+  /** The one that has the call; "" while it rings. */
+  device: string
   end: CallEnd | null
   microphone: 0 | 1
   camera: 0 | 1
@@ -61,6 +63,7 @@ export const callTables: Migrations = {
         accountId: 'text',
         position: 'number',
         state: 'text',
+        device: 'text',
         end: 'number?',
         microphone: 'number',
         camera: 'number',

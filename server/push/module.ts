@@ -1,24 +1,11 @@
 import { z } from 'zod'
 import { ImCode } from '#common/im/codes.ts'
-import type { Language } from '#common/text.ts'
 import type { Module } from '#server/core/module.ts'
 import { badArgument, refuse } from '#server/core/refusal.ts'
-import { createTable } from '#server/core/tables.ts'
 import { Pusher } from './pusher.ts'
+import { ringByPush } from './ringing.ts'
+import { pushTables } from './tables.ts'
 import { isPushService, PushSender, type Subscription } from './web-push.ts'
-
-interface SubscriptionRow extends Subscription {
-  /** It ends with the session. */
-  sessionId: number
-  language: Language
-  /** Minutes that the clocks there are ahead of UTC. */
-  utcOffset: number
-}
-declare module '#server/core/database.ts' {
-  interface Tables {
-    pushSubscriptions: SubscriptionRow
-  }
-}
 
 const Registration = z.object({
   endpoint: z.string().max(1000).refine(isPushService, 'unknown push service'),
@@ -29,17 +16,12 @@ const Registration = z.object({
 })
 
 export const push: Module = {
-  migrations: {
-    'push subscriptions': db =>
-      createTable(
-        db,
-        'pushSubscriptions',
-        { sessionId: { goesWith: 'sessions.id' }, endpoint: 'text', p256dh: 'text', auth: 'text', language: 'text', utcOffset: 'number' },
-        { key: ['sessionId'], unique: { pushSubscriptionsByEndpoint: ['endpoint'] } },
-      ),
-  },
+  migrations: pushTables,
 
-  start: app => void new Pusher(app),
+  start(app) {
+    new Pusher(app)
+    ringByPush(app)
+  },
 
   operations(on) {
     on('getPushKey', undefined, async ({ app }) => new PushSender(app.secret).publicKey)

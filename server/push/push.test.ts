@@ -1,4 +1,4 @@
-import { createDecipheriv, createECDH, hkdfSync } from 'node:crypto'
+import { createDecipheriv, createECDH, hkdfSync, randomUUID } from 'node:crypto'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { chatWith, textIn, textTo } from '#server/im/testing.ts'
 import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
@@ -131,6 +131,23 @@ test('a muted team is only heard when it names somebody, quiet hours and hidden 
   const registered = () => server.app.db.read.selectFrom('pushSubscriptions').select('endpoint').where('endpoint', '=', browser.endpoint).execute()
   await expect.poll(registered).toEqual([])
   expect(browser.heard).toHaveLength(2)
+})
+
+test('a call rings where the app is closed, until it is over; one that was missed is told like a message', async () => {
+  const [anna, ben] = [await server.account({ name: '小安', vipUntil: server.clock.now() + 3600_000 }), await server.account()]
+  const browser = new Browser()
+  pushServiceFor(browser)
+  const bens = await away(browser, ben)
+  bens.close()
+  await bens.closed
+  const annas = await anna.connect()
+  const callId = randomUUID()
+  await annas.ask('callInvite', { callId, device: 'phone', callType: 2, accountIds: [ben.id] })
+  await expect.poll(() => browser.heard).toMatchObject([{ title: '小安', body: '邀请你视频通话', call: 'rings', target: { sessionId: anna.id } }])
+  await annas.ask('callHangup', { callId, device: 'phone' })
+  await expect.poll(() => browser.heard.slice(1)).toMatchObject([{ tag: `call ${callId}`, call: 'over' }])
+  await server.advance(1000)
+  await expect.poll(() => browser.heard.slice(2)).toMatchObject([{ title: '小安', body: '[视频通话]' }])
 })
 
 test('only the browser makers’ own services are called', async () => {

@@ -1,8 +1,8 @@
 import { setImmediate } from 'node:timers/promises'
+import { CallType } from '#common/calls.ts'
 import { tagsToCharacters } from '#common/emoji.ts'
 import { ALL_MEMBERS } from '#common/im/ids.ts'
-import { kindOf, kindTexts, newMessageText } from '#common/im/message-texts.ts'
-import { isQuietTime } from '#common/im/quiet-time.ts'
+import { callTexts, kindOf, kindTexts, newMessageText } from '#common/im/message-texts.ts'
 import { type Conversation, MessageType, P2P, type SentMessage, TEAM } from '#common/im/records.ts'
 import { readJsonRecord, readRecord } from '#common/lenient.ts'
 import { inLanguage, type Language } from '#common/text.ts'
@@ -13,19 +13,17 @@ import { findConversation, totalUnread } from '#server/im/conversations.ts'
 import { dndConfigOf } from '#server/im/do-not-disturb.ts'
 import { countsAsUnread } from '#server/im/messages.ts'
 import { nameFor } from '#server/people/friendships.ts'
-import { PushSender } from './web-push.ts'
+import { isInSight, isQuietAt, type Notice, pushTo } from './devices.ts'
 
 /** What one person is told at a time, whatever the message holds. */
 const longestText = 200
 
 /** Tells phones on which the app is closed, or out of sight, what is new in their chats. */
 export class Pusher {
-  private readonly sender: PushSender
   /** Chats in which something was said since the last look, each with whom it named. */
   private news = new Map<string, Set<string>>()
 
   constructor(private readonly app: App) {
-    this.sender = new PushSender(app.secret)
     app.events.on('messageSent', async (tx, { message, pushConfig }) => {
       if (!countsAsUnread(message) || pushConfig?.pushEnabled === false) return
       const chat = chatOfMessage(message.senderId, message).key
@@ -50,26 +48,20 @@ export class Pusher {
 
   private async tell(reader: Reader, named: ReadonlySet<string>): Promise<void> {
     const { app } = this
-    const { accountId, sessionId, endpoint } = reader
-    if ([...app.devices.of(accountId)].some(device => device.session.id === sessionId && !device.isHidden)) return
+    const { accountId } = reader
+    if (isInSight(app, reader)) return
     const conversation = await findConversation(app.db.read, accountId, chatOf(reader.type, accountId, reader.target))
     const message = conversation?.lastMessage
     if (!message || message.senderId === accountId || message.revokeAccountId) return
     if (conversation.mute && !named.has(accountId) && !named.has(ALL_MEMBERS)) return
     const dnd = await dndConfigOf(app.db.read, accountId)
-    const now = app.clock.now()
-    if (isQuietTime(dnd, Math.floor(now / 60_000 + reader.utcOffset) % 1440)) return
+    if (isQuietAt(dnd, app, reader)) return
     const text = dnd.showDetail ? textOf(message, reader.language) : inLanguage(newMessageText, reader.language)
     const notice = await this.notice(accountId, conversation, message, dnd.showDetail, text)
-    // Nothing waits for the browser makers' services.
-    this.sender
-      .send(reader, JSON.stringify(notice), conversation.conversationId)
-      .then(isWanted => (isWanted ? undefined : app.db.write(tx => tx.deleteFrom('pushSubscriptions').where('endpoint', '=', endpoint).execute())))
-      .catch(error => app.log.warn({ err: error }, 'push failed'))
+    pushTo(app, reader, notice, conversation.conversationId)
   }
 
-  /** What `client/app/service-worker.js` shows. */
-  private async notice(accountId: string, conversation: Conversation, message: SentMessage, showDetail: boolean, text: string) {
+  private async notice(accountId: string, conversation: Conversation, message: SentMessage, showDetail: boolean, text: string): Promise<Notice> {
     const { read } = this.app.db
     const isPerson = conversation.type === P2P
     const sender = await nameFor(read, accountId, message.senderId)
@@ -103,9 +95,12 @@ function namedIn({ conversationType, serverExtension }: SentMessage): string[] {
   return conversationType === TEAM && serverExtension?.includes('yxAitMsg') ? Object.keys(readRecord(readJsonRecord(serverExtension).yxAitMsg)) : []
 }
 
-function textOf({ messageType, text }: SentMessage, language: Language): string {
+function textOf(message: SentMessage, language: Language): string {
+  const { messageType, text, attachment } = message
   const kind = kindOf(messageType)
   if (kind) return inLanguage(kindTexts[kind], language)
+  if (messageType === MessageType.call)
+    return inLanguage(readRecord(attachment).type === CallType.video ? callTexts.video : callTexts.voice, language)
   const saysItself = messageType === MessageType.text || messageType === MessageType.custom
   return (saysItself && [...tagsToCharacters(text)].slice(0, longestText).join('')) || inLanguage(newMessageText, language)
 }

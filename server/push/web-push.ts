@@ -30,9 +30,12 @@ export class PushSender {
     this.privateKey = privateKey.toString('base64url')
   }
 
-  /** False when the browser no longer wants anything. A newer message about the same topic takes the place of one that still waits. */
-  async send(subscription: Subscription, message: string, topic: string): Promise<boolean> {
-    const { endpoint, method, headers, body } = await this.seal(subscription, message, topic)
+  /**
+   * False when the browser no longer wants anything. A newer message about the same topic takes the place of one that still
+   * waits, for `seconds` at most.
+   */
+  async send(subscription: Subscription, message: string, topic: string, seconds = 24 * 3600): Promise<boolean> {
+    const { endpoint, method, headers, body } = await this.seal(subscription, message, topic, seconds)
     const signal = AbortSignal.timeout(10_000)
     const { status } = await fetch(endpoint, {
       method,
@@ -45,12 +48,12 @@ export class PushSender {
   }
 
   /** Nobody between this server and the browser can read it. Throws when the browser's keys are none. */
-  async seal({ endpoint, p256dh, auth }: Subscription, message: string, topic: string): Promise<RequestDetails> {
+  async seal({ endpoint, p256dh, auth }: Subscription, message: string, topic: string, seconds = 0): Promise<RequestDetails> {
     // Loaded by the first device that wants it: it is large.
     const { generateRequestDetails } = await import('web-push')
     return generateRequestDetails({ endpoint, keys: { p256dh, auth } }, message, {
       vapidDetails: { subject: `mailto:${info.contact.email}`, publicKey: this.publicKey, privateKey: this.privateKey },
-      TTL: 24 * 3600,
+      TTL: seconds,
       urgency: 'high',
       topic: createHash('sha256').update(topic).digest('base64url').slice(0, 32),
     })

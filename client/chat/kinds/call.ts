@@ -1,12 +1,10 @@
+import { callTexts } from '#common/im/message-texts.ts'
 import { MessageType } from '#common/im/records.ts'
 import { readRecord } from '#common/lenient.ts'
 import { texts } from '#ui/language.ts'
 import type { Kind, Said } from './kind.ts'
 
-const t = texts({
-  video: ['[视频通话]', '[Video Call]'],
-  voice: ['[语音通话]', '[Voice Call]'],
-})
+const t = texts(callTexts)
 
 const typeOf = ({ attachment }: Said) => readRecord(attachment).type
 

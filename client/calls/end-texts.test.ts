@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest'
+import { CallEnd } from '#common/calls.ts'
+import { language } from '#ui/language.ts'
+import { endText } from './end-texts.ts'
+
+test.each([
+  // What happens, then what the caller reads, and the called.
+  [CallEnd.callerCancel, '', '对方取消'],
+  [CallEnd.calleeReject, '对方已经拒绝', ''],
+  [CallEnd.timeOut, '对方超时未响应', ''],
+  [CallEnd.busy, '对方占线', ''],
+  [CallEnd.otherAccepted, '其他端已经接听', '其他端已经接听'],
+  [CallEnd.otherRejected, '其他端已经拒绝', '其他端已经拒绝'],
+  [CallEnd.hangUp, '', ''],
+  [CallEnd.peerDisconnected, '', ''],
+])('a call that ends with %i says "%s" to the caller and "%s" to the called', (end, caller, called) => {
+  language.choose('zh')
+  const call = { callId: '1', callType: 1 as const, callerId: 'anna', members: [], version: 1 }
+  expect([endText(end, call, 'anna'), endText(end, call, 'ben')]).toEqual([caller, called])
+})
+
+test('who is left over in a team call reads that it has ended', () => {
+  language.choose('en')
+  const call = { callId: '1', callType: 1 as const, callerId: 'anna', teamId: 't', members: [], version: 1 }
+  expect([CallEnd.hangUp, CallEnd.normal].map(end => endText(end, call, 'ben'))).toEqual(['Group call ended', ''])
+})

@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest'
+import { ahead, arrivalReport, beginsKeyframe, extensionAt, feedbackParts, lineEstimate, requestedAgain, resendRequest } from './packets.ts'
+
+/** With one header extension, number 3 of two bytes, before what it carries. */
+const packet = (...payload: number[]) => Buffer.from([0x90, 96, 0, 1, 0, 0, 0, 0, 0, 0, 0, 7, 0xbe, 0xde, 0, 1, 0x31, 0xab, 0xcd, 0, ...payload])
+
+test('numbers go on after the last one', () => {
+  expect([ahead(5, 3), ahead(3, 5), ahead(2, 65_534), ahead(65_534, 2)]).toEqual([2, -2, 4, -4])
+})
+
+test('what stands in a header extension is found', () => {
+  const at = extensionAt(packet(), 3)
+  expect(packet().readUInt16BE(at)).toBe(0xabcd)
+  expect(extensionAt(packet(), 2)).toBe(0)
+})
+
+test.each([
+  ['a whole picture', [0x10, 0x00], true],
+  ['a whole picture that is numbered', [0x90, 0x80, 0x81, 0x02, 0x00], true],
+  ['a picture that needs earlier ones', [0x10, 0x01], false],
+  ['the rest of a picture', [0x00, 0x00], false],
+])('%s begins a place: %s', (_, payload, begins) => {
+  expect(beginsKeyframe(packet(...payload))).toBe(begins)
+})
+
+test('resend requests are read as they are written, also with the packets that follow the named one', () => {
+  const [part] = feedbackParts(Buffer.concat([resendRequest(7, [5, 65_535]), resendRequest(8, [1])]))
+  expect([part?.kind, [...requestedAgain(part?.body ?? Buffer.alloc(0))]]).toEqual(['205/1', [5, 65_535]])
+  expect([...requestedAgain(Buffer.from([0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 10, 0, 0b101]))]).toEqual([10, 11, 13])
+})
+
+test('a report says which packets came, and the pauses between them in quarters of a millisecond', () => {
+  const report = arrivalReport(7, 100, [64, undefined, 65, 200], 9)
+  // 64 ms is the first reference; then 0, 1 and 135 ms later, of which the last takes two bytes.
+  expect([...report.subarray(12)]).toEqual([0, 100, 0, 4, 0, 0, 1, 9, 0b11010001, 0b10000000, 0, 4, 2, 28, 0, 0])
+})
+
+test('browsers say what their lines take as a number and how often to double it', () => {
+  const report = Buffer.from([0x8f, 206, 0, 5, 0, 0, 0, 1, 0, 0, 0, 0, 0x52, 0x45, 0x4d, 0x42, 1, (3 << 2) | 1, 0, 1])
+  expect(lineEstimate(report)).toBe((65_536 + 1) * 8)
+})
