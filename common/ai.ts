@@ -35,6 +35,10 @@ export const AiStream = { streaming: -1, none: 0, placeholder: 1, stopped: 2, ge
 /** Whoever asked for it in other people's chats is its sender there. */
 export const isAiReply = ({ aiConfig }: Pick<SentMessage, 'aiConfig'>): boolean => aiConfig?.aiStatus === 2
 
+/** Whose words a message is: in a chat with others, an AI user answers through whoever has asked it. */
+export const speakerOf = ({ senderId, aiConfig }: Pick<SentMessage, 'senderId' | 'aiConfig'>): string =>
+  aiConfig?.aiStatus === 2 ? aiConfig.accountId : senderId
+
 export const isAnswering = ({ aiConfig }: Pick<SentMessage, 'aiConfig'>): boolean =>
   aiConfig?.aiStreamStatus === AiStream.streaming || aiConfig?.aiStreamStatus === AiStream.placeholder
 

@@ -10,6 +10,7 @@ import { sessions } from './core/sessions.ts'
 import { files } from './files/module.ts'
 import { friends } from './friends/module.ts'
 import { im } from './im/module.ts'
+import { mergedHistories } from './merged-histories/module.ts'
 import { people } from './people/module.ts'
 import { presence } from './presence/module.ts'
 import { push } from './push/module.ts'
@@ -39,6 +40,7 @@ export const modules: readonly Module[] = [
   teamBans,
   im,
   collections,
+  mergedHistories,
   presence,
   push,
   files,

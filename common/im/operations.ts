@@ -6,6 +6,7 @@ import type {
   Collection,
   Conversation,
   ConversationId,
+  CustomAttachment,
   CustomNotification,
   DndConfig,
   Friend,
@@ -68,6 +69,8 @@ export interface ImOperations {
   getMessagesByRefs(args: { refs: MessageRef[] }): SentMessage[]
   /** Newest first, a page at a time (`imLimits.page`); what follows is earlier than the last one. */
   searchMessages(args: MessageSearch): SentMessage[]
+  /** Those of one chat become one history. Answers what a message carries that shows it; how it begins is told in this language. */
+  mergeMessages(args: { messages: MessageRef[]; language: Language }): CustomAttachment
   getPinnedMessageList(args: { conversationId: ConversationId }): PinnedMessage[]
   pinMessage(args: { message: MessageRef }): void
   unpinMessage(args: { message: MessageRef }): void

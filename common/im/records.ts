@@ -115,6 +115,9 @@ export interface SentMessage extends MessageRef {
   aiConfig?: { accountId: string; aiStatus: 0 | 1 | 2; aiStreamStatus: -1 | 0 | 1 | 2 | 3 | 4 | 5 }
 }
 
+/** Stands in messages that are written down as JSON, such as those among the favourites. */
+export const writtenVersion = 1
+
 /** What the app sends: the service adds the sender, the server's id and the time. */
 export interface OutgoingMessage {
   messageClientId: string

@@ -29,12 +29,8 @@ const FileAttachment = z.object({
   height: size.optional(),
   duration: size.optional(),
 })
-const MERGED_HISTORY = 101
 const CustomAttachment = z
-  .union([
-    z.looseObject({ type: z.literal(MERGED_HISTORY), data: z.looseObject({ url: OwnFile }) }),
-    z.looseObject({ type: z.union([z.number(), z.string().max(50)]) }).refine(({ type }) => type !== MERGED_HISTORY),
-  ])
+  .looseObject({ type: z.union([z.number(), z.string().max(50)]) })
   // Apps unwrap what stands there: an official card could hide in it.
   .refine(attachment => !('raw' in attachment))
   .refine(attachment => Buffer.byteLength(JSON.stringify(attachment)) <= imLimits.serverExtensionBytes)

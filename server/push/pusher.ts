@@ -1,9 +1,7 @@
 import { setImmediate } from 'node:timers/promises'
-import { CallType } from '#common/calls.ts'
-import { tagsToCharacters } from '#common/emoji.ts'
 import { ALL_MEMBERS } from '#common/im/ids.ts'
-import { callTexts, kindOf, kindTexts, newMessageText } from '#common/im/message-texts.ts'
-import { type Conversation, MessageType, P2P, type SentMessage, TEAM } from '#common/im/records.ts'
+import { newMessageText, summaryOf } from '#common/im/message-texts.ts'
+import { type Conversation, P2P, type SentMessage, TEAM } from '#common/im/records.ts'
 import { readJsonRecord, readRecord } from '#common/lenient.ts'
 import { inLanguage, type Language } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
@@ -95,12 +93,4 @@ function namedIn({ conversationType, serverExtension }: SentMessage): string[] {
   return conversationType === TEAM && serverExtension?.includes('yxAitMsg') ? Object.keys(readRecord(readJsonRecord(serverExtension).yxAitMsg)) : []
 }
 
-function textOf(message: SentMessage, language: Language): string {
-  const { messageType, text, attachment } = message
-  const kind = kindOf(messageType)
-  if (kind) return inLanguage(kindTexts[kind], language)
-  if (messageType === MessageType.call)
-    return inLanguage(readRecord(attachment).type === CallType.video ? callTexts.video : callTexts.voice, language)
-  const saysItself = messageType === MessageType.text || messageType === MessageType.custom
-  return (saysItself && [...tagsToCharacters(text)].slice(0, longestText).join('')) || inLanguage(newMessageText, language)
-}
+const textOf = (message: SentMessage, language: Language): string => [...inLanguage(summaryOf(message), language)].slice(0, longestText).join('')

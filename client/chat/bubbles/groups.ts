@@ -1,4 +1,4 @@
-import { speakerOf } from '#client/chat/messages/speaker.ts'
+import { speakerOf } from '#common/ai.ts'
 import { remarks } from '#common/im/records.ts'
 import type { Message } from '#im/sdk/types.ts'
 

@@ -1,4 +1,4 @@
-import { speakerOf } from '#client/chat/messages/speaker.ts'
+import { speakerOf } from '#common/ai.ts'
 import { type Collection, favouriteOf } from '#common/im/records.ts'
 import { readJsonRecord, readText } from '#common/lenient.ts'
 import { attempt } from '#im/attempt.ts'

@@ -1,14 +1,14 @@
-import { mergeMessages } from '#client/chat/merged/merging.ts'
 import { refusalText, type Sent, sendTo } from '#client/chat/messages/sending.ts'
 import { preSendSensitiveCheck } from '#client/chat/messages/word-check.ts'
 import { succeeded } from '#common/im/codes.ts'
 import { requireNetwork } from '#im/away.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
+import { failureText } from '#im/failure-text.ts'
 import { im } from '#im/sdk/im.ts'
+import { refOf } from '#im/sdk/messages.ts'
 import type { Message } from '#im/sdk/types.ts'
 import { log } from '#platform/log.ts'
-import { texts } from '#ui/language.ts'
-import { readableMessage } from '#ui/loaded.tsx'
+import { language, texts } from '#ui/language.ts'
 import { openOverlay } from '#ui/navigation.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 import { type ChosenChat, chooseChats } from './choose-chats.tsx'
@@ -45,15 +45,14 @@ async function sendEach(messages: readonly Message[], what: string): Promise<boo
 
 /** The same with a single message in each chat, which holds all of them. */
 export function forwardMerged(messages: readonly Message[], session: ChatSession): Promise<boolean> {
+  const [first] = messages.toSorted((a, b) => a.createTime - b.createTime)
   return sendCopies(t.merged(session.title), async () => {
-    try {
-      const merged = await mergeMessages(messages, session)
-      return () => [merged()]
-    } catch (error) {
-      log(`[Chat] createMergedMessage failed, error = ${readableMessage(error)}`)
-      showAppToast(t.notMerged)
-      return undefined
-    }
+    const result = await im.call('mergeMessages', { messages: messages.map(refOf), language: language.current })
+    const { data: history } = result
+    if (history) return () => [im.createCustomMessage(first?.text ?? '', history)]
+    log(`[Chat] createMergedMessage failed, code = ${result.code}, error = ${result.errorDetails}`)
+    showAppToast(failureText(result, t.notMerged))
+    return undefined
   })
 }
 

@@ -1,7 +1,7 @@
 import { X } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import type { ChatActions } from '#client/chat/chat-actions.ts'
-import { speakerOf } from '#client/chat/messages/speaker.ts'
+import { speakerOf } from '#common/ai.ts'
 import { texts } from '#ui/language.ts'
 import css from './reply-strip.module.css'
 

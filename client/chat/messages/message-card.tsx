@@ -3,6 +3,7 @@ import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
 import { PlainContent } from '#client/chat/kinds/plain-content.tsx'
 import { openChatAt } from '#client/chat/page/pages.ts'
+import { speakerOf } from '#common/ai.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { PersonAvatar } from '#im/people/person-avatar.tsx'
 import type { Message } from '#im/sdk/types.ts'
@@ -10,7 +11,6 @@ import { IconButton } from '#ui/button.tsx'
 import { texts } from '#ui/language.ts'
 import { useLongPress } from '#ui/long-press.ts'
 import css from './message-card.module.css'
-import { speakerOf } from './speaker.ts'
 
 const t = texts({
   more: ['更多', 'More'],

@@ -3,6 +3,7 @@ import { imageThumbnailUrl } from '#client/chat/bubbles/picture-size.ts'
 import { readFile } from '#client/chat/kinds/read-file.ts'
 import { isRevoked } from '#client/chat/kinds/revoked.ts'
 import { openPictures, openVideo, type Viewed } from '#client/media/viewer/viewer.tsx'
+import { speakerOf } from '#common/ai.ts'
 import { videoCoverUrl } from '#common/files.ts'
 import { type ConversationId, MessageType } from '#common/im/records.ts'
 import { chatCache } from '#im/chat-cache/chat-cache.ts'
@@ -10,7 +11,6 @@ import { people } from '#im/people/people.ts'
 import { im } from '#im/sdk/im.ts'
 import type { Message } from '#im/sdk/types.ts'
 import { pause } from '#platform/pause.ts'
-import { speakerOf } from './speaker.ts'
 
 /** Nobody waits longer than this for pictures that they may never turn to. */
 const patience = 300

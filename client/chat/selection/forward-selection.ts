@@ -2,6 +2,7 @@ import { forwardMerged, forwardOneByOne } from '#client/chat/forwarding/forwardi
 import { kindOf } from '#client/chat/kinds/kinds.ts'
 import { mergedHistoryOf } from '#client/chat/kinds/merged-history.ts'
 import { stands } from '#client/chat/messages/standing.ts'
+import { mergedLimits } from '#common/merged-histories.ts'
 import { requireNetwork } from '#im/away.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import type { Message } from '#im/sdk/types.ts'
@@ -15,9 +16,6 @@ const t = texts({
   tooManyMerged: [(most: number) => `合并转发限制${most}条消息`, most => `Merge message limit${most}`],
   unfit: ['存在不可转发的消息体，是否去除后发送？', 'There are messages that cannot be forwarded'],
 })
-
-/** A history in a history in a history goes no deeper. */
-const deepest = 3
 
 interface Manner {
   most: number
@@ -34,9 +32,9 @@ export const oneByOne: Manner = {
 }
 
 export const merged: Manner = {
-  most: 100,
+  most: mergedLimits.messages,
   tooMany: most => t.tooManyMerged(most),
-  takes: message => stands(message) && (mergedHistoryOf(message)?.depth ?? 0) < deepest,
+  takes: message => stands(message) && (mergedHistoryOf(message)?.depth ?? 0) < mergedLimits.depth,
   forward: forwardMerged,
 }
 

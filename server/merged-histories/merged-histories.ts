@@ -1,0 +1,126 @@
+import { createHash } from 'node:crypto'
+import { Readable } from 'node:stream'
+import { aiUserOf, isAiReply, speakerOf } from '#common/ai.ts'
+import { ImCode } from '#common/im/codes.ts'
+import { summaryOf } from '#common/im/message-texts.ts'
+import { type CustomAttachment, remarks, type SentMessage, TEAM, writtenVersion } from '#common/im/records.ts'
+import { readInt, readRecord, readText } from '#common/lenient.ts'
+import { MERGED_HISTORY, type MergedHistory, mergedLimits } from '#common/merged-histories.ts'
+import { inLanguage } from '#common/text.ts'
+import type { Reader, Tx } from '#server/core/database.ts'
+import type { DomainEvents } from '#server/core/events.ts'
+import type { OperationCall } from '#server/core/operations.ts'
+import { badArgument, refuse } from '#server/core/refusal.ts'
+import { createTable, type Migrations } from '#server/core/tables.ts'
+import { newKey } from '#server/files/addresses.ts'
+import { storeFile } from '#server/files/store.ts'
+import { type Chat, chatOfMessage } from '#server/im/chats.ts'
+import { findSeen } from '#server/im/history.ts'
+
+interface MergedHistoryRow {
+  /** Of the file with the messages. */
+  url: string
+  /** JSON: what the messages carry that lead to it. */
+  history: string
+}
+declare module '#server/core/database.ts' {
+  interface Tables {
+    mergedHistories: MergedHistoryRow
+  }
+}
+
+export const mergedHistoryTables: Migrations = {
+  'merged histories': db => createTable(db, 'mergedHistories', { url: 'text', history: 'text' }, { key: ['url'] }),
+}
+
+const abstracts = 3
+const abstractLength = 100
+
+/** Made of what the service has stored: what an app says that others have said is worth nothing. */
+export async function mergeMessages({ app, db, account, args }: OperationCall<'mergeMessages'>): Promise<CustomAttachment> {
+  app.limits.takeChange(account)
+  const found = await findSeen(db.read, account, args.messages)
+  const messages = found.filter(mayBeMerged).sort((a, b) => a.createTime - b.createTime)
+  const [first] = messages
+  if (!first || messages.length < args.messages.length) return refuse(['该消息已撤回或删除', 'The message was removed.'], ImCode.messageGone)
+  const chat = chatOfMessage(account, first)
+  if (messages.some(message => chatOfMessage(account, message).key !== chat.key)) refuse(badArgument('messages'), ImCode.badArgument)
+  const depth = 1 + Math.max(...messages.map(depthOf))
+  if (depth > mergedLimits.depth) refuse(['暂不支持该格式', 'Unsupported format'], ImCode.formatNotSupported)
+
+  const { title, speakers } = await namesIn(db.read, chat, messages)
+  const nameOf = (message: SentMessage) => speakers.get(speakerOf(message))?.name ?? speakerOf(message)
+  const header = { version: 0, terminal: 6, message_count: messages.length }
+  const lines = messages.map(message => writeDown(message, nameOf(message), speakers.get(speakerOf(message))?.avatar))
+  const file = Buffer.from([JSON.stringify(header), ...lines].join('\n'))
+  const key = newKey('message', 'txt', app.clock.now())
+  await storeFile(app, key, account, Readable.from([file]))
+  const history: MergedHistory = {
+    // With an AI user, everybody has conversations of their own that nobody else knows.
+    sessionId: aiUserOf(chat.target),
+    sessionName: title,
+    url: `/files/${key}`,
+    md5: createHash('md5').update(file).digest('hex'),
+    depth,
+    abstracts: messages.slice(0, abstracts).map(message => ({
+      senderNick: nameOf(message),
+      content: inLanguage(summaryOf(message), args.language).slice(0, abstractLength),
+      userAccId: speakerOf(message),
+    })),
+  }
+  await db.write(tx =>
+    tx
+      .insertInto('mergedHistories')
+      .values({ url: history.url, history: JSON.stringify(history) })
+      .execute(),
+  )
+  return { type: MERGED_HISTORY, data: history }
+}
+
+/** Whoever sends a history sends one that the service has put together, whatever else their app says of it. */
+export async function requireTrueHistory(tx: Tx, { message }: DomainEvents['messageSending']): Promise<void> {
+  const { type, data } = readRecord(message.attachment)
+  if (type !== MERGED_HISTORY) return
+  const url = readText(readRecord(data).url)
+  const known = await tx.selectFrom('mergedHistories').select('history').where('url', '=', url).executeTakeFirst()
+  if (!known) return refuse(['暂不支持该格式', 'Unsupported format'], ImCode.formatNotSupported)
+  message.attachment = { type: MERGED_HISTORY, data: JSON.parse(known.history) }
+}
+
+/** What the content filter has kept back stays with its sender. */
+const mayBeMerged = ({ messageType, errorCode }: SentMessage): boolean => errorCode === undefined && !remarks.includes(messageType)
+
+function depthOf({ attachment }: SentMessage): number {
+  const { type, data } = readRecord(attachment)
+  return type === MERGED_HISTORY ? readInt(readRecord(data).depth) : 0
+}
+
+/** As everybody in the chat knows them. */
+async function namesIn(db: Reader, { type, target }: Chat, messages: readonly SentMessage[]) {
+  const rows = await db
+    .selectFrom('users')
+    .leftJoin('teamMembers', join => join.onRef('accountId', '=', 'users.id').on('teamId', '=', target))
+    .select(['users.id', 'name', 'avatar', 'nick'])
+    .where('users.id', 'in', [...new Set([...messages.map(speakerOf), target])])
+    .execute()
+  const speakers = new Map(rows.map(({ id, name, avatar, nick }) => [id, { name: nick || name, avatar }]))
+  const team = type === TEAM ? await db.selectFrom('teams').select('name').where('id', '=', target).executeTakeFirst() : undefined
+  return { title: team?.name || speakers.get(target)?.name || target, speakers }
+}
+
+/** As apps write messages down themselves; what else it carries is for the readers of its own chat. */
+function writeDown(message: SentMessage, name: string, avatar: string | undefined): string {
+  const { messageClientId, createTime, messageType, text, attachment, aiConfig } = message
+  return JSON.stringify({
+    version: writtenVersion,
+    messageClientId,
+    senderId: speakerOf(message),
+    createTime,
+    messageType,
+    text,
+    attachment,
+    // Nothing grows there any more.
+    aiConfig: isAiReply(message) ? { ...aiConfig, aiStreamStatus: 0 } : undefined,
+    serverExtension: JSON.stringify({ mergedMessageNickKey: name, mergedMessageAvatarKey: avatar || null }),
+  })
+}
