@@ -4,7 +4,12 @@ test('what was said long ago is found again: both see what is pinned, and a sear
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
   await anna.meet(ben)
-  await anna.write('周六早上八点南门见')
+  await anna.screen.getByRole('button', { name: '更多' }).click()
+  await anna.screen.getByRole('button', { name: '标题' }).click()
+  await anna.screen.getByPlaceholder('请输入标题').fill('集合')
+  await anna.screen.getByPlaceholder('发送给').fill('周六早上八点南门见')
+  await anna.screen.getByRole('button', { name: '发送', exact: true }).click()
+  await expect(ben.message('周六早上八点南门见')).toBeVisible()
   for (let number = 1; number <= 25; number++) await anna.write(`第${number}句`)
 
   await ben.message('第25句').click({ button: 'right' })

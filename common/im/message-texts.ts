@@ -39,6 +39,8 @@ export function summaryOf({ messageType, text, attachment }: Pick<SentMessage, '
   const { type } = readRecord(attachment)
   if (messageType === MessageType.call) return type === CallType.video ? callTexts.video : callTexts.voice
   if (type === MERGED_HISTORY) return mergedHistoryText
-  const said = messageType === MessageType.text || messageType === MessageType.custom ? tagsToCharacters(text) : ''
+  // Whatever has a title begins with it.
+  const [title = ''] = text.split('\n')
+  const said = tagsToCharacters(messageType === MessageType.text ? text : messageType === MessageType.custom ? title : '')
   return said ? [said, said] : newMessageText
 }

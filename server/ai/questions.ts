@@ -25,8 +25,8 @@ export function addressedIn(message: SentMessage): string | undefined {
 
 /** Title and text, where there are both. */
 export function wordsOf({ text, attachment }: Pick<SentMessage, 'text' | 'attachment'>): string {
-  const body = readText(readRecord(readRecord(attachment).data).body)
-  return tagsToCharacters([text, body].filter(Boolean).join('\n'))
+  const { title, body } = readRecord(readRecord(attachment).data)
+  return tagsToCharacters(readText(body) ? [readText(title), readText(body)].filter(Boolean).join('\n') : text)
 }
 
 export function instructionsOf({ instructions }: AiUser, variables: Record<string, string> = {}): ModelMessage {

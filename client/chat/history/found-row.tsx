@@ -3,6 +3,7 @@ import { Fragment } from 'react'
 import { lineOf } from '#client/chat/kinds/kinds.ts'
 import { openChatAt } from '#client/chat/page/pages.ts'
 import { speakerOf } from '#common/ai.ts'
+import { tagsToCharacters } from '#common/emoji.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { PersonRow } from '#im/people/person-row.tsx'
 import type { Message } from '#im/sdk/types.ts'
@@ -18,11 +19,14 @@ const most = 100
 export const FoundRow = observer(function FoundRow({ message, keyword, session }: { message: Message; keyword: string; session: ChatSession }) {
   const { createTime } = message
   const speaker = speakerOf(message)
+  // Lists show of a text with a title only that.
+  const texts = [lineOf(message), tagsToCharacters(message.text)]
+  const found = texts.find(text => placesOf(keyword, text).length > 0) ?? lineOf(message)
   return (
     <PersonRow
       accountId={speaker}
       name={session.nameOf(speaker)}
-      detail={<Passage text={lineOf(message)} keyword={keyword} />}
+      detail={<Passage text={found} keyword={keyword} />}
       end={<time className={css.time}>{formatMessageTime(createTime)}</time>}
       onTap={() => openChatAt(session, message)}
     />

@@ -9,13 +9,14 @@ import { readExtension } from '#im/sdk/message-extension.ts'
 import type { ViewProps } from './kind.ts'
 
 export function TextView(props: ViewProps) {
-  return isAiReply(props.message) ? <AnswerView message={props.message} /> : <SaidText {...props} />
+  return isAiReply(props.message) ? <AnswerView message={props.message} /> : <SaidText {...props} text={readText(props.message.text)} />
 }
 
-function SaidText({ message, chat }: ViewProps) {
+/** What the message says, or a part of it in which its mentions stand. */
+export function SaidText({ message, chat, text }: ViewProps & { text: string }) {
   const mentions = useMemo(() => readMentions(readExtension(message).yxAitMsg), [message])
   const open = (accountId: string) => {
     if (chat?.session.mayMeet(accountId) ?? true) openUser(accountId)
   }
-  return <RichText text={readText(message.text)} mentions={mentions} onMention={open} />
+  return <RichText text={text} mentions={mentions} onMention={open} />
 }

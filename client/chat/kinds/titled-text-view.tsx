@@ -1,14 +1,14 @@
-import { RichText } from '#client/chat/rich-text/rich-text.tsx'
 import type { ViewProps } from './kind.ts'
 import css from './kinds.module.css'
+import { SaidText } from './text-view.tsx'
 import { titledTextOf } from './titled-text.ts'
 
-export function TitledTextView({ message }: ViewProps) {
-  const { title, body } = titledTextOf(message) ?? {}
+export function TitledTextView(props: ViewProps) {
+  const { title, body } = titledTextOf(props.message) ?? {}
   return (
     <>
       <strong className={css.title}>{title}</strong>
-      {body && <RichText text={body} />}
+      {body && <SaidText {...props} text={body} />}
     </>
   )
 }

@@ -4,6 +4,7 @@ import { hasReceipts } from '#client/chat/receipts/receipts.ts'
 import type { Mentions } from '#client/chat/rich-text/mentions.ts'
 import { ImCode, succeeded } from '#common/im/codes.ts'
 import { readConversationId } from '#common/im/ids.ts'
+import { imLimits } from '#common/im/limits.ts'
 import { type ConversationId, MessageType, type PushConfig, TEAM } from '#common/im/records.ts'
 import { chatCache } from '#im/chat-cache/chat-cache.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
@@ -132,7 +133,7 @@ export class Sender {
   ) {}
 
   sendText(text: string, { title, mentions = {}, replied }: TextOptions = {}): Promise<boolean> {
-    const message = title ? this.im.createCustomMessage(title, { type: TITLED_TEXT, data: { title, body: text } }) : this.im.createTextMessage(text)
+    const message = title ? this.createTitledText(title, text) : this.im.createTextMessage(text)
     const named = Object.keys(mentions)
     if (named.length > 0) message.serverExtension = JSON.stringify({ yxAitMsg: mentions })
     const force = this.session.type === TEAM && named.length > 0 ? { forcePush: true, forcePushContent: title } : {}
@@ -161,6 +162,12 @@ export class Sender {
     })
     this.#before = turn.catch(() => {})
     return turn
+  }
+
+  /** Both stand in the message's own text as well, in which the history is searched. */
+  private createTitledText(title: string, body: string): Message {
+    const text = [title, body].filter(Boolean).join('\n').slice(0, imLimits.textLength)
+    return this.im.createCustomMessage(text, { type: TITLED_TEXT, data: { title, body } })
   }
 
   private async list(message: Message, options?: SendOptions): Promise<boolean> {
