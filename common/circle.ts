@@ -68,6 +68,8 @@ export interface PostDraft {
   forbidDownload: 0 | 1
   forbidShare: 0 | 1
   mentionAccounts: string[]
+  /** Another one after every change: what comes twice with the same is published once. */
+  draftId?: string
 }
 
 /** Lists are asked for by position: what comes in on top neither repeats nor hides anything. */

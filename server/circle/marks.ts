@@ -70,14 +70,3 @@ export async function dislikePost(tx: Tx, account: string, postId: string): Prom
 export async function undoDislike(tx: Tx, account: string, postId: string): Promise<void> {
   await tx.deleteFrom('postDislikes').where('accountId', '=', account).where('postId', '=', Number(postId)).execute()
 }
-
-/** Somebody sent its card into chats. */
-export async function countShare(tx: Tx, account: string, postId: string): Promise<void> {
-  const { id, forbidShare, authorId } = await requireSeenPost(tx, account, postId)
-  if (forbidShare && authorId !== account) refuse(['这条动态不能转发', 'This post cannot be shared'])
-  await tx
-    .updateTable('posts')
-    .set(({ eb }) => ({ shareCount: eb('shareCount', '+', 1) }))
-    .where('id', '=', id)
-    .execute()
-}

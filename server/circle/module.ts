@@ -18,6 +18,7 @@ import { countUnread, forgetOldNotices, listNotices, markNoticesRead } from './n
 import { Draft, deletePost, deletePostsOf, publishPost } from './publishing.ts'
 import { reportedPosts, reportPost } from './reports.ts'
 import { requireSeenPost } from './seeing.ts'
+import { checkShare, countShare } from './sharing.ts'
 import { type Sight, showPost } from './show.ts'
 import { circleTables, type PostRow } from './tables.ts'
 import { listTopics } from './topics.ts'
@@ -25,6 +26,7 @@ import { listTopics } from './topics.ts'
 export const circle: Module = {
   migrations: circleTables,
   start(app) {
+    app.events.on('messageSending', checkShare)
     app.events.on('accountCancelled', async (tx, { accountId }) => {
       await deletePostsOf(tx, accountId)
       await deleteCommentsOf(tx, accountId)
@@ -74,7 +76,7 @@ function postRoutes(route: Routes): void {
     reportPost(tx, account, ids.postId, { reason: requireReason(app.log, input.type), content: input.content }, languageOf(request)),
   )
   const Shared = z.object({ postId: Id, channel: z.literal('im') })
-  route.on('POST /api/circle/share', Shared, (tx, { account, input }) => marks.countShare(tx, account, input.postId))
+  route.on('POST /api/circle/share', Shared, (tx, { account, input }) => countShare(tx, account, input.postId))
 }
 
 function commentRoutes(route: Routes): void {

@@ -13,6 +13,7 @@ import { hasVip } from '#server/people/standing.ts'
 import { notify } from './notices.ts'
 import { findSeenPost, requireMayWrite } from './seeing.ts'
 import { showPost, sightOf } from './show.ts'
+import type { PostRow } from './tables.ts'
 import { addToTopic, countInTopic, findTopic } from './topics.ts'
 
 const Flag = z.literal([0, 1])
@@ -38,16 +39,19 @@ export const Draft = z.object({
   forbidDownload: Flag,
   forbidShare: Flag,
   mentionAccounts: z.array(Id).max(circleLimits.mentions),
+  draftId: Id.optional(),
 })
 
 const day = 24 * 3600_000
 
 export async function publishPost(tx: Tx, account: string, draft: PostDraft): Promise<CirclePost> {
-  const { mediaList, teamId = null, topicId = null, mentionAccounts, ...fields } = draft
+  const { mediaList, teamId = null, topicId = null, draftId = null, mentionAccounts, ...fields } = draft
   if (!draft.content && mediaList.length === 0) refuse(['请填写内容', 'Write something, or add a picture'])
   await requireMayWrite(tx, account)
   // Who taps twice, or publishes from two phones, has one share.
   await tx.takeTurn(`posts of ${account}`)
+  const published = draftId && (await findPublished(tx, account, draftId))
+  if (published) return showPublished(tx, published)
   await requireRoomToday(tx, account)
   if (topicId && !findTopic(topicId)) refuse(['话题不存在', 'This topic does not exist'])
   if (teamId) {
@@ -63,7 +67,6 @@ export async function publishPost(tx: Tx, account: string, draft: PostDraft): Pr
     const coverUrl = mediaType === 'VIDEO' ? `${url}?vframe=1` : undefined
     return { id: String(index), mediaType, url, coverUrl, durationSec, sortNo: index }
   })
-  const earlier = await tx.selectFrom('posts').select('id').where('authorId', '=', account).limit(1).execute()
   const mentions = [...new Set(mentionAccounts)].filter(mentioned => mentioned !== account)
   const row = await tx
     .insertInto('posts')
@@ -72,6 +75,7 @@ export async function publishPost(tx: Tx, account: string, draft: PostDraft): Pr
       authorId: account,
       topicId,
       teamId,
+      draftId,
       media: JSON.stringify(media),
       mentions: JSON.stringify(mentions),
       createdAt: tx.now,
@@ -82,7 +86,17 @@ export async function publishPost(tx: Tx, account: string, draft: PostDraft): Pr
   for (const accountId of mentions) {
     if (await findSeenPost(tx, accountId, String(row.id))) await notify(tx, { accountId, actorId: account, type: 'MENTION', postId: row.id })
   }
-  return { ...(await showPost(sightOf(tx, account), row)), firstPublish: earlier.length === 0 }
+  return showPublished(tx, row)
+}
+
+/** The answer was lost on its way, so the app asks again. */
+function findPublished(tx: Tx, authorId: string, draftId: string): Promise<PostRow | undefined> {
+  return tx.selectFrom('posts').selectAll().where('authorId', '=', authorId).where('draftId', '=', draftId).executeTakeFirst()
+}
+
+async function showPublished(tx: Tx, row: PostRow): Promise<CirclePost> {
+  const earlier = await tx.selectFrom('posts').select('id').where('authorId', '=', row.authorId).where('id', '<', row.id).limit(1).execute()
+  return { ...(await showPost(sightOf(tx, row.authorId), row)), firstPublish: earlier.length === 0 }
 }
 
 async function requireRoomToday(tx: Tx, account: string): Promise<void> {

@@ -1,7 +1,7 @@
 import type { AuditStatus, CommentPerm, Visibility } from '#common/circle.ts'
 import type { NoticeType } from '#common/circle-comments.ts'
 import type { Defaulted } from '#server/core/database.ts'
-import { autoId, createTable, type Migrations } from '#server/core/tables.ts'
+import { addColumns, autoId, createTable, type Migrations } from '#server/core/tables.ts'
 
 export interface PostRow {
   id: number
@@ -26,6 +26,7 @@ export interface PostRow {
   /** Why the operator has taken it out of everybody's sight. */
   rejectReason: string
   createdAt: number
+  draftId: string | null
 }
 
 export type MarkKind = 'like' | 'favorite'
@@ -79,7 +80,7 @@ interface TopicCountRow {
 
 declare module '#server/core/database.ts' {
   interface Tables {
-    posts: Defaulted<PostRow, 'id' | 'likeCount' | 'favoriteCount' | 'commentCount' | 'shareCount' | 'status' | 'rejectReason'>
+    posts: Defaulted<PostRow, 'id' | 'likeCount' | 'favoriteCount' | 'commentCount' | 'shareCount' | 'status' | 'rejectReason' | 'draftId'>
     postMarks: Defaulted<PostMarkRow, 'id'>
     postDislikes: Defaulted<PostDislikeRow, 'id'>
     comments: Defaulted<CommentRow, 'id'>
@@ -168,4 +169,5 @@ export const circleTables: Migrations = {
     )
     await createTable(db, 'topicCounts', { topicId: 'text', posts: 'number', people: 'number' }, { key: ['topicId'] })
   },
+  'drafts of posts': db => addColumns(db, 'posts', { draftId: 'text?' }),
 }

@@ -1,0 +1,57 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { CirclePage, CirclePost, PostDraft } from '#common/circle.ts'
+import { MessageType, P2P } from '#common/im/records.ts'
+import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
+
+let server: TestServer
+beforeAll(async () => {
+  server = await startTestServer()
+})
+afterAll(() => server.close())
+
+const publish = (author: TestAccount, post: Partial<PostDraft> = {}) =>
+  author.post<CirclePost>('/api/circle/posts', {
+    content: '今天的晚霞',
+    mediaList: [],
+    visibility: 'SQUARE',
+    commentPerm: 'ALL',
+    forbidDownload: 0,
+    forbidShare: 0,
+    mentionAccounts: [],
+    ...post,
+  })
+
+test('a draft that comes several times is one post, also where no other would be published today', async () => {
+  const author = await server.account()
+  const first = await Promise.all([1, 2, 3].map(() => publish(author, { draftId: 'a' })))
+  expect(new Set(first.map(({ data }) => data?.id)).size).toBe(1)
+  expect(first.map(({ data }) => data?.firstPublish)).toEqual([true, true, true])
+  for (let count = 1; count < 20; count++) await publish(author, { draftId: `b${count}` })
+  expect(await publish(author, { draftId: 'c' })).toMatchObject({ code: 1000, message: '每天最多发表 20 条动态' })
+  expect((await publish(author, { draftId: 'a' })).data?.id).toBe(first[0]?.data?.id)
+  expect((await author.get<CirclePage>('/api/circle/mine/posts?size=50')).data?.list).toHaveLength(20)
+})
+
+test('nobody but its author sends a post that stays where it is, nor a picture of it', async () => {
+  const [author, reader] = [await server.account(), await server.account()]
+  const url = '/files/circle/202603/sea.jpg'
+  await server.app.db.write(tx =>
+    tx.insertInto('files').values({ key: 'circle/202603/sea.jpg', type: 'image/jpeg', size: 9, ownerId: author.id, createdAt: tx.now }).execute(),
+  )
+  const { data: open } = await publish(author)
+  const { data: kept } = await publish(author, { forbidShare: 1, mediaList: [{ mediaType: 'IMAGE', url }] })
+  const send = async (sender: TestAccount, receiver: TestAccount, content: object) => {
+    const device = await sender.connect()
+    const message = { messageClientId: crypto.randomUUID(), conversationType: P2P, receiverId: receiver.id, text: '', ...content }
+    const { errorDetails } = await device.request('sendMessage', { message })
+    device.close()
+    return errorDetails
+  }
+  const card = (postId?: string) => ({ messageType: MessageType.custom, attachment: { type: 'circle_share', data: { postId } } })
+  const picture = { messageType: MessageType.image, attachment: { url, name: 'sea.jpg', ext: 'jpg', size: 9 } }
+  for (const content of [card(kept?.id), picture]) {
+    expect(await send(reader, author, content)).toBe('这条动态不能转发')
+    expect(await send(author, reader, content)).toBeUndefined()
+  }
+  expect(await send(reader, author, card(open?.id))).toBeUndefined()
+})

@@ -1,0 +1,35 @@
+import { readOwnFile } from '#common/files.ts'
+import { readRecord, readText } from '#common/lenient.ts'
+import type { Tx } from '#server/core/database.ts'
+import type { DomainEvents } from '#server/core/events.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { sceneOf } from '#server/files/addresses.ts'
+import { requireSeenPost } from './seeing.ts'
+
+const refuseShare = () => refuse(['这条动态不能转发', 'This post cannot be shared'])
+
+/** Somebody sent its card into chats. */
+export async function countShare(tx: Tx, account: string, postId: string): Promise<void> {
+  const { id, forbidShare, authorId } = await requireSeenPost(tx, account, postId)
+  if (forbidShare && authorId !== account) refuseShare()
+  await tx
+    .updateTable('posts')
+    .set(({ eb }) => ({ shareCount: eb('shareCount', '+', 1) }))
+    .where('id', '=', id)
+    .execute()
+}
+
+/** What its author keeps out of chats comes into none, as a card or as a picture; only the author may send it. */
+export async function checkShare(tx: Tx, { message: { senderId, attachment } }: DomainEvents['messageSending']): Promise<void> {
+  const { type, data, url } = readRecord(attachment)
+  const file = readOwnFile(url)?.slice('/files/'.length)
+  const kept = () => tx.selectFrom('posts').select('posts.id').where('forbidShare', '=', 1).where('authorId', '!=', senderId)
+  if (type === 'circle_share') {
+    const id = Number(readText(readRecord(data).postId))
+    if (Number.isSafeInteger(id) && (await kept().where('posts.id', '=', id).executeTakeFirst())) refuseShare()
+  }
+  if (file && sceneOf(file) === 'circle') {
+    const ofOwner = kept().innerJoin('files', 'files.ownerId', 'posts.authorId').where('files.key', '=', file)
+    if (await ofOwner.where('posts.media', 'like', `%${file}%`).executeTakeFirst()) refuseShare()
+  }
+}
