@@ -96,12 +96,12 @@ test('a file that is too large is not sent at all, and one that is given up not 
 })
 
 test.each([
-  ['仅支持图片', '视频上传失败，请稍后重试'],
-  ['We only support pictures', '视频上传失败，请稍后重试'],
-  ['仅支持照片和视频', '仅支持照片和视频'],
-  ['We only support photos and videos', 'We only support photos and videos'],
-  ['网络连接等待超时', '文件上传失败，请稍后重试'],
-  ['', '文件上传失败，请稍后重试'],
-])('post media: %j is told as %j', (message, text) => {
-  expect(uploadErrorText(new Error(message))).toBe(text)
+  [new FileRefused('仅支持图片'), '视频上传失败，请稍后重试'],
+  [new FileRefused('We only support pictures'), '视频上传失败，请稍后重试'],
+  [new FileRefused('仅支持照片和视频'), '仅支持照片和视频'],
+  [new FileRefused('今天上传的文件太多，请明天再试'), '今天上传的文件太多，请明天再试'],
+  [new Error('网络连接等待超时'), '文件上传失败，请稍后重试'],
+  [undefined, '文件上传失败，请稍后重试'],
+])('post media: %s is told as %j', (error, text) => {
+  expect(uploadErrorText(error)).toBe(text)
 })

@@ -124,7 +124,6 @@ async function uploadViaBackend(content: Blob, name: string, { scene, signal }: 
 
 /** What the person reads when the media of a post could not be uploaded. */
 export function uploadErrorText(error: unknown): string {
-  const text = error instanceof Error ? error.message : ''
-  if (/仅支持图片|only support pictures/.test(text)) return t.noVideo
-  return /仅支持|only support/.test(text) ? text : t.notUploaded
+  if (!(error instanceof FileRefused)) return t.notUploaded
+  return /仅支持图片|only support pictures/.test(error.message) ? t.noVideo : error.message
 }

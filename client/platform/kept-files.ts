@@ -1,30 +1,28 @@
 /** Files that wait on the device, such as the pictures of a post that is not sent yet. Without https there is no such place. */
 const place = () => globalThis.caches?.open('kept-files')
 
-const address = (name: string, index: number) => `/kept/${encodeURIComponent(name)}/${index}`
+/** All that belongs together stands under one name. */
+const address = (name: string, id = '') => `/kept/${encodeURIComponent(name)}/${id}`
 
-export async function keepFiles(name: string, files: readonly File[]): Promise<void> {
-  const cache = await place()
-  if (!cache) return
-  await forgetFiles(name)
-  for (const [index, file] of files.entries()) {
-    const headers = { 'content-type': file.type, 'x-name': encodeURIComponent(file.name) }
-    await cache.put(address(name, index), new Response(file, { headers }))
-  }
+export async function keepFile(name: string, id: string, file: File): Promise<void> {
+  const headers = { 'content-type': file.type, 'x-name': encodeURIComponent(file.name) }
+  await (await place())?.put(address(name, id), new Response(file, { headers }))
 }
 
-export async function readKeptFiles(name: string): Promise<File[]> {
-  const cache = await place()
-  const files: File[] = []
-  for (;;) {
-    const kept = await cache?.match(address(name, files.length))
-    if (!kept) return files
-    const type = kept.headers.get('content-type') ?? ''
-    files.push(new File([await kept.blob()], decodeURIComponent(kept.headers.get('x-name') ?? ''), { type }))
-  }
+export async function readKeptFile(name: string, id: string): Promise<File | undefined> {
+  const kept = await (await place())?.match(address(name, id))
+  if (!kept) return undefined
+  const type = kept.headers.get('content-type') ?? ''
+  return new File([await kept.blob()], decodeURIComponent(kept.headers.get('x-name') ?? ''), { type })
 }
 
+export async function forgetFile(name: string, id: string): Promise<void> {
+  await (await place())?.delete(address(name, id))
+}
+
+/** Also those that nobody remembers any more. */
 export async function forgetFiles(name: string): Promise<void> {
   const cache = await place()
-  for (let index = 0; await cache?.delete(address(name, index)); index++);
+  const own = (await cache?.keys())?.filter(({ url }) => new URL(url).pathname.startsWith(address(name))) ?? []
+  await Promise.all(own.map(request => cache?.delete(request)))
 }

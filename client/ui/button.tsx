@@ -25,6 +25,7 @@ export function Button({ children, onTap, look = 'full', danger, wide, busy, dis
       data-look={look}
       data-danger={danger || undefined}
       data-wide={wide || undefined}
+      aria-busy={busy || undefined}
       disabled={disabled || busy}
       onClick={onTap}
     >

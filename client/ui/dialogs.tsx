@@ -84,6 +84,8 @@ export const DialogFrame = observer(function DialogFrame({ title, children, ok, 
 export interface Choice<Value> {
   value: Value
   label: string
+  /** A quiet line below. */
+  detail?: string
   icon?: ReactNode
   danger?: boolean
   /** A small mark at the end: it holds now, and the choice ends it. */
@@ -100,10 +102,13 @@ const ChoiceSheet = observer(function ChoiceSheet({ choices, title }: { choices:
   return (
     <div className={css.choices}>
       {title && <p>{title}</p>}
-      {choices.map(({ value, label, icon, danger, holds }) => (
+      {choices.map(({ value, label, detail, icon, danger, holds }) => (
         <button type="button" key={label} data-danger={danger || undefined} data-holds={holds || undefined} onClick={() => page.close(value)}>
           {icon}
-          {label}
+          <span>
+            {label}
+            {detail && <small>{detail}</small>}
+          </span>
         </button>
       ))}
       <button type="button" data-cancel onClick={() => page.close()}>

@@ -1,4 +1,4 @@
-import { ChevronLeft } from 'lucide-react'
+import { ChevronLeft, X } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
 import { IconButton } from './button.tsx'
@@ -6,7 +6,7 @@ import { texts } from './language.ts'
 import { usePage } from './navigation.tsx'
 import css from './page.module.css'
 
-const t = texts({ back: ['返回', 'Back'] })
+const t = texts({ back: ['返回', 'Back'], close: ['关闭', 'Close'] })
 
 interface PageProps {
   title?: ReactNode
@@ -16,6 +16,8 @@ interface PageProps {
   actions?: ReactNode
   /** False on pages that nothing lies beneath. */
   back?: boolean
+  /** Something new is made here: a cross leads away from it. */
+  closes?: boolean
   /** Stays at the foot while the content scrolls. */
   footer?: ReactNode
   /** white: forms and lists without cards; fading: what begins with a portrait. */
@@ -32,15 +34,15 @@ interface PageProps {
 /** The frame of every page: title bar, scrolling content, foot. */
 export const Page = observer(function Page(props: PageProps) {
   const page = usePage()
-  const { title, subtitle, actions, back = true, footer, ground = 'page', wash, tinted, fixed, children } = props
+  const { title, subtitle, actions, back = true, closes, footer, ground = 'page', wash, tinted, fixed, children } = props
   return (
     <div className={css.page} data-ground={ground}>
       {wash && <div className={css.wash}>{wash}</div>}
       <header className={css.bar} data-tinted={tinted || undefined}>
         <div className={css.side}>
           {back && (
-            <IconButton label={t.back} onTap={() => page.back()}>
-              <ChevronLeft />
+            <IconButton label={closes ? t.close : t.back} onTap={() => page.back()}>
+              {closes ? <X /> : <ChevronLeft />}
             </IconButton>
           )}
         </div>

@@ -1,4 +1,4 @@
-import { Clock, Plus, RotateCw, X } from 'lucide-react'
+import { Check, Clock, Play, Plus, RotateCw, Video, X } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { texts } from './language.ts'
 import css from './picture-grid.module.css'
@@ -6,15 +6,18 @@ import { Progress } from './progress.tsx'
 
 const t = texts({
   picture: [(number: number) => `图片 ${number}`, number => `Picture ${number}`],
+  video: ['视频', 'Video'],
   remove: [(number: number) => `移除图片 ${number}`, number => `Remove picture ${number}`],
   add: ['添加图片', 'Add pictures'],
 })
 
 export interface GridPicture {
   id: string
+  /** Of a video, that of its first picture; "" when nobody could draw one. */
   address: string
+  isVideo?: boolean
   /** Where it stands on its way up: a number tells how much of it is there, from 0 to 1. */
-  upload?: 'waiting' | 'failed' | number
+  upload?: 'waiting' | 'failed' | 'done' | number
 }
 
 interface PictureGridProps<Picture> {
@@ -33,11 +36,9 @@ export const PictureGrid = observer(function PictureGrid<Picture extends GridPic
     <div className={css.grid}>
       {pictures.map((picture, index) => (
         <div key={picture.id}>
-          <button type="button" aria-label={t.picture(index + 1)} onClick={() => onTap(picture)}>
-            <img src={picture.address} alt="" />
-            {typeof picture.upload === 'number' && <Progress fraction={picture.upload} />}
-            {picture.upload === 'waiting' && <Clock />}
-            {picture.upload === 'failed' && <RotateCw />}
+          <button type="button" aria-label={picture.isVideo ? t.video : t.picture(index + 1)} onClick={() => onTap(picture)}>
+            {picture.address && <img src={picture.address} alt="" />}
+            <State picture={picture} />
           </button>
           {onRemove && (
             <button type="button" className={css.remove} aria-label={t.remove(index + 1)} onClick={() => onRemove(picture)}>
@@ -52,5 +53,21 @@ export const PictureGrid = observer(function PictureGrid<Picture extends GridPic
         </button>
       )}
     </div>
+  )
+})
+
+const State = observer(function State({ picture: { address, isVideo, upload } }: { picture: GridPicture }) {
+  if (typeof upload === 'number') return <Progress fraction={upload} />
+  if (upload === 'waiting') return <Clock />
+  if (upload === 'failed') return <RotateCw />
+  return (
+    <>
+      {isVideo && (address ? <Play /> : <Video />)}
+      {upload === 'done' && (
+        <i className={css.done}>
+          <Check />
+        </i>
+      )}
+    </>
   )
 })

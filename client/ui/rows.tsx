@@ -1,8 +1,12 @@
-import { ChevronRight } from 'lucide-react'
+import { ChevronRight, X } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useState } from 'react'
+import { IconButton } from './button.tsx'
+import { texts } from './language.ts'
 import css from './rows.module.css'
 import { Tick } from './tick.tsx'
+
+const t = texts({ clear: ['清除', 'Clear'] })
 
 interface GroupProps {
   /** A small heading; what stands in a `span` there, such as a count, goes to its end. */
@@ -39,9 +43,11 @@ interface RowProps {
   /** A row that opens something shows an arrow. */
   onTap?: () => void
   arrow?: boolean
+  /** Takes back what was chosen here. */
+  onClear?: () => void
 }
 
-export function Row({ start, title, detail, end, onTap, arrow = Boolean(onTap) }: RowProps) {
+export function Row({ start, title, detail, end, onTap, arrow = Boolean(onTap), onClear }: RowProps) {
   const content = (
     <Content start={start} title={title} detail={detail}>
       {end && <span className={css.end}>{end}</span>}
@@ -49,10 +55,19 @@ export function Row({ start, title, detail, end, onTap, arrow = Boolean(onTap) }
     </Content>
   )
   if (!onTap) return <div className={css.row}>{content}</div>
-  return (
+  const row = (
     <button type="button" className={css.row} onClick={onTap}>
       {content}
     </button>
+  )
+  if (!onClear) return row
+  return (
+    <div className={css.chosen}>
+      {row}
+      <IconButton label={t.clear} onTap={onClear}>
+        <X />
+      </IconButton>
+    </div>
   )
 }
 

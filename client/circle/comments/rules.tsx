@@ -10,7 +10,7 @@ const t = texts({
   comment: ['评论', 'comment'],
   post: ['发布', 'post'],
   afterComment: ['违规处理：封号、禁止评论、发表动态等', 'Whoever does so can lose the right to comment and post, or the account'],
-  afterPost: ['违规处理：封号、禁止评论、发表动态等', 'Whoever does so can lose the right to comment and post, or the account'],
+  afterPost: ['违规处理：封号、禁止评论、禁止发表动态等', 'Whoever does so can lose the right to comment and post, or the account'],
 })
 
 /** What nobody may say here, read before each time. */

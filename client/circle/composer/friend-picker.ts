@@ -1,0 +1,61 @@
+import { makeAutoObservable, runInAction } from 'mobx'
+import { isPersonMeant } from '#client/contacts/find/is-meant.ts'
+import { getUserLookup } from '#client/contacts/friend-api.ts'
+import { contactList } from '#client/contacts/list/contact-list.ts'
+import { SelectorModel } from '#client/contacts/selector/selector-model.ts'
+import { circleLimits } from '#common/circle.ts'
+import { ReplyCode } from '#common/reply.ts'
+import { session } from '#im/session.ts'
+import { texts } from '#ui/language.ts'
+import { showAppToast } from '#ui/toast.tsx'
+
+const t = texts({ nobody: ['没有找到该用户', 'Nobody was found'] })
+
+/** Chooses among friends, and whoever else is found by their account. */
+export class FriendPicker {
+  readonly friends: SelectorModel
+  /** Who is no friend. */
+  others: readonly string[]
+  isSearching = false
+  readonly #closed = new AbortController()
+
+  constructor(chosen: readonly string[]) {
+    this.friends = new SelectorModel({ chosen, most: circleLimits.mentions })
+    this.others = chosen.filter(id => !isFriend(id))
+    makeAutoObservable(this)
+  }
+
+  get shownOthers(): readonly string[] {
+    const { keyword } = this.friends
+    return this.others.filter(id => !keyword || isPersonMeant(id, keyword))
+  }
+
+  get isEmpty(): boolean {
+    return this.friends.groups?.length === 0 && this.shownOthers.length === 0
+  }
+
+  /** Takes the account that the text names, or takes it out again. */
+  async search(): Promise<void> {
+    const { keyword, picks } = this.friends
+    if (!keyword || this.isSearching) return
+    this.isSearching = true
+    const { signal } = this.#closed
+    const { code, message, data } = await getUserLookup(keyword, signal)
+    if (signal.aborted) return
+    runInAction(() => {
+      this.isSearching = false
+      const id = code === ReplyCode.ok ? data?.imAccountId : undefined
+      if (!id || id === session.accountId) return showAppToast((code !== ReplyCode.ok && message) || t.nobody)
+      if (!isFriend(id) && !this.others.includes(id)) this.others = [...this.others, id]
+      picks.toggle(id)
+      // What finds somebody need not be a part of their name.
+      this.friends.type('')
+    })
+  }
+
+  dispose(): void {
+    this.#closed.abort()
+  }
+}
+
+const isFriend = (accountId: string): boolean => contactList.accountIds.includes(accountId)
