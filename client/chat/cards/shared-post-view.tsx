@@ -5,17 +5,24 @@ import type { ViewProps } from '#client/chat/kinds/kind.ts'
 import { postPage } from '#client/circle/pages.ts'
 import { squareVersion } from '#common/files.ts'
 import { readHttpUrl, readRecord, readText } from '#common/lenient.ts'
+import type { Text } from '#common/text.ts'
 import { Avatar } from '#ui/avatar.tsx'
 import { brokenPictures } from '#ui/broken-pictures.ts'
-import { texts } from '#ui/language.ts'
+import { say, texts } from '#ui/language.ts'
 import { openPage } from '#ui/navigation.tsx'
 import css from './cards.module.css'
 
 const t = texts({
   somebody: ['社区用户', 'Somebody'],
-  shared: ['分享了一条社区内容', 'Shared a post'],
   open: ['点击查看动态', 'View post'],
 })
+
+/** What stands in the card of a post without words. */
+const wordless: Record<string, Text> = {
+  分享了几张照片: ['分享了几张照片', 'Shared some pictures'],
+  分享了一段视频: ['分享了一段视频', 'Shared a video'],
+  分享了一条社区内容: ['分享了一条社区内容', 'Shared a post'],
+}
 
 /** A post of the circle; a tap opens it. */
 export const SharedPostView = observer(function SharedPostView({ message }: ViewProps) {
@@ -25,6 +32,7 @@ export const SharedPostView = observer(function SharedPostView({ message }: View
   )
   const cover = readHttpUrl(readText(data.coverUrl).trim())
   const name = author || t.somebody
+  const fixed = wordless[content || '分享了一条社区内容']
   return (
     <button
       type="button"
@@ -39,7 +47,7 @@ export const SharedPostView = observer(function SharedPostView({ message }: View
           <strong>{name}</strong>
         </span>
         {topic && <span className={css.topic}>{topic}</span>}
-        <span className={css.said}>{content || t.shared}</span>
+        <span className={css.said}>{fixed ? say(fixed) : content}</span>
         <span className={css.more}>{t.open}</span>
       </span>
       {cover && (

@@ -48,13 +48,14 @@ export default observer(function ComposerPage({ topic }: ComposerPageProps) {
     >
       {refusal && <Note amber>{refusal}</Note>}
       <div inert={isPublishing}>
-        <textarea
-          className={css.text}
-          value={written.content}
-          placeholder={t.write}
-          aria-label={t.write}
-          onChange={event => composer.change({ content: event.target.value })}
-        />
+        <div className={css.text} data-text={written.content}>
+          <textarea
+            value={written.content}
+            placeholder={t.write}
+            aria-label={t.write}
+            onChange={event => composer.change({ content: event.target.value })}
+          />
+        </div>
         <Media composer={composer} onRetry={() => void publish()} />
         <Choices composer={composer} />
       </div>

@@ -18,11 +18,15 @@ const t = texts({
 })
 
 const mostChats = 50
+/** Posts for which somebody is choosing chats right now: a second tap changes nothing. */
+const choosing = new Set<string>()
 
 /** Sends a card of the post into chats that the person chooses. */
 export async function sharePost(post: CirclePost): Promise<void> {
   if (post.forbidShare === 1) return showAppToast(t.forbidden)
-  const chats = await chooseChats({ most: mostChats })
+  if (choosing.has(post.id)) return
+  choosing.add(post.id)
+  const chats = await chooseChats({ most: mostChats }).finally(() => choosing.delete(post.id))
   if (!chats || !requireNetwork()) return
   const sent = await sendCards(
     post,

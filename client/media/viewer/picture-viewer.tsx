@@ -5,6 +5,7 @@ import { Button } from '#ui/button.tsx'
 import { texts } from '#ui/language.ts'
 import { usePage } from '#ui/navigation.tsx'
 import { Spinner } from '#ui/spinner.tsx'
+import { EarlyPicture } from './early-picture.tsx'
 import { useFlight } from './flight.ts'
 import { type Drawing, Gestures } from './gestures.ts'
 import css from './viewer.module.css'
@@ -163,7 +164,7 @@ const Picture = observer(function Picture({ picture: { url, local, preview, smal
         data-long={(ratio && 1 / ratio > long) || undefined}
         style={{ ['--ratio' as string]: ratio }}
       >
-        {early && state !== 'ready' && <img className={css.early} src={early} alt="" decoding="sync" draggable={false} />}
+        {early && state !== 'ready' && <EarlyPicture src={early} />}
         {state !== 'broken' && (
           <img
             ref={whole}

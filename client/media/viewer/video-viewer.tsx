@@ -4,6 +4,7 @@ import { useEffect, useRef, useState } from 'react'
 import { Button } from '#ui/button.tsx'
 import { texts } from '#ui/language.ts'
 import { Spinner } from '#ui/spinner.tsx'
+import { EarlyPicture } from './early-picture.tsx'
 import { useFlight } from './flight.ts'
 import { formatPlayTime } from './play-time.ts'
 import css from './viewer.module.css'
@@ -90,7 +91,7 @@ export const VideoViewer = observer(function VideoViewer({ video, options }: Vid
     >
       <div className={css.slide}>
         <div className={css.picture} data-flies style={{ ['--ratio' as string]: width > 0 && height > 0 ? width / height : undefined }}>
-          {early && <img className={css.early} src={early} alt="" decoding="sync" />}
+          {early && <EarlyPicture src={early} />}
           {/* biome-ignore lint/a11y/useMediaCaption: people's own videos have no captions */}
           <video
             ref={player}
