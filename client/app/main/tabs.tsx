@@ -1,6 +1,8 @@
 import { Compass, MessageCircle, UserRound, UsersRound } from 'lucide-react'
 import type { ComponentType } from 'react'
 import { ConversationsTab } from '#client/chat/conversations/conversations-tab.tsx'
+// They are there before the circle's own code, so that those which were open are open again after a reload.
+import '#client/circle/pages.ts'
 import { circleNews } from '#client/circle/home/circle-news.ts'
 import { ContactsTab } from '#client/contacts/list/contacts-tab.tsx'
 import { newRequests } from '#client/contacts/requests/new-requests.ts'
