@@ -53,6 +53,17 @@ test('messages that were written quickly keep their order while the service give
   expect(ids(list.messages)).toBe('7 6 2 1 3')
 })
 
+test('pictures that were sent after a text stay after it while both wait for a network', () => {
+  const list = new MessageList()
+  const file = { sendingState: sending, attachmentUploadState: sending }
+  list.insertMessages([message('1'), message('2', { sendingState: sending }), message('3', file), message('4', file)])
+  expect(ids(list.messages)).toBe('4 3 2 1')
+  list.updateMessage(message('2', { createTime: 9 }))
+  expect(ids(list.messages)).toBe('4 3 2 1')
+  list.updateMessage(message('3', { createTime: 10 }))
+  expect(ids(list.messages)).toBe('4 3 2 1')
+})
+
 /** A history of messages 1 to `count`, as the service hands it out. */
 function historyOf(count: number) {
   const all = Array.from({ length: count }, (_, index) => message((index + 1).toString(36)))

@@ -49,7 +49,7 @@ export class MessageList {
       const [what, how] = keeps ? ['DEDUP_SKIP] keeping', 'dropping new'] : ['DEDUP_REPLACE] replacing', 'with new']
       log(`${this.#tag} [${what} existing ${id} (${stateName(held)}), ${how} (${stateName(item)})`)
     }
-    this.messages = [...listed, ...fresh.values()].sort(byTime)
+    this.messages = inOrder([...listed, ...fresh.values()])
   }
 
   /** False when it is not listed. */
@@ -62,7 +62,8 @@ export class MessageList {
     if (isLate) return true
     log(`${this.#tag} [UPDATE] update msg at pos=${index}, clientId=${message.messageClientId}, state=${stateName(message)}`)
     const messages = this.messages.with(index, message)
-    this.messages = byTime(message, held) === 0 ? messages : messages.sort(byTime)
+    const isInPlace = message.createTime === held.createTime && isOnItsWay(message) === isOnItsWay(held)
+    this.messages = isInPlace ? messages : inOrder(keepFilesAfter(messages, index))
     return true
   }
 
@@ -94,9 +95,23 @@ export class MessageList {
   }
 }
 
-/** The service gives it its time when it arrives, which is later than that of all others. A file that is still going up keeps its place. */
-const isOnItsWay = ({ sendingState, attachmentUploadState }: Message) =>
-  sendingState === SendingState.sending && attachmentUploadState !== SendingState.sending
+const isGoingUp = ({ sendingState, attachmentUploadState }: Message) =>
+  sendingState === SendingState.sending && attachmentUploadState === SendingState.sending
 
-/** Newest first. */
-const byTime = (a: Message, b: Message) => Number(isOnItsWay(b)) - Number(isOnItsWay(a)) || b.createTime - a.createTime
+/** The service gives it its time when it arrives, which is later than that of all others. */
+const isOnItsWay = (message: Message) => message.sendingState === SendingState.sending && !isGoingUp(message)
+
+/** What arrives is given a later time than it was written with; files that were sent after it, and still go up, stay after it. */
+function keepFilesAfter(messages: readonly Message[], index: number): Message[] {
+  const earliest = messages[index]?.createTime ?? 0
+  return messages.map((message, place) =>
+    place < index && isGoingUp(message) && message.createTime < earliest ? { ...message, createTime: earliest } : message,
+  )
+}
+
+/** Newest first. A file that is still going up keeps its place among the others, and after what waits since before it. */
+function inOrder(messages: Message[]): Message[] {
+  const waitsSince = messages.reduce((since, message) => (isOnItsWay(message) ? Math.min(since, message.createTime) : since), Infinity)
+  const isLast = (message: Message) => isOnItsWay(message) || (isGoingUp(message) && message.createTime > waitsSince)
+  return messages.sort((a, b) => Number(isLast(b)) - Number(isLast(a)) || b.createTime - a.createTime)
+}
