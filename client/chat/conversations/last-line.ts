@@ -1,20 +1,35 @@
-import { lineOf } from '#client/chat/kinds/kinds.ts'
-import type { SentMessage } from '#common/im/records.ts'
+import type { Kind } from '#client/chat/kinds/kind.ts'
+import { kindOf, kinds, lineOf } from '#client/chat/kinds/kinds.ts'
+import { tipText } from '#client/chat/kinds/tip.ts'
+import { speakerOf } from '#client/chat/messages/speaker.ts'
+import { MessageType, type SentMessage, TEAM } from '#common/im/records.ts'
 import { readSolitaireMark } from '#common/solitaires.ts'
 import { readVoteMark, VoteStatus } from '#common/votes.ts'
+import { people } from '#im/people/people.ts'
+import { im } from '#im/sdk/im.ts'
 import { texts } from '#ui/language.ts'
 
 const t = texts({
+  said: [(name: string, line: string) => `${name}：${line}`, (name, line) => `${name}: ${line}`],
   solitaire: [(people: number) => `[接龙] 已有 ${people} 人参与`, people => `[List] ${people} joined`],
   voteEnded: ['[投票] 已结束', '[Vote] Ended'],
   vote: [(people: number) => `[投票] ${people} 人已投`, people => `[Vote] ${people} voted`],
 })
 
-/** What the list says of a chat's last message: of a vote how it stands, not how it began. */
+/** What the list says of a chat's last message: of a vote how it stands, not how it began; in a team also who said it. */
 export function lastLineOf(message: SentMessage): string {
   const solitaire = readSolitaireMark(message.serverExtension)
   if (solitaire) return t.solitaire(solitaire.total)
   const vote = readVoteMark(message.serverExtension)
-  if (!vote) return lineOf(message)
-  return vote.status === VoteStatus.open ? t.vote(vote.totalVoters) : t.voteEnded
+  if (vote) return vote.status === VoteStatus.open ? t.vote(vote.totalVoters) : t.voteEnded
+  if (message.messageType === MessageType.tip) return tipText(message)
+  const name = sayerOf(message)
+  return name ? t.said(name, lineOf(message)) : lineOf(message)
+}
+
+function sayerOf(message: SentMessage): string {
+  const { frame }: Kind = kinds[kindOf(message)]
+  const speaker = speakerOf(message)
+  if (message.conversationType !== TEAM || frame === 'middle' || speaker === im.account) return ''
+  return people.aliasOf(speaker) || people.nicknameOf(speaker)
 }

@@ -1,13 +1,43 @@
-import { kindTexts } from '#common/im/message-texts.ts'
+import { ImCode } from '#common/im/codes.ts'
+import { friendsNowText, kindTexts } from '#common/im/message-texts.ts'
 import { MessageType } from '#common/im/records.ts'
-import { texts } from '#ui/language.ts'
+import { readExtension } from '#im/sdk/message-extension.ts'
+import type { Message } from '#im/sdk/types.ts'
+import { say, texts } from '#ui/language.ts'
 import type { Kind } from './kind.ts'
 
-const t = texts({ line: kindTexts.tip })
+const t = texts({
+  line: kindTexts.tip,
+  [ImCode.badArgument]: ['参数错误', 'Parameter error'],
+  [ImCode.tooOften]: ['频率超限', 'Rate limit exceeded'],
+  [ImCode.notAiAccount]: ['不是数字人账号', 'Not an AI account'],
+  [ImCode.unknownUser]: ['用户不存在', 'User does not exist'],
+  [ImCode.friendNotFound]: ['用户不存在', 'User does not exist'],
+  [ImCode.userMuted]: ['用户被禁言', 'User chat banned'],
+  [ImCode.userBanned]: ['用户被禁用', 'User banned'],
+  [ImCode.cannotBlockAi]: ['不允许对数字人进行黑名单操作', 'Cannot blocklist an AI account'],
+  [ImCode.formatNotSupported]: ['暂不支持该格式', 'Unsupported format'],
+  [ImCode.aiMessagesOff]: ['AI消息功能未开通', 'AI messaging function not enabled'],
+  [ImCode.blockedWord]: ['消息命中反垃圾', 'Message hit anti-spam'],
+  [ImCode.teamMuted]: ['群普通成员禁言', 'Team normal member chat banned'],
+  [ImCode.notMember]: ['群成员不存在', 'Team member does not exist'],
+  [ImCode.memberMuted]: ['群成员被禁言', 'Team member chat banned'],
+  [ImCode.languageModelFailed]: ['请求大语言模型失败', 'Failed request to the language model'],
+})
 
 /** What the app itself remarks in the middle of a chat. */
 export const tip: Kind = {
   type: MessageType.tip,
   line: () => t.line,
   frame: 'middle',
+}
+
+/** The service writes for both sides at once, in Chinese. */
+const inOwnLanguage = (text: string) => (text === friendsNowText[0] ? say(friendsNowText) : text)
+
+export function tipText(message: Pick<Message, 'text' | 'errorCode' | 'serverExtension'>): string {
+  const { text, errorCode } = message
+  const created = readExtension(message)['team/createTip']
+  if (typeof created === 'string' && created) return created
+  return t[errorCode as keyof typeof t] ?? (inOwnLanguage(text) || 'unknown tips')
 }
