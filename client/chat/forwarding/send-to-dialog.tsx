@@ -59,11 +59,11 @@ export const SendToDialog = observer(function SendToDialog({ chats, what, send }
 
 /** Too long a line loses its middle: its end says what it is. */
 function Shortened({ text }: { text: string }) {
-  const characters = [...text]
+  const end = /(?:\b[a-z]{1,12}|.{1,5})$/iu.exec(text)?.[0] ?? ''
   return (
     <p className={css.what} title={text}>
-      <span>{characters.slice(0, -5).join('')}</span>
-      <span>{characters.slice(-5).join('')}</span>
+      <span>{text.slice(0, text.length - end.length)}</span>
+      <span>{end}</span>
     </p>
   )
 }

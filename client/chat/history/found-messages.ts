@@ -12,17 +12,22 @@ export class FoundMessages {
   readonly list: PagedList<Message>
   /** The service was away: what the device has may not be all. */
   #isPartial = false
+  /** Where the next page goes on: the search that was asked last knows it. */
+  #last: { reached?: number } = {}
   readonly #ends: (() => void)[]
 
-  /** `search` is read anew for each page. */
-  constructor(im: Pick<Im, 'searchMessages' | 'on' | 'status'>, search: () => MessageSearch) {
+  /** `search` is read anew for each page; `isWanted` chooses among what it finds. */
+  constructor(im: Pick<Im, 'searchMessages' | 'on' | 'status'>, search: () => MessageSearch, isWanted: (message: Message) => boolean = () => true) {
     this.list = new PagedList(async page => {
       const { to, ...wanted } = search()
       this.#isPartial = im.status !== 'logined'
-      const last = page > 1 ? this.list.items.at(-1) : undefined
-      const answer = await im.searchMessages({ ...wanted, to: last ? last.createTime - 1 : to })
+      const { reached } = page > 1 ? this.#last : {}
+      const asked = { reached }
+      this.#last = asked
+      const answer = await im.searchMessages({ ...wanted, to: reached === undefined ? to : reached - 1 })
       if (!succeeded(answer.code) || !answer.data) throw new Error(failureText(answer))
-      return { items: answer.data, hasMore: answer.data.length >= imLimits.page }
+      asked.reached = answer.data.at(-1)?.createTime
+      return { items: answer.data.filter(isWanted), hasMore: answer.data.length >= imLimits.page }
     })
     const drop = (refs: readonly MessageRef[]) => this.list.replace(this.list.items.filter(message => !refs.some(ref => sameMessage(ref, message))))
     this.#ends = [

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { MessageSearch } from '#common/im/operations.ts'
 import type { Message } from '#im/sdk/types.ts'
+import { FoundMessages } from './found-messages.ts'
 import { HistorySearch } from './history-search.ts'
 
 const conversationId = 'me|1|ann'
@@ -34,4 +35,18 @@ test('a search follows what is typed, goes on from the last message found, and d
   await search.found?.list.more()
   expect(searchMessages).toHaveBeenLastCalledWith({ conversationId, from: 5, to: 9 })
   vi.useRealTimers()
+})
+
+test('a page of which nothing is wanted does not end the search', async () => {
+  const found = Array.from({ length: 150 }, (_, n) => ({ createTime: 150 - n }) as Message)
+  const searchMessages = async ({ to = 150 }: MessageSearch) => ({ code: 0, data: found.filter(({ createTime }) => createTime <= to).slice(0, 100) })
+  const { list } = new FoundMessages(
+    { searchMessages, on: () => () => {} } as never,
+    () => ({ conversationId }),
+    ({ createTime }) => createTime <= 40,
+  )
+  await list.more()
+  expect(list).toMatchObject({ items: [], isEmpty: false })
+  await list.more()
+  expect([list.items.length, list.hasMore]).toEqual([40, false])
 })

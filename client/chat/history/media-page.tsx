@@ -4,6 +4,7 @@ import { Fragment, type ReactNode } from 'react'
 import { collectMessage } from '#client/chat/collections/collecting.ts'
 import { forward } from '#client/chat/forwarding/forwarding.tsx'
 import { MessageCard } from '#client/chat/messages/message-card.tsx'
+import { showsSticker } from '#client/chat/messages/pictures.ts'
 import { type ConversationId, MessageType } from '#common/im/records.ts'
 import { away } from '#im/away.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
@@ -27,7 +28,14 @@ const icons: Record<MediaKind, ReactNode> = { image: <Image />, video: <Film />,
 
 export default observer(function MediaPage({ conversationId, kind }: { conversationId: ConversationId; kind: MediaKind }) {
   const session = useChatSession(conversationId)
-  const { list } = usePageModel(() => new FoundMessages(im, () => ({ conversationId, types: [MessageType[kind]] })))
+  const { list } = usePageModel(
+    () =>
+      new FoundMessages(
+        im,
+        () => ({ conversationId, types: [MessageType[kind]] }),
+        message => kind !== 'image' || !showsSticker(message),
+      ),
+  )
   const { items } = list
   const isFirstOfDay = (index: number) => formatDate(items[index]?.createTime ?? 0) !== formatDate(items[index - 1]?.createTime ?? 0)
   return (

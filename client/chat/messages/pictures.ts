@@ -2,6 +2,7 @@ import { frameOf, sentFile } from '#client/chat/bubbles/media.ts'
 import { imageThumbnailUrl } from '#client/chat/bubbles/picture-size.ts'
 import { readFile } from '#client/chat/kinds/read-file.ts'
 import { isRevoked } from '#client/chat/kinds/revoked.ts'
+import { isSticker } from '#client/chat/stickers/sticker.ts'
 import { openPictures, openVideo, type Viewed } from '#client/media/viewer/viewer.tsx'
 import { speakerOf } from '#common/ai.ts'
 import { videoCoverUrl } from '#common/files.ts'
@@ -11,6 +12,8 @@ import { people } from '#im/people/people.ts'
 import { im } from '#im/sdk/im.ts'
 import type { Message } from '#im/sdk/types.ts'
 import { pause } from '#platform/pause.ts'
+
+export const showsSticker = ({ attachment }: Message): boolean => isSticker(readFile(attachment))
 
 /** Nobody waits longer than this for pictures that they may never turn to. */
 const patience = 300
@@ -44,12 +47,12 @@ export function viewed(message: Message): Viewed & { release: () => void } {
   }
 }
 
-/** Among all that were sent in its chat, and those that are listed beside it, the oldest first. */
+/** Among all that were sent in its chat, and those that are listed beside it, the oldest first. Pictures and stickers are not mixed. */
 export async function openPicture(message: Message, listed: readonly Message[] = [message]): Promise<void> {
   const earlier = await findPictures(message.conversationId)
   const unique = new Map([...earlier, ...listed].map(found => [found.messageClientId, found]))
   const shown = [...unique.values()]
-    .filter(found => found.messageType === MessageType.image && !isRevoked(found))
+    .filter(found => found.messageType === MessageType.image && !isRevoked(found) && showsSticker(found) === showsSticker(message))
     .sort((a, b) => a.createTime - b.createTime)
   const index = shown.findIndex(({ messageClientId }) => messageClientId === message.messageClientId)
   const pictures = shown.map(viewed)
