@@ -1,7 +1,7 @@
 import type { Kind } from '#client/chat/kinds/kind.ts'
 import { kindOf, kinds, lineOf } from '#client/chat/kinds/kinds.ts'
 import { tipText } from '#client/chat/kinds/tip.ts'
-import { speakerOf } from '#client/chat/messages/speaker.ts'
+import { speakerOf } from '#common/ai.ts'
 import { MessageType, type SentMessage, TEAM } from '#common/im/records.ts'
 import { readSolitaireMark } from '#common/solitaires.ts'
 import { readVoteMark, VoteStatus } from '#common/votes.ts'
