@@ -1,4 +1,4 @@
-import { lazy, Suspense } from 'react'
+import { lazy, Suspense, useEffect } from 'react'
 import { AiStream } from '#common/ai.ts'
 import { readText } from '#common/lenient.ts'
 import type { Message } from '#im/sdk/types.ts'
@@ -14,20 +14,15 @@ const t = texts({
 })
 
 /** It comes with the first answer that is shown. */
-const Markdown = lazy(async () => ({ default: (await import('./markdown.tsx')).Markdown }))
+const load = () => import('./markdown.tsx')
+const Markdown = lazy(async () => ({ default: (await load()).Markdown }))
 
 /** What a model answers: growing, whole, or as far as it came. */
 export function AnswerView({ message: { text: given, aiConfig } }: { message: Message }) {
   const text = readText(given)
   const state = aiConfig?.aiStreamStatus
   if (state === AiStream.placeholder || (state === AiStream.streaming && !text)) {
-    return (
-      <span className={css.thinking} role="status" aria-label={t.thinking}>
-        <i />
-        <i />
-        <i />
-      </span>
-    )
+    return <Thinking />
   }
   if (!text) return <span className={css.remark}>{state === AiStream.stopped ? t.stopped : t.failed}</span>
   const plain = <span className={css.plain}>{text}</span>
@@ -40,5 +35,17 @@ export function AnswerView({ message: { text: given, aiConfig } }: { message: Me
       </FailureBoundary>
       {state === AiStream.aborted && <p className={css.remark}>{t.brokenOff}</p>}
     </>
+  )
+}
+
+function Thinking() {
+  // The first words come as they will stay, without their marks.
+  useEffect(() => void load().catch(() => {}), [])
+  return (
+    <span className={css.thinking} role="status" aria-label={t.thinking}>
+      <i />
+      <i />
+      <i />
+    </span>
   )
 }

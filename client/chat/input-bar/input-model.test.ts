@@ -27,6 +27,24 @@ function setUp(draft = '') {
 
 const asked = { text: 'Who comes?' } as Message
 
+test('who comes back to a draft still answers the same message', () => {
+  const { input, open, kept } = setUp('八点')
+  input.answer({ ...asked, messageServerId: '7' })
+  expect(open().replyTarget).toMatchObject({ messageServerId: '7' })
+  input.type('', 0)
+  expect([kept.text, open().replyTarget]).toEqual(['', undefined])
+})
+
+test.each([
+  ['我想吃', '八点见', '我想吃八点见'],
+  ['I would like', 'See you', 'I would like See you'],
+  ['好的 ', 'ok', '好的 ok'],
+])('what is dictated joins "%s"', (written, said, whole) => {
+  const { input } = setUp(written)
+  input.append(said)
+  expect(input.text).toBe(whole)
+})
+
 test('a sent text leaves the field and the draft at once', async () => {
   const { chat, kept, input } = setUp('hel')
   input.answer(asked)

@@ -5,7 +5,8 @@ import { tagsToCharacters } from '#common/emoji.ts'
 import { imLimits } from '#common/im/limits.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { unsentTexts } from '#im/conversations/unsent-texts.ts'
-import type { Message } from '#im/sdk/types.ts'
+import { refOf } from '#im/sdk/messages.ts'
+import type { Answerable } from '#im/sdk/types.ts'
 import { texts } from '#ui/language.ts'
 import { showAppToast } from '#ui/toast.tsx'
 import { type Edited, followEdit, fromMessage, insertMention, outsideMentions, toMessage } from './mention-edits.ts'
@@ -39,7 +40,7 @@ export class InputModel {
   panel: InputPanel | undefined
   cursor: number
   /** The message that the next one answers. */
-  replyTarget: Message | undefined
+  replyTarget: Answerable | undefined
   /** Said in the place of the text field, such as while somebody speaks. */
   instead: string | undefined
   /** Where it is typed, while something can be written. */
@@ -62,11 +63,12 @@ export class InputModel {
     this.#sender = sender
     this.#typing = typing
     this.#kept = kept
-    const { title, text, mentions } = kept.of(session.conversationId)
+    const { title, text, mentions, replied } = kept.of(session.conversationId)
     this.title = title
     this.isTitled = title !== ''
     this.text = tagsToCharacters(text)
     this.mentions = readMentions(mentions)
+    this.replyTarget = replied as Answerable | undefined
     this.#settled = this.text
     this.cursor = this.text.length
     makeAutoObservable(this, { mentions: observableRef, replyTarget: observableRef, panel: observableRef, field: false, attach: false })
@@ -126,7 +128,8 @@ export class InputModel {
 
   /** Behind everything that is written, wherever the cursor stands. */
   append(text: string): void {
-    const whole = this.text + text
+    const isInWords = /[\w.,!?]$/.test(this.text) && /^\w/.test(text)
+    const whole = this.text + (isInWords ? ' ' : '') + text
     this.type(whole, whole.length)
   }
 
@@ -136,13 +139,14 @@ export class InputModel {
     this.field?.focus()
   }
 
-  answer(message: Message | undefined): void {
+  answer(message: Answerable | undefined): void {
     this.replyTarget = message
+    this.keep()
     if (message) this.field?.focus()
   }
 
   /** Takes up again what was sent before, as the answer that it was. */
-  writeAgain(written: Written, replied: Message | undefined): void {
+  writeAgain(written: Written, replied: Answerable | undefined): void {
     this.putBack(written)
     this.answer(replied)
     this.field?.focus()
@@ -211,8 +215,9 @@ export class InputModel {
   }
 
   private keep(): void {
-    const { title, text, mentions } = this
-    this.#kept.keep(this.#session.conversationId, { title, text, mentions })
+    const { title, text, mentions, replyTarget, isEmpty } = this
+    const replied = !isEmpty && replyTarget && { ...refOf(replyTarget), conversationId: replyTarget.conversationId, aiConfig: replyTarget.aiConfig }
+    this.#kept.keep(this.#session.conversationId, { title, text, mentions, replied: replied || undefined })
     this.#typing.set(!this.isEmpty)
   }
 }

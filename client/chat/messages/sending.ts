@@ -10,7 +10,7 @@ import { chatCache } from '#im/chat-cache/chat-cache.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { im } from '#im/sdk/im.ts'
 import { refOf } from '#im/sdk/messages.ts'
-import type { Im, ImResult, Message, SendParams } from '#im/sdk/types.ts'
+import type { Answerable, Im, ImResult, Message, SendParams } from '#im/sdk/types.ts'
 import { log, logError } from '#platform/log.ts'
 import { texts } from '#ui/language.ts'
 import { showAppToast } from '#ui/toast.tsx'
@@ -30,7 +30,7 @@ export const outgoing: { preSendHook: PreSendHook | undefined } = { preSendHook:
 
 interface SendOptions {
   /** The message that this one answers. */
-  replied?: Message
+  replied?: Answerable
   pushConfig?: PushConfig
   /** Sent by the group-send assistant. */
   broadcast?: boolean
@@ -94,7 +94,7 @@ class Delivery {
     return hasReceipts(open ? open.team : (await this.im.call('getTeamInfo', { teamId: target })).data)
   }
 
-  private async hand(message: Message, replied: Message | undefined, params: SendParams): Promise<ImResult<Message>> {
+  private async hand(message: Message, replied: Answerable | undefined, params: SendParams): Promise<ImResult<Message>> {
     try {
       return await (replied ? this.im.replyMessage(message, replied, params) : this.im.sendMessage(message, this.conversationId, params))
     } catch (error) {
@@ -119,7 +119,7 @@ class Delivery {
 interface TextOptions {
   title?: string
   mentions?: Mentions
-  replied?: Message
+  replied?: Answerable
 }
 
 /** What an open chat sends, in the order in which it was sent. */

@@ -5,13 +5,15 @@ import { stored } from '#platform/storage.ts'
 interface Unsent {
   title: string
   text: string
-  /** Who is named in the text, for the input bar to read. */
+  /** Who is named in the text, and which message it answers, for the input bar to read. */
   mentions?: unknown
+  replied?: unknown
 }
 
 const textKey = (conversationId: ConversationId) => `chat_draft_${conversationId}`
 const titleKey = (conversationId: ConversationId) => `chat_draft_title_${conversationId}`
 const mentionsKey = (conversationId: ConversationId) => `chat_draft_mentions_${conversationId}`
+const repliedKey = (conversationId: ConversationId) => `chat_draft_replied_${conversationId}`
 
 /** What was written and not sent. The input bar keeps it here; the conversation list shows it. */
 class UnsentTexts {
@@ -28,16 +30,18 @@ class UnsentTexts {
         title: stored.text(titleKey(conversationId)) ?? '',
         text: stored.text(textKey(conversationId)) ?? '',
         mentions: stored.json(mentionsKey(conversationId)),
+        replied: stored.json(repliedKey(conversationId)),
       }
     )
   }
 
   keep(conversationId: ConversationId, unsent: Unsent): void {
-    const { title, text, mentions } = unsent
+    const { title, text, mentions, replied } = unsent
     this.changed.set(conversationId, unsent)
     keepText(titleKey(conversationId), title)
     keepText(textKey(conversationId), text)
     keepText(mentionsKey(conversationId), mentions && Object.keys(mentions).length > 0 ? JSON.stringify(mentions) : '')
+    keepText(repliedKey(conversationId), replied ? JSON.stringify(replied) : '')
   }
 }
 export const unsentTexts = new UnsentTexts()

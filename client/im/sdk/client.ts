@@ -17,7 +17,7 @@ import { fileAttachment, fromService, keyOf, newMessage, plainMessage, refOf, ro
 import type { Upload } from './outbox.ts'
 import { searchStored } from './search.ts'
 import type { Database } from './store/database.ts'
-import { type ClientEvents, type Im, type ImResult, type LoginStatus, type Message, SendingState, type SendParams } from './types.ts'
+import { type Answerable, type ClientEvents, type Im, type ImResult, type LoginStatus, type Message, SendingState, type SendParams } from './types.ts'
 
 interface ImOptions {
   address(): string
@@ -130,7 +130,7 @@ export class ImClient implements Im {
     return this.#link?.outbox.send(message, conversationId, params) ?? signedOut
   }
 
-  replyMessage(message: Message, replied: Message, params?: SendParams): Promise<ImResult<Message>> {
+  replyMessage(message: Message, replied: Answerable, params?: SendParams): Promise<ImResult<Message>> {
     return this.sendMessage({ ...message, threadReply: refOf(replied) }, replied.conversationId, params)
   }
 

@@ -26,6 +26,9 @@ export interface Message extends SentMessage {
   forwardOf?: MessageRef
 }
 
+/** What is known of a message that another one answers. */
+export type Answerable = MessageRef & Pick<Message, 'conversationId' | 'aiConfig'>
+
 export type SendParams = Pick<OutgoingMessage, 'messageConfig' | 'pushConfig' | 'broadcast' | 'forwardOf'>
 
 /**
@@ -95,7 +98,7 @@ export interface Im {
    * service has stored it, has refused it, or sending was given up; sending the same message again is safe.
    */
   sendMessage(message: Message, conversationId: ConversationId, params?: SendParams): Promise<ImResult<Message>>
-  replyMessage(message: Message, replied: Message, params?: SendParams): Promise<ImResult<Message>>
+  replyMessage(message: Message, replied: Answerable, params?: SendParams): Promise<ImResult<Message>>
   /** The placeholder that stays keeps `localExtension`, such as the text for writing it again. */
   revokeMessage(message: Message, localExtension?: string): Promise<ImResult>
   deleteMessages(messages: Message[]): Promise<ImResult>
