@@ -14,6 +14,8 @@ export class CallPerson {
   isSpeaking = false
   /** For a `CallVideo`. With the camera on, it may still be on its way, or the line too weak for it. */
   picture: MediaStreamTrack | undefined
+  /** For who writes down what is said. */
+  voice: MediaStreamTrack | undefined
   /** Heard whichever page is shown. */
   #sound: HTMLAudioElement | undefined
   #voice: RTCRtpReceiver | undefined
@@ -22,12 +24,13 @@ export class CallPerson {
     readonly accountId: string,
     readonly isMe: boolean,
   ) {
-    makeAutoObservable(this, { picture: observableRef })
+    makeAutoObservable(this, { picture: observableRef, voice: observableRef })
   }
 
   hear(voice: RTCRtpReceiver | undefined): void {
     if (this.#voice === voice) return
     this.#voice = voice
+    this.voice = voice?.track
     if (this.#sound) this.#sound.srcObject = null
     this.#sound = voice && play(voice.track)
   }

@@ -1,13 +1,36 @@
 import { observer } from 'mobx-react-lite'
-import { useEffect, useRef } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { CallPerson } from './call-person.ts'
 import css from './call-video.module.css'
 
+interface CallVideoProps {
+  person: CallPerson
+  isMirrored?: boolean
+  /** Its first picture is there. */
+  onShown?: () => void
+}
+
 /** Somebody's picture, which fills the room that it is given. Their voice is heard anyway. */
-export const CallVideo = observer(function CallVideo({ person: { picture, isMe }, isMirrored = isMe }: { person: CallPerson; isMirrored?: boolean }) {
+export const CallVideo = observer(function CallVideo({ person: { picture, isMe }, isMirrored = isMe, onShown }: CallVideoProps) {
   const video = useRef<HTMLVideoElement>(null)
+  const [isShown, setShown] = useState(false)
   useEffect(() => {
     if (video.current) video.current.srcObject = picture ? new MediaStream([picture]) : null
   }, [picture])
-  return <video ref={video} className={css.video} data-mirrored={isMirrored || undefined} autoPlay playsInline muted />
+  const show = () => {
+    setShown(true)
+    onShown?.()
+  }
+  return (
+    <video
+      ref={video}
+      className={css.video}
+      data-mirrored={isMirrored || undefined}
+      data-shown={isShown || undefined}
+      autoPlay
+      playsInline
+      muted
+      onLoadedData={show}
+    />
+  )
 })

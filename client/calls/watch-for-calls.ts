@@ -4,7 +4,7 @@ import { im } from '#im/sdk/im.ts'
 export function watchForCalls(): void {
   const load = () => {
     for (const end of ends) end()
-    void import('./calls.ts')
+    void import('./stage/shown-call.tsx')
   }
   const look = async () => {
     if ((await im.call('getCall')).data) load()

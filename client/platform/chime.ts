@@ -1,22 +1,42 @@
 let audio: AudioContext | undefined
 
-/** Two soft notes. Browsers allow no sound before the page was touched for the first time. */
-export async function playChime(): Promise<void> {
+interface Note {
+  frequency: number
+  /** Seconds from now. */
+  at: number
+  lasts: number
+  volume?: number
+}
+
+/** Two soft notes, for a message. */
+export const playChime = (): Promise<void> =>
+  playNotes([
+    { frequency: 880, at: 0, lasts: 0.4 },
+    { frequency: 1318.5, at: 0.09, lasts: 0.4 },
+  ])
+
+/** Browsers allow no sound before the page was touched for the first time. */
+export async function playNotes(notes: readonly Note[]): Promise<void> {
   if (!navigator.userActivation?.hasBeenActive) return
   audio ??= new AudioContext()
   await audio.resume()
-  note(audio, 880, 0)
-  note(audio, 1318.5, 0.09)
+  for (const note of notes) play(audio, note)
 }
 
-function note(context: AudioContext, frequency: number, delay: number): void {
-  const start = context.currentTime + delay
+/** Cuts off what still sounds. */
+export function endNotes(): void {
+  void audio?.close()
+  audio = undefined
+}
+
+function play(context: AudioContext, { frequency, at, lasts, volume = 0.16 }: Note): void {
+  const start = context.currentTime + at
   const oscillator = new OscillatorNode(context, { frequency })
-  const volume = new GainNode(context, { gain: 0 })
-  volume.gain.setValueAtTime(0.001, start)
-  volume.gain.exponentialRampToValueAtTime(0.16, start + 0.02)
-  volume.gain.exponentialRampToValueAtTime(0.001, start + 0.4)
-  oscillator.connect(volume).connect(context.destination)
+  const loudness = new GainNode(context, { gain: 0 })
+  loudness.gain.setValueAtTime(0.001, start)
+  loudness.gain.exponentialRampToValueAtTime(volume, start + 0.02)
+  loudness.gain.exponentialRampToValueAtTime(0.001, start + lasts)
+  oscillator.connect(loudness).connect(context.destination)
   oscillator.start(start)
-  oscillator.stop(start + 0.4)
+  oscillator.stop(start + lasts)
 }

@@ -1,5 +1,6 @@
-import { Camera, ChartPie, Folder, IdCard, Image, Languages, ListOrdered, Star, Type } from 'lucide-react'
+import { Camera, ChartPie, Folder, IdCard, Image, Languages, ListOrdered, Phone, Star, Type } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { callPerson } from '#client/calls/call-people.ts'
 import { translation } from '#client/chat/ai/translation.ts'
 import { sendContactCard } from '#client/chat/cards/send-contact-card.ts'
 import type { ChatActions } from '#client/chat/chat-actions.ts'
@@ -8,7 +9,9 @@ import { sendFiles } from '#client/chat/messages/picked-files.ts'
 import { newSolitairePage } from '#client/chat/solitaires/pages.ts'
 import { newVotePage } from '#client/chat/votes/pages.ts'
 import { pick } from '#client/media/picking.ts'
-import { TEAM } from '#common/im/records.ts'
+import { isServiceAccount } from '#common/accounts.ts'
+import { isAiAccount } from '#common/ai.ts'
+import { P2P, TEAM } from '#common/im/records.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { aiUsers } from '#im/people/ai-users.ts'
 import { im } from '#im/sdk/im.ts'
@@ -19,6 +22,7 @@ import { openPage } from '#ui/navigation.tsx'
 const t = texts({
   album: ['相册', 'Album'],
   camera: ['拍摄', 'Camera'],
+  call: ['音视频通话', 'Call'],
   file: ['文件', 'File'],
   favourites: ['收藏夹', 'Favourites'],
   contactCard: ['电子名片', 'Contact card'],
@@ -44,6 +48,7 @@ interface MoreAction {
 const actions: readonly MoreAction[] = [
   { id: 'album', label: () => t.album, icon: <Image />, run: async chat => send(chat, await pick('chat')) },
   { id: 'camera', label: () => t.camera, icon: <Camera />, run: takePicture },
+  { id: 'call', label: () => t.call, icon: <Phone />, isFor: takesCalls, run: ({ session }) => callPerson(session.target) },
   { id: 'file', label: () => t.file, icon: <Folder />, run: async chat => send(chat, await pick('chatFile')) },
   { id: 'contact_card', label: () => t.contactCard, icon: <IdCard />, run: sendContactCard },
   { id: 'favourites', label: () => t.favourites, icon: <Star />, run: sendFavourite },
@@ -55,6 +60,10 @@ const actions: readonly MoreAction[] = [
 
 function isTeam({ type }: ChatSession): boolean {
   return type === TEAM
+}
+
+function takesCalls({ type, target }: ChatSession): boolean {
+  return type === P2P && !isAiAccount(target) && !isServiceAccount(target)
 }
 
 const begin = async (page: typeof newVotePage, { target: teamId }: ChatSession) => (await openPage(page, { teamId })) === true

@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react'
+import { CallRecordView } from '#client/calls/call-record-view.tsx'
 import { ContactCardView } from '#client/chat/cards/contact-card-view.tsx'
 import { JsonCardView } from '#client/chat/cards/json-card-view.tsx'
 import { SharedPostView } from '#client/chat/cards/shared-post-view.tsx'
@@ -28,7 +29,7 @@ export const views: Record<KindName, ComponentType<ViewProps> | undefined> = {
   audio: AudioView,
   file: FileView,
   place: InWordsView,
-  call: InWordsView,
+  call: CallRecordView,
   mergedHistory: MergedHistoryView,
   contactCard: ContactCardView,
   jsonCard: JsonCardView,

@@ -1,12 +1,8 @@
 import { makeAutoObservable } from 'mobx'
-import { voiceToText } from '#client/chat/ai/voice-to-text.ts'
+import { mayTurnVoiceToText, voiceToText } from '#client/chat/ai/voice-to-text.ts'
 import { voicePlayer } from '#client/chat/bubbles/voice-player.ts'
 import { explained } from '#client/media/permissions/explained.tsx'
-import { offerVip } from '#client/wallet/vip/offer-vip.ts'
 import { ReplyCode } from '#common/reply.ts'
-import { people } from '#im/people/people.ts'
-import { session } from '#im/session.ts'
-import { ask } from '#net/backend.ts'
 import { log } from '#platform/log.ts'
 import { showAppToast } from '#ui/toast.tsx'
 import { VoiceRecorder } from './voice-recorder.ts'
@@ -39,19 +35,8 @@ export class Dictation {
 
   private async start(): Promise<void> {
     this.turn('starting')
-    const isOffered = await this.isOffered()
-    if (isOffered) await this.listen()
+    if (await mayTurnVoiceToText()) await this.listen()
     else this.turn('idle')
-  }
-
-  /** Nobody speaks for a minute to learn that nothing listens. */
-  private async isOffered(): Promise<boolean> {
-    const { code, data, message } = await ask('GET /api/common/config')
-    if (code !== ReplyCode.ok) showAppToast(message ?? t.notRecognised)
-    else if (!data?.features.voiceToText) showAppToast(t.notOffered)
-    else if (people.badgesOf(session.accountId).vip) return true
-    else void offerVip(t.takesVip)
-    return false
   }
 
   private async listen(): Promise<void> {

@@ -1,0 +1,48 @@
+import { offerVip } from '#client/wallet/vip/offer-vip.ts'
+import { CallType } from '#common/calls.ts'
+import { requireNetwork } from '#im/away.ts'
+import type { ChatSession } from '#im/chat-cache/chat-session.ts'
+import { people } from '#im/people/people.ts'
+import { session as own } from '#im/session.ts'
+import { choose } from '#ui/dialogs.tsx'
+import { texts } from '#ui/language.ts'
+import { openPage } from '#ui/navigation.tsx'
+import { calleesPage } from './pages.ts'
+
+const t = texts({
+  video: ['视频通话', 'Video Call'],
+  voice: ['语音通话', 'Voice Call'],
+  takesVip: ['开通VIP会员即可使用音视频通话功能', 'With VIP you can make audio and video calls'],
+})
+
+/** Asks how, and calls. False when the person thought better of it, or may not. */
+export async function callPerson(accountId: string): Promise<boolean> {
+  if (!mayCall()) return false
+  const callType = await choose<CallType>([
+    { value: CallType.video, label: t.video },
+    { value: CallType.audio, label: t.voice },
+  ])
+  return callType !== undefined && call(callType, [accountId])
+}
+
+export async function callBack(accountId: string, callType: CallType): Promise<void> {
+  if (mayCall()) await call(callType, [accountId])
+}
+
+/** Asks which members of the team. */
+export async function callTeam({ conversationId, target: teamId }: ChatSession): Promise<void> {
+  const accountIds = mayCall() && (await openPage(calleesPage, { conversationId }))
+  if (accountIds) await call(CallType.audio, [...accountIds], teamId)
+}
+
+function mayCall(): boolean {
+  if (!requireNetwork()) return false
+  const { vip } = people.badgesOf(own.accountId)
+  if (!vip) void offerVip(t.takesVip)
+  return vip
+}
+
+async function call(callType: CallType, accountIds: string[], teamId?: string): Promise<boolean> {
+  const { shownCall } = await import('./stage/shown-call.tsx')
+  return shownCall.begin(callType, accountIds, teamId)
+}

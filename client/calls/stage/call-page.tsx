@@ -1,0 +1,52 @@
+import { when } from 'mobx'
+import { observer } from 'mobx-react-lite'
+import { type CSSProperties, useEffect, useState } from 'react'
+import type { OngoingCall } from '#client/calls/ongoing-call.ts'
+import { usePage } from '#ui/navigation.tsx'
+import { Backdrop } from './backdrop.tsx'
+import css from './call-page.module.css'
+import type { ShownCall } from './shown-call.tsx'
+import type { SmallPlace } from './small-place.ts'
+import { TeamCall } from './team-call.tsx'
+import { TeamInvitation } from './team-invitation.tsx'
+import { TwoPeople } from './two-people.tsx'
+
+export interface CallProps {
+  call: OngoingCall
+  shown: ShownCall
+}
+
+/** Fills the screen with a call. Going back leaves it small: only its button ends a call. */
+export const CallPage = observer(function CallPage({ call, shown }: CallProps) {
+  const page = usePage()
+  useEffect(
+    () =>
+      when(
+        () => shown.place !== 'page' || shown.call !== call,
+        () => page.close(),
+      ),
+    [page, call, shown],
+  )
+  // Who has left is still there while the page goes.
+  const [other] = useState(() => (call.teamId ? call.callerId : call.others[0]?.accountId))
+  const Content = !call.teamId ? TwoPeople : call.status === 'incoming' ? TeamInvitation : TeamCall
+  return (
+    <div className={css.page} data-origin={shown.origin} style={inWindow(shown.window)}>
+      <Backdrop accountId={other ?? ''} />
+      <Content call={call} shown={shown} />
+    </div>
+  )
+})
+
+/** How the page becomes as small as its window: the middle of the one is the middle of the other. */
+function inWindow({ right, top, size }: SmallPlace): CSSProperties {
+  const stack = document.querySelector('[data-state="open"]')
+  const [width, height] = [stack?.clientWidth ?? innerWidth, stack?.clientHeight ?? innerHeight]
+  const scale = Math.max(size.width / width, size.height / height)
+  const [cutX, cutY] = [(width - size.width / scale) / 2, (height - size.height / scale) / 2]
+  const [x, y] = [width - right - size.width - cutX * scale, top - cutY * scale]
+  return {
+    '--small': `translate(${x}px, ${y}px) scale(${scale})`,
+    '--cut': `inset(${cutY}px ${cutX}px round ${20 / scale}px)`,
+  } as CSSProperties
+}

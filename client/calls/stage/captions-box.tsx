@@ -1,0 +1,30 @@
+import { observer } from 'mobx-react-lite'
+import { CallType } from '#common/calls.ts'
+import { people } from '#im/people/people.ts'
+import type { Captions } from './captions.ts'
+import css from './captions-box.module.css'
+import { useMoving } from './small-place.ts'
+
+interface CaptionsBoxProps {
+  captions: Captions
+  /** Who speaks. */
+  accountId: string
+  callType: CallType
+}
+
+/** The last sentences of the other one. */
+export const CaptionsBox = observer(function CaptionsBox({ captions, accountId, callType }: CaptionsBoxProps) {
+  const moving = useMoving(captions)
+  const { sentences, left, bottom } = captions
+  if (sentences.length === 0) return null
+  return (
+    <section className={css.box} data-voice={callType === CallType.audio || undefined} style={{ left, bottom }} aria-live="polite" {...moving}>
+      {sentences.map((sentence, index) => (
+        <p key={index}>
+          <b>{people.nameOf(accountId)}:</b>
+          {sentence}
+        </p>
+      ))}
+    </section>
+  )
+})

@@ -1,0 +1,30 @@
+import { endNotes, playNotes } from '#platform/chime.ts'
+
+const tunes = {
+  /** Four notes that rise and come to rest, twice. */
+  incoming: {
+    every: 3600,
+    notes: [0, 1.1].flatMap(at =>
+      [659.3, 830.6, 987.8, 1318.5].map((frequency, index) => ({ frequency, at: at + index * 0.14, lasts: index === 3 ? 0.7 : 0.3, volume: 0.24 })),
+    ),
+    shakes: [500, 600, 500],
+  },
+  /** What people hear from every phone while it rings elsewhere. */
+  calling: { every: 5000, notes: [{ frequency: 450, at: 0, lasts: 1.4, volume: 0.08 }], shakes: [] },
+}
+
+/** Rings until it is told to stop. */
+export function ring(tune: keyof typeof tunes): () => void {
+  const { every, notes, shakes } = tunes[tune]
+  const play = () => {
+    void playNotes(notes)
+    if (shakes.length > 0) navigator.vibrate?.(shakes)
+  }
+  play()
+  const timer = setInterval(play, every)
+  return () => {
+    clearInterval(timer)
+    endNotes()
+    if (shakes.length > 0) navigator.vibrate?.(0)
+  }
+}

@@ -1,0 +1,65 @@
+/** Places of the people in a call, in 375ths of the width that they share. */
+export interface Tile {
+  left: number
+  top: number
+  width: number
+  height: number
+}
+
+interface Tiles {
+  height: number
+  tiles: Tile[]
+}
+
+export const full = 375
+
+/** For so many people: the size of each, how many stand side by side, and whether the rows stand in the middle. */
+const even = [
+  { upTo: 2, width: 188, height: 187, columns: 2, isCentred: true },
+  { upTo: 3, width: 188, height: 187, columns: 2 },
+  { upTo: 4, width: 187, height: 187, columns: 2 },
+  { upTo: 6, width: 125, height: 125, columns: 3, isCentred: true },
+  { upTo: 9, width: 125, height: 125, columns: 3 },
+  { upTo: 10, width: 94, height: 94, columns: 4, isCentred: true },
+]
+
+/** One of them large: how many of the others stand beside it, and how many in each row beneath. */
+const withLarge = [
+  { upTo: 4, large: 375, small: 125, beside: 0, below: 3 },
+  { upTo: 9, large: 250, small: 125, beside: 2, below: 3 },
+  { upTo: 10, large: 281, small: 94, beside: 3, below: 4 },
+]
+
+const rowFor = <Row extends { upTo: number }>(rows: readonly Row[], count: number) => (rows.find(({ upTo }) => count <= upTo) ?? rows.at(-1)) as Row
+
+/** `large` is the place among them of the one who is shown large. */
+export function placeTiles(count: number, large = -1): Tiles {
+  return large < 0 ? placeEvenly(count) : placeAround(count, large)
+}
+
+function placeEvenly(count: number): Tiles {
+  const { width, height, columns, isCentred } = rowFor(even, count)
+  const rows = Math.ceil(count / columns)
+  const top = isCentred ? (full - rows * height) / 2 : 0
+  const tiles = Array.from({ length: count }, (_, index) => {
+    const row = Math.floor(index / columns)
+    const inRow = Math.min(columns, count - row * columns)
+    // A third person stands in the middle; other rows that are not full begin at the left.
+    const left = inRow === columns || count === 3 ? (full - inRow * width) / 2 : 0
+    return { left: left + (index % columns) * width, top: top + row * height, width, height }
+  })
+  return { height: full, tiles }
+}
+
+function placeAround(count: number, chosen: number): Tiles {
+  const { large, small, beside, below } = rowFor(withLarge, count)
+  const tiles = Array.from({ length: count }, (_, index) => {
+    if (index === chosen) return { left: 0, top: 0, width: large, height: large }
+    const other = index < chosen ? index : index - 1
+    const size = { width: small, height: small }
+    if (other < beside) return { left: large, top: other * small, ...size }
+    const rest = other - beside
+    return { left: (rest % below) * small, top: large + Math.floor(rest / below) * small, ...size }
+  })
+  return { height: Math.max(...tiles.map(({ top, height }) => top + height)), tiles }
+}

@@ -1,0 +1,53 @@
+import { Captions as CaptionsIcon, CaptionsOff } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { useEffect, useState } from 'react'
+import { CallType } from '#common/calls.ts'
+import { people } from '#im/people/people.ts'
+import { PersonAvatar } from '#im/people/person-avatar.tsx'
+import { IconButton } from '#ui/button.tsx'
+import type { CallProps } from './call-page.tsx'
+import { CallTop } from './call-top.tsx'
+import { Captions } from './captions.ts'
+import { CaptionsBox } from './captions-box.tsx'
+import { Pictures } from './pictures.tsx'
+import { callTitle, t } from './texts.ts'
+import css from './two-people.module.css'
+import { TwoPeopleControls } from './two-people-controls.tsx'
+
+/** A call between two: who rings, their voice, or both pictures. */
+export const TwoPeople = observer(function TwoPeople({ call, shown }: CallProps) {
+  const { status, callType } = call
+  // Who has left is still there while the page goes.
+  const [peer] = useState(() => call.others[0])
+  const [isBare, setBare] = useState(false)
+  const [captions] = useState(() => peer && new Captions(peer, callType === CallType.video ? 280 : 400))
+  useEffect(() => () => captions?.end(), [captions])
+  if (!peer || !captions) return null
+  const isConnected = status === 'connected'
+  const hasPictures = callType === CallType.video && status !== 'incoming'
+  return (
+    <div className={css.stage} data-bare={isBare || undefined}>
+      {hasPictures && <Pictures call={call} shown={shown} peer={peer} onTap={() => setBare(!isBare)} />}
+      <div className={css.over}>
+        {isConnected && (
+          <CallTop call={call} shown={shown}>
+            <IconButton label={t.captions} onTap={() => void captions.toggle()}>
+              {captions.isOn ? <CaptionsIcon /> : <CaptionsOff />}
+            </IconButton>
+          </CallTop>
+        )}
+      </div>
+      {!(hasPictures && isConnected) && (
+        <div className={css.who}>
+          <PersonAvatar accountId={peer.accountId} size={110} />
+          <h1>{people.nameOf(peer.accountId)}</h1>
+          {!isConnected && <p>{status === 'incoming' ? callTitle(call) : t.waiting}</p>}
+        </div>
+      )}
+      <div className={css.over}>
+        <TwoPeopleControls call={call} shown={shown} />
+      </div>
+      <CaptionsBox captions={captions} accountId={peer.accountId} callType={callType} />
+    </div>
+  )
+})

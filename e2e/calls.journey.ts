@@ -1,0 +1,76 @@
+import type { Person } from './person.ts'
+import { expect, test } from './tovrel.ts'
+
+const tap = (who: Person, name: string | RegExp) => who.screen.getByRole('button', { name, exact: true }).click()
+
+/** Pictures that the video has shown so far. */
+const frames = (who: Person, index: number) =>
+  who.screen
+    .locator('video')
+    .nth(index)
+    .evaluate((video: HTMLVideoElement) => video.getVideoPlaybackQuality().totalVideoFrames)
+
+async function expectRunning(who: Person, index: number) {
+  const before = await frames(who, index)
+  await expect.poll(() => frames(who, index)).toBeGreaterThan(before + 5)
+}
+
+test('two friends see each other, do something else meanwhile, and call back from what stays in their chat', async ({ person, tovrel }) => {
+  const [anna, ben] = [await person(), await person()]
+  await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
+  await tovrel.admin('vip', anna.phone, '30')
+  await anna.meet(ben)
+  for (const who of [ben, anna]) {
+    await tap(who, '更多')
+    await tap(who, '音视频通话')
+  }
+  await expect(ben.page.getByText('开通VIP会员即可使用音视频通话功能')).toBeVisible()
+  await tap(ben, '确定')
+  await tap(anna, '视频通话')
+  await ben.page.getByRole('alert').getByRole('button', { name: '接听' }).click()
+  for (const who of [anna, ben]) for (const index of [0, 1]) await expectRunning(who, index)
+
+  await tap(anna, '麦克风已开启')
+  await tap(ben, '换到大画面')
+  await expect(ben.screen.getByRole('button', { name: '换到大画面' }).getByRole('img', { name: '麦克风已关闭' })).toBeVisible()
+  await anna.page.goBack()
+  await anna.write('我一边写字一边和你通话')
+  await anna.page.getByRole('button', { name: '回到通话' }).click()
+  await expectRunning(anna, 0)
+  await tap(anna, '麦克风已关闭')
+  await tap(ben, '挂断')
+
+  for (const who of [anna, ben]) {
+    await expect(who.message('我一边写字一边和你通话')).toBeVisible()
+    await expect(who.screen.getByRole('button', { name: /^通话时长 00:\d\d$/ })).toBeVisible()
+  }
+  await tap(anna, /^通话时长/)
+  await ben.page.getByRole('alert').getByRole('button', { name: '挂断' }).click()
+  await expect(anna.page.getByText('对方已经拒绝')).toBeVisible()
+  await expect(anna.screen.getByRole('button', { name: '已拒绝' })).toBeVisible()
+})
+
+test('three members of a team talk, and go on when one leaves', async ({ person, tovrel }) => {
+  const [anna, ben, carl] = [await person(), await person(), await person()]
+  await Promise.all([anna.joinTovrel(), ben.joinTovrel(), carl.joinTovrel()])
+  await tovrel.admin('real-name', anna.phone, '安娜')
+  await tovrel.admin('vip', anna.phone, '30')
+  const others = await Promise.all([ben.ask('GET /api/user/account'), carl.ask('GET /api/user/account')])
+  await anna.ask('POST /api/team/create', { name: '球友', memberAccountIds: others.map(({ userId }) => userId) })
+  await tap(anna, /球友/)
+  await tap(anna, '音视频通话')
+  await tap(anna, ben.name)
+  await tap(anna, carl.name)
+  await tap(anna, '呼叫(2)')
+  for (const who of [ben, carl]) await who.page.getByRole('alert').getByRole('button', { name: '接听' }).click()
+
+  await expect(anna.screen.getByRole('img', { name: '等待接听' })).toHaveCount(0)
+  await tap(ben, '摄像头已关')
+  for (const who of [anna, carl]) await expectRunning(who, 0)
+  await tap(carl, '挂断')
+  await expect(anna.screen.getByRole('button', { name: carl.name })).toHaveCount(0)
+  await expectRunning(anna, 0)
+  await tap(anna, '挂断')
+  await expect(ben.page.getByText('群呼已结束')).toBeVisible()
+  await expect(ben.tab('聊天')).toBeVisible()
+})
