@@ -18,7 +18,8 @@ const historyOf = (depth: number) => ({ ...text, messageType: MessageType.custom
 
 let selection: Selection
 const pick = (messages: Partial<Message>[]) => {
-  for (const [index, fields] of messages.entries()) selection.start({ messageClientId: `${index}`, ...fields } as Message)
+  for (const [index, fields] of messages.entries())
+    selection.start({ messageClientId: `${index}`, messageServerId: `${index + 1}`, ...fields } as Message)
 }
 
 beforeEach(() => {
@@ -42,7 +43,11 @@ test.each([
 
 test.each([
   [oneByOne, [voice, { ...text, sendingState: SendingState.failed }, { ...text, revokeAccountId: 'me' }], [text, historyOf(3)]],
-  [merged, [historyOf(3), { ...text, sendingState: SendingState.sending }, { ...text, errorCode: 195002 }], [voice, historyOf(2)]],
+  [
+    merged,
+    [historyOf(3), { ...text, sendingState: SendingState.sending }, { ...text, errorCode: 195002 }, { ...text, messageServerId: '' }],
+    [voice, historyOf(2)],
+  ],
 ])('what cannot go is taken out first, and nothing is sent yet', async (manner, unfit, fit) => {
   pick([...unfit, ...fit])
   await forwardSelection(selection, {} as never, manner)

@@ -2,6 +2,7 @@ import { forwardMerged, forwardOneByOne } from '#client/chat/forwarding/forwardi
 import { kindOf } from '#client/chat/kinds/kinds.ts'
 import { mergedHistoryOf } from '#client/chat/kinds/merged-history.ts'
 import { stands } from '#client/chat/messages/standing.ts'
+import { isServerId } from '#common/im/ids.ts'
 import { mergedLimits } from '#common/merged-histories.ts'
 import { requireNetwork } from '#im/away.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
@@ -34,7 +35,8 @@ export const oneByOne: Manner = {
 export const merged: Manner = {
   most: mergedLimits.messages,
   tooMany: most => t.tooManyMerged(most),
-  takes: message => stands(message) && (mergedHistoryOf(message)?.depth ?? 0) < mergedLimits.depth,
+  // What an AI user greets with stands on this device alone.
+  takes: message => stands(message) && isServerId(message.messageServerId) && (mergedHistoryOf(message)?.depth ?? 0) < mergedLimits.depth,
   forward: forwardMerged,
 }
 
