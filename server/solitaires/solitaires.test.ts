@@ -16,7 +16,7 @@ test('the list in the chat grows with everybody who joins', async () => {
   const [anna, ben] = [await server.account({ name: '安娜' }), await server.account({ name: '小本' })]
   const teamId = await server.team(anna, { members: [ben] })
   const bens = await ben.connect()
-  await bens.ask('updateTeamMemberNick', { teamId, accountId: ben.id, nick: '小本妈妈' })
+  await bens.ask('updateTeamMemberNick', { teamId, accountId: ben.id, nick: '小本\n妈妈' })
   const { data: started } = await start(anna, teamId)
   expect(started).toMatchObject({ total: 1, joined: true, entries: [{ seq: 1, accId: anna.id, nickname: '安娜' }] })
   const [first] = (await bens.next('onReceiveMessages')).messages
@@ -26,7 +26,7 @@ test('the list in the chat grows with everybody who joins', async () => {
   const { data: joined } = await join(ben, started?.id)
   expect(joined).toMatchObject({ total: 2, joined: true })
   const { message } = await bens.next('onMessageModified')
-  expect(message.text).toBe('群里接龙\n【周末聚餐】\n1. 安娜\n2. 小本妈妈\n共 2 人参加')
+  expect(message.text).toBe('群里接龙\n【周末聚餐】\n1. 安娜\n2. 小本 妈妈\n共 2 人参加')
   expect(readSolitaireMark(message.serverExtension)).toEqual({ id: started?.id, total: 2 })
   expect((await join(ben, started?.id)).data).toEqual(joined)
 })

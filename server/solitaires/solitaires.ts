@@ -100,7 +100,10 @@ async function show(db: Reader, account: string, { id, teamId, title, creatorId 
 }
 
 function messageOf({ id, title, creator, version, total, entries }: Solitaire): { text: string; marks: { yxSolitaire: SolitaireMark } } {
-  const shown = entries.slice(-mostShown).map(({ seq, nickname }) => `${seq}. ${nickname}`)
-  const text = ['群里接龙', `【${title}】`, ...(total > mostShown ? ['…'] : []), ...shown, `共 ${total} 人参加`].join('\n')
+  const shown = entries.slice(-mostShown).map(({ seq, nickname }) => `${seq}. ${inOneLine(nickname)}`)
+  const text = ['群里接龙', `【${inOneLine(title)}】`, ...(total > mostShown ? ['…'] : []), ...shown, `共 ${total} 人参加`].join('\n')
   return { text, marks: { yxSolitaire: { id, total, version, seq: total, creator } } }
 }
+
+/** With a line of its own, a name could put somebody else on the list. */
+const inOneLine = (text: string) => text.replace(/\s+/g, ' ')
