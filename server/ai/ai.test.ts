@@ -6,7 +6,7 @@ import { AiStream } from '#common/ai.ts'
 import { ImCode } from '#common/im/codes.ts'
 import { MessageType, P2P, type SentMessage } from '#common/im/records.ts'
 import { storeMessage } from '#server/im/messages.ts'
-import { textIn, textTo } from '#server/im/testing.ts'
+import { chatIn, textIn, textTo } from '#server/im/testing.ts'
 import { newDataDir, startTestServer, TestAccount, type TestDevice, type TestServer } from '#server/testing.ts'
 import { AiUsers } from './ai-users.ts'
 import { type Asked, startModel } from './testing.ts'
@@ -118,6 +118,8 @@ test('who has asked can stop an answer and have another one; nobody else can', a
   await annas.ask('regenAIMessage', { message })
   expect((await ended(bens, generated)).text).toBe('There')
   expect((await annas.ask('getMessagesByRefs', { refs: [message] })).map(stateOf)).toEqual([['Well', stopped]])
+  const said = await bens.ask('searchMessages', { ...chatIn(ben, teamId), senderId: anna.id })
+  expect(said.map(({ text }) => text)).toEqual(['@Tovi where?', 'What people say to each other'])
 })
 
 test.skipIf(!inject('postgresUrl'))('an answer grows on the devices of all servers, and any of them stops it', async () => {

@@ -87,7 +87,8 @@ async function findHits(db: Reader, account: string, chat: Chat, search: Message
   if ('times' in place) query = query.where('messages.createTime', 'in', place.times)
   if (text) query = query.where(contains(text))
   query = types ? query.where('messages.type', 'in', types as MessageType[]) : query.where('messages.type', 'not in', remarks)
-  if (senderId) query = query.where('messages.senderId', '=', senderId)
+  // What an AI user has answered them is not their word.
+  if (senderId) query = query.where('messages.senderId', '=', senderId).where('messages.rest', 'not like', '%"aiStatus":2%')
   return (await query.execute()).map(({ id }) => id)
 }
 
