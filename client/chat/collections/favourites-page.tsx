@@ -4,13 +4,14 @@ import { type ReactNode, useState } from 'react'
 import { forward } from '#client/chat/forwarding/forwarding.tsx'
 import { kindOf } from '#client/chat/kinds/kinds.ts'
 import { PlainContent } from '#client/chat/kinds/plain-content.tsx'
-import { copyMessage, copyTextOf } from '#client/chat/messages/copying.ts'
+import { copyTextOf } from '#client/chat/messages/copying.ts'
 import { SaidCard } from '#client/chat/messages/message-card.tsx'
 import { speakerOf } from '#common/ai.ts'
 import { attempt } from '#im/attempt.ts'
 import { requireNetwork } from '#im/away.ts'
 import { im } from '#im/sdk/im.ts'
 import type { Message } from '#im/sdk/types.ts'
+import { copyText } from '#platform/clipboard.ts'
 import { Button } from '#ui/button.tsx'
 import { choose, confirm } from '#ui/dialogs.tsx'
 import { texts } from '#ui/language.ts'
@@ -44,6 +45,7 @@ const t = texts({
   send: ['发送', 'Send'],
   forward: ['转发', 'forward'],
   copy: ['复制', 'copy'],
+  copied: ['复制好了', 'Copied'],
   remove: ['删除', 'delete'],
   question: ['删掉这条收藏', 'Delete this favourite?'],
   warning: ['删掉之后就找不回来了，确定吗？', 'It cannot be brought back.'],
@@ -103,7 +105,7 @@ const FavouriteCard = observer(function FavouriteCard({ favourite, onPick }: Fav
     const send = () => message && (onPick ? onPick(message) : forward([message], conversationName))
     const run = await choose<() => unknown>([
       ...(mayBeSent ? [{ value: send, label: t.forward, icon: <Forward /> }] : []),
-      ...(message && copyTextOf(message) ? [{ value: () => copyMessage(message), label: t.copy, icon: <Copy /> }] : []),
+      ...(message && copyTextOf(message) ? [{ value: () => copy(message), label: t.copy, icon: <Copy /> }] : []),
       { value: () => remove(favourite), label: t.remove, icon: <Trash2 />, danger: true },
     ])
     await run?.()
@@ -133,6 +135,10 @@ const FavouriteCard = observer(function FavouriteCard({ favourite, onPick }: Fav
     </SaidCard>
   )
 })
+
+async function copy(message: Message): Promise<void> {
+  if (await copyText(copyTextOf(message))) showAppToast(t.copied)
+}
 
 async function remove({ collection: { collectionId } }: Favourite): Promise<void> {
   if (!requireNetwork() || !(await confirm({ title: t.question, text: t.warning, ok: t.remove, danger: true }))) return
