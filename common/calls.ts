@@ -85,11 +85,3 @@ export interface IceServer {
   username?: string
   credential?: string
 }
-
-/** What somebody is saying, as the speech service understands it. */
-export interface Caption {
-  accountId: string
-  timestamp: number
-  content: string
-  isFinal: boolean
-}

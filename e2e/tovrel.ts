@@ -35,6 +35,7 @@ export class Tovrel {
     const env = {
       ...process.env,
       PORT: '0',
+      MEDIA_PORT: '0',
       DATA_DIR: this.dataDir,
       SHARED_DIR: (this.first ?? this).dataDir,
       DATABASE_URL: this.databaseUrl,

@@ -39,7 +39,7 @@ export class Calls {
       showAppToast(t.inCall)
       return false
     }
-    const own = new OwnMedia()
+    const own = mediaFor(teamId)
     const callId = crypto.randomUUID()
     const call = await this.ask(own, callType, teamId, t.notCalled, () =>
       this.service.call('callInvite', { callId, device, callType, accountIds, teamId }),
@@ -92,7 +92,7 @@ export class Calls {
     // Refused when it goes on at another device.
     const { data: resumed } = await service.call('callResume', { callId: call.callId, device })
     if (!resumed || this.with(call.callId)) return resumed && this.follow(resumed)
-    const own = new OwnMedia()
+    const own = mediaFor(call.teamId)
     this.begin(resumed, own)
     await Promise.all([own.setMicrophone(me.microphone), own.setCamera(me.camera)])
   }
@@ -120,7 +120,7 @@ export class Calls {
   private follow(call: Call): void {
     const rings = call.members.some(({ accountId, state }) => accountId === session.accountId && state === 'invited')
     if (this.current) this.with(call.callId)?.follow(call)
-    else if (rings && call.callId !== this.#left) this.begin(call, new OwnMedia())
+    else if (rings && call.callId !== this.#left) this.begin(call, mediaFor(call.teamId))
   }
 
   private end(callId: string, reason: CallEnd): void {
@@ -135,6 +135,8 @@ export class Calls {
     this.current = undefined
   }
 }
+
+const mediaFor = (teamId: string | undefined) => new OwnMedia(teamId ? 'small' : 'large')
 
 /** Opens what the call needs. Without a microphone there is none, except in a team, where one can also just listen. */
 async function open(own: OwnMedia, callType: CallType, teamId?: string): Promise<boolean> {

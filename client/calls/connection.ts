@@ -18,6 +18,9 @@ export interface Connection {
 
 /** Browsers themselves believe in a dead connection for half a minute. */
 const silentAtMost = 3000
+/** A new one takes its time over a bad line, and more each time it was not enough. */
+const madeWithin = 5000
+const madeWithinAtMost = 20_000
 const looksEvery = 500
 
 /** Has the connection made anew whenever nothing arrives any more, as after a change of network. */
@@ -26,6 +29,7 @@ export class Watch {
   #arrived = 0
   #flowedAt = performance.now()
   #triedAt = performance.now()
+  #patience = madeWithin
 
   constructor(
     private readonly peer: () => RTCPeerConnection | undefined,
@@ -43,7 +47,10 @@ export class Watch {
     if (arrived > 0 && arrived !== this.#arrived) this.#flowedAt = now
     this.#arrived = arrived
     this.setFlowing(arrived > 0 && now - this.#flowedAt < silentAtMost)
-    if (now - Math.max(this.#flowedAt, this.#triedAt) < silentAtMost) return
+    const isBeingMade = this.#triedAt >= this.#flowedAt
+    if (!isBeingMade) this.#patience = madeWithin
+    if (isBeingMade ? now - this.#triedAt < this.#patience : now - this.#flowedAt < silentAtMost) return
+    if (isBeingMade) this.#patience = Math.min(this.#patience * 2, madeWithinAtMost)
     this.#triedAt = now
     this.tryAgain(now - this.#flowedAt)
   }

@@ -3,13 +3,13 @@ import { log } from '#platform/log.ts'
 import { type Connection, type ConnectionOwner, Watch } from './connection.ts'
 
 /** Where two browsers have not found each other so long, they never will. */
-const foundWithin = 6000
+const foundWithin = 4000
 
 interface Parties extends ConnectionOwner {
   readonly peerId: string
   /** The caller offers, the called answers. */
   readonly isCaller: boolean
-  iceServers(): Promise<IceServer[]>
+  readonly iceServers: Promise<IceServer[]>
   tell(signal: CallSignal): void
   /** No way leads to the other browser. */
   giveUp(): void
@@ -82,7 +82,7 @@ export class DirectConnection implements Connection {
     this.#attempt = attempt
     this.#peer?.close()
     this.#peer = undefined
-    const iceServers = await this.call.iceServers()
+    const iceServers = await this.call.iceServers
     if (this.#isClosed || attempt !== this.#attempt) return undefined
     const peer = new RTCPeerConnection({ iceServers, bundlePolicy: 'max-bundle' })
     peer.onicecandidate = ({ candidate }) => {

@@ -25,7 +25,8 @@ export class OngoingCall {
   #way: string | undefined
   #direct: DirectConnection | undefined
   #forwarded: ForwardedConnection | undefined
-  #iceServers: Promise<IceServer[]> | undefined
+  /** Asked for while it rings, since nobody waits longer after the answer. */
+  readonly #iceServers: Promise<IceServer[]>
   readonly #ends: (() => void)[]
 
   constructor(
@@ -38,6 +39,7 @@ export class OngoingCall {
     this.me = this.person(me, true)
     this.speakerOn = record.callType === CallType.video || record.teamId !== undefined
     makeAutoObservable<this, 'im'>(this, { record: observableRef, own: false, im: false })
+    this.#iceServers = im.call('getIceServers').then(({ data }) => data ?? [])
     const clock = setInterval(() => this.count(), 1000)
     const ears = setInterval(() => this.listen(), 200)
     this.#ends = [
@@ -112,11 +114,9 @@ export class OngoingCall {
       const person = this.person(accountId)
       if (state === 'left' && person.state !== 'left') this.tellWhyNotHere(accountId, end)
       Object.assign(person, { state, end })
+      if (person.isMe) continue
+      Object.assign(person, { microphoneOn: microphone, cameraOn: camera })
       if (state !== 'joined') person.leave()
-      else if (!person.isMe) {
-        person.microphoneOn = microphone
-        person.cameraOn = camera
-      }
     }
     this.connect()
   }
@@ -171,15 +171,10 @@ export class OngoingCall {
         ...owner,
         peerId: peer.accountId,
         isCaller: this.isCaller,
-        iceServers: () => this.iceServers(),
+        iceServers: this.#iceServers,
         tell: signal => void im.call('callSignal', { callId, to: peer.accountId, signal }),
       })
     }
-  }
-
-  private async iceServers(): Promise<IceServer[]> {
-    this.#iceServers ??= this.im.call('getIceServers').then(({ data }) => data ?? [])
-    return this.#iceServers
   }
 
   private receive(accountId: string, voice?: RTCRtpReceiver, picture?: RTCRtpReceiver): void {

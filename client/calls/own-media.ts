@@ -15,7 +15,7 @@ const t = texts({
 /** The camera at the front, or the one at the back. */
 export type Facing = 'user' | 'environment'
 
-const pictureSize = { width: { ideal: 1280 }, height: { ideal: 720 }, frameRate: { ideal: 24, max: 30 } }
+const sizes = { large: { width: 1280, height: 720 }, small: { width: 640, height: 360 } }
 
 /** Microphone and camera of this device during a call. What is said to be off is off, whatever failed. */
 export class OwnMedia {
@@ -27,8 +27,9 @@ export class OwnMedia {
   #cameraTurn = 0
   #voiceTurn = 0
 
-  constructor() {
-    makeAutoObservable(this, { voice: observableRef, picture: observableRef })
+  /** Among many people, each picture is small, and phones have enough to do. */
+  constructor(private readonly pictures: keyof typeof sizes = 'large') {
+    makeAutoObservable<this, 'pictures'>(this, { voice: observableRef, picture: observableRef, pictures: false })
   }
 
   get microphoneOn(): boolean {
@@ -55,7 +56,7 @@ export class OwnMedia {
     // Many phones open only one at a time.
     this.keepPicture(undefined)
     if (!on) return true
-    const picture = await open('camera', { video: { ...pictureSize, facingMode: facing } })
+    const picture = await open('camera', { video: { ...sizes[this.pictures], frameRate: 24, facingMode: facing } })
     if (turn !== this.#cameraTurn) picture?.stop()
     else this.keepPicture(picture, facing)
     return picture !== undefined

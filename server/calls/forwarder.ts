@@ -14,7 +14,8 @@ const usualPort = 47000
 
 /** The way to the process that passes voices and pictures on. It runs while there is something to do, on the server that the call names. */
 export class Forwarder {
-  private child: ChildProcess | undefined
+  /** None while nobody needs it. */
+  process: ChildProcess | undefined
 
   constructor(private readonly app: App) {
     app.events.on('callChanged', async (tx, { call: { id: callId, forwarder, members }, before }) => {
@@ -33,13 +34,13 @@ export class Forwarder {
   }
 
   close(): void {
-    this.child?.disconnect()
+    this.process?.disconnect()
   }
 
   /** When it has ended, the next one to join starts it again: pages join anew when they hear nothing any more. */
   private pass(told: ToMedia): void {
-    if (told.message.is === 'join') this.child ??= this.start()
-    if (this.child?.connected) this.child.send(told)
+    if (told.message.is === 'join') this.process ??= this.start()
+    if (this.process?.connected) this.process.send(told)
   }
 
   private start(): ChildProcess {
@@ -54,7 +55,7 @@ export class Forwarder {
     )
     child.on('error', error => log.error({ err: error }, 'the media process cannot be reached'))
     child.once('exit', (code, signal) => {
-      if (this.child === child) this.child = undefined
+      if (this.process === child) this.process = undefined
       if (code !== 0) log.error({ code, signal }, 'the media process has ended')
     })
     return child

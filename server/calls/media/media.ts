@@ -2,6 +2,7 @@
  * A process of its own that passes on the voices and pictures of calls, and never decodes any. The server tells it who is
  * in which call.
  */
+import { createSocket } from 'node:dgram'
 import { cleanup } from 'node-datachannel'
 import type { FromForwarder, ToForwarder } from '#common/calls.ts'
 import { type MediaAddress, Participant } from './participant.ts'
@@ -45,6 +46,13 @@ function leave(callId: string, accountId: string): void {
   for (const other of people.values()) other.free(participant)
   participant.close()
 }
+
+/** Where another program has the port, the connections would bring this process down. */
+const test = createSocket('udp4').on('error', ({ message }) => {
+  console.error(`MEDIA_PORT cannot be used: ${message}`)
+  process.exit(1)
+})
+await new Promise<void>(resolve => test.bind(address.port, () => test.close(resolve)))
 
 process.on('message', ({ callId, accountId, message }: ToMedia) => {
   if (message.is === 'join') join(callId, accountId)

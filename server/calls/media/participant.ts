@@ -6,6 +6,7 @@ import { Extension, type Kind, Place, Source } from './streams.ts'
 
 /** Where the process listens, and how the world reaches it. */
 export interface MediaAddress {
+  /** One for all calls; 0: a free one for each connection. */
   port: number
   /** Behind a router or in a container, the one that the world sees. */
   address?: string
@@ -45,10 +46,8 @@ export class Participant {
   ) {
     const connection = new PeerConnection(accountId, {
       iceServers: [],
-      enableIceUdpMux: true,
-      portRangeBegin: port,
-      portRangeEnd: port,
       disableAutoNegotiation: true,
+      ...(port ? { enableIceUdpMux: true, portRangeBegin: port, portRangeEnd: port } : {}),
     })
     this.connection = connection
     const own = (kind: Kind, name: string) => new Source(kind, this.addLine(kind, name), packet => this.arrived(packet))
