@@ -89,7 +89,8 @@ export class Follower implements Outlet {
 
   async close(): Promise<void> {
     this.isClosed = true
-    this.wake()
+    // It may be about to fall asleep.
+    this.ring()
     await this.following
     await this.db.close()
   }
