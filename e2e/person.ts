@@ -1,4 +1,4 @@
-import type { Locator, Page } from '@playwright/test'
+import { expect, type Locator, type Page } from '@playwright/test'
 import type { BackendCall, CallAnswer, CallInput } from '#common/backend.ts'
 import type { Tovrel } from './tovrel.ts'
 
@@ -109,5 +109,30 @@ export class Person {
 
   message(text: string): Locator {
     return this.screen.getByText(text, { exact: true })
+  }
+
+  async choose(entry: string, of: Locator): Promise<void> {
+    await of.click({ button: 'right' })
+    await this.screen.getByRole('menuitem', { name: entry, exact: true }).click()
+  }
+
+  /** Holds the button as long, and lifts the finger there or `aside` of it. */
+  async speak(ms: number, aside = 0): Promise<void> {
+    const { mouse } = this.page
+    const button = await this.screen.getByRole('button', { name: '按住说话' }).boundingBox()
+    if (!button) throw new Error('There is no button to hold')
+    const [x, y] = [button.x + button.width / 2, button.y + button.height / 2]
+    await mouse.move(x, y)
+    await mouse.down()
+    await expect(this.screen.getByText('松开发送，按住滑到空白区域取消')).toBeVisible()
+    await this.page.waitForTimeout(ms)
+    await mouse.move(x, y - aside)
+    await mouse.up()
+  }
+
+  async openStickers(pack: string): Promise<void> {
+    const tab = this.screen.getByRole('tab', { name: pack })
+    if (!(await tab.isVisible())) await this.screen.getByRole('toolbar').getByRole('button', { name: '表情', exact: true }).click()
+    await tab.click()
   }
 }

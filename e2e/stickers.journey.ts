@@ -3,19 +3,13 @@ import { expect, test } from './tovrel.ts'
 
 const stickersOf = (person: Person) => person.screen.getByRole('button', { name: '表情', exact: true }).locator('img')
 
-async function openStickers(person: Person, pack: string): Promise<void> {
-  const tab = person.screen.getByRole('tab', { name: pack })
-  if (!(await tab.isVisible())) await person.screen.getByRole('toolbar').getByRole('button', { name: '表情', exact: true }).click()
-  await tab.click()
-}
-
 test('a sticker goes out, the friend keeps it and sends it back, and takes a contact card further', async ({ person }) => {
   const [anna, ben, cleo] = [await person(), await person(), await person()]
   await Promise.all([anna, ben, cleo].map(who => who.joinTovrel()))
   await anna.befriend(cleo)
   await anna.meet(ben)
 
-  await openStickers(anna, '心情')
+  await anna.openStickers('心情')
   await anna.screen.getByRole('button', { name: '心情 2', exact: true }).click()
   const received = stickersOf(ben)
   await expect(received).toBeVisible()
@@ -23,7 +17,7 @@ test('a sticker goes out, the friend keeps it and sends it back, and takes a con
 
   await received.click({ button: 'right' })
   await ben.screen.getByText('添加表情').click()
-  await openStickers(ben, '自定义表情')
+  await ben.openStickers('自定义表情')
   const own = ben.screen.getByRole('button', { name: '自定义表情 1' })
   await own.click()
   await expect(stickersOf(anna)).toHaveCount(2)

@@ -10,6 +10,10 @@ import { optionsOfSeveral } from '../scripts/run.mjs'
 import { Person } from './person.ts'
 
 const options = packageJson.scripts.start.split(' ').filter(word => word.startsWith('--'))
+/** Its input closes when this process has ended, in whatever way: then it ends too. */
+const endsWithUs = ['--import', 'data:text/javascript,process.stdin.on("close",()=>process.exit()).resume().unref()']
+/** Also on a busy machine, only a server that hangs takes this long. */
+const speaksWithin = 60_000
 
 /** The whole app as people run it, on a data folder of its own, behind a cable that can be cut. */
 export class Tovrel {
@@ -41,7 +45,7 @@ export class Tovrel {
       DATABASE_URL: this.databaseUrl,
       ...this.settings,
     }
-    this.process = spawn('node', [...(this.databaseUrl ? optionsOfSeveral : options), 'dist/server/main.js'], { env })
+    this.process = spawn('node', [...endsWithUs, ...(this.databaseUrl ? optionsOfSeveral : options), 'dist/server/main.js'], { env })
     this.process.stdout?.on('data', data => {
       this.output += data
     })
@@ -53,9 +57,14 @@ export class Tovrel {
 
   /** Ends it as a power cut would. */
   async kill(): Promise<void> {
+    if (!this.isRunning) return
     const ended = new Promise(resolve => this.process?.once('exit', resolve))
     this.process?.kill('SIGKILL')
     await ended
+  }
+
+  private get isRunning(): boolean {
+    return this.process?.exitCode === null && this.process.signalCode === null
   }
 
   get pid(): number | undefined {
@@ -116,12 +125,12 @@ export class Tovrel {
   }
 
   private async until<Found>(look: () => Found | null | undefined): Promise<Found> {
-    for (let tries = 0; tries < 300; tries++) {
+    for (const began = Date.now(); this.isRunning && Date.now() - began < speaksWithin; ) {
       const found = look()
       if (found) return found
       await new Promise(resolve => setTimeout(resolve, 50))
     }
-    throw new Error(`The server never said it:\n${this.output}`)
+    throw new Error(`${this.isRunning ? 'The server never said it' : 'The server has ended'}:\n${this.output}`)
   }
 }
 
@@ -135,9 +144,12 @@ export const test = base.extend<Fixtures>({
   // biome-ignore lint/correctness/noEmptyPattern: Playwright reads what a fixture needs from its pattern
   tovrel: async ({}, use) => {
     const tovrel = new Tovrel()
-    await tovrel.start()
-    await use(tovrel)
-    await tovrel.end()
+    try {
+      await tovrel.start()
+      await use(tovrel)
+    } finally {
+      await tovrel.end()
+    }
   },
   person: async ({ browser, tovrel }, use) => {
     let phones = 13900000000
