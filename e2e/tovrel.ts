@@ -13,7 +13,7 @@ const options = packageJson.scripts.start.split(' ').filter(word => word.startsW
 /** Its input closes when this process has ended, in whatever way: then it ends too. */
 const endsWithUs = ['--import', 'data:text/javascript,process.stdin.on("close",()=>process.exit()).resume().unref()']
 /** Also on a busy machine, only a server that hangs takes this long. */
-const speaksWithin = 60_000
+const speaksWithin = 120_000
 
 /** The whole app as people run it, on a data folder of its own, behind a cable that can be cut. */
 export class Tovrel {

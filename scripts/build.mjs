@@ -1,4 +1,7 @@
 import { run } from './run.mjs'
 
-export const buildClient = () => run('node_modules/.bin/vite', ['build', '--logLevel', 'warn'])
-export const buildServer = () => run('node_modules/.bin/vite', ['build', '--config', 'vite.server.config.ts', '--logLevel', 'warn'])
+const vite = 'node_modules/.bin/vite'
+export const clientBuild = [vite, ['build', '--logLevel', 'warn']]
+export const serverBuild = [vite, ['build', '--config', 'vite.server.config.ts', '--logLevel', 'warn']]
+export const buildClient = () => run(...clientBuild)
+export const buildServer = () => run(...serverBuild)

@@ -1,7 +1,7 @@
-import { buildClient, buildServer } from './build.mjs'
+import { clientBuild, serverBuild } from './build.mjs'
 import { installPackages } from './packages.mjs'
 import { findChromium, installPostgres } from './programs.mjs'
-import { run } from './run.mjs'
+import { run, runTogether } from './run.mjs'
 import { testsAbout } from './tests-about.mjs'
 
 // `npm test -- votes` runs what has the word in its path or its name.
@@ -17,12 +17,12 @@ if (!isAll && tests.length + journeys.length === 0) {
 installPackages()
 // Elsewhere the tests take the PostgreSQL that is there, or do without.
 if (process.env.CI) installPostgres()
-run('node_modules/.bin/biome', ['ci', '--colors=off', '.'])
-run('node_modules/.bin/tsc', ['-p', '.'])
+const hasJourneys = isAll || journeys.length > 0
+await runTogether([
+  ['node_modules/.bin/biome', ['ci', '--colors=off', '.']],
+  ['node_modules/.bin/tsc', ['-p', '.']],
+  ...(hasJourneys ? [clientBuild, serverBuild] : []),
+])
 if (isAll || tests.length > 0) run('node_modules/.bin/vitest', ['run', ...tests])
-if (isAll || journeys.length > 0) {
-  buildClient()
-  buildServer()
-  run('node_modules/.bin/playwright', ['test', ...journeys], { CHROMIUM: findChromium() })
-}
+if (hasJourneys) run('node_modules/.bin/playwright', ['test', ...journeys], { CHROMIUM: findChromium() })
 if (isAll && process.env.CI) run('node_modules/.bin/tsx', ['e2e/storm.ts', '--short'])

@@ -197,6 +197,9 @@ export class TestAccount {
   }
 }
 
+/** Also on a busy machine: only what never comes takes this long. */
+const comesWithin = 20_000
+
 export class TestDevice {
   readonly opened: Promise<unknown>
   readonly closed: Promise<unknown>
@@ -239,8 +242,8 @@ export class TestDevice {
   }
 
   /** The next event of this kind, waiting for it if need be. */
-  async next<Event extends ImEvent>(event: Event, within = 2000): Promise<ImEvents[Event]> {
-    const ends = Date.now() + within
+  async next<Event extends ImEvent>(event: Event): Promise<ImEvents[Event]> {
+    const ends = Date.now() + comesWithin
     for (;;) {
       const index = this.events.findIndex(frame => frame.event === event)
       if (index >= 0) return this.events.splice(index, 1)[0]?.data as ImEvents[Event]

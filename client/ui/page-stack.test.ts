@@ -34,10 +34,11 @@ function load() {
   stack.startWith(start)
 }
 const openOverlay = (kind: 'sheet' | 'dialog') => stack.push(kind, kind, null, true)
-const settle = () => new Promise(resolve => setTimeout(resolve, 20))
+const settle = () => vi.advanceTimersByTimeAsync(20)
 const state = () => [browser.at, stack.topPage?.name]
 
 beforeEach(() => {
+  vi.useFakeTimers()
   browser = new BrowserHistory()
   vi.stubGlobal('history', browser)
   vi.stubGlobal('window', {
@@ -58,6 +59,7 @@ test('what opens while something else closes stays open, and going back closes t
   expect(state()).toEqual([2, 'chat'])
 
   browser.go(-1)
+  await settle()
   await dialog
   expect(state()).toEqual([1, 'chat'])
   browser.go(-1)
