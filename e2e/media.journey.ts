@@ -23,7 +23,7 @@ async function film(page: Page): Promise<Buffer> {
   return Buffer.from(recorded)
 }
 
-test('a film shows what it begins with before anybody plays it, comes before what is said about it, and is shared on', async ({ person }) => {
+test('a film shows what it begins with before anybody plays it, stands above what is said about it, and is shared on', async ({ person }) => {
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
   await anna.meet(ben)
@@ -32,10 +32,10 @@ test('a film shows what it begins with before anybody plays it, comes before wha
   const chooser = anna.page.waitForEvent('filechooser')
   await anna.screen.getByRole('button', { name: '相册' }).click()
   await (await chooser).setFiles({ name: 'sea.webm', mimeType: 'video/webm', buffer })
-  await anna.write('看海')
-
-  await expect(ben.message('看海')).toBeVisible()
   const tile = ben.screen.getByRole('button', { name: '播放视频' })
+  await expect(tile).toBeVisible()
+  await anna.write('看海')
+  await expect(ben.message('看海')).toBeVisible()
   await expect.poll(() => tile.locator('img').evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(320)
   const [above, below] = [await tile.boundingBox(), await ben.message('看海').boundingBox()]
   expect(above?.y).toBeLessThan(below?.y ?? 0)

@@ -83,15 +83,18 @@ test('a refusal is told at once', async () => {
   expect(given).toMatchObject({ code: 102426, errorDetails: 'blocked', data: { sendingState: SendingState.failed } })
 })
 
-test('a text waits a little for the picture before it, but not for as long as a film takes', async () => {
-  for (const [seconds, order] of [
-    [3, ['picture', 'text']],
-    [20, ['text', 'picture']],
+test('a text waits a little for the file before it, longer for a picture than for a film', async () => {
+  const film = () => client.createVideoMessage(new Blob(['x']), 'a.mp4', 1000, 1, 1)
+  for (const [create, seconds, order] of [
+    [picture, 12, ['file', 'text']],
+    [picture, 20, ['text', 'file']],
+    [film, 3, ['file', 'text']],
+    [film, 12, ['text', 'file']],
   ] as const) {
     stored = []
     upload = () => new Promise(resolve => setTimeout(() => resolve({ url: '/files/a' }), seconds * 1000))
-    const messages = { picture: picture(), text: client.createTextMessage('look') }
-    void client.sendMessage(messages.picture, chat)
+    const messages = { file: create(), text: client.createTextMessage('look') }
+    void client.sendMessage(messages.file, chat)
     void client.sendMessage(messages.text, chat)
     await vi.advanceTimersByTimeAsync(25_000)
     expect(stored.map(message => message.messageClientId)).toEqual(order.map(name => messages[name].messageClientId))
