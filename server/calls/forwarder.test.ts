@@ -17,7 +17,7 @@ test('who joins a team call is offered a way through the server, also after its 
   const offered = async (device: TestDevice) => {
     await device.ask('callForwarder', { callId, message: { is: 'join' } })
     for (;;) {
-      const { message } = await device.next('onCallForwarder', 20_000)
+      const { message } = await device.next('onCallForwarder')
       if (message.is === 'offer') return message.sdp
     }
   }
