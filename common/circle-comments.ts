@@ -35,8 +35,8 @@ export interface CircleNotice {
 
 declare module '#common/backend.ts' {
   interface BackendCalls {
-    /** Oldest first. `total` counts replies too. */
-    'GET /api/circle/posts/:postId/comments'(query: PositionQuery): CirclePage<CircleComment> & { total: number }
+    /** Oldest first. `total` counts replies too. `focus`: a comment that somebody came for; its thread comes first if it is not on this page. */
+    'GET /api/circle/posts/:postId/comments'(query: PositionQuery & { focus?: string }): CirclePage<CircleComment> & { total: number }
     'POST /api/circle/comments'(comment: { postId: string; content: string; stickerId?: string; replyToCommentId?: string }): CircleComment
     /** With everything that was answered below it. */
     'DELETE /api/circle/comments/:commentId'(): { removed: number }

@@ -1,3 +1,4 @@
+import { advertising } from './adverts/module.ts'
 import { ai } from './ai/module.ts'
 import { auth } from './auth/module.ts'
 import { calls } from './calls/module.ts'
@@ -51,5 +52,6 @@ export const modules: readonly Module[] = [
   ai,
   reports,
   circle,
+  advertising,
   calls,
 ]

@@ -282,6 +282,9 @@ export interface ImEvents {
   onCallSignal: { callId: string; from: string; signal: CallSignal }
   onCallForwarder: { callId: string; message: FromForwarder }
 
+  /** Somebody did something with what the account has posted or said in the circle, or it has read of it elsewhere. */
+  onCircleNotices: Record<string, never>
+
   onAIUsersChanged: { users: User[] }
   /** Only to the device that has asked. */
   onAIProxyResponse: { code: number; requestId: string; msg: string }

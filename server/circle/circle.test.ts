@@ -160,6 +160,68 @@ test('friends read each other, with their own posts among them', async () => {
   expect(textsOf(await get<CirclePage>(anna, 'feed/friends'))).toEqual(['FRIENDS', 'SQUARE'])
 })
 
+test('many friends who seldom say anything are all read in the end, in order, whatever they keep to themselves', async () => {
+  const anna = await server.account()
+  const said: string[] = []
+  const authors = await Promise.all(Array.from({ length: 7 }, () => server.account()))
+  for (const author of authors) await friends(anna, author)
+  for (const [index, author] of [...authors, ...authors.slice(0, 2), anna].entries()) {
+    said.unshift(String(index))
+    await publish(author, { content: String(index) })
+  }
+  for (const author of authors.slice(2, 6)) await publish(author, { content: '只给自己看', visibility: 'SECRET' })
+  const read: string[] = []
+  let next: string | undefined = ''
+  while (next !== undefined) {
+    const page: CirclePage = await get(anna, `feed/friends?size=2${next && `&after=${next}`}`)
+    read.push(...textsOf(page))
+    next = page.next
+  }
+  expect(read).toEqual(said)
+})
+
+test('a deleted post is gone at once, and what belonged to it soon after', async () => {
+  const [anna, ben] = [await server.account(), await server.account()]
+  const post = await publish(anna, { topicId: 'photo' })
+  expect(await waysTo(post, ben)).toEqual(everywhere)
+  await anna.delete(`/api/circle/posts/${post.id}`)
+  expect([await waysTo(post, ben), await waysTo(post, anna)]).toEqual([nowhere, nowhere])
+  expect(await get(anna, 'notifications')).toMatchObject({ list: [], unreadCount: 0 })
+  await server.advance(60_000)
+  for (const table of ['postMarks', 'comments', 'circleNotices'] as const) {
+    expect(await server.app.db.read.selectFrom(table).select('id').where('postId', '=', Number(post.id)).execute()).toEqual([])
+  }
+})
+
+test('who comes for a comment finds it, however many there are before it', async () => {
+  const [anna, ben] = [await server.account(), await server.account()]
+  const { id: postId } = await publish(anna)
+  const say = async (content: string, replyToCommentId?: string) =>
+    (await ben.post<CircleComment>('/api/circle/comments', { postId, content, replyToCommentId })).data?.id
+  for (const content of ['1', '2', '3']) await say(content)
+  const focus = await say('5', await say('4'))
+  const read = async (query: string) => {
+    const { list, next } = await get<CirclePage<CircleComment>>(anna, `posts/${postId}/comments?size=2${query}`)
+    return [list.map(({ content }) => content).join(), next !== undefined]
+  }
+  expect([await read(''), await read(`&focus=${focus}`), await read('&focus=nothing')]).toEqual([
+    ['1,2', true],
+    ['4,1,2', true],
+    ['1,2', true],
+  ])
+})
+
+test('devices hear at once that somebody did something, and that it was read elsewhere', async () => {
+  const [anna, ben] = [await server.account(), await server.account()]
+  const { id } = await publish(anna)
+  const device = await anna.connect()
+  await ben.post(`/api/circle/posts/${id}/like`)
+  await device.next('onCircleNotices')
+  await anna.post('/api/circle/notifications/read-all')
+  await device.next('onCircleNotices')
+  device.close()
+})
+
 test('comments stand in threads, tell whom they concern, and go with what was answered', async () => {
   const [anna, ben, carl] = [await server.account(), await server.account({ name: '本' }), await server.account()]
   const { id: postId } = await publish(anna)

@@ -6,10 +6,11 @@ import type { Reader, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { Id } from '#server/core/schemas.ts'
 import { findSticker } from '#server/stickers/packs.ts'
+import { Position } from './feeds.ts'
 import { notify } from './notices.ts'
 import { findSeenPost, requireMayComment, requireMayWrite, requireSeenPost } from './seeing.ts'
 import { readPeople, type Sight, sightOf } from './show.ts'
-import type { CommentRow } from './tables.ts'
+import { type CommentRow, rowNumber } from './tables.ts'
 
 export const NewComment = z.object({
   postId: Id,
@@ -18,31 +19,40 @@ export const NewComment = z.object({
   replyToCommentId: Id.optional(),
 })
 
+export const CommentPlace = Position.extend({ focus: Id.optional() })
+
 const usualSize = 20
 
 export async function listComments(
   sight: Sight,
   postId: string,
-  { after, size = usualSize }: PositionQuery,
+  { after, size = usualSize, focus }: PositionQuery & { focus?: string },
 ): Promise<CirclePage<CircleComment> & { total: number }> {
   const { db, account } = sight
   const { id, commentCount: total } = await requireSeenPost(db, account, postId)
-  let query = db
-    .selectFrom('comments')
-    .selectAll()
-    .where('postId', '=', id)
+  let query = commentsOf(db, id)
     .where('threadId', 'is', null)
     .orderBy('id')
     .limit(size + 1)
   if (after) query = query.where('id', '>', Number(after))
   const rows = await query.execute()
   const threads = rows.slice(0, size)
+  const next = rows.length > size ? threads.at(-1)?.id.toString() : undefined
+  const sought = focus === undefined ? undefined : await findThread(db, id, focus)
+  if (sought && !threads.some(thread => thread.id === sought.id)) threads.unshift(sought)
   const ids = threads.map(thread => thread.id)
-  const replies =
-    ids.length > 0 ? await db.selectFrom('comments').selectAll().where('postId', '=', id).where('threadId', 'in', ids).orderBy('id').execute() : []
+  const replies = ids.length > 0 ? await commentsOf(db, id).where('threadId', 'in', ids).orderBy('id').execute() : []
   const show = await commentsShown(sight, [...threads, ...replies])
   const list = threads.map(thread => ({ ...show(thread), replies: replies.filter(({ threadId }) => threadId === thread.id).map(show) }))
-  return { list, next: rows.length > size ? ids.at(-1)?.toString() : undefined, total }
+  return { list, next, total }
+}
+
+const commentsOf = (db: Reader, postId: number) => db.selectFrom('comments').selectAll().where('postId', '=', postId)
+
+/** The comment on the post under which this one stands, if it is not one itself. */
+async function findThread(db: Reader, postId: number, commentId: string): Promise<CommentRow | undefined> {
+  const row = await commentsOf(db, postId).where('id', '=', rowNumber(commentId)).executeTakeFirst()
+  return row?.threadId ? commentsOf(db, postId).where('id', '=', row.threadId).executeTakeFirst() : row
 }
 
 async function commentsShown(sight: Sight, rows: readonly CommentRow[]): Promise<(row: CommentRow) => CircleComment> {
@@ -104,7 +114,7 @@ export async function addComment(
 }
 
 async function requireComment(db: Reader, postId: number, id: string): Promise<CommentRow> {
-  const row = await db.selectFrom('comments').selectAll().where('id', '=', Number(id)).where('postId', '=', postId).executeTakeFirst()
+  const row = await commentsOf(db, postId).where('id', '=', rowNumber(id)).executeTakeFirst()
   return row ?? refuse(['这条评论已被删除', 'This comment was deleted'])
 }
 
@@ -118,7 +128,7 @@ async function countComments(tx: Tx, postId: number, step: number): Promise<void
 
 /** A comment on the post goes with everything that was answered below it. */
 export async function deleteComment(tx: Tx, account: string, id: string): Promise<{ removed: number }> {
-  const row = await tx.selectFrom('comments').selectAll().where('id', '=', Number(id)).executeTakeFirst()
+  const row = await tx.selectFrom('comments').selectAll().where('id', '=', rowNumber(id)).executeTakeFirst()
   if (!row) return { removed: 0 }
   if (row.authorId !== account) refuse(['只能删除自己的评论', 'You can only delete your own comments'])
   return { removed: await removeThread(tx, row) }

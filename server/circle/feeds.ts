@@ -1,7 +1,8 @@
-import type { SelectQueryBuilder } from 'kysely'
+import { type Expression, type SelectQueryBuilder, type SqlBool, sql } from 'kysely'
 import { z } from 'zod'
 import type { CirclePage, PositionQuery } from '#common/circle.ts'
 import type { Tables } from '#server/core/database.ts'
+import { statement } from '#server/core/statement.ts'
 import { isSeenBy, isWantedBy } from './seeing.ts'
 import { type Sight, showPosts } from './show.ts'
 import type { MarkKind, PostRow } from './tables.ts'
@@ -36,19 +37,48 @@ export function squareFeed(sight: Sight, query: PositionQuery): Promise<CirclePa
   return pageOf(sight, seen(sight).where('visibility', '=', 'SQUARE').where(isWantedBy(sight.account)), query)
 }
 
-/** With one's own. */
-export function friendsFeed(sight: Sight, query: PositionQuery): Promise<CirclePage> {
-  const posts = seen(sight)
-    .where('visibility', 'in', ['SQUARE', 'FRIENDS'])
-    .where(isWantedBy(sight.account))
-    .where(({ eb, or, selectFrom }) =>
-      or([
-        eb('posts.authorId', '=', sight.account),
-        eb('posts.authorId', 'in', selectFrom('friends').select('friendId').where('friends.accountId', '=', sight.account)),
-      ]),
-    )
-  return pageOf(sight, posts, query)
+/**
+ * With one's own. Looking through all posts would take long for somebody with many friends who seldom say anything. So it
+ * begins with the friends who wrote last, and goes back as far as the last of them: there, nobody else has written.
+ * What the account does not see is left out in the end, so a page may be short, also in the middle.
+ */
+export async function friendsFeed(sight: Sight, { after, size = usualSize }: PositionQuery): Promise<CirclePage> {
+  const { db, account } = sight
+  const before = Number(after ?? Number.MAX_SAFE_INTEGER)
+  const most = size + 1
+  const friends = (await newestAuthors(db, { account, before, most })).filter(({ newest }) => newest > 0)
+  const end = friends[size]?.newest ?? 0
+  const latest = await Promise.all([account, ...friends.map(({ friendId }) => friendId)].map(authorId => latestOf(db, { authorId, before, most })))
+  const ids = latest.flat().flatMap(({ id }) => (id >= end ? id : []))
+  const shown = ids.sort((a, b) => b - a).slice(0, size)
+  const posts = await postsByIds(sight, shown, isWantedBy(account))
+  const next = ids.length > size ? shown.at(-1) : end
+  return { list: shown.flatMap(id => posts.get(id) ?? []), next: next ? String(next) : undefined }
 }
+
+/** Who among the friends has posted before this position, the latest first; 0 for those who have not. */
+const newestAuthors = statement<{ account: string; before: number; most: number }>()((db, value) => {
+  const earlier = sql<number>`coalesce((select max(posts.id) from posts where posts."authorId" = "friendId" and posts.id < ${value('before')}), 0)`
+  return db
+    .selectFrom('friends')
+    .innerJoin('postAuthors', 'postAuthors.accountId', 'friendId')
+    .select('friendId')
+    .select(sql<number>`case when "newestPost" < ${value('before')} then "newestPost" else ${earlier} end`.as('newest'))
+    .where('friends.accountId', '=', value('account'))
+    .orderBy('newest', 'desc')
+    .limit(value('most'))
+})
+
+const latestOf = statement<{ authorId: string; before: number; most: number }>()((db, value) =>
+  db
+    .selectFrom('posts')
+    .select('id')
+    .where('authorId', '=', value('authorId'))
+    .where('id', '<', value('before'))
+    .where('visibility', 'in', ['SQUARE', 'FRIENDS'])
+    .orderBy('id', 'desc')
+    .limit(value('most')),
+)
 
 export function topicFeed(sight: Sight, topicId: string, query: PositionQuery): Promise<CirclePage> {
   const posts = seen(sight).where('topicId', '=', topicId).where('visibility', '=', 'SQUARE').where(isWantedBy(sight.account))
@@ -73,7 +103,7 @@ export function dislikedPosts(sight: Sight, query: PositionQuery): Promise<Circl
 }
 
 /** Of those that the account may still see. */
-export async function postsByIds(sight: Sight, ids: readonly number[]) {
-  const rows = ids.length > 0 ? await seen(sight).where('posts.id', 'in', ids).execute() : []
+export async function postsByIds(sight: Sight, ids: readonly number[], which: Expression<SqlBool> = sql.lit(true)) {
+  const rows = ids.length > 0 ? await seen(sight).where('posts.id', 'in', ids).where(which).execute() : []
   return new Map((await showPosts(sight, rows)).map(post => [Number(post.id), post]))
 }

@@ -3,7 +3,7 @@ import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { notify } from './notices.ts'
 import { requireSeenPost } from './seeing.ts'
-import type { MarkKind } from './tables.ts'
+import { type MarkKind, rowNumber } from './tables.ts'
 
 const countOf = { like: 'likeCount', favorite: 'favoriteCount' } as const
 const noticeOf = { like: 'LIKE', favorite: 'FAVORITE' } as const
@@ -26,7 +26,7 @@ export async function markPost(tx: Tx, account: string, postId: string, kind: Ma
 
 /** Also of a post that the account no longer sees. */
 export async function unmarkPost(tx: Tx, account: string, postId: string, kind: MarkKind): Promise<PostCounts> {
-  const id = Number(postId)
+  const id = rowNumber(postId)
   const removed = await tx
     .deleteFrom('postMarks')
     .where('postId', '=', id)
@@ -68,5 +68,5 @@ export async function dislikePost(tx: Tx, account: string, postId: string): Prom
 }
 
 export async function undoDislike(tx: Tx, account: string, postId: string): Promise<void> {
-  await tx.deleteFrom('postDislikes').where('accountId', '=', account).where('postId', '=', Number(postId)).execute()
+  await tx.deleteFrom('postDislikes').where('accountId', '=', account).where('postId', '=', rowNumber(postId)).execute()
 }

@@ -10,23 +10,25 @@ import { languageOf, type Routes } from '#server/core/routes.ts'
 import { Id, RowNumber } from '#server/core/schemas.ts'
 import { requireReason } from '#server/reports/reasons.ts'
 import { NewReport } from '#server/reports/reports.ts'
-import { addComment, deleteComment, deleteCommentsOf, listComments, NewComment } from './comments.ts'
+import { addComment, CommentPlace, deleteComment, deleteCommentsOf, listComments, NewComment } from './comments.ts'
+import { clearDeletedPosts, deletePost, deletePostsOf } from './deleting.ts'
 import * as feeds from './feeds.ts'
 import { Position } from './feeds.ts'
 import * as marks from './marks.ts'
 import { countUnread, forgetOldNotices, listNotices, markNoticesRead } from './notices.ts'
-import { Draft, deletePost, deletePostsOf, publishPost } from './publishing.ts'
+import { Draft, publishPost } from './publishing.ts'
 import { reportedPosts, reportPost } from './reports.ts'
 import { requireSeenPost } from './seeing.ts'
 import { checkShare, countShare } from './sharing.ts'
 import { type Sight, showPost } from './show.ts'
 import { circleTables, type PostRow } from './tables.ts'
-import { listTopics } from './topics.ts'
+import { listTopics, topics } from './topics.ts'
 
 export const circle: Module = {
   migrations: circleTables,
   start(app) {
     app.events.on('messageSending', checkShare)
+    topics.content(app.log)
     app.events.on('accountCancelled', async (tx, { accountId }) => {
       await deletePostsOf(tx, accountId)
       await deleteCommentsOf(tx, accountId)
@@ -35,6 +37,7 @@ export const circle: Module = {
       const [rejectReason] = JSON.parse(reasonName) as Text
       if (kind === 'post') await review(tx, Number(targetId), { status: AuditStatus.rejected, rejectReason })
     })
+    app.jobs.every(60_000, 'clear away deleted posts', () => clearDeletedPosts(app.db))
     app.jobs.every(3600_000, 'forget old notices of the circle', () => app.db.write(forgetOldNotices))
   },
   commands: reviewCommands,
@@ -52,7 +55,7 @@ function feedRoutes(route: Routes): void {
   route.on('GET /api/circle/feed/friends', Position, (db, call) => feeds.friendsFeed(look(db, call), call.input))
   route.on('GET /api/circle/feed/topic/:topicId', Position, (db, call) => feeds.topicFeed(look(db, call), call.ids.topicId, call.input))
   route.on('GET /api/circle/feed/account/:account', Position, (db, call) => feeds.feedOf(look(db, call), call.ids.account, call.input))
-  route.on('GET /api/circle/topics', undefined, db => listTopics(db))
+  route.on('GET /api/circle/topics', undefined, (db, { app }) => listTopics(app, db))
   route.on('GET /api/circle/mine/posts', Position, (db, call) => feeds.feedOf(look(db, call), call.account, call.input))
   route.on('GET /api/circle/mine/favorites', Position, (db, call) => feeds.markedPosts(look(db, call), 'favorite', call.input))
   route.on('GET /api/circle/mine/likes', Position, (db, call) => feeds.markedPosts(look(db, call), 'like', call.input))
@@ -80,7 +83,7 @@ function postRoutes(route: Routes): void {
 }
 
 function commentRoutes(route: Routes): void {
-  route.on('GET /api/circle/posts/:postId/comments', Position, (db, call) => listComments(look(db, call), call.ids.postId, call.input))
+  route.on('GET /api/circle/posts/:postId/comments', CommentPlace, (db, call) => listComments(look(db, call), call.ids.postId, call.input))
   route.on('POST /api/circle/comments', NewComment, (tx, { account, input }) => addComment(tx, account, input))
   route.on('DELETE /api/circle/comments/:commentId', undefined, (tx, { account, ids }) => deleteComment(tx, account, ids.commentId))
   route.on('GET /api/circle/notifications', Position, (db, call) => listNotices(look(db, call), call.input))

@@ -3,13 +3,15 @@ import type { CircleNotice } from '#common/circle-comments.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import { isSeenBy } from './seeing.ts'
 import { readPeople, type Sight } from './show.ts'
-import type { CircleNoticeRow } from './tables.ts'
+import { type CircleNoticeRow, rowNumber } from './tables.ts'
 
 type News = Pick<CircleNoticeRow, 'accountId' | 'actorId' | 'type' | 'postId'> & Partial<Pick<CircleNoticeRow, 'commentId' | 'refCommentId'>>
 
 const usualSize = 20
 const snippetLength = 50
 const keptFor = 90 * 24 * 3600_000
+/** Nobody is shown more than "99+". */
+const mostCounted = 1000
 
 /** Nobody hears of what they did themselves, nor twice of the same like. */
 export async function notify(tx: Tx, { commentId = null, refCommentId = null, ...news }: News): Promise<void> {
@@ -23,6 +25,12 @@ export async function notify(tx: Tx, { commentId = null, refCommentId = null, ..
     .insertInto('circleNotices')
     .values({ ...news, commentId, refCommentId, createdAt: tx.now })
     .execute()
+  tellDevices(tx, accountId)
+}
+
+/** They ask how many there are now. */
+function tellDevices(tx: Tx, accountId: string): void {
+  tx.afterCommit(() => tx.devices.sendLive(accountId, 'onCircleNotices', {}))
 }
 
 /** Of posts that the account still sees. */
@@ -34,8 +42,9 @@ const notices = (db: Reader, account: string) =>
     .where(isSeenBy(account))
 
 export async function countUnread(db: Reader, account: string): Promise<number> {
-  const { count } = await notices(db, account)
-    .where('isRead', '=', 0)
+  const unread = notices(db, account).where('isRead', '=', 0).select('circleNotices.id').limit(mostCounted).as('unread')
+  const { count } = await db
+    .selectFrom(unread)
     .select(({ fn }) => fn.countAll<number>().as('count'))
     .executeTakeFirstOrThrow()
   return count
@@ -77,7 +86,8 @@ export async function listNotices(
 /** Without an id: all of them. */
 export async function markNoticesRead(tx: Tx, account: string, id?: string): Promise<void> {
   const own = tx.updateTable('circleNotices').set({ isRead: 1 }).where('accountId', '=', account).where('isRead', '=', 0)
-  await (id === undefined ? own : own.where('id', '=', Number(id))).execute()
+  await (id === undefined ? own : own.where('id', '=', rowNumber(id))).execute()
+  tellDevices(tx, account)
 }
 
 export async function forgetOldNotices(tx: Tx): Promise<void> {

@@ -14,7 +14,7 @@ import { notify } from './notices.ts'
 import { findSeenPost, requireMayWrite } from './seeing.ts'
 import { showPost, sightOf } from './show.ts'
 import type { PostRow } from './tables.ts'
-import { addToTopic, countInTopic, findTopic } from './topics.ts'
+import { countInTopic, findTopic } from './topics.ts'
 
 const Flag = z.literal([0, 1])
 const Media = z.object({
@@ -82,6 +82,11 @@ export async function publishPost(tx: Tx, account: string, draft: PostDraft): Pr
     })
     .returningAll()
     .executeTakeFirstOrThrow()
+  await tx
+    .insertInto('postAuthors')
+    .values({ accountId: account, newestPost: row.id })
+    .onConflict(conflict => conflict.column('accountId').doUpdateSet({ newestPost: row.id }))
+    .execute()
   await countInTopic(tx, row, 1)
   for (const accountId of mentions) {
     if (await findSeenPost(tx, accountId, String(row.id))) await notify(tx, { accountId, actorId: account, type: 'MENTION', postId: row.id })
@@ -108,20 +113,4 @@ async function requireRoomToday(tx: Tx, account: string): Promise<void> {
     .executeTakeFirstOrThrow()
   const most = (await hasVip(tx, account, tx.now)) ? circleLimits.postsEachDayOfVip : circleLimits.postsEachDay
   if (today >= most) refuse([`每天最多发表 ${most} 条动态`, `You can publish ${most} posts a day`])
-}
-
-export async function deletePost(tx: Tx, account: string, postId: string): Promise<void> {
-  const row = await findSeenPost(tx, account, postId)
-  if (!row) return
-  if (row.authorId !== account) refuse(['只能删除自己的动态', 'You can only delete your own posts'])
-  await tx.deleteFrom('posts').where('id', '=', row.id).execute()
-  await countInTopic(tx, row, -1)
-}
-
-/** When somebody closes their account. */
-export async function deletePostsOf(tx: Tx, authorId: string): Promise<void> {
-  const gone = await tx.deleteFrom('posts').where('authorId', '=', authorId).returning('topicId').execute()
-  const counts = new Map<string, number>()
-  for (const { topicId } of gone) if (topicId) counts.set(topicId, (counts.get(topicId) ?? 0) + 1)
-  for (const [topicId, posts] of counts) await addToTopic(tx, topicId, -posts, -1)
 }

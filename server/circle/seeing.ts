@@ -5,7 +5,10 @@ import type { Reader, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { areFriends } from '#server/people/friendships.ts'
 import { AccountStatus } from '#server/people/standing.ts'
-import type { PostRow } from './tables.ts'
+import { type PostRow, rowNumber } from './tables.ts'
+
+/** Ends a question about single rows: without it, PostgreSQL may first read the whole table. */
+const oneRow = sql`limit 1 offset 0`
 
 /**
  * Of a row in `posts`: the account sees it. This is the one rule, for every way that leads to a post; lists add what
@@ -14,19 +17,17 @@ import type { PostRow } from './tables.ts'
 export const isSeenBy = (account: string) => sql<SqlBool>`(posts."authorId" = ${account} or (
   posts.status = ${AuditStatus.published}
   and (posts.visibility in ('SQUARE', 'HOMEPAGE') or (posts.visibility = 'FRIENDS' and exists (
-    select 1 from friends where friends."accountId" = posts."authorId" and friends."friendId" = ${account})))
-  and not exists (select 1 from blocks where blocks."accountId" = posts."authorId" and blocks."blockedId" = ${account})
-  and not exists (select 1 from blocks where blocks."accountId" = ${account} and blocks."blockedId" = posts."authorId")
-  and exists (select 1 from users where users.id = posts."authorId" and users.status in (${AccountStatus.normal}, ${AccountStatus.frozen}))))`
+    select 1 from friends where friends."accountId" = posts."authorId" and friends."friendId" = ${account} ${oneRow})))
+  and not exists (select 1 from blocks where blocks."accountId" = posts."authorId" and blocks."blockedId" = ${account} ${oneRow})
+  and not exists (select 1 from blocks where blocks."accountId" = ${account} and blocks."blockedId" = posts."authorId" ${oneRow})
+  and exists (select 1 from users where users.id = posts."authorId" and users.status in (${AccountStatus.normal}, ${AccountStatus.frozen}) ${oneRow})))`
 
 /** The account has not said that it is not interested. */
 export const isWantedBy = (account: string) => sql<SqlBool>`not exists (
-  select 1 from "postDislikes" where "postDislikes"."accountId" = ${account} and "postDislikes"."postId" = posts.id)`
+  select 1 from "postDislikes" where "postDislikes"."accountId" = ${account} and "postDislikes"."postId" = posts.id ${oneRow})`
 
 export async function findSeenPost(db: Reader, account: string, postId: string): Promise<PostRow | undefined> {
-  const id = Number(postId)
-  if (!Number.isSafeInteger(id)) return undefined
-  return db.selectFrom('posts').selectAll().where('id', '=', id).where(isSeenBy(account)).executeTakeFirst()
+  return db.selectFrom('posts').selectAll().where('id', '=', rowNumber(postId)).where(isSeenBy(account)).executeTakeFirst()
 }
 
 /** Who may not see a post is told the same as when it never was. */

@@ -1,7 +1,13 @@
+import { sql } from 'kysely'
 import type { AuditStatus, CommentPerm, Visibility } from '#common/circle.ts'
 import type { NoticeType } from '#common/circle-comments.ts'
 import type { Defaulted } from '#server/core/database.ts'
 import { addColumns, autoId, createTable, type Migrations } from '#server/core/tables.ts'
+
+/** For ids that come from outside: 0, which no row has, for whatever is no number. */
+export function rowNumber(id: string): number {
+  return /^\d{1,15}$/.test(id) ? Number(id) : 0
+}
 
 export interface PostRow {
   id: number
@@ -71,6 +77,13 @@ export interface CircleNoticeRow {
   createdAt: number
 }
 
+/** Whoever has ever posted: among many friends, it tells at once who said something lately. */
+interface PostAuthorRow {
+  accountId: string
+  /** Number of the last post, also when that is gone by now. */
+  newestPost: number
+}
+
 /** How much is said about a topic. */
 interface TopicCountRow {
   topicId: string
@@ -86,6 +99,7 @@ declare module '#server/core/database.ts' {
     comments: Defaulted<CommentRow, 'id'>
     circleNotices: Defaulted<CircleNoticeRow, 'id' | 'isRead'>
     topicCounts: TopicCountRow
+    postAuthors: PostAuthorRow
   }
 }
 
@@ -170,4 +184,10 @@ export const circleTables: Migrations = {
     await createTable(db, 'topicCounts', { topicId: 'text', posts: 'number', people: 'number' }, { key: ['topicId'] })
   },
   'drafts of posts': db => addColumns(db, 'posts', { draftId: 'text?' }),
+  'circle with many people': async db => {
+    await createTable(db, 'postAuthors', { accountId: 'text', newestPost: 'number' }, { key: ['accountId'], clustered: true })
+    await sql`insert into "postAuthors" select "authorId", max(id) from posts group by "authorId"`.execute(db)
+    await db.schema.createIndex('circleNoticesByActor').on('circleNotices').columns(['postId', 'actorId']).execute()
+    await db.schema.dropIndex('circleNoticesByPost').execute()
+  },
 }

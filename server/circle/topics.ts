@@ -1,32 +1,37 @@
-import { readFileSync } from 'node:fs'
 import { sql } from 'kysely'
 import { z } from 'zod'
 import type { CircleTopic } from '#common/circle.ts'
+import type { App } from '#server/core/app.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
+import { WrittenFile } from '#server/core/written-file.ts'
+import { WrittenPictures } from '#server/files/written-pictures.ts'
 import type { PostRow } from './tables.ts'
+
+const covers = new WrittenPictures(new URL('covers/', import.meta.url))
 
 const Topic = z.strictObject({
   id: z.string().min(1).max(64),
   name: z.string().min(1).max(30),
   description: z.string().max(100).optional(),
-  coverUrl: z.string().optional(),
+  cover: covers.Name.optional(),
   pinned: z.boolean().default(false),
 })
 
 /** The operator's list, in its order. */
-const topics = z
-  .array(Topic)
-  .min(1)
-  .parse(JSON.parse(readFileSync(new URL('topics.json', import.meta.url), 'utf8')))
+export const topics = new WrittenFile(new URL('topics.json', import.meta.url), z.array(Topic).min(1))
 
-export const findTopic = (id: string) => topics.find(topic => topic.id === id)
+export const findTopic = (id: string) => topics.content().find(topic => topic.id === id)
 
-export async function listTopics(db: Reader): Promise<CircleTopic[]> {
+export async function listTopics(app: App, db: Reader): Promise<CircleTopic[]> {
   const counts = new Map((await db.selectFrom('topicCounts').selectAll().execute()).map(row => [row.topicId, row]))
-  return topics.map((topic, index) => {
-    const { posts = 0, people = 0 } = counts.get(topic.id) ?? {}
-    return { ...topic, postCount: posts, participantCount: people, sortNo: index, createTime: new Date(0).toISOString() }
-  })
+  return Promise.all(
+    topics.content(app.log).map(async (topic, sortNo) => {
+      const { cover, ...shown } = topic
+      const [picture] = await covers.offer(app, topic, cover ? [cover] : [])
+      const { posts = 0, people = 0 } = counts.get(topic.id) ?? {}
+      return { ...shown, coverUrl: picture?.imageUrl, postCount: posts, participantCount: people, sortNo, createTime: new Date(0).toISOString() }
+    }),
+  )
 }
 
 /** Counts a post that was just stored, or just deleted; its author counts once, however much they say. */

@@ -17,14 +17,18 @@ export class WrittenFile<Content extends object> {
     this.#place = fileURLToPath(place)
   }
 
-  /** The same object until the file changes. A mistake ends the start; a later one is logged, and what stood there before holds. */
-  content(log: Logger): Content {
+  /**
+   * The same object until the file changes. A mistake ends the start; a later one is logged by the next one who has a log,
+   * and what stood there before holds.
+   */
+  content(log?: Logger): Content {
     const changedAt = statSync(this.#place).mtimeMs
     if (this.#read?.changedAt === changedAt) return this.#read.content
     try {
       this.#read = { changedAt, content: this.parse() }
     } catch (error) {
       if (!this.#read || !(error instanceof SetupProblem)) throw error
+      if (!log) return this.#read.content
       log.error(error.message)
       this.#read = { ...this.#read, changedAt }
     }

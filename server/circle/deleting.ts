@@ -1,0 +1,49 @@
+import { sql } from 'kysely'
+import type { Database, Tx } from '#server/core/database.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { findSeenPost } from './seeing.ts'
+import { addToTopic, countInTopic } from './topics.ts'
+
+/** Whose posts nobody sees any more; they wait here for being cleared away. */
+const nobody = { authorId: '', visibility: 'SECRET', topicId: null } as const
+const atOnce = 500
+
+export async function deletePost(tx: Tx, account: string, postId: string): Promise<void> {
+  const row = await findSeenPost(tx, account, postId)
+  if (!row) return
+  if (row.authorId !== account) refuse(['只能删除自己的动态', 'You can only delete your own posts'])
+  await tx.updateTable('posts').set(nobody).where('id', '=', row.id).execute()
+  await countInTopic(tx, row, -1)
+}
+
+/** When somebody closes their account. */
+export async function deletePostsOf(tx: Tx, authorId: string): Promise<void> {
+  const counts = await tx
+    .selectFrom('posts')
+    .select('topicId')
+    .select(({ fn }) => fn.countAll<number>().as('posts'))
+    .where('authorId', '=', authorId)
+    .groupBy('topicId')
+    .execute()
+  await tx.updateTable('posts').set(nobody).where('authorId', '=', authorId).execute()
+  for (const { topicId, posts } of counts) if (topicId) await addToTopic(tx, topicId, -posts, -1)
+}
+
+/** Ten thousand likes and comments go with some posts: in one piece, that would hold up what others write meanwhile. */
+export async function clearDeletedPosts(db: Database): Promise<void> {
+  while (await db.write(clearSome));
+}
+
+async function clearSome(tx: Tx): Promise<boolean> {
+  const post = await tx.selectFrom('posts').select('id').where('authorId', '=', nobody.authorId).limit(1).executeTakeFirst()
+  if (!post) return false
+  for (const table of ['postMarks', 'circleNotices', 'comments'] as const) {
+    const name = sql.table(table)
+    const gone = await sql`delete from ${name} where id in (select id from ${name} where "postId" = ${post.id} limit ${atOnce}) returning id`.execute(
+      tx,
+    )
+    if (gone.rows.length === atOnce) return true
+  }
+  await tx.deleteFrom('posts').where('id', '=', post.id).execute()
+  return true
+}
