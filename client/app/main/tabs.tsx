@@ -3,6 +3,7 @@ import type { ComponentType } from 'react'
 import { ConversationsTab } from '#client/chat/conversations/conversations-tab.tsx'
 // They are there before the circle's own code, so that those which were open are open again after a reload.
 import '#client/circle/pages.ts'
+import { circleLists } from '#client/circle/home/circle-lists.ts'
 import { circleNews } from '#client/circle/home/circle-news.ts'
 import { ContactsTab } from '#client/contacts/list/contacts-tab.tsx'
 import { newRequests } from '#client/contacts/requests/new-requests.ts'
@@ -38,7 +39,7 @@ export const tabs: readonly Tab[] = [
     Icon: Compass,
     View: lazyPart(() => import('#client/circle/home/circle-tab.tsx')),
     count: () => circleNews.unread,
-    onTapAgain: () => circleNews.tap(),
+    onTapAgain: () => circleLists.renew(),
   },
   { key: 'profile', label: () => t.profile, Icon: UserRound, View: MineTab },
 ]

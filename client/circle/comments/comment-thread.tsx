@@ -28,25 +28,21 @@ const t = texts({
 interface CommentThreadProps {
   thread: CircleComment
   comments: Comments
-  focus?: string
 }
 
 /** A comment on the post, with everything that was answered below it. */
-export const CommentThread = observer(function CommentThread({ thread, comments, focus }: CommentThreadProps) {
+export const CommentThread = observer(function CommentThread({ thread, comments }: CommentThreadProps) {
   const { id, author, content, stickerUrl, createTime, replies } = thread
   const hold = useLongPress(author.accountId === session.accountId ? () => void askToDelete(thread, comments) : undefined)
-  const place = useRef<HTMLElement>(null)
-  const isSought = focus !== undefined && [thread, ...replies].some(comment => comment.id === focus)
-  useEffect(() => {
-    if (isSought) place.current?.scrollIntoView({ block: 'center', behavior: 'smooth' })
-  }, [isSought])
+  const isSought = comments.sought === id
+  const place = useInView(isSought)
   return (
-    <article ref={place} className={css.thread}>
+    <article className={css.thread}>
       <button type="button" aria-label={people.nameOf(author.accountId)} onClick={() => openPostsOf(author.accountId)}>
         <PersonAvatar accountId={author.accountId} size={36} />
       </button>
       <div>
-        <div className={css.comment} data-sought={id === focus || undefined} {...hold}>
+        <div ref={place} className={css.comment} data-sought={isSought || undefined} {...hold}>
           <header>
             <VipNameText accountId={author.accountId} />
             <button type="button" className={css.reply} onClick={() => comments.answer(thread)}>
@@ -60,7 +56,7 @@ export const CommentThread = observer(function CommentThread({ thread, comments,
         {replies.length > 0 && (
           <div className={css.replies}>
             {replies.map(reply => (
-              <Reply key={reply.id} reply={reply} thread={thread} comments={comments} isSought={reply.id === focus} />
+              <Reply key={reply.id} reply={reply} thread={thread} comments={comments} />
             ))}
           </div>
         )}
@@ -69,16 +65,26 @@ export const CommentThread = observer(function CommentThread({ thread, comments,
   )
 })
 
-interface ReplyProps extends Pick<CommentThreadProps, 'thread' | 'comments'> {
-  reply: CircleComment
-  isSought: boolean
+/** Brings into view what somebody came for. */
+function useInView(isSought: boolean) {
+  const place = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    if (isSought) place.current?.scrollIntoView({ block: 'center', behavior: 'smooth' })
+  }, [isSought])
+  return place
 }
 
-const Reply = observer(function Reply({ reply, thread, comments, isSought }: ReplyProps) {
+interface ReplyProps extends CommentThreadProps {
+  reply: CircleComment
+}
+
+const Reply = observer(function Reply({ reply, thread, comments }: ReplyProps) {
+  const isSought = comments.sought === reply.id
+  const place = useInView(isSought)
   const { author, replyTo = thread.author, content, stickerUrl, createTime } = reply
   const hold = useLongPress(author.accountId === session.accountId ? () => void askToDelete(reply, comments) : undefined)
   return (
-    <div className={css.comment} data-sought={isSought || undefined} {...hold}>
+    <div ref={place} className={css.comment} data-sought={isSought || undefined} {...hold}>
       <p>
         <b>{people.nameOf(author.accountId)}</b>
         {t.answers}

@@ -3,45 +3,48 @@ import { im } from '#im/sdk/im.ts'
 import { session } from '#im/session.ts'
 import { ask } from '#net/backend.ts'
 
-const askedEvery = 30_000
+/** A crowd that likes a post is asked about once in a while. */
+const gatheredFor = 1000
 
 /** What the tab bar knows of the circle before its pages are there. */
 class CircleNews {
   /** Notices that nobody has read. */
   unread = 0
-  /** How often the circle's tab was tapped while it was open: its lists go back to the top and ask anew. */
-  taps = 0
-  #timer: ReturnType<typeof setInterval> | undefined
+  /** Grows when there may be other notices than before. */
+  changes = 0
+  #timer: ReturnType<typeof setTimeout> | undefined
 
   constructor() {
     makeAutoObservable(this)
-  }
-
-  tap(): void {
-    this.taps++
+    im.on('onDataSync', () => void this.refresh())
+    im.on('onCircleNotices', () => {
+      this.#timer ??= setTimeout(() => void this.refresh(), gatheredFor)
+    })
   }
 
   setUnread(unread: number): void {
-    this.unread = unread
+    this.unread = Math.max(0, unread)
   }
 
   async refresh(): Promise<void> {
+    this.forgetTimer()
     const { data } = await ask('GET /api/circle/notifications/unread-count')
-    if (data) runInAction(() => this.setUnread(data.unreadCount))
-  }
-
-  start(): void {
-    void this.refresh()
-    clearInterval(this.#timer)
-    // An app that nobody looks at asks for nothing.
-    this.#timer = setInterval(() => document.visibilityState === 'visible' && im.status === 'logined' && void this.refresh(), askedEvery)
+    if (!data) return
+    runInAction(() => {
+      this.setUnread(data.unreadCount)
+      this.changes++
+    })
   }
 
   reset(): void {
-    clearInterval(this.#timer)
+    this.forgetTimer()
     this.unread = 0
+  }
+
+  private forgetTimer(): void {
+    clearTimeout(this.#timer)
+    this.#timer = undefined
   }
 }
 export const circleNews = new CircleNews()
-session.onStart(() => circleNews.start())
 session.onReset(() => circleNews.reset())

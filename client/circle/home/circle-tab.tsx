@@ -1,7 +1,6 @@
 import { Bell, Footprints, PenLine } from 'lucide-react'
-import { reaction } from 'mobx'
 import { observer } from 'mobx-react-lite'
-import { type ComponentType, useEffect, useRef, useState } from 'react'
+import { type ComponentType, type ReactNode, useEffect, useRef } from 'react'
 import { composerPage, footprintsPage, noticesPage } from '#client/circle/pages.ts'
 import { TopicList } from '#client/circle/topics/topic-list.tsx'
 import { Badge } from '#ui/badge.tsx'
@@ -10,6 +9,7 @@ import { FloatingButton } from '#ui/floating-button.tsx'
 import { texts } from '#ui/language.ts'
 import { LineTabs } from '#ui/line-tabs.tsx'
 import { openPage } from '#ui/navigation.tsx'
+import { circleLists, type ListName } from './circle-lists.ts'
 import { circleNews } from './circle-news.ts'
 import css from './circle-tab.module.css'
 import { FriendsFeed, SquareFeed } from './feeds.tsx'
@@ -23,36 +23,35 @@ const t = texts({
   compose: ['发表动态', 'New post'],
 })
 
-/** A list of the circle. `taps` grows when it should go back to the top and ask anew. */
 interface CircleList {
-  key: string
+  name: ListName
   label: () => string
-  View: ComponentType<{ taps: number }>
+  View: ComponentType<{ turn: number }>
 }
 
 const lists: readonly CircleList[] = [
-  { key: 'square', label: () => t.square, View: SquareFeed },
-  { key: 'topics', label: () => t.topics, View: TopicList },
-  { key: 'friends', label: () => t.friends, View: FriendsFeed },
+  { name: 'square', label: () => t.square, View: SquareFeed },
+  { name: 'topics', label: () => t.topics, View: TopicList },
+  { name: 'friends', label: () => t.friends, View: FriendsFeed },
 ]
 
-/** Its lists all stay where they are while another one is shown; each is loaded when it is first opened. */
+async function compose(): Promise<void> {
+  if (!(await openPage(composerPage, {}))) return
+  circleLists.open('square')
+  circleLists.renew()
+}
+
 export default observer(function CircleTab() {
-  const [current, setCurrent] = useState('square')
-  const [opened, setOpened] = useState<readonly string[]>(['square'])
-  const open = (key: string) => {
-    setCurrent(key)
-    setOpened(before => (before.includes(key) ? before : [...before, key]))
-  }
-  const compose = async () => {
-    if (!(await openPage(composerPage, {}))) return
-    open('square')
-    circleNews.tap()
-  }
+  const { current, turns } = circleLists
   return (
     <div className={css.circle}>
       <header className={css.bar}>
-        <LineTabs tabs={lists.map(({ key, label }) => ({ key, label: label() }))} current={current} onPick={open} inBar />
+        <LineTabs
+          tabs={lists.map(({ name, label }) => ({ key: name, label: label() }))}
+          current={current}
+          onPick={name => circleLists.open(name)}
+          inBar
+        />
         <IconButton label={t.footprints} onTap={() => void openPage(footprintsPage)}>
           <Footprints />
         </IconButton>
@@ -63,14 +62,16 @@ export default observer(function CircleTab() {
           <Badge count={circleNews.unread} />
         </span>
       </header>
-      {lists.map(
-        ({ key, View }) =>
-          opened.includes(key) && (
-            <ListFrame key={key} isShown={key === current}>
-              <View taps={circleNews.taps} />
+      {lists.map(({ name, View }) => {
+        const turn = turns.get(name)
+        return (
+          turn !== undefined && (
+            <ListFrame key={name} isShown={name === current} turn={turn}>
+              <View turn={turn} />
             </ListFrame>
-          ),
-      )}
+          )
+        )
+      })}
       <FloatingButton label={t.compose} onTap={() => void compose()}>
         <PenLine />
       </FloatingButton>
@@ -78,19 +79,14 @@ export default observer(function CircleTab() {
   )
 })
 
-const ListFrame = observer(function ListFrame({ isShown, children }: { isShown: boolean; children: React.ReactNode }) {
+function ListFrame({ isShown, turn, children }: { isShown: boolean; turn: number; children: ReactNode }) {
   const frame = useRef<HTMLElement>(null)
-  useEffect(
-    () =>
-      reaction(
-        () => circleNews.taps,
-        () => isShown && frame.current?.scrollTo({ top: 0 }),
-      ),
-    [isShown],
-  )
+  useEffect(() => {
+    if (turn > 0) frame.current?.scrollTo({ top: 0 })
+  }, [turn])
   return (
     <main ref={frame} className={css.list} hidden={!isShown}>
       {children}
     </main>
   )
-})
+}

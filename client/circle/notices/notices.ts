@@ -1,4 +1,4 @@
-import { makeAutoObservable, runInAction } from 'mobx'
+import { makeAutoObservable, reaction, runInAction } from 'mobx'
 import { circleNews } from '#client/circle/home/circle-news.ts'
 import { byPosition } from '#client/circle/posts/posts.ts'
 import type { CircleNotice, NoticeType } from '#common/circle-comments.ts'
@@ -30,6 +30,7 @@ export function noticeText({ notifyType, contentSnippet = '' }: Pick<CircleNotic
 export class Notices {
   readonly list
   readonly #reading = new Set<string>()
+  readonly #stop
 
   constructor() {
     this.list = new PagedList<CircleNotice>(
@@ -39,6 +40,27 @@ export class Notices {
       ),
     )
     makeAutoObservable(this)
+    this.#stop = reaction(
+      () => circleNews.changes,
+      () => void this.addNew(),
+    )
+  }
+
+  dispose(): void {
+    this.#stop()
+  }
+
+  /** On top of what is shown; who reads further down stays there. */
+  private async addNew(): Promise<void> {
+    const { code, data } = await ask('GET /api/circle/notifications', {})
+    if (code !== ReplyCode.ok || !data || this.list.answers === 0) return
+    runInAction(() => {
+      people.keep(data.list.map(({ actor }) => actor))
+      const found = new Map(data.list.map(notice => [notice.id, notice]))
+      const known = this.list.items.map(notice => found.get(notice.id) ?? notice)
+      const shown = new Set(known.map(({ id }) => id))
+      this.list.replace([...data.list.filter(({ id }) => !shown.has(id)), ...known])
+    })
   }
 
   private async ask(after: string | undefined) {
@@ -65,7 +87,7 @@ export class Notices {
     if (code !== ReplyCode.ok) return showAppToast(message ?? t.failed)
     runInAction(() => {
       this.list.replace(this.list.items.map(notice => (isMeant(notice) ? { ...notice, readStatus: 1 } : notice)))
-      circleNews.setUnread(Math.max(0, unread))
+      circleNews.setUnread(unread)
     })
   }
 }

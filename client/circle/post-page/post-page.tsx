@@ -13,9 +13,14 @@ import { LoadedView, useLoaded } from '#ui/loaded.tsx'
 import { usePage } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
 import { PullToRefresh } from '#ui/pull-to-refresh.tsx'
+import { showAppToast } from '#ui/toast.tsx'
 import css from './post-page.module.css'
 
-const t = texts({ title: ['动态全文', 'Post'] })
+const t = texts({
+  title: ['动态全文', 'Post'],
+  deleted: ['内容已删除', 'Deleted'],
+  unwanted: ['已设为不感兴趣', 'You will not see it any more'],
+})
 
 export default observer(function PostPage({ postId, ...opened }: PostPageProps) {
   const post = useLoaded(async signal => posts.takeOne(await dataOf(ask('GET /api/circle/posts/:postId', { postId }, { signal }))))
@@ -34,7 +39,11 @@ const WholePost = observer(function WholePost({ post, openComments: comes, focus
     () =>
       reaction(
         () => posts.isGone(post),
-        isGone => isGone && page.close(),
+        isGone => {
+          if (!isGone) return
+          showAppToast(posts.isDeleted(post) ? t.deleted : t.unwanted)
+          page.close()
+        },
       ),
     [post, page],
   )

@@ -14,18 +14,18 @@ const t = texts({
   none: ['还没有热议话题', 'No topics yet'],
   noDescription: ['暂无介绍', 'No description'],
   posts: [(count: number) => `${count} 条内容`, count => `Posts: ${count}`],
-  people: [(count: number) => `${count}人参与`, count => `${count} people`],
+  people: [(count: number) => `${count}人参与`, count => (count === 1 ? '1 person' : `${count} people`)],
 })
 
 /** The most talked about first. */
 export const fetchTopics = async (signal?: AbortSignal): Promise<CircleTopic[]> =>
   (await dataOf(ask('GET /api/circle/topics', {}, { signal }))).toSorted((a, b) => b.postCount - a.postCount)
 
-export const TopicList = observer(function TopicList({ taps }: { taps: number }) {
+export const TopicList = observer(function TopicList({ turn }: { turn: number }) {
   const topics = useLoaded(fetchTopics)
   useEffect(() => {
-    if (taps > 0) void topics.refresh()
-  }, [taps, topics])
+    if (turn > 0) void topics.refresh()
+  }, [turn, topics])
   return (
     <>
       <PullToRefresh onRefresh={() => topics.refresh()} />

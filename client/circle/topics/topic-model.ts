@@ -67,7 +67,7 @@ export class TopicModel {
       this.isMarked = isThere
     })
     if (!isThere) return
-    this.#card?.scrollIntoView({ block: 'center' })
+    this.#card?.scrollIntoView()
     setTimeout(() => runInAction(() => (this.isMarked = false)), markedFor)
   }
 

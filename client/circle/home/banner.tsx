@@ -1,0 +1,83 @@
+import { X } from 'lucide-react'
+import { makeAutoObservable, observableRef, runInAction } from 'mobx'
+import { observer } from 'mobx-react-lite'
+import type { Advert } from '#common/adverts.ts'
+import { readRecord, readText } from '#common/lenient.ts'
+import { ReplyCode } from '#common/reply.ts'
+import { ask } from '#net/backend.ts'
+import { openLink } from '#platform/links.ts'
+import { stored } from '#platform/storage.ts'
+import { brokenPictures } from '#ui/broken-pictures.ts'
+import { texts } from '#ui/language.ts'
+import css from './banner.module.css'
+
+const t = texts({
+  advert: ['广告', 'Ad'],
+  noPicture: ['广告位', 'Advertisement'],
+  close: ['关闭广告', 'Close the ad'],
+})
+
+type Shown = Pick<Advert, 'title' | 'imageUrl' | 'linkUrl'>
+
+/** What was shown last stands there at once, while the service is asked what comes now. */
+const place = 'circle_feed_ad_cache'
+
+function readStored(): Shown | undefined {
+  const { title, imageUrl, linkUrl } = readRecord(stored.json(place))
+  return imageUrl ? { title: readText(title), imageUrl: readText(imageUrl), linkUrl: readText(linkUrl) } : undefined
+}
+
+/** The advert between the first two posts. */
+export class Banner {
+  advert = readStored()
+  isClosed = false
+
+  constructor() {
+    makeAutoObservable(this, { advert: observableRef })
+    void this.load()
+  }
+
+  async load(): Promise<void> {
+    const { code, data } = await ask('GET /api/ads', { slot: 'home_banner' })
+    if (code !== ReplyCode.ok) return
+    const advert = data?.[0]
+    if (advert) stored.setJson(place, advert)
+    else stored.remove(place)
+    runInAction(() => {
+      this.advert = advert
+    })
+  }
+
+  close(): void {
+    this.isClosed = true
+  }
+
+  /** Whoever pulls the list down sees it again. */
+  renew(): void {
+    this.isClosed = false
+    void this.load()
+  }
+}
+
+export const BannerCard = observer(function BannerCard({ banner }: { banner: Banner }) {
+  const { advert, isClosed } = banner
+  if (!advert || isClosed) return null
+  const { title, imageUrl, linkUrl } = advert
+  const picture =
+    imageUrl && !brokenPictures.has(imageUrl) ? <img src={imageUrl} alt={title} onError={() => brokenPictures.add(imageUrl)} /> : t.noPicture
+  return (
+    <aside className={css.banner}>
+      {linkUrl ? (
+        <button type="button" className={css.picture} onClick={() => openLink(linkUrl)}>
+          {picture}
+        </button>
+      ) : (
+        <div className={css.picture}>{picture}</div>
+      )}
+      <small>{t.advert}</small>
+      <button type="button" className={css.close} aria-label={t.close} onClick={() => banner.close()}>
+        <X />
+      </button>
+    </aside>
+  )
+})

@@ -1,0 +1,32 @@
+import { makeAutoObservable } from 'mobx'
+import { session } from '#im/session.ts'
+
+export type ListName = 'square' | 'topics' | 'friends'
+
+/** The lists of the circle's tab: each is loaded when it is first opened, and stays where it is while another one is shown. */
+class CircleLists {
+  current: ListName = 'square'
+  /** Of those that were opened: grows when the list should go back to the top and ask anew. */
+  readonly turns = new Map<ListName, number>([['square', 0]])
+
+  constructor() {
+    makeAutoObservable(this)
+  }
+
+  open(name: ListName): void {
+    this.current = name
+    if (!this.turns.has(name)) this.turns.set(name, 0)
+  }
+
+  renew(): void {
+    this.turns.set(this.current, (this.turns.get(this.current) ?? 0) + 1)
+  }
+
+  reset(): void {
+    this.current = 'square'
+    this.turns.clear()
+    this.turns.set('square', 0)
+  }
+}
+export const circleLists = new CircleLists()
+session.onReset(() => circleLists.reset())
