@@ -13,8 +13,8 @@ const numbers = (count: number) =>
   sql`(with recursive numbers(number) as (select 1 union all select number + 1 from numbers where number < ${sql.lit(count)}) select cast(number as bigint) as number from numbers) as numbers`
 const phoneOf = (number: string) => sql`cast(${sql.lit(firstPhone)} + ${sql.raw(number)} as text)`
 
-/** A circle that has been used for long, and somebody in it with many friends who say little. `media`: JSON, of every third post. */
-export async function fillCircle(tx: Tx, reader: NewUser, media: string): Promise<UserRow> {
+/** A circle that has been used for long, and somebody in it with many friends who say little. `media`: JSON, for the posts in turn. */
+export async function fillCircle(tx: Tx, reader: NewUser, media: readonly string[]): Promise<UserRow> {
   const me = await createUser(tx, reader)
   const run = (statement: ReturnType<typeof sql>) => statement.execute(tx)
   const now = sql.lit(tx.now)
@@ -25,7 +25,10 @@ export async function fillCircle(tx: Tx, reader: NewUser, media: string): Promis
   const author = sql`case when number <= ${sql.lit(friends)} then ${sql.lit(friends)} + number else 1 + number * 7 % ${sql.lit(friends)} end`
   await run(sql`insert into posts ("authorId", content, media, "topicId", visibility, "commentPerm", "forbidDownload", "forbidShare", mentions, "likeCount", "createdAt")
     select cast(100000000 + ${author} as text), '第' || number || '条：下班以后去江边走走，风很大，灯都亮了。',
-      case when number % 3 = 0 then ${sql.lit(media)} else '[]' end, case when number % 10 = 0 then 'photo' end,
+      case number % ${sql.lit(media.length)} ${sql.join(
+        media.map((some, index) => sql`when ${sql.lit(index)} then ${sql.lit(some)}`),
+        sql` `,
+      )} end, case when number % 10 = 0 then 'photo' end,
       'SQUARE', 'ALL', 0, 0, '[]', ${sql.lit(likesEach)}, ${now} - (${sql.lit(manyPosts)} - number) * 60000
     from ${numbers(manyPosts)} order by number`)
   await run(sql`insert into "postAuthors" select "authorId", max(id) from posts group by "authorId"`)

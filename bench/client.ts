@@ -8,6 +8,7 @@ import type { Server } from '#server/server.ts'
 import { createTeam } from '#server/teams/create-team.ts'
 import { Tovrel } from '../e2e/tovrel.ts'
 import { offline } from './offline.ts'
+import { median, newPhone, scroll, show, showFrames } from './phone.ts'
 
 const friends = 60
 const manyFriends = 5000
@@ -104,37 +105,6 @@ function openMembers(page: Page): Promise<number> {
   )
 }
 
-/** Scrolls by so many pixels a frame for some seconds; answers the length of every frame. */
-function scroll(page: Page, by: number): Promise<{ frames: number[]; pixels: number }> {
-  return page.evaluate(
-    by =>
-      new Promise<{ frames: number[]; pixels: number }>(resolve => {
-        const list = [...document.querySelectorAll<HTMLElement>('[data-state="open"] *')].findLast(
-          element => element.scrollHeight > element.clientHeight + 500 && /auto|scroll/.test(getComputedStyle(element).overflowY),
-        )
-        if (!list) throw new Error('There is nothing to scroll')
-        const frames: number[] = []
-        const ends = performance.now() + 6000
-        let last = performance.now()
-        let pixels = 0
-        const step = (now: number) => {
-          frames.push(now - last)
-          last = now
-          const before = list.scrollTop
-          list.scrollTop += by
-          pixels += Math.abs(before - list.scrollTop)
-          if (now < ends) requestAnimationFrame(step)
-          else resolve({ frames: frames.slice(1), pixels })
-        }
-        requestAnimationFrame(step)
-      }),
-    by,
-  )
-}
-
-const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0
-const show = (what: string, value: string) => console.log(`${what.padEnd(58)}${value}`)
-
 const tovrel = new Tovrel()
 const { me, friend, popular } = await offline(tovrel, server =>
   server.app.db.write(async tx => {
@@ -168,31 +138,11 @@ const { me, friend, popular } = await offline(tovrel, server =>
 await offline(tovrel, server => write(server, friend, me.id, 1))
 
 const browser = await chromium.launch({ executablePath: process.env.CHROMIUM })
-const newPhone = async (owner = me) => {
-  const context = await browser.newContext({ viewport: { width: 390, height: 844 }, locale: 'zh-CN', permissions: ['notifications'] })
-  // The compiler marks named functions with it, also in what runs in the page.
-  await context.addInitScript('globalThis.__name = value => value')
-  await context.addInitScript(
-    stored => {
-      for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, value)
-    },
-    {
-      auth_token: owner.token,
-      saved_account_id: owner.id,
-      saved_im_token: owner.imToken,
-      last_account_id: owner.id,
-      app_device_uuid: 'bench',
-      privacy_agreed: 'true',
-    },
-  )
-  return context
-}
-
 await tovrel.start()
 const firstVisits: number[] = []
 let kilobytes = 0
 for (let visit = 0; visit < 5; visit++) {
-  const phone = await newPhone()
+  const phone = await newPhone(browser, me)
   const opened = await openApp(phone, tovrel.url)
   firstVisits.push(opened.usable)
   kilobytes = opened.kilobytes
@@ -201,7 +151,7 @@ for (let visit = 0; visit < 5; visit++) {
 show('scripts before the conversation list is usable', `${kilobytes.toFixed(0)} KB`)
 show('conversation list usable, first visit', `${median(firstVisits).toFixed(0)} ms`)
 
-const phone = await newPhone()
+const phone = await newPhone(browser, me)
 const { page } = await openApp(phone, tovrel.url)
 await page.waitForTimeout(1000)
 await tovrel.kill()
@@ -231,15 +181,15 @@ for (let visit = 0; visit < 5; visit++) {
 }
 show('conversation list usable, warm store', `${median(warmStarts).toFixed(0)} ms`)
 show(`chat with ${longChat} stored messages open`, `${median(openings).toFixed(0)} ms`)
-show('frames over 50 ms while scrolling, longest', `${frames.filter(frame => frame > 50).length}, ${Math.max(...frames).toFixed(0)} ms`)
+showFrames('frames over 50 ms while scrolling, longest', frames)
 await phone.close()
 
-const contacts = await (await newPhone(popular)).newPage()
+const contacts = await (await newPhone(browser, popular)).newPage()
 await contacts.goto(tovrel.url)
 await contacts.waitForTimeout(5000)
 show(`contact list of ${manyFriends} people opens`, `${(await openContacts(contacts)).toFixed(0)} ms`)
 frames = (await scroll(contacts, 80)).frames
-show('frames over 50 ms while scrolling it, longest', `${frames.filter(frame => frame > 50).length}, ${Math.max(...frames).toFixed(0)} ms`)
+showFrames('frames over 50 ms while scrolling it, longest', frames)
 
 await contacts.getByRole('button', { name: '聊天' }).click()
 await contacts.getByRole('button', { name: teamName }).click()
@@ -247,6 +197,6 @@ await contacts.getByRole('button', { name: '设置' }).last().click()
 await contacts.waitForTimeout(2000)
 show(`members of a team of ${teamSize} open`, `${(await openMembers(contacts)).toFixed(0)} ms`)
 frames = (await scroll(contacts, 80)).frames
-show('frames over 50 ms while scrolling them, longest', `${frames.filter(frame => frame > 50).length}, ${Math.max(...frames).toFixed(0)} ms`)
+showFrames('frames over 50 ms while scrolling them, longest', frames)
 await browser.close()
 await tovrel.end()

@@ -15,7 +15,8 @@ export const Position = z.object({
     .optional(),
   size: z.coerce.number().int().min(1).max(50).optional(),
 })
-export const usualSize = 20
+/** As many as a phone can draw at once while the list is scrolled. */
+export const usualSize = 10
 
 type Posts = SelectQueryBuilder<Tables, 'posts', PostRow>
 

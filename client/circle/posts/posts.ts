@@ -9,7 +9,8 @@ import type { ListPage } from '#ui/paged-list.tsx'
  * seen everywhere at the same moment.
  */
 class Posts {
-  readonly #known = observable.map<string, CirclePost>({}, { deep: true })
+  /** What stands within a post never changes by itself. */
+  readonly #known = new Map<string, CirclePost>()
   readonly #deleted = observable.set<string>()
   readonly #unwanted = observable.set<string>()
 
@@ -21,10 +22,9 @@ class Posts {
   take(posts: readonly CirclePost[]): CirclePost[] {
     people.keep(posts.map(({ author }) => author))
     return posts.map(post => {
-      const known = this.#known.get(post.id)
-      if (known) Object.assign(known, post)
-      else this.#known.set(post.id, post)
-      return this.#known.get(post.id) ?? post
+      const known = this.#known.get(post.id) ?? observable(post, {}, { deep: false })
+      this.#known.set(post.id, Object.assign(known, post))
+      return known
     })
   }
 

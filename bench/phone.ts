@@ -1,0 +1,61 @@
+import type { Browser, BrowserContext, Page } from '@playwright/test'
+
+/** Who is signed in there. */
+export interface Owner {
+  id: string
+  token: string
+  imToken: string
+}
+
+export async function newPhone(browser: Browser, owner: Owner): Promise<BrowserContext> {
+  const context = await browser.newContext({ viewport: { width: 390, height: 844 }, locale: 'zh-CN', permissions: ['notifications'] })
+  // The compiler marks named functions with it, also in what runs in the page.
+  await context.addInitScript('globalThis.__name = value => value')
+  await context.addInitScript(
+    stored => {
+      for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, value)
+    },
+    {
+      auth_token: owner.token,
+      saved_account_id: owner.id,
+      saved_im_token: owner.imToken,
+      last_account_id: owner.id,
+      app_device_uuid: 'bench',
+      privacy_agreed: 'true',
+    },
+  )
+  return context
+}
+
+/** Scrolls what is on top by so many pixels a frame for some seconds; answers the length of every frame. */
+export function scroll(page: Page, by: number, seconds = 6): Promise<{ frames: number[]; pixels: number }> {
+  return page.evaluate(
+    ({ by, seconds }) =>
+      new Promise<{ frames: number[]; pixels: number }>(resolve => {
+        const list = [...document.querySelectorAll<HTMLElement>('[data-state="open"] *')].findLast(
+          element => element.scrollHeight > element.clientHeight + 500 && /auto|scroll/.test(getComputedStyle(element).overflowY),
+        )
+        if (!list) throw new Error('There is nothing to scroll')
+        const frames: number[] = []
+        const ends = performance.now() + seconds * 1000
+        let last = performance.now()
+        let pixels = 0
+        const step = (now: number) => {
+          frames.push(now - last)
+          last = now
+          const before = list.scrollTop
+          list.scrollTop += by
+          pixels += Math.abs(before - list.scrollTop)
+          if (now < ends) requestAnimationFrame(step)
+          else resolve({ frames: frames.slice(1), pixels })
+        }
+        requestAnimationFrame(step)
+      }),
+    { by, seconds },
+  )
+}
+
+export const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0
+export const show = (what: string, value: string) => console.log(`${what.padEnd(58)}${value}`)
+export const showFrames = (what: string, frames: number[]) =>
+  show(what, `${frames.filter(frame => frame > 50).length}, ${Math.max(...frames).toFixed(0)} ms`)
