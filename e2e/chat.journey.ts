@@ -55,6 +55,22 @@ test('two people find each other, become friends and chat', async ({ person }) =
   await expect(ben.message('好啊，几点出发？')).toBeVisible()
 })
 
+test('who was interrupted goes on writing the same answer', async ({ person }) => {
+  const [anna, ben] = [await person(), await person()]
+  await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
+  await anna.meet(ben)
+  await anna.write('谁带早饭？')
+  await ben.message('谁带早饭？').click({ button: 'right' })
+  await ben.screen.getByRole('menuitem', { name: '回复' }).click()
+  await ben.screen.getByRole('textbox').fill('我')
+  await ben.page.reload()
+  await expect(ben.screen.getByRole('textbox')).toBeFocused()
+  await ben.page.keyboard.type('带')
+  await ben.screen.getByRole('button', { name: '发送', exact: true }).click()
+  await expect(anna.message('我带')).toBeVisible()
+  await expect(anna.message(`${anna.name} : 谁带早饭？`)).toBeVisible()
+})
+
 test('nothing is lost or doubled when the network breaks and the server is killed', async ({ person, tovrel }) => {
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])

@@ -27,7 +27,11 @@ export const MessageField = observer(function MessageField({ input, placeholder,
   }, [text, cursor, input])
   useEffect(() => {
     if (!input.text && !hasKeys()) return
-    const timer = setTimeout(() => input.field?.focus(), 300)
+    const timer = setTimeout(() => {
+      // A draft goes on at its end.
+      input.field?.setSelectionRange(input.cursor, input.cursor)
+      input.field?.focus()
+    }, 300)
     return () => clearTimeout(timer)
   }, [input])
 
