@@ -3,6 +3,7 @@ import { observer } from 'mobx-react-lite'
 import { Rules } from '#client/circle/comments/rules.tsx'
 import type { ComposerPageProps } from '#client/circle/pages.ts'
 import { openPictures, openVideo } from '#client/media/viewer/viewer.tsx'
+import { away } from '#im/away.ts'
 import { people } from '#im/people/people.ts'
 import { Button } from '#ui/button.tsx'
 import { choose, confirm } from '#ui/dialogs.tsx'
@@ -25,6 +26,7 @@ export default observer(function ComposerPage({ topic }: ComposerPageProps) {
   const page = usePage<true>()
   const composer = usePageModel(() => new Composer(topic))
   const { written, isPublishing, refusal } = composer
+  const notice = isPublishing && away.isNoticed ? t.waits : refusal
 
   const publish = async () => {
     const problem = await composer.problem()
@@ -46,7 +48,11 @@ export default observer(function ComposerPage({ topic }: ComposerPageProps) {
         </Button>
       }
     >
-      {refusal && <Note amber>{refusal}</Note>}
+      {notice && (
+        <div ref={element => element?.scrollIntoView({ block: 'nearest' })} role="status">
+          <Note amber>{notice}</Note>
+        </div>
+      )}
       <div inert={isPublishing}>
         <div className={css.text} data-text={written.content}>
           <textarea

@@ -5,6 +5,7 @@ export const t = texts({
   title: ['发表动态', 'New post'],
   publish: ['发表', 'Publish'],
   publishing: ['发表中', 'Publishing'],
+  waits: ['没有网络，联网后会继续发表', 'No network. It goes on as soon as there is one.'],
   write: ['说点什么吧...', 'Say something...'],
   media: [(count: number) => `媒体内容 (${count})`, count => `Pictures and videos (${count})`],
   add: ['补充描述', 'Add to it'],
