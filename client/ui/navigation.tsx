@@ -173,7 +173,14 @@ function LayerView({ layer, state, isTop, isFirst }: LayerViewProps) {
   return (
     <div {...common} className={css.overlay} data-kind={layer.kind} role="dialog" aria-modal="true">
       {layer.kind !== 'full' && (
-        <button type="button" className={css.shade} aria-label="close" tabIndex={-1} onClick={() => dismissible && handle.close()} />
+        <button
+          type="button"
+          className={css.shade}
+          aria-label="close"
+          tabIndex={-1}
+          // The second of two quick taps was meant for what has opened this.
+          onClick={({ detail }) => dismissible && detail < 2 && handle.close()}
+        />
       )}
       <div className={css[layer.kind]}>
         {layer.kind === 'sheet' && dismissible && <SheetHandle onClose={() => handle.back()} />}
