@@ -121,6 +121,7 @@ test('likes of the same moment all count, and a repeated one counts once', async
 test('pages go on from where they ended, whatever was published or deleted meanwhile', async () => {
   const [author, reader] = [await server.account(), await server.account()]
   for (const content of ['1', '2', '3', '4', '5']) await publish(author, { content, topicId: 'books' })
+  await publish(reader, { topicId: 'books', visibility: 'SECRET' })
   const path = 'feed/topic/books?size=2'
   const first = await get<CirclePage>(reader, path)
   await publish(author, { content: '6', topicId: 'books' })
@@ -251,6 +252,10 @@ test('comments stand in threads, tell whom they concern, and go with what was an
     ['COMMENT', '真美'],
   ])
   expect([await newsOf(ben), await newsOf(carl)]).toEqual([[['REPLY', '在哪里？']], [['REPLY', '西湖']]])
+  await ben.post('/api/friend/block', { friendAccountId: carl.id })
+  const unheard = await say(carl, '听见了吗？', first)
+  expect(await newsOf(ben)).toEqual([['REPLY', '在哪里？']])
+  await carl.delete(`/api/circle/comments/${unheard}`)
   expect((await carl.delete(`/api/circle/comments/${first}`)).code).not.toBe(0)
   expect(await ben.delete(`/api/circle/comments/${first}`)).toMatchObject({ data: { removed: 3 } })
   expect(await get(anna, `posts/${postId}`)).toMatchObject({ commentCount: 0 })

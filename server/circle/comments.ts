@@ -5,6 +5,7 @@ import { writtenText } from '#server/common-info/written-text.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { Id } from '#server/core/schemas.ts'
+import { isBlocked } from '#server/people/blocks.ts'
 import { findSticker } from '#server/stickers/packs.ts'
 import { Position } from './feeds.ts'
 import { notify } from './notices.ts'
@@ -106,8 +107,8 @@ export async function addComment(
   await countComments(tx, post.id, 1)
   const news = { actorId: account, postId: post.id, commentId: row.id }
   if (answered) {
-    const mayRead = await findSeenPost(tx, answered.authorId, postId)
-    if (mayRead) await notify(tx, { ...news, accountId: answered.authorId, type: 'REPLY', refCommentId: answered.id })
+    const wantsToHear = (await findSeenPost(tx, answered.authorId, postId)) && !(await isBlocked(tx, answered.authorId, account))
+    if (wantsToHear) await notify(tx, { ...news, accountId: answered.authorId, type: 'REPLY', refCommentId: answered.id })
   }
   if (answered?.authorId !== post.authorId) await notify(tx, { ...news, accountId: post.authorId, type: 'COMMENT' })
   return (await commentsShown(sightOf(tx, account), answered ? [row, answered] : [row]))(row)

@@ -23,6 +23,7 @@ export async function deletePostsOf(tx: Tx, authorId: string): Promise<void> {
     .select('topicId')
     .select(({ fn }) => fn.countAll<number>().as('posts'))
     .where('authorId', '=', authorId)
+    .where('visibility', '=', 'SQUARE')
     .groupBy('topicId')
     .execute()
   await tx.updateTable('posts').set(nobody).where('authorId', '=', authorId).execute()

@@ -34,10 +34,19 @@ export async function listTopics(app: App, db: Reader): Promise<CircleTopic[]> {
   )
 }
 
-/** Counts a post that was just stored, or just deleted; its author counts once, however much they say. */
-export async function countInTopic(tx: Tx, { topicId, authorId }: Pick<PostRow, 'topicId' | 'authorId'>, step: 1 | -1): Promise<void> {
-  if (!topicId) return
-  const own = await tx.selectFrom('posts').select('id').where('topicId', '=', topicId).where('authorId', '=', authorId).limit(2).execute()
+type Counted = Pick<PostRow, 'topicId' | 'authorId' | 'visibility'>
+
+/** Counts a post that was just stored, or just deleted, if it stands there; its author counts once, however much they say. */
+export async function countInTopic(tx: Tx, { topicId, authorId, visibility }: Counted, step: 1 | -1): Promise<void> {
+  if (!topicId || visibility !== 'SQUARE') return
+  const own = await tx
+    .selectFrom('posts')
+    .select('id')
+    .where('topicId', '=', topicId)
+    .where('authorId', '=', authorId)
+    .where('visibility', '=', visibility)
+    .limit(2)
+    .execute()
   const isOnlyOne = own.length === (step === 1 ? 1 : 0)
   await addToTopic(tx, topicId, step, isOnlyOne ? step : 0)
 }

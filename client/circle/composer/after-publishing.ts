@@ -22,12 +22,13 @@ const t = texts({
   all: [(sent: number) => `已发表，同步转发到 ${sent} 个会话`, sent => `Published, and sent to ${sent === 1 ? '1 chat' : `${sent} chats`}`],
 })
 
-/** The team that the post belongs to and the friends that it names get its card. Answers what the author reads. */
+/** The team that the post belongs to and the friends that it names get its card, unless it is for nobody else. Answers what the author reads. */
 export async function afterPublishing(post: CirclePost, { team, mentionAccounts }: Pick<Written, 'team' | 'mentionAccounts'>): Promise<string> {
   if (post.firstPublish) {
     const isAllowed = await decide({ title: t.title, text: t.text, ok: t.yes, cancel: t.no, dismissible: false })
     await ask('PUT /api/user/privacy-settings', { circleAddFriendEnabled: isAllowed === false ? 0 : 1 })
   }
+  if (post.visibility === 'SECRET') return t.published
   const own = session.accountId
   const chats = [...(team ? [conversationIdOf(own, TEAM, team.id)] : []), ...mentionAccounts.map(account => conversationIdOf(own, P2P, account))]
   if (chats.length === 0) return t.published

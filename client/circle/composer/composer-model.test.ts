@@ -71,3 +71,11 @@ test.each<[string, () => void, string]>([
   composer.change({ content: '朝霞' })
   expect([composer.refusal, draft.read().draftId === before.draftId]).toEqual(['', false])
 })
+
+test('a post for nobody else is sent to nobody, not even to the friends that it names', async () => {
+  const composer = new Composer()
+  composer.change({ content: '只给自己看', visibility: 'SECRET', mentionAccounts: ['ben'] })
+  vi.mocked(ask).mockResolvedValue({ code: 0, data: { ...published.data, visibility: 'SECRET' } })
+  expect(await composer.publish()).toBe('发表成功')
+  expect(ask).toHaveBeenCalledOnce()
+})

@@ -45,6 +45,7 @@ export const PostCard = observer(function PostCard({ post, place = 'feed', tags 
   const { author, topicName, createTime, liked, favorited, likeCount, commentCount } = post
   const { accountId } = author
   const badges = people.badgesOf(accountId)
+  const isMarked = withMarks.includes(place)
   const isAmongTheirs = place === 'person' || place === 'own'
   return (
     <article className={css.post}>
@@ -53,10 +54,10 @@ export const PostCard = observer(function PostCard({ post, place = 'feed', tags 
           <PersonAvatar accountId={accountId} size={44} />
           <span>
             <span className={css.name}>
-              <VipNameText accountId={accountId} />
-              {withMarks.includes(place) && (
+              <VipNameText accountId={accountId} withoutMark={isMarked} />
+              {isMarked && (
                 <>
-                  <PersonMarks badges={badges} />
+                  <PersonMarks badges={badges} withVip />
                   <LevelChip level={badges.level} />
                 </>
               )}

@@ -23,7 +23,7 @@ const choosing = new Set<string>()
 
 /** Sends a card of the post into chats that the person chooses. */
 export async function sharePost(post: CirclePost): Promise<void> {
-  if (post.forbidShare === 1) return showAppToast(t.forbidden)
+  if (post.forbidShare === 1 || post.visibility === 'SECRET') return showAppToast(t.forbidden)
   if (choosing.has(post.id)) return
   choosing.add(post.id)
   const chats = await chooseChats({ most: mostChats }).finally(() => choosing.delete(post.id))

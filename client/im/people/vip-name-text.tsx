@@ -2,13 +2,20 @@ import { observer } from 'mobx-react-lite'
 import { people } from './people.ts'
 import css from './vip-name-text.module.css'
 
+interface VipNameTextProps {
+  accountId: string
+  name?: string
+  /** Beside marks that say it too. */
+  withoutMark?: boolean
+}
+
 /** The name of an account on one line, as I know it; members stand out. */
-export const VipNameText = observer(function VipNameText({ accountId, name = people.nameOf(accountId) }: { accountId: string; name?: string }) {
+export const VipNameText = observer(function VipNameText({ accountId, name = people.nameOf(accountId), withoutMark }: VipNameTextProps) {
   const { vip } = people.badgesOf(accountId)
   return (
     <span className={css.name} data-vip={vip || undefined}>
       <span>{name}</span>
-      {vip && <VipMark />}
+      {vip && !withoutMark && <VipMark />}
     </span>
   )
 })
