@@ -19,7 +19,7 @@ interface Caller {
   imToken: string
 }
 
-/** The part of the app that makes calls: pages only press its buttons. */
+/** The part of the app that its buttons for calls lead to. */
 const part = readdirSync('dist/client/assets').find(
   name => name.endsWith('.js') && readFileSync(`dist/client/assets/${name}`, 'utf8').includes('callInvite'),
 )
@@ -45,20 +45,20 @@ async function openPhone(browser: Browser, url: string, { id, token, imToken }: 
   await page.getByRole('navigation').waitFor()
   await page.evaluate(async part => {
     const parts = Object.values(await import(`/assets/${part}`))
-    const calls = parts.find(value => typeof value === 'object' && value !== null && 'hangUp' in value)
-    Object.assign(globalThis, { calls })
+    const shownCall = parts.find(value => typeof value === 'object' && value !== null && 'accept' in value)
+    Object.assign(globalThis, { shownCall })
   }, part)
   return page
 }
 
 /** What the pages of calls read and call, as `openPhone` lays it down. */
-declare const calls: typeof import('#client/calls/calls.ts')['calls']
+declare const shownCall: typeof import('#client/calls/stage/shown-call.tsx')['shownCall']
 
 const call = (page: Page, accountIds: string[], teamId?: string) =>
   page.evaluate(
     async ({ accountIds, teamId }) => {
       const tapped = Date.now()
-      await calls.call(2, accountIds, teamId)
+      await shownCall.begin(2, accountIds, teamId)
       return tapped
     },
     { accountIds, teamId },
@@ -67,16 +67,16 @@ const call = (page: Page, accountIds: string[], teamId?: string) =>
 /** When it rings. */
 const rings = (page: Page) =>
   page.evaluate(async () => {
-    while (!calls.current) await new Promise(resolve => setTimeout(resolve, 2))
+    while (!shownCall.call) await new Promise(resolve => setTimeout(resolve, 2))
     return Date.now()
   })
 
 /** When the first picture of the others is drawn. */
 const sees = (page: Page) =>
   page.evaluate(async () => {
-    while (!calls.current?.others[0]?.picture) await new Promise(resolve => setTimeout(resolve, 2))
+    while (!shownCall.call?.others[0]?.picture) await new Promise(resolve => setTimeout(resolve, 2))
     const video = document.body.appendChild(document.createElement('video'))
-    Object.assign(video, { muted: true, autoplay: true, srcObject: new MediaStream([calls.current.others[0].picture]) })
+    Object.assign(video, { muted: true, autoplay: true, srcObject: new MediaStream([shownCall.call.others[0].picture]) })
     await new Promise(resolve => video.requestVideoFrameCallback(resolve))
     const seen = Date.now()
     video.remove()
@@ -86,7 +86,7 @@ const sees = (page: Page) =>
 /** Of each of the others, in the next seconds. */
 const picturesEachSecond = (page: Page, seconds: number) =>
   page.evaluate(async seconds => {
-    const videos = (calls.current?.others ?? []).map(({ picture }) => {
+    const videos = (shownCall.call?.others ?? []).map(({ picture }) => {
       const video = document.body.appendChild(document.createElement('video'))
       return Object.assign(video, { muted: true, autoplay: true, srcObject: new MediaStream(picture ? [picture] : []) })
     })
@@ -144,11 +144,11 @@ for (let round = 0; round < 6; round++) {
   const seen = [first, second].map(sees)
   const answered = await second.evaluate(() => {
     const tapped = Date.now()
-    void calls.accept()
+    void shownCall.accept()
     return tapped
   })
   pictures.push(Math.max(...(await Promise.all(seen))) - answered)
-  await first.evaluate(() => calls.hangUp())
+  await first.evaluate(() => shownCall.hangUp())
   await first.waitForTimeout(500)
 }
 // The first time, the browser starts its cameras.
@@ -161,9 +161,9 @@ const called = callers.slice(1).map(({ id }) => id)
 await call(first, called, teamId)
 for (const phone of [second, ...others]) {
   await rings(phone)
-  await phone.evaluate(() => calls.accept())
+  await phone.evaluate(() => shownCall.accept())
 }
-for (const phone of phones) await phone.evaluate(() => calls.current?.setCamera(true))
+for (const phone of phones) await phone.evaluate(() => shownCall.call?.setCamera(true))
 await first.waitForTimeout(5000)
 const before = processorSeconds(tovrel)
 const began = performance.now()

@@ -5,6 +5,9 @@ import { type Connection, type ConnectionOwner, Watch } from './connection.ts'
 /** Where two browsers have not found each other so long, they never will. */
 const foundWithin = 4000
 
+/** In kilobits a second. Browsers begin so carefully that the first picture alone would take a second. */
+const startRate = 1000
+
 interface Parties extends ConnectionOwner {
   readonly peerId: string
   /** The caller offers, the called answers. */
@@ -39,7 +42,7 @@ export class DirectConnection implements Connection {
     if ('again' in signal) return this.offer()
     if ('candidate' in signal) this.#candidates.push(signal)
     else if (signal.description.type === 'offer') return this.answer(signal.attempt, signal.description)
-    else if (signal.attempt === this.#attempt) await this.#peer?.setRemoteDescription(signal.description)
+    else if (signal.attempt === this.#attempt) await this.#peer?.setRemoteDescription(startingQuickly(signal.description))
     await this.takeCandidates()
   }
 
@@ -72,7 +75,7 @@ export class DirectConnection implements Connection {
   private async answer(attempt: number, offer: RTCSessionDescriptionInit): Promise<void> {
     const peer = attempt > this.#attempt ? await this.open(attempt) : undefined
     if (!peer) return
-    await peer.setRemoteDescription(offer)
+    await peer.setRemoteDescription(startingQuickly(offer))
     for (const transceiver of peer.getTransceivers()) transceiver.direction = 'sendrecv'
     await this.describe(peer)
     await this.takeCandidates()
@@ -113,3 +116,8 @@ export class DirectConnection implements Connection {
     }
   }
 }
+
+const startingQuickly = ({ type, sdp }: RTCSessionDescriptionInit): RTCSessionDescriptionInit => ({
+  type,
+  sdp: sdp?.replace(/a=rtpmap:(\d+) VP8\/90000\r\n/, `$&a=fmtp:$1 x-google-start-bitrate=${startRate}\r\n`),
+})

@@ -96,11 +96,7 @@ export class ShownCall {
   private follow(call: OngoingCall | undefined): void {
     this.ignore()
     this.view = new CallView()
-    if (call?.status === 'incoming') this.ringFor(call)
-    else void this.enlarge()
-  }
-
-  private ringFor(call: OngoingCall): void {
+    if (call?.status !== 'incoming') return void this.enlarge()
     this.place = 'banner'
     if (document.visibilityState === 'visible') return
     // Over whatever a tapped notification opens.
