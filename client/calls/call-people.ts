@@ -5,22 +5,16 @@ import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { people } from '#im/people/people.ts'
 import { session as own } from '#im/session.ts'
 import { choose } from '#ui/dialogs.tsx'
-import { texts } from '#ui/language.ts'
 import { openPage } from '#ui/navigation.tsx'
 import { calleesPage } from './pages.ts'
-
-const t = texts({
-  video: ['视频通话', 'Video Call'],
-  voice: ['语音通话', 'Voice Call'],
-  takesVip: ['开通VIP会员即可使用音视频通话功能', 'With VIP you can make audio and video calls'],
-})
+import { t } from './stage/texts.ts'
 
 /** Asks how, and calls. False when the person thought better of it, or may not. */
 export async function callPerson(accountId: string): Promise<boolean> {
   if (!mayCall()) return false
   const callType = await choose<CallType>([
-    { value: CallType.video, label: t.video },
-    { value: CallType.audio, label: t.voice },
+    { value: CallType.video, label: t.videoCall },
+    { value: CallType.audio, label: t.voiceCall },
   ])
   return callType !== undefined && call(callType, [accountId])
 }

@@ -96,7 +96,11 @@ export class ShownCall {
   private follow(call: OngoingCall | undefined): void {
     this.ignore()
     this.view = new CallView()
-    if (call?.status !== 'incoming') return void this.enlarge()
+    if (call?.status === 'incoming') this.ringFor(call)
+    else void this.enlarge()
+  }
+
+  private ringFor(call: OngoingCall): void {
     this.place = 'banner'
     if (document.visibilityState === 'visible') return
     // Over whatever a tapped notification opens.

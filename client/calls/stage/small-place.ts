@@ -31,8 +31,8 @@ export const within = (value: number, least: number, most: number) => Math.max(l
 /** From here on a finger means it. */
 const slack = 8
 
-/** For what lies there: a finger moves it, and a tap does what it is for. */
-export function useMoving(place: Pick<SmallPlace, 'moveBy'>, onTap?: () => void) {
+/** A tap does what something is for; a finger moves what has a place. */
+export function useMoving(place: Pick<SmallPlace, 'moveBy'> | undefined, onTap?: () => void) {
   const finger = useRef<{ x: number; y: number; isMoving: boolean }>(undefined)
   return {
     onPointerDown({ clientX: x, clientY: y }: PointerEvent): void {
@@ -41,7 +41,7 @@ export function useMoving(place: Pick<SmallPlace, 'moveBy'>, onTap?: () => void)
     onPointerMove({ clientX, clientY, buttons, currentTarget, pointerId }: PointerEvent<HTMLElement>): void {
       const { current } = finger
       const room = currentTarget.offsetParent
-      if (!current || !buttons || !room) return
+      if (!place || !current || !buttons || !room) return
       const [x, y] = [clientX - current.x, clientY - current.y]
       if (!current.isMoving && Math.hypot(x, y) < slack) return
       currentTarget.setPointerCapture(pointerId)

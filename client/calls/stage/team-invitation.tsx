@@ -2,10 +2,10 @@ import { BellOff } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { people } from '#im/people/people.ts'
 import { PersonAvatar } from '#im/people/person-avatar.tsx'
+import { Answer } from './answer.tsx'
 import type { CallProps } from './call-page.tsx'
 import css from './team-invitation.module.css'
 import { t } from './texts.ts'
-import { Answer } from './two-people-controls.tsx'
 
 /** Somebody calls members of a team. */
 export const TeamInvitation = observer(function TeamInvitation({ call, shown }: CallProps) {

@@ -8,6 +8,14 @@ export type Order = 'latest' | 'hot'
 const heat = ({ likeCount, commentCount, shareCount }: CirclePost) => likeCount * 2 + commentCount * 3 + shareCount
 const markedFor = 900
 
+/** Posts have their full height only once they come near, which moves those below them. */
+async function bringToTop(card: HTMLElement): Promise<void> {
+  for (let frame = 0; frame < 8; frame++) {
+    card.scrollIntoView()
+    await new Promise(requestAnimationFrame)
+  }
+}
+
 /** One topic's posts, and the way back to the one that somebody came from. */
 export class TopicModel {
   order: Order = 'latest'
@@ -67,7 +75,7 @@ export class TopicModel {
       this.isMarked = isThere
     })
     if (!isThere) return
-    this.#card?.scrollIntoView()
+    if (this.#card) await bringToTop(this.#card)
     setTimeout(() => runInAction(() => (this.isMarked = false)), markedFor)
   }
 
