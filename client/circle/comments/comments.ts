@@ -70,12 +70,13 @@ export class Comments {
   }
 
   private async ask(after: string | undefined) {
-    const { code, data } = await ask('GET /api/circle/posts/:postId/comments', {
+    const { code, message, data } = await ask('GET /api/circle/posts/:postId/comments', {
       postId: this.#post.id,
       after,
       focus: after ? undefined : this.sought,
     })
-    if (code !== ReplyCode.ok || !data) throw new Error(t.notLoaded)
+    // That the post is gone, another try would not change.
+    if (code !== ReplyCode.ok || !data) throw new Error(code === ReplyCode.refused ? message : t.notLoaded)
     people.keep(data.list.flatMap(thread => [thread, ...thread.replies]).flatMap(peopleIn))
     this.count(data.total)
     return data
