@@ -17,6 +17,7 @@ const othersAfter = 500
 export default observer(function MainPage() {
   const [current, setCurrent] = useState('chats')
   const [allAlive, setAllAlive] = useState(false)
+  const [leftAt] = useState(() => new Map(tabs.map(({ key }) => [key, Date.now()])))
   useEffect(startMainPageServices, [])
   useEffect(() => afterList(othersAfter, () => setAllAlive(true)), [])
   useEffect(() => {
@@ -26,6 +27,10 @@ export default observer(function MainPage() {
       setAllAlive(true)
     }
   }, [])
+  useEffect(() => {
+    tabs.find(({ key }) => key === current)?.onReturn?.(Date.now() - (leftAt.get(current) ?? 0))
+    return () => void leftAt.set(current, Date.now())
+  }, [current, leftAt])
   const open = ({ key, onTapAgain }: Tab) => {
     if (key === current) onTapAgain?.()
     setCurrent(key)

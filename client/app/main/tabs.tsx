@@ -28,6 +28,8 @@ export interface Tab {
   count?: () => number
   /** It was tapped while it was open. */
   onTapAgain?: () => void
+  /** It is looked at again after so many milliseconds, or for the first time since the app was opened. */
+  onReturn?: (awayFor: number) => void
 }
 
 export const tabs: readonly Tab[] = [
@@ -40,6 +42,7 @@ export const tabs: readonly Tab[] = [
     View: lazyPart(() => import('#client/circle/home/circle-tab.tsx')),
     count: () => circleNews.unread,
     onTapAgain: () => circleLists.renew(),
+    onReturn: awayFor => circleLists.comeBack(awayFor),
   },
   { key: 'profile', label: () => t.profile, Icon: UserRound, View: MineTab },
 ]

@@ -3,6 +3,9 @@ import { session } from '#im/session.ts'
 
 export type ListName = 'square' | 'topics' | 'friends'
 
+/** After this long, people come for what is new, and no longer for where they were. */
+const keptFor = 5 * 60_000
+
 /** The lists of the circle's tab: each is loaded when it is first opened, and stays where it is while another one is shown. */
 class CircleLists {
   current: ListName = 'square'
@@ -20,6 +23,12 @@ class CircleLists {
 
   renew(): void {
     this.turns.set(this.current, (this.turns.get(this.current) ?? 0) + 1)
+  }
+
+  comeBack(awayFor: number): void {
+    if (awayFor < keptFor) return
+    this.renew()
+    for (const name of this.turns.keys()) if (name !== this.current) this.turns.delete(name)
   }
 
   reset(): void {

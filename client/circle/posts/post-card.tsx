@@ -45,7 +45,6 @@ export const PostCard = observer(function PostCard({ post, place = 'feed', tags 
   const { author, topicName, createTime, liked, favorited, likeCount, commentCount } = post
   const { accountId } = author
   const badges = people.badgesOf(accountId)
-  const isMarked = withMarks.includes(place)
   const isAmongTheirs = place === 'person' || place === 'own'
   return (
     <article className={css.post}>
@@ -54,8 +53,8 @@ export const PostCard = observer(function PostCard({ post, place = 'feed', tags 
           <PersonAvatar accountId={accountId} size={44} />
           <span>
             <span className={css.name}>
-              <VipNameText accountId={accountId} withoutMark={isMarked} />
-              {isMarked && (
+              <VipNameText accountId={accountId} withoutMark />
+              {withMarks.includes(place) && (
                 <>
                   <PersonMarks badges={badges} withVip />
                   <LevelChip level={badges.level} />

@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest'
+import { circleLists } from './circle-lists.ts'
+
+test('who was away for long finds new posts in every list, and who looked elsewhere for a moment finds the old place', () => {
+  circleLists.open('friends')
+  circleLists.comeBack(60_000)
+  expect([...circleLists.turns]).toEqual([
+    ['square', 0],
+    ['friends', 0],
+  ])
+  circleLists.comeBack(3600_000)
+  expect([...circleLists.turns]).toEqual([['friends', 1]])
+})
