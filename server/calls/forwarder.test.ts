@@ -1,9 +1,11 @@
 import { randomInt, randomUUID } from 'node:crypto'
-import { expect, test } from 'vitest'
+import { createSocket } from 'node:dgram'
+import { once } from 'node:events'
+import { expect, test, vi } from 'vitest'
 import { startTestServer, type TestDevice } from '#server/testing.ts'
 import { forwarderOf } from './forwarder.ts'
 
-test('who joins a team call is offered a way through the server, also after its media process was killed', async () => {
+async function startTeamCall() {
   const mediaPort = randomInt(20_000, 30_000)
   const server = await startTestServer(undefined, undefined, { mediaPort, mediaAddress: '203.0.113.7' })
   const anna = await server.account({ vipUntil: server.clock.now() + 3600_000 })
@@ -21,6 +23,11 @@ test('who joins a team call is offered a way through the server, also after its 
       if (message.is === 'offer') return message.sdp
     }
   }
+  return { server, mediaPort, ben, annas, bens, callId, offered }
+}
+
+test('who joins a team call is offered a way through the server, also after its media process was killed', async () => {
+  const { server, mediaPort, ben, annas, bens, callId, offered } = await startTeamCall()
   expect(await offered(annas)).toContain(`203.0.113.7 ${mediaPort} typ host`)
   const { pid = 0 } = forwarderOf(server.app).process ?? {}
   expect(pid).toBeGreaterThan(0)
@@ -31,5 +38,27 @@ test('who joins a team call is offered a way through the server, also after its 
   // Each is told where the other one sits.
   const seats = { callId, message: { is: 'seats', seats: expect.arrayContaining([{ accountId: ben.id, picture: true }]) } }
   await expect.poll(() => annas.events.map(({ data }) => data)).toContainEqual(seats)
+  await server.close()
+})
+
+test('while another server has the media port, this one says so once, and goes on without', async () => {
+  const { server, mediaPort, annas, callId, offered } = await startTeamCall()
+  const other = createSocket('udp4').bind(mediaPort)
+  await once(other, 'listening')
+  const said = vi.spyOn(server.app.log, 'error')
+  const join = async () => {
+    await annas.ask('callForwarder', { callId, message: { is: 'join' } })
+    const { process } = forwarderOf(server.app)
+    if (process) await once(process, 'exit')
+    return process !== undefined
+  }
+  expect([await join(), await join()]).toEqual([true, false])
+  await server.advance(60_000)
+  expect(await join()).toBe(true)
+  expect(said.mock.calls).toEqual([[expect.stringContaining(`UDP port ${mediaPort} `)]])
+
+  other.close()
+  await server.advance(60_000)
+  await offered(annas)
   await server.close()
 })

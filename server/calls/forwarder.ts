@@ -2,7 +2,7 @@ import { type ChildProcess, fork } from 'node:child_process'
 import { resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { App } from '#server/core/app.ts'
-import type { FromMedia, ToMedia } from './media/media.ts'
+import type { FromMedia, NoPort, ToMedia } from './media/media.ts'
 
 declare module '#server/core/others.ts' {
   interface News {
@@ -11,11 +11,15 @@ declare module '#server/core/others.ts' {
 }
 
 const usualPort = 47000
+/** The port of a server that is just ending is free again soon. */
+const triesAgainAfter = 60_000
 
 /** The way to the process that passes voices and pictures on. It runs while there is something to do, on the server that the call names. */
 export class Forwarder {
   /** None while nobody needs it. */
   process: ChildProcess | undefined
+  /** Since when another program has the port, such as a second server on this machine. */
+  #hasNoPortSince: number | undefined
 
   constructor(private readonly app: App) {
     app.events.on('callChanged', async (tx, { call: { id: callId, forwarder, members }, before }) => {
@@ -39,7 +43,9 @@ export class Forwarder {
 
   /** When it has ended, the next one to join starts it again: pages join anew when they hear nothing any more. */
   private pass(told: ToMedia): void {
-    if (told.message.is === 'join') this.process ??= this.start()
+    const { clock } = this.app
+    const isWorthTrying = this.#hasNoPortSince === undefined || clock.now() >= this.#hasNoPortSince + triesAgainAfter
+    if (told.message.is === 'join' && isWorthTrying) this.process ??= this.start()
     if (this.process?.connected) this.process.send(told)
   }
 
@@ -50,15 +56,31 @@ export class Forwarder {
     const child = import.meta.env?.PROD
       ? fork(resolve('dist/server/media.js'), { env, execArgv: [] })
       : fork(fileURLToPath(new URL('./media/media.ts', import.meta.url)), { env, execArgv: ['--import', 'tsx'] })
-    child.on('message', ({ callId, accountId, message }: FromMedia) =>
-      devices.sendLive(accountId, 'onCallForwarder', { callId, message }, device => device.callId === callId),
-    )
+    let hasPort = true
+    child.on('message', (told: FromMedia | NoPort) => {
+      if ('hasNoPort' in told) {
+        hasPort = false
+        this.goWithout(mediaPort, told.hasNoPort)
+        return
+      }
+      const { callId, accountId, message } = told
+      devices.sendLive(accountId, 'onCallForwarder', { callId, message }, device => device.callId === callId)
+    })
     child.on('error', error => log.error({ err: error }, 'the media process cannot be reached'))
     child.once('exit', (code, signal) => {
       if (this.process === child) this.process = undefined
-      if (code !== 0) log.error({ code, signal }, 'the media process has ended')
+      if (code !== 0 && hasPort) log.error({ code, signal }, 'the media process has ended')
     })
     return child
+  }
+
+  /** Said once: everything else works. */
+  private goWithout(port: number, why: string): void {
+    const { log, clock } = this.app
+    if (this.#hasNoPortSince === undefined) {
+      log.error(`Calls in teams have no sound and no pictures: UDP port ${port} cannot be used (${why}). Give this server a MEDIA_PORT of its own.`)
+    }
+    this.#hasNoPortSince = clock.now()
   }
 }
 

@@ -17,6 +17,10 @@ export interface FromMedia {
   accountId: string
   message: FromForwarder
 }
+/** Says why the process ends before it has done anything. */
+export interface NoPort {
+  hasNoPort: string
+}
 
 const address: MediaAddress = { port: Number(process.env.MEDIA_PORT), address: process.env.MEDIA_ADDRESS || undefined }
 const idleFor = 60_000
@@ -49,8 +53,7 @@ function leave(callId: string, accountId: string): void {
 
 /** Where another program has the port, the connections would bring this process down. */
 const test = createSocket('udp4').on('error', ({ message }) => {
-  console.error(`MEDIA_PORT cannot be used: ${message}`)
-  process.exit(1)
+  process.send?.({ hasNoPort: message } satisfies NoPort, () => process.exit(1))
 })
 await new Promise<void>(resolve => test.bind(address.port, () => test.close(resolve)))
 
