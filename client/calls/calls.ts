@@ -45,6 +45,8 @@ export class Calls {
       this.service.call('callInvite', { callId, device, callType, accountIds, teamId }),
     )
     if (call) this.begin(call, own)
+    // It may ring there all the same, when only the answer was lost.
+    else this.tellLeft(callId)
     return call !== undefined
   }
 
@@ -60,9 +62,15 @@ export class Calls {
   /** Cancels, refuses or leaves. Here it is over at once, whatever the network does. */
   hangUp(): void {
     if (!this.current) return
-    this.#left = this.current.callId
+    const { callId } = this.current
     this.leave()
-    void this.service.call('callHangup', { callId: this.#left, device })
+    this.tellLeft(callId)
+  }
+
+  /** Nobody is signed in here any more. What only rings goes on ringing on the account's other devices. */
+  forget(): void {
+    if (this.current?.status === 'incoming') this.leave()
+    else this.hangUp()
   }
 
   /** From now on, and for the call that is there already. */
@@ -74,6 +82,11 @@ export class Calls {
     service.on('onCallForwarder', ({ callId, message }) => this.with(callId)?.hearForwarder(message))
     service.on('onDataSync', () => void this.catchUp())
     void this.catchUp()
+  }
+
+  private tellLeft(callId: string): void {
+    this.#left = callId
+    void this.service.call('callHangup', { callId, device })
   }
 
   private with(callId: string): OngoingCall | undefined {
@@ -150,4 +163,4 @@ async function open(own: OwnMedia, callType: CallType, teamId?: string): Promise
 
 export const calls = new Calls()
 calls.start()
-session.onReset(() => calls.hangUp())
+session.onReset(() => calls.forget())

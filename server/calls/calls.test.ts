@@ -217,11 +217,14 @@ test('a call outlives the server, for those who come back in time', async () => 
   await after.close()
 })
 
-test('relays get credentials that they can check, for some hours', async () => {
+test('who is called gets credentials that relays can check, for some hours; nobody else does', async () => {
   const turn = { url: 'turn:turn.example.com', secret: 'shared' }
   const own = await startTestServer(undefined, undefined, { stunUrl: 'stun:stun.example.com', turn })
-  const anna = await own.account()
-  const [stun, relay] = await (await anna.connect()).ask('getIceServers')
+  const [anna, ben] = [await own.account(), await own.account({ vipUntil: own.clock.now() + 3600_000 })]
+  const [annas, bens] = [await anna.connect(), await ben.connect()]
+  expect(await annas.request('getIceServers')).toMatchObject({ code: ImCode.notFound })
+  await bens.ask('callInvite', invitation(bens, anna))
+  const [stun, relay] = await annas.ask('getIceServers')
   expect(stun).toEqual({ urls: 'stun:stun.example.com' })
   const username = `${own.clock.now() / 1000 + 6 * 3600}:${anna.id}`
   expect(relay).toEqual({ urls: turn.url, username, credential: createHmac('sha1', 'shared').update(username).digest('base64') })

@@ -11,10 +11,8 @@ import { findMember, refuseBanned } from '#server/people/membership.ts'
 import { AccountStatus, hasVip } from '#server/people/standing.ts'
 import { privacyOf } from '#server/users/privacy.ts'
 import { beginCall, changeCall, inTurn } from './changes.ts'
-import { endOfHangup, join, leave } from './rules.ts'
+import { ended, endOfHangup, join, leave } from './rules.ts'
 import { callOf, findCall, type MemberRow, type StoredCall, showCall } from './tables.ts'
-
-const ended = () => refuse(['通话已结束', 'The call has ended'], ImCode.notFound)
 
 export async function inviteToCall({ app, db, account, device, args }: OperationCall<'callInvite'>): Promise<Call> {
   const { callId, callType, teamId, device: ownDevice } = args

@@ -5,7 +5,7 @@ import { Id } from '#server/core/schemas.ts'
 import { acceptCall, forwardCall, getCall, hangUp, inviteToCall, resumeCall, setMedia } from './calls.ts'
 import { forwarderOf } from './forwarder.ts'
 import { endOverdue, forgetEnded } from './overdue.ts'
-import { ForwarderMessage, iceServers, relaySignal, Signal, tellForwarder } from './signals.ts'
+import { ForwarderMessage, getIceServers, relaySignal, Signal, tellForwarder } from './signals.ts'
 import { callTables } from './tables.ts'
 
 const CallId = z.object({ callId: z.uuid() })
@@ -40,6 +40,6 @@ export const calls: Module = {
     on('callSignal', CallId.extend({ to: Id, signal: Signal }), relaySignal)
     on('callForward', CallId.extend({ insteadOf: z.string().max(64).optional() }), forwardCall)
     on('callForwarder', CallId.extend({ message: ForwarderMessage }), tellForwarder)
-    on('getIceServers', undefined, async ({ app, account }) => iceServers(app, account))
+    on('getIceServers', undefined, getIceServers)
   },
 }

@@ -1,5 +1,10 @@
 import { CallEnd } from '#common/calls.ts'
+import { ImCode } from '#common/im/codes.ts'
+import { refuse } from '#server/core/refusal.ts'
 import type { MemberRow, StoredCall } from './tables.ts'
+
+/** Also to who has no part in it: they learn nothing of the call. */
+export const ended = () => refuse(['通话已结束', 'The call has ended'], ImCode.notFound)
 
 const inState = (call: StoredCall, state: MemberRow['state']) => call.members.filter(member => member.state === state)
 

@@ -1,14 +1,12 @@
 import { createHmac } from 'node:crypto'
 import { z } from 'zod'
 import type { IceServer } from '#common/calls.ts'
-import { ImCode } from '#common/im/codes.ts'
-import type { App } from '#server/core/app.ts'
 import type { Reader } from '#server/core/database.ts'
 import type { Device } from '#server/core/devices.ts'
 import type { OperationCall } from '#server/core/operations.ts'
-import { refuse } from '#server/core/refusal.ts'
 import { forwarderOf } from './forwarder.ts'
-import { findCall, type StoredCall } from './tables.ts'
+import { ended } from './rules.ts'
+import { callOf, findCall, type StoredCall } from './tables.ts'
 
 export const Signal = z.union([
   z.object({ attempt: z.int(), description: z.object({ type: z.enum(['offer', 'answer']), sdp: z.string().max(50_000) }) }),
@@ -38,13 +36,14 @@ export async function tellForwarder({ app, db, account, device, args: { callId, 
 async function requireJoined(db: Reader, device: Device, callId: string, ...accounts: string[]): Promise<StoredCall> {
   const call = device.callId === callId ? await findCall(db, callId) : undefined
   const joined = call?.members.filter(({ state }) => state === 'joined').map(({ accountId }) => accountId) ?? []
-  if (!call || !accounts.every(account => joined.includes(account))) return refuse(['通话已结束', 'The call has ended'], ImCode.notFound)
-  return call
+  return call && accounts.every(account => joined.includes(account)) ? call : ended()
 }
 
 const credentialsLast = 6 * 3600
 
-export function iceServers({ settings, clock }: App, account: string): IceServer[] {
+/** Relays cost whoever runs them: they are for who is in a call, or is being called. */
+export async function getIceServers({ app: { settings, clock }, db, account }: OperationCall<'getIceServers'>): Promise<IceServer[]> {
+  if (!(await callOf(db.read, account))) ended()
   const { stunUrl, turn } = settings
   const username = `${Math.floor(clock.now() / 1000) + credentialsLast}:${account}`
   return [

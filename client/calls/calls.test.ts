@@ -1,0 +1,68 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { type Call, CallType } from '#common/calls.ts'
+import { ImCode } from '#common/im/codes.ts'
+import { session } from '#im/session.ts'
+import { Calls } from './calls.ts'
+
+vi.mock('#ui/toast.tsx', () => ({ showAppToast: vi.fn() }))
+
+const asked: [string, unknown][] = []
+let listeners: Record<string, (data: never) => void>
+let answers: Record<string, unknown>
+const service = {
+  call: async (op: string, args?: unknown) => {
+    asked.push([op, args])
+    return answers[op] ?? { code: ImCode.ok, data: null }
+  },
+  on: (event: string, listener: (data: never) => void) => {
+    listeners[event] = listener
+    return () => {}
+  },
+}
+const startCalls = () => new Calls(service as unknown as ConstructorParameters<typeof Calls>[0])
+const hungUp = () => asked.flatMap(([op, args]) => (op === 'callHangup' ? [(args as { callId: string }).callId] : []))
+
+beforeEach(() => {
+  asked.length = 0
+  listeners = {}
+  answers = {}
+  session.accountId = 'me'
+  const track = { kind: 'audio', enabled: true, stop: vi.fn() }
+  Object.assign(navigator, { mediaDevices: { getUserMedia: async () => ({ getTracks: () => [track] }) } })
+})
+
+test('a call that failed for the caller does not ring on, even when only the answer was lost', async () => {
+  answers.callInvite = { code: ImCode.localFailure }
+  const calls = startCalls()
+  expect(await calls.call(CallType.audio, ['ben'])).toBe(false)
+  const [, invitation] = asked.find(([op]) => op === 'callInvite') ?? []
+  expect(hungUp()).toEqual([(invitation as Call).callId])
+})
+
+test.each([
+  ['only rings', 'invited', []],
+  ['goes on', 'joined', ['17']],
+] as const)('signing out while a call %s: it ends, unless the other devices still ring', async (_, state, expected) => {
+  const member = { microphone: false, camera: false }
+  const call: Call = {
+    callId: '17',
+    callType: CallType.audio,
+    callerId: 'ben',
+    members: [
+      { ...member, accountId: 'ben', state: 'joined' },
+      { ...member, accountId: 'me', state: 'invited' },
+    ],
+    version: 1,
+  }
+  const calls = startCalls()
+  calls.start()
+  listeners.onCallChanged?.({ call } as never)
+  expect(calls.current?.status).toBe('incoming')
+  if (state === 'joined') {
+    const [caller, me] = call.members
+    answers.callAccept = { code: ImCode.ok, data: { ...call, members: [caller, { ...me, state }], version: 2 } }
+    expect(await calls.accept()).toBe(true)
+  }
+  calls.forget()
+  expect([calls.current, hungUp()]).toEqual([undefined, expected])
+})
