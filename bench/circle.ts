@@ -39,7 +39,7 @@ async function storePictures({ app }: Server): Promise<string[]> {
 async function fill(server: Server): Promise<Owner> {
   const media = await storePictures(server)
   return server.app.db.write(async tx => {
-    const { id } = await fillCircle(tx, { phone: '13700000000', passwordHash: '', name: '我' }, media)
+    const { id } = await fillCircle(tx, { phone: '13700000000', passwordHash: '', name: '我', vipUntil: tx.now + 1e9 }, media)
     return { id, ...(await openSession(tx, { accountId: id, deviceId: 'bench', deviceKind: 'web' })) }
   })
 }
@@ -60,11 +60,12 @@ async function measureServer(where: string, databaseUrl?: string): Promise<void>
   }
   const measure = async (what: string, times: number, path: string, payload?: PostDraft) => {
     const taken: number[] = []
-    for (let time = 0; time < times; time++) {
+    // The first ones make the server and its database ready.
+    for (let time = -10; time < times; time++) {
       const began = performance.now()
       const headers = { authorization: `Bearer ${token}` }
       const answer = await server.http.inject({ method: payload ? 'POST' : 'GET', url: `/api/circle/${path}`, headers, payload })
-      taken.push(performance.now() - began)
+      if (time >= 0) taken.push(performance.now() - began)
       if (answer.json().code !== 0) throw new Error(answer.body)
     }
     const [half = 0, nearlyAll = 0] = [0.5, 0.95].map(share => taken.toSorted((a, b) => a - b)[Math.floor(times * share)])
@@ -75,7 +76,7 @@ async function measureServer(where: string, databaseUrl?: string): Promise<void>
   await measure('of a topic', 200, 'feed/topic/photo')
   await measure('of one person', 200, 'feed/account/100000008')
   const draft = { content: '今天的晚霞', mediaList: [], mentionAccounts: [], topicId: 'photo' }
-  await measure('publishing', 20, 'posts', { ...draft, visibility: 'SQUARE', commentPerm: 'ALL', forbidDownload: 0, forbidShare: 0 })
+  await measure('publishing', 40, 'posts', { ...draft, visibility: 'SQUARE', commentPerm: 'ALL', forbidDownload: 0, forbidShare: 0 })
   await server.close()
   rmSync(dataDir, { recursive: true })
 }

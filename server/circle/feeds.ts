@@ -1,4 +1,4 @@
-import { type Expression, type SelectQueryBuilder, type SqlBool, sql } from 'kysely'
+import { type SelectQueryBuilder, sql } from 'kysely'
 import { z } from 'zod'
 import type { CirclePage, PositionQuery } from '#common/circle.ts'
 import type { Tables } from '#server/core/database.ts'
@@ -49,12 +49,20 @@ export async function friendsFeed(sight: Sight, { after, size = usualSize }: Pos
   const most = size + 1
   const friends = (await newestAuthors(db, { account, before, most })).filter(({ newest }) => newest > 0)
   const end = friends[size]?.newest ?? 0
-  const latest = await Promise.all([account, ...friends.map(({ friendId }) => friendId)].map(authorId => latestOf(db, { authorId, before, most })))
-  const ids = latest.flat().flatMap(({ id }) => (id >= end ? id : []))
-  const shown = ids.sort((a, b) => b - a).slice(0, size)
-  const posts = await postsByIds(sight, shown, isWantedBy(account))
-  const next = ids.length > size ? shown.at(-1) : end
-  return { list: shown.flatMap(id => posts.get(id) ?? []), next: next ? String(next) : undefined }
+  const isShown = sql`${isSeenBy(account)} and visibility in ('SQUARE', 'FRIENDS') and ${isWantedBy(account)}`
+  const rows = await db
+    .selectFrom('posts')
+    .selectAll()
+    .select(sql<0 | 1>`case when ${isShown} then 1 else 0 end`.as('isShown'))
+    .where('authorId', 'in', [account, ...friends.map(({ friendId }) => friendId)])
+    .where('id', '>=', end)
+    .where('id', '<', before)
+    // A sum, so that the database goes by the authors, and not through all posts in their order.
+    .orderBy(sql`id + 0`, 'desc')
+    .limit(most)
+    .execute()
+  const shown = rows.slice(0, size).filter(row => row.isShown)
+  return { list: await showPosts(sight, shown), next: nextOf(rows, size) ?? (end ? String(end) : undefined) }
 }
 
 /** Who among the friends has posted before this position, the latest first; 0 for those who have not. */
@@ -69,17 +77,6 @@ const newestAuthors = statement<{ account: string; before: number; most: number 
     .orderBy('newest', 'desc')
     .limit(value('most'))
 })
-
-const latestOf = statement<{ authorId: string; before: number; most: number }>()((db, value) =>
-  db
-    .selectFrom('posts')
-    .select('id')
-    .where('authorId', '=', value('authorId'))
-    .where('id', '<', value('before'))
-    .where('visibility', 'in', ['SQUARE', 'FRIENDS'])
-    .orderBy('id', 'desc')
-    .limit(value('most')),
-)
 
 export function topicFeed(sight: Sight, topicId: string, query: PositionQuery): Promise<CirclePage> {
   const posts = seen(sight).where('topicId', '=', topicId).where('visibility', '=', 'SQUARE').where(isWantedBy(sight.account))
@@ -104,7 +101,7 @@ export function dislikedPosts(sight: Sight, query: PositionQuery): Promise<Circl
 }
 
 /** Of those that the account may still see. */
-export async function postsByIds(sight: Sight, ids: readonly number[], which: Expression<SqlBool> = sql.lit(true)) {
-  const rows = ids.length > 0 ? await seen(sight).where('posts.id', 'in', ids).where(which).execute() : []
+export async function postsByIds(sight: Sight, ids: readonly number[]) {
+  const rows = ids.length > 0 ? await seen(sight).where('posts.id', 'in', ids).execute() : []
   return new Map((await showPosts(sight, rows)).map(post => [Number(post.id), post]))
 }
