@@ -34,7 +34,7 @@ export class FailureBoundary extends Component<BoundaryProps, { failed: boolean 
     const { children, instead, onBack } = this.props
     if (!this.state.failed) return children
     if (instead) return instead
-    if (!onBack) return <Failed message={t.broken} onRetry={() => location.reload()} />
+    if (!onBack) return <Failed message={t.broken} onRetry={() => location.reload()} onlyByHand />
     return (
       <Empty icon={<CircleAlert />} text={t.broken}>
         <Button look="soft" onTap={onBack}>

@@ -1,6 +1,6 @@
 import { CloudOff, Inbox } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect } from 'react'
 import { Button } from './button.tsx'
 import { texts } from './language.ts'
 import css from './page-states.module.css'
@@ -40,7 +40,20 @@ export function Empty({ icon, text, hint, children }: EmptyProps) {
   )
 }
 
-export const Failed = observer(function Failed({ message, onRetry }: { message?: string; onRetry: () => void }) {
+interface FailedProps {
+  message?: string
+  onRetry: () => void
+  /** Another try would interrupt other things. */
+  onlyByHand?: boolean
+}
+
+/** Tries again by itself once the network is back. */
+export const Failed = observer(function Failed({ message, onRetry, onlyByHand }: FailedProps) {
+  useEffect(() => {
+    if (onlyByHand) return undefined
+    window.addEventListener('online', onRetry)
+    return () => window.removeEventListener('online', onRetry)
+  }, [onRetry, onlyByHand])
   return (
     <Empty icon={<CloudOff />} text={message || t.failed}>
       <Button look="soft" onTap={onRetry}>
