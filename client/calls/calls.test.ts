@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { type Call, CallType } from '#common/calls.ts'
+import { type Call, type CallMember, CallType } from '#common/calls.ts'
 import { ImCode } from '#common/im/codes.ts'
 import { session } from '#im/session.ts'
 import { Calls } from './calls.ts'
@@ -22,6 +22,17 @@ const service = {
 const startCalls = () => new Calls(service as unknown as ConstructorParameters<typeof Calls>[0])
 const hungUp = () => asked.flatMap(([op, args]) => (op === 'callHangup' ? [(args as { callId: string }).callId] : []))
 
+const callWithMe = (me: Partial<CallMember>): Call => ({
+  callId: '17',
+  callType: CallType.audio,
+  callerId: 'ben',
+  members: [
+    { accountId: 'ben', state: 'joined', microphone: false, camera: false },
+    { accountId: 'me', state: 'joined', microphone: false, camera: false, ...me },
+  ],
+  version: 1,
+})
+
 beforeEach(() => {
   asked.length = 0
   listeners = {}
@@ -43,17 +54,7 @@ test.each([
   ['only rings', 'invited', []],
   ['goes on', 'joined', ['17']],
 ] as const)('signing out while a call %s: it ends, unless the other devices still ring', async (_, state, expected) => {
-  const member = { microphone: false, camera: false }
-  const call: Call = {
-    callId: '17',
-    callType: CallType.audio,
-    callerId: 'ben',
-    members: [
-      { ...member, accountId: 'ben', state: 'joined' },
-      { ...member, accountId: 'me', state: 'invited' },
-    ],
-    version: 1,
-  }
+  const call = callWithMe({ state: 'invited' })
   const calls = startCalls()
   calls.start()
   listeners.onCallChanged?.({ call } as never)
@@ -65,4 +66,15 @@ test.each([
   }
   calls.forget()
   expect([calls.current, hungUp()]).toEqual([undefined, expected])
+})
+
+test('a page that is loaded anew keeps microphone and camera on, also when it is loaded again before they have opened', async () => {
+  const data = callWithMe({ microphone: true, camera: true })
+  answers = { getCall: { code: ImCode.ok, data }, callResume: { code: ImCode.ok, data } }
+  Object.assign(navigator, { mediaDevices: { getUserMedia: () => new Promise(() => {}) } })
+  const calls = startCalls()
+  calls.start()
+  await vi.waitFor(() => expect(calls.current?.status).toBe('calling'))
+  expect(asked.filter(([op]) => op === 'callMedia')).toEqual([['callMedia', { callId: '17', microphone: true, camera: true }]])
+  calls.hangUp()
 })

@@ -106,8 +106,9 @@ export class Calls {
     const { data: resumed } = await service.call('callResume', { callId: call.callId, device })
     if (!resumed || this.with(call.callId)) return resumed && this.follow(resumed)
     const own = mediaFor(call.teamId)
+    const opened = Promise.all([own.setMicrophone(me.microphone), own.setCamera(me.camera)])
     this.begin(resumed, own)
-    await Promise.all([own.setMicrophone(me.microphone), own.setCamera(me.camera)])
+    await opened
   }
 
   /** Opens the devices, and asks to be in the call. Of whatever comes to nothing, the person learns why. */

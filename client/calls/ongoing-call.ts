@@ -2,6 +2,7 @@ import { autorun, makeAutoObservable, observableRef, reaction } from 'mobx'
 import { type Call, type CallEnd, type CallSignal, CallType, type FromForwarder, type IceServer } from '#common/calls.ts'
 import { people } from '#im/people/people.ts'
 import type { Im } from '#im/sdk/types.ts'
+import { log } from '#platform/log.ts'
 import { showAppToast } from '#ui/toast.tsx'
 import { CallPerson } from './call-person.ts'
 import { DirectConnection } from './direct-connection.ts'
@@ -47,7 +48,7 @@ export class OngoingCall {
       () => clearInterval(ears),
       autorun(() => this.showOwnMedia()),
       reaction(
-        () => this.status !== 'incoming' && { callId: this.callId, microphone: own.microphoneOn, camera: own.cameraOn },
+        () => this.status !== 'incoming' && { callId: this.callId, ...own.wanted },
         on => on && void im.call('callMedia', on),
         { fireImmediately: true, equals: (a, b) => JSON.stringify(a) === JSON.stringify(b) },
       ),
@@ -122,7 +123,7 @@ export class OngoingCall {
   }
 
   hearPeer(signal: CallSignal): void {
-    void this.#direct?.hear(signal)
+    this.#direct?.hear(signal).catch(error => log(`[Calls] ${error}`))
   }
   hearForwarder(message: FromForwarder): void {
     void this.#forwarded?.hear(message)

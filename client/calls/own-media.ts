@@ -23,6 +23,8 @@ export class OwnMedia {
   picture: MediaStreamTrack | undefined
   isMuted = false
   facing: Facing = 'user'
+  isVoiceComing = false
+  isPictureComing = false
   /** Grow with everything that is asked: what opens too late is closed again. */
   #cameraTurn = 0
   #voiceTurn = 0
@@ -39,12 +41,18 @@ export class OwnMedia {
     return this.picture !== undefined
   }
 
+  /** For the others, and for this page when it is loaded anew: what still opens counts as on. */
+  get wanted(): { microphone: boolean; camera: boolean } {
+    return { microphone: !this.isMuted && (this.isVoiceComing || this.microphoneOn), camera: this.isPictureComing || this.cameraOn }
+  }
+
   /** False when it did not open: the person has been told why. */
   async setMicrophone(on: boolean): Promise<boolean> {
     this.isMuted = !on
     if (this.voice) this.voice.enabled = on
     if (!on || this.voice) return true
     const turn = ++this.#voiceTurn
+    this.isVoiceComing = true
     const voice = await open('microphone', { audio: true })
     if (turn !== this.#voiceTurn) voice?.stop()
     else this.keepVoice(voice)
@@ -56,6 +64,7 @@ export class OwnMedia {
     // Many phones open only one at a time.
     this.keepPicture(undefined)
     if (!on) return true
+    this.isPictureComing = true
     const picture = await open('camera', { video: { ...sizes[this.pictures], frameRate: 24, facingMode: facing } })
     if (turn !== this.#cameraTurn) picture?.stop()
     else this.keepPicture(picture, facing)
@@ -72,6 +81,7 @@ export class OwnMedia {
   private keepVoice(voice: MediaStreamTrack | undefined): void {
     this.voice?.stop()
     this.voice = voice
+    this.isVoiceComing = false
     if (!voice) return
     voice.enabled = !this.isMuted
     // The phone takes it away for a call of its own, and a headset can be unplugged.
@@ -81,6 +91,7 @@ export class OwnMedia {
   private keepPicture(picture: MediaStreamTrack | undefined, facing = this.facing): void {
     this.picture?.stop()
     this.picture = picture
+    this.isPictureComing = false
     this.facing = facing
     if (picture) picture.onended = () => this.keepPicture(undefined)
   }
