@@ -2,7 +2,8 @@ import { type ChildProcess, fork } from 'node:child_process'
 import { resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { App } from '#server/core/app.ts'
-import type { FromMedia, NoPort, ToMedia } from './media/media.ts'
+import type { FromMedia, ToMedia } from './media/media.ts'
+import { noPort } from './media/no-port.ts'
 
 declare module '#server/core/others.ts' {
   interface News {
@@ -56,29 +57,23 @@ export class Forwarder {
     const child = import.meta.env?.PROD
       ? fork(resolve('dist/server/media.js'), { env, execArgv: [] })
       : fork(fileURLToPath(new URL('./media/media.ts', import.meta.url)), { env, execArgv: ['--import', 'tsx'] })
-    let hasPort = true
-    child.on('message', (told: FromMedia | NoPort) => {
-      if ('hasNoPort' in told) {
-        hasPort = false
-        this.goWithout(mediaPort, told.hasNoPort)
-        return
-      }
-      const { callId, accountId, message } = told
-      devices.sendLive(accountId, 'onCallForwarder', { callId, message }, device => device.callId === callId)
-    })
+    child.on('message', ({ callId, accountId, message }: FromMedia) =>
+      devices.sendLive(accountId, 'onCallForwarder', { callId, message }, device => device.callId === callId),
+    )
     child.on('error', error => log.error({ err: error }, 'the media process cannot be reached'))
     child.once('exit', (code, signal) => {
       if (this.process === child) this.process = undefined
-      if (code !== 0 && hasPort) log.error({ code, signal }, 'the media process has ended')
+      if (code === noPort) this.goWithout(mediaPort)
+      else if (code !== 0) log.error({ code, signal }, 'the media process has ended')
     })
     return child
   }
 
   /** Said once: everything else works. */
-  private goWithout(port: number, why: string): void {
+  private goWithout(port: number): void {
     const { log, clock } = this.app
     if (this.#hasNoPortSince === undefined) {
-      log.error(`Calls in teams have no sound and no pictures: UDP port ${port} cannot be used (${why}). Give this server a MEDIA_PORT of its own.`)
+      log.error(`Calls in teams have no sound and no pictures here, since UDP port ${port} is taken: give this server a MEDIA_PORT of its own.`)
     }
     this.#hasNoPortSince = clock.now()
   }

@@ -5,6 +5,7 @@
 import { createSocket } from 'node:dgram'
 import { cleanup } from 'node-datachannel'
 import type { FromForwarder, ToForwarder } from '#common/calls.ts'
+import { noPort } from './no-port.ts'
 import { type MediaAddress, Participant } from './participant.ts'
 
 export interface ToMedia {
@@ -16,10 +17,6 @@ export interface FromMedia {
   callId: string
   accountId: string
   message: FromForwarder
-}
-/** Says why the process ends before it has done anything. */
-export interface NoPort {
-  hasNoPort: string
 }
 
 const address: MediaAddress = { port: Number(process.env.MEDIA_PORT), address: process.env.MEDIA_ADDRESS || undefined }
@@ -52,9 +49,7 @@ function leave(callId: string, accountId: string): void {
 }
 
 /** Where another program has the port, the connections would bring this process down. */
-const test = createSocket('udp4').on('error', ({ message }) => {
-  process.send?.({ hasNoPort: message } satisfies NoPort, () => process.exit(1))
-})
+const test = createSocket('udp4').on('error', () => process.exit(noPort))
 await new Promise<void>(resolve => test.bind(address.port, () => test.close(resolve)))
 
 process.on('message', ({ callId, accountId, message }: ToMedia) => {

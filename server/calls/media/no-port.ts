@@ -1,0 +1,2 @@
+/** The media process ends with this code when it cannot have its port. */
+export const noPort = 3
