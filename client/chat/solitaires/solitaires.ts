@@ -22,11 +22,9 @@ export class Solitaires {
   /** Answers what went wrong, if anything did. */
   async join(id: string): Promise<string | undefined> {
     this.joining.add(id)
-    const { code, message, data } = await ask('POST /api/solitaire/:id/join', { id })
+    const result = await ask('POST /api/solitaire/:id/join', { id })
     runInAction(() => this.joining.delete(id))
-    if (code !== ReplyCode.ok || !data) return message || t.notJoined
-    this.snapshots.keep(data)
-    return undefined
+    return this.snapshots.take(result, t.notJoined)
   }
 }
 export const solitaires = new Solitaires()

@@ -1,5 +1,7 @@
 import { makeAutoObservable, observableShallow } from 'mobx'
+import { ReplyCode } from '#common/reply.ts'
 import { session } from '#im/session.ts'
+import type { BackendResult } from '#net/backend.ts'
 import { log } from '#platform/log.ts'
 
 /** What the server said last of each thing that many people change: an answer that comes late replaces nothing newer. */
@@ -11,6 +13,13 @@ export class Snapshots<Of extends { id: string; version: number }> {
     this.#tag = tag
     makeAutoObservable(this, { all: observableShallow })
     session.onReset(() => this.forget())
+  }
+
+  /** Keeps what a good answer brings; says what went wrong with any other. */
+  take({ code, message, data }: BackendResult<Of>, failed: string): string | undefined {
+    if (code !== ReplyCode.ok || !data) return message || failed
+    this.keep(data)
+    return undefined
   }
 
   keep(snapshot: Of): void {

@@ -56,7 +56,7 @@ export class Votes {
   }
 
   async load(id: string): Promise<string | undefined> {
-    return this.take(await ask('GET /api/vote/:id', { id }), t.notLoaded)
+    return this.snapshots.take(await ask('GET /api/vote/:id', { id }), t.notLoaded)
   }
 
   cast(id: string, optionIds: string[]): Promise<string | undefined> {
@@ -71,13 +71,7 @@ export class Votes {
     this.busy.add(id)
     const result = await request()
     runInAction(() => this.busy.delete(id))
-    return this.take(result, failed)
-  }
-
-  private take({ code, message, data }: BackendResult<Vote>, failed: string): string | undefined {
-    if (code !== ReplyCode.ok || !data) return message || failed
-    this.snapshots.keep(data)
-    return undefined
+    return this.snapshots.take(result, failed)
   }
 
   private forget(): void {
