@@ -40,8 +40,8 @@ interface PatternRule {
 }
 
 export interface Lexicon {
-  /** By their first sign, so that thousands of words cost hardly more than a few. */
-  texts: ReadonlyMap<string, readonly TextRule[]>
+  /** By the code of their first sign, so that thousands of words cost hardly more than a few. */
+  texts: ReadonlyMap<number, readonly TextRule[]>
   patterns: readonly PatternRule[]
   /** Patterns that are not understood, and those beyond the hundredth. */
   ignored: readonly string[]
@@ -52,7 +52,7 @@ const mostPatterns = 100
 const searchedForPatterns = 2000
 
 export function compileLexicon(rules: readonly SensitiveRule[]): Lexicon {
-  const texts = new Map<string, TextRule[]>()
+  const texts = new Map<number, TextRule[]>()
   const patterns: PatternRule[] = []
   const ignored: string[] = []
   let tried = 0
@@ -60,7 +60,7 @@ export function compileLexicon(rules: readonly SensitiveRule[]): Lexicon {
     if (!rule.word) continue
     if (rule.matchMode === 'TEXT') {
       const word = rule.word.toLowerCase()
-      const first = word.charAt(0)
+      const first = word.charCodeAt(0)
       const alike = texts.get(first) ?? []
       texts.set(first, alike)
       alike.push({ rule, word, rank: rule.block ? index : rules.length + index })
@@ -98,7 +98,10 @@ export function matchLexicon({ texts, patterns }: Lexicon, text: string): Sensit
 function findText(texts: Lexicon['texts'], text: string): SensitiveRule | undefined {
   let best: TextRule | undefined
   for (let at = 0; at < text.length; at++) {
-    for (const candidate of texts.get(text.charAt(at)) ?? []) {
+    // Every message comes by here: a string for each of its signs would cost more than all the rest.
+    const alike = texts.get(text.charCodeAt(at))
+    if (!alike) continue
+    for (const candidate of alike) {
       if (candidate.rank < (best?.rank ?? Number.POSITIVE_INFINITY) && text.startsWith(candidate.word, at)) best = candidate
     }
   }
