@@ -285,7 +285,8 @@ test('who closes their account leaves no posts and no comments', async () => {
   const [anna, ben] = [await server.account(), await server.account()]
   const { id: bens } = await publish(ben)
   const { id: annas } = await publish(anna, { topicId: 'help' })
-  await anna.post('/api/circle/comments', { postId: bens, content: '再见' })
+  const { data: comment } = await anna.post<CircleComment>('/api/circle/comments', { postId: bens, content: '再见' })
+  await anna.post('/api/circle/comments', { postId: bens, content: '保重', replyToCommentId: comment?.id })
   await server.app.db.write(tx => tx.emit('accountCancelled', { accountId: anna.id }))
   expect((await ben.get(`/api/circle/posts/${annas}`)).code).not.toBe(0)
   expect(await get(ben, `posts/${bens}`)).toMatchObject({ commentCount: 0 })

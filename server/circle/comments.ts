@@ -142,6 +142,8 @@ async function removeThread(tx: Tx, { id, postId }: Pick<CommentRow, 'id' | 'pos
     .where(({ eb, or }) => or([eb('id', '=', id), eb('threadId', '=', id)]))
     .returning('id')
     .execute()
+  // It went with the comment that it answers.
+  if (gone.length === 0) return 0
   await countComments(tx, postId, -gone.length)
   await tx
     .deleteFrom('circleNotices')
