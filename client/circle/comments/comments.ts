@@ -112,6 +112,8 @@ export class Comments {
     runInAction(() => {
       this.isSending = false
       if (!isSent) return
+      // The sheet may have been closed meanwhile.
+      drafts.delete(this.#post.id)
       Object.assign(this, { text: '', sticker: undefined, answered: undefined })
       if (data) this.add(data, answered)
     })
