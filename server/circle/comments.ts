@@ -7,7 +7,7 @@ import { refuse } from '#server/core/refusal.ts'
 import { Id } from '#server/core/schemas.ts'
 import { isBlocked } from '#server/people/blocks.ts'
 import { findSticker } from '#server/stickers/packs.ts'
-import { Position } from './feeds.ts'
+import { nextOf, Position } from './feeds.ts'
 import { notify } from './notices.ts'
 import { findSeenPost, requireMayComment, requireMayWrite, requireSeenPost } from './seeing.ts'
 import { readPeople, type Sight, sightOf } from './show.ts'
@@ -38,7 +38,7 @@ export async function listComments(
   if (after) query = query.where('id', '>', Number(after))
   const rows = await query.execute()
   const threads = rows.slice(0, size)
-  const next = rows.length > size ? threads.at(-1)?.id.toString() : undefined
+  const next = nextOf(rows, size)
   const sought = focus === undefined ? undefined : await findThread(db, id, focus)
   if (sought && !threads.some(thread => thread.id === sought.id)) threads.unshift(sought)
   const ids = threads.map(thread => thread.id)

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { type CirclePost, circleLimits, type PostDraft } from '#common/circle.ts'
+import { videoCoverUrl } from '#common/files.ts'
 import { ImCode } from '#common/im/codes.ts'
 import { refusals } from '#common/refusals.ts'
 import { writtenText } from '#server/common-info/written-text.ts'
@@ -64,7 +65,7 @@ export async function publishPost(tx: Tx, account: string, draft: PostDraft): Pr
     mediaList.map(({ url }) => url),
   )
   const media = mediaList.map(({ mediaType, url, durationSec = 0 }, index) => {
-    const coverUrl = mediaType === 'VIDEO' ? `${url}?vframe=1` : undefined
+    const coverUrl = mediaType === 'VIDEO' ? videoCoverUrl(url) : undefined
     return { id: String(index), mediaType, url, coverUrl, durationSec, sortNo: index }
   })
   const mentions = [...new Set(mentionAccounts)].filter(mentioned => mentioned !== account)
