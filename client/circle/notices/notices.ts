@@ -1,7 +1,7 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx'
 import { circleNews } from '#client/circle/home/circle-news.ts'
 import { byPosition } from '#client/circle/posts/posts.ts'
-import type { CircleNotice, NoticeType } from '#common/circle-comments.ts'
+import type { CircleNotice } from '#common/circle-comments.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { people } from '#im/people/people.ts'
 import { ask, type BackendResult, dataOf } from '#net/backend.ts'
@@ -21,8 +21,7 @@ const t = texts({
 
 /** What stands behind the name of who did it. */
 export function noticeText({ notifyType, contentSnippet = '' }: Pick<CircleNotice, 'notifyType' | 'contentSnippet'>): string {
-  const withWords: readonly NoticeType[] = ['MENTION', 'COMMENT', 'REPLY']
-  const words = withWords.includes(notifyType) && contentSnippet.trim()
+  const words = contentSnippet.trim()
   return t[notifyType] + (words ? t.quote(words) : '')
 }
 
