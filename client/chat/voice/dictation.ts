@@ -64,6 +64,8 @@ export class Dictation {
 
   private async recognise(sound: Blob): Promise<void> {
     const { code, data, message } = await voiceToText(sound)
+    // Whoever has left the chat may be writing something else in it by now.
+    if (this.state !== 'writing') return
     if (code !== ReplyCode.ok) showAppToast(message ?? t.notRecognised)
     else if (data) this.#write(data)
     else showAppToast(t.nothingHeard)
