@@ -120,6 +120,12 @@ test('who has asked can stop an answer and have another one; nobody else can', a
   expect((await annas.ask('getMessagesByRefs', { refs: [message] })).map(stateOf)).toEqual([['Well', stopped]])
   const said = await bens.ask('searchMessages', { ...chatIn(ben, teamId), senderId: anna.id })
   expect(said.map(({ text }) => text)).toEqual(['@Tovi where?', 'What people say to each other'])
+
+  // Nobody fills a group with answers.
+  expect(() => {
+    for (;;) server.app.limits.takeChange(anna.id)
+  }).toThrow()
+  expect(await annas.request('regenAIMessage', { message })).toMatchObject({ code: ImCode.tooOften })
 })
 
 test.skipIf(!inject('postgresUrl'))('an answer grows on the devices of all servers, and any of them stops it', async () => {

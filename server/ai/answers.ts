@@ -78,6 +78,7 @@ export class Answers {
     const user = aiUsersOf(app).of(accountId) ?? refuse(['AI消息功能未开通', 'AI messaging function not enabled'], ImCode.aiMessagesOff)
     const [asked] = await findSeen(read, account, [question])
     if (!asked) return refuse(['该消息已撤回或删除', 'The message was removed.'], ImCode.messageGone)
+    app.limits.takeChange(account)
     const { conversationType, receiverId } = asked
     const refusal =
       conversationType === TEAM ? await writeRefusal(read, receiverId, account) : (await isBlocked(read, receiverId, account)) && ImCode.blockedByPeer
