@@ -68,6 +68,23 @@ test.each([
   expect([calls.current, hungUp()]).toEqual([undefined, expected])
 })
 
+test('who answers and hangs up before the service has heard of it is in no call', async () => {
+  const calls = startCalls()
+  calls.start()
+  listeners.onCallChanged?.({ call: callWithMe({ state: 'invited' }) } as never)
+  const { current } = calls
+  let answer = (_: unknown) => {}
+  answers.callAccept = new Promise(resolve => {
+    answer = resolve
+  })
+  const accepted = calls.accept()
+  await vi.waitFor(() => expect(asked.map(([op]) => op)).toContain('callAccept'))
+  calls.hangUp()
+  answer({ code: ImCode.ok, data: { ...callWithMe({}), seconds: 0, version: 2 } })
+  await accepted
+  expect([calls.current, current?.status]).toEqual([undefined, 'incoming'])
+})
+
 test('a page that is loaded anew keeps microphone and camera on, also when it is loaded again before they have opened', async () => {
   const data = callWithMe({ microphone: true, camera: true })
   answers = { getCall: { code: ImCode.ok, data }, callResume: { code: ImCode.ok, data } }

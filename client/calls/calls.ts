@@ -55,7 +55,8 @@ export class Calls {
     if (current?.status !== 'incoming' || this.#isAsking) return false
     const { callId, callType, teamId, own } = current
     const call = await this.ask(own, callType, teamId, t.notAccepted, () => this.service.call('callAccept', { callId, device }))
-    if (call) current.follow(call)
+    // Not when the person has hung up meanwhile.
+    if (call) this.follow(call)
     return call !== undefined
   }
 
