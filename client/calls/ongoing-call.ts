@@ -126,7 +126,7 @@ export class OngoingCall {
     this.#direct?.hear(signal).catch(error => log(`[Calls] ${error}`))
   }
   hearForwarder(message: FromForwarder): void {
-    void this.#forwarded?.hear(message)
+    this.#forwarded?.hear(message).catch(error => log(`[Calls] ${error}`))
   }
 
   close(): void {
