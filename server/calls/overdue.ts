@@ -25,7 +25,7 @@ const findWaiting = ({ db }: App) =>
     .selectFrom('callMembers')
     .innerJoin('calls', 'calls.id', 'callMembers.callId')
     .select(['callId', 'accountId', 'state', 'lostAt', 'startedAt'])
-    .where('state', '!=', 'left')
+    .where('state', 'in', ['invited', 'joined'])
     .execute()
 
 const isOver = ({ lostAt }: Waiting, now: number) => lostAt > 0 && lostAt <= now - callLimits.lostFor
