@@ -2,10 +2,9 @@ import { observer } from 'mobx-react-lite'
 import { PickedStrip } from '#client/contacts/selector/picked-strip.tsx'
 import { Picks } from '#client/contacts/selector/picks.ts'
 import { MemberList } from '#client/teams/members/member-list.tsx'
-import { MemberRow } from '#client/teams/members/member-row.tsx'
+import { PickMemberRow } from '#client/teams/members/member-row.tsx'
 import { callLimits } from '#common/calls.ts'
-import type { ConversationId, TeamMember } from '#common/im/records.ts'
-import type { ChatSession } from '#im/chat-cache/chat-session.ts'
+import type { ConversationId } from '#common/im/records.ts'
 import { useChatSession } from '#im/chat-cache/use-chat-session.ts'
 import { PersonAvatar } from '#im/people/person-avatar.tsx'
 import { session as own } from '#im/session.ts'
@@ -41,14 +40,8 @@ export default observer(function CalleesPage({ conversationId }: { conversationI
         {id => <PersonAvatar accountId={id} size={44} />}
       </PickedStrip>
       <MemberList session={session} among={({ accountId }) => accountId !== own.accountId}>
-        {member => <Callee key={member.accountId} session={session} member={member} picks={picks} />}
+        {member => <PickMemberRow key={member.accountId} session={session} member={member} picks={picks} />}
       </MemberList>
     </Page>
   )
-})
-
-/** An observer of its own, so that a tap draws one row and not the list. */
-const Callee = observer(function Callee({ session, member, picks }: { session: ChatSession; member: TeamMember; picks: Picks }) {
-  const { accountId } = member
-  return <MemberRow session={session} member={member} picked={picks.has(accountId)} onTap={() => picks.toggle(accountId)} />
 })

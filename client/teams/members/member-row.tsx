@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import type { ComponentProps } from 'react'
+import type { Picks } from '#client/contacts/selector/picks.ts'
 import { MemberRole, type TeamMember } from '#common/im/records.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { PersonRow } from '#im/people/person-row.tsx'
@@ -15,6 +16,12 @@ interface MemberRowProps extends Pick<ComponentProps<typeof PersonRow>, 'action'
 export const MemberRow = observer(function MemberRow({ session, member: { accountId, memberRole }, ...row }: MemberRowProps) {
   const hasRole = memberRole !== MemberRole.normal && !session.isDiscussionGroup
   return <PersonRow {...row} accountId={accountId} name={session.nameOf(accountId)} beside={hasRole && <RoleMark role={memberRole} />} />
+})
+
+/** An observer of its own, so that a tap draws one row and not the list. */
+export const PickMemberRow = observer(function PickMemberRow({ picks, ...row }: Pick<MemberRowProps, 'session' | 'member'> & { picks: Picks }) {
+  const { accountId } = row.member
+  return <MemberRow {...row} picked={picks.has(accountId)} onTap={() => picks.toggle(accountId)} />
 })
 
 function RoleMark({ role }: { role: MemberRole }) {

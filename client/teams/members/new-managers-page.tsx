@@ -1,8 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { Picks } from '#client/contacts/selector/picks.ts'
-import { type ConversationId, MemberRole, type TeamMember } from '#common/im/records.ts'
+import { type ConversationId, MemberRole } from '#common/im/records.ts'
 import { mostManagers } from '#common/im/teams.ts'
-import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { useChatSession } from '#im/chat-cache/use-chat-session.ts'
 import { people } from '#im/people/people.ts'
 import { session as own } from '#im/session.ts'
@@ -11,7 +10,7 @@ import { usePage, usePageModel } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 import { MemberList } from './member-list.tsx'
-import { MemberRow } from './member-row.tsx'
+import { PickMemberRow } from './member-row.tsx'
 import { t } from './members-texts.ts'
 
 /** Closes with those who shall manage the team, too. */
@@ -37,14 +36,8 @@ export default observer(function NewManagersPage({ conversationId }: { conversat
       }
     >
       <MemberList session={session} among={({ memberRole }) => memberRole === MemberRole.normal}>
-        {member => <Candidate key={member.accountId} session={session} member={member} picks={picks} />}
+        {member => <PickMemberRow key={member.accountId} session={session} member={member} picks={picks} />}
       </MemberList>
     </Page>
   )
-})
-
-/** An observer of its own, so that a tap draws one row and not the list. */
-const Candidate = observer(function Candidate({ session, member, picks }: { session: ChatSession; member: TeamMember; picks: Picks }) {
-  const { accountId } = member
-  return <MemberRow session={session} member={member} picked={picks.has(accountId)} onTap={() => picks.toggle(accountId)} />
 })
