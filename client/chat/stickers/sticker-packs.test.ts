@@ -8,6 +8,7 @@ afterEach(() => vi.unstubAllGlobals())
 function offer(packs: Record<string, readonly string[]>) {
   const send = vi.fn(async (address: string) => {
     const id = address.split('/packs/')[1]
+    if (id && !packs[id]?.length) return new Response(JSON.stringify({ code: -1 }))
     const data = id ? { stickers: packs[id]?.map(id => ({ id })) } : Object.keys(packs).map(id => ({ id }))
     return new Response(JSON.stringify({ code: 0, data }))
   })
@@ -28,6 +29,13 @@ test('packs are asked for once, stay on the device, and change only when somebod
   const afterRestart = new StickerPacks()
   expect(idsOf(await afterRestart.load())).toEqual([['faces', 'a', 'b']])
   expect(later).not.toHaveBeenCalled()
+
+  offer({ faces: [], plants: ['d'] })
+  expect(idsOf(await afterRestart.load(true))).toEqual([
+    ['faces', 'a', 'b'],
+    ['plants', 'd'],
+  ])
+  offer({ animals: ['c'] })
   expect(idsOf(await afterRestart.load(true))).toEqual([['animals', 'c']])
 
   offer({})

@@ -50,7 +50,7 @@ export class StickerPacks {
     }
     const running = this.#loading.get(key)
     if (running) return running
-    const loading = this.fetch(key)
+    const loading = this.fetch(key, known)
     this.#loading.set(key, loading)
     const packs = await loading
     runInAction(() => this.#loading.delete(key))
@@ -63,10 +63,10 @@ export class StickerPacks {
     if (!this.#isNew) await this.load(true)
   }
 
-  private async fetch(key: string): Promise<readonly StickerPack[]> {
+  private async fetch(key: string, known: readonly StickerPack[]): Promise<readonly StickerPack[]> {
     const { data: headers = [] } = await ask('GET /api/stickers/packs', {}, quick)
-    const packs = (await Promise.all(headers.map(fetchPack))).filter(({ stickers }) => stickers.length > 0)
-    if (packs.length === 0) return this.#packs.get(key) ?? []
+    const packs = (await Promise.all(headers.map(header => fetchPack(header, known)))).filter(({ stickers }) => stickers.length > 0)
+    if (packs.length === 0) return known
     this.#isNew = true
     stored.setJson(key, packs)
     runInAction(() => this.#packs.set(key, packs))
@@ -75,9 +75,11 @@ export class StickerPacks {
 }
 export const stickerPacks = new StickerPacks()
 
-async function fetchPack(header: StickerPackHeader): Promise<StickerPack> {
+/** One that does not come keeps the stickers it had. */
+async function fetchPack(header: StickerPackHeader, known: readonly StickerPack[]): Promise<StickerPack> {
   const { data } = await ask('GET /api/stickers/packs/:packId', { packId: header.id }, quick)
-  return { ...header, stickers: (data?.stickers ?? []).map(sticker => ({ ...sticker, packId: header.id, name: header.name })) }
+  const stickers = data?.stickers ?? known.find(({ id }) => id === header.id)?.stickers ?? []
+  return { ...header, stickers: stickers.map(sticker => ({ ...sticker, packId: header.id, name: header.name })) }
 }
 
 /** Whatever stands there: without packs in it, they are loaded. */
