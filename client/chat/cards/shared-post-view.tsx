@@ -18,11 +18,11 @@ const t = texts({
 })
 
 /** What stands in the card of a post without words. */
-const wordless: Record<string, Text> = {
-  分享了几张照片: ['分享了几张照片', 'Shared some pictures'],
-  分享了一段视频: ['分享了一段视频', 'Shared a video'],
-  分享了一条社区内容: ['分享了一条社区内容', 'Shared a post'],
-}
+const wordless: readonly Text[] = [
+  ['分享了几张照片', 'Shared some pictures'],
+  ['分享了一段视频', 'Shared a video'],
+  ['分享了一条社区内容', 'Shared a post'],
+]
 
 /** A post of the circle; a tap opens it. */
 export const SharedPostView = observer(function SharedPostView({ message }: ViewProps) {
@@ -32,7 +32,7 @@ export const SharedPostView = observer(function SharedPostView({ message }: View
   )
   const cover = readHttpUrl(readText(data.coverUrl).trim())
   const name = author || t.somebody
-  const fixed = wordless[content || '分享了一条社区内容']
+  const fixed = wordless.find(([words]) => words === (content || '分享了一条社区内容'))
   return (
     <button
       type="button"
