@@ -7,6 +7,7 @@ import { refuse } from '#server/core/refusal.ts'
 import { Id } from '#server/core/schemas.ts'
 import { isBlocked } from '#server/people/blocks.ts'
 import { findSticker } from '#server/stickers/packs.ts'
+import { addToCount } from './counts.ts'
 import { nextOf, Position } from './feeds.ts'
 import { notify } from './notices.ts'
 import { findSeenPost, requireMayComment, requireMayWrite, requireSeenPost } from './seeing.ts'
@@ -104,7 +105,7 @@ export async function addComment(
     })
     .returningAll()
     .executeTakeFirstOrThrow()
-  await countComments(tx, post.id, 1)
+  await addToCount(tx, post.id, 'commentCount', 1)
   const news = { actorId: account, postId: post.id, commentId: row.id }
   if (answered) {
     const wantsToHear = (await findSeenPost(tx, answered.authorId, postId)) && !(await isBlocked(tx, answered.authorId, account))
@@ -117,14 +118,6 @@ export async function addComment(
 async function requireComment(db: Reader, postId: number, id: string): Promise<CommentRow> {
   const row = await commentsOf(db, postId).where('id', '=', rowNumber(id)).executeTakeFirst()
   return row ?? refuse(['这条评论已被删除', 'This comment was deleted'])
-}
-
-async function countComments(tx: Tx, postId: number, step: number): Promise<void> {
-  await tx
-    .updateTable('posts')
-    .set(({ eb }) => ({ commentCount: eb('commentCount', '+', step) }))
-    .where('id', '=', postId)
-    .execute()
 }
 
 /** A comment on the post goes with everything that was answered below it. */
@@ -144,7 +137,7 @@ async function removeThread(tx: Tx, { id, postId }: Pick<CommentRow, 'id' | 'pos
     .execute()
   // It went with the comment that it answers.
   if (gone.length === 0) return 0
-  await countComments(tx, postId, -gone.length)
+  await addToCount(tx, postId, 'commentCount', -gone.length)
   await tx
     .deleteFrom('circleNotices')
     .where('postId', '=', postId)

@@ -1,6 +1,7 @@
 import type { PostCounts } from '#common/circle.ts'
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
+import { addToCount } from './counts.ts'
 import { notify } from './notices.ts'
 import { requireSeenPost } from './seeing.ts'
 import { type MarkKind, rowNumber } from './tables.ts'
@@ -8,7 +9,7 @@ import { type MarkKind, rowNumber } from './tables.ts'
 const countOf = { like: 'likeCount', favorite: 'favoriteCount' } as const
 const noticeOf = { like: 'LIKE', favorite: 'FAVORITE' } as const
 
-/** A repeat changes nothing, and what several people do at the same moment all counts. */
+/** A repeat changes nothing. */
 export async function markPost(tx: Tx, account: string, postId: string, kind: MarkKind): Promise<PostCounts> {
   const { id, authorId } = await requireSeenPost(tx, account, postId)
   const added = await tx
@@ -18,7 +19,7 @@ export async function markPost(tx: Tx, account: string, postId: string, kind: Ma
     .returning('id')
     .execute()
   if (added.length > 0) {
-    await count(tx, id, kind, 1)
+    await addToCount(tx, id, countOf[kind], 1)
     await notify(tx, { accountId: authorId, actorId: account, type: noticeOf[kind], postId: id })
   }
   return countsOf(tx, account, id)
@@ -34,18 +35,9 @@ export async function unmarkPost(tx: Tx, account: string, postId: string, kind: 
     .where('kind', '=', kind)
     .returning('id')
     .execute()
-  if (removed.length > 0) await count(tx, id, kind, -1)
+  if (removed.length > 0) await addToCount(tx, id, countOf[kind], -1)
   else await requireSeenPost(tx, account, postId)
   return countsOf(tx, account, id)
-}
-
-async function count(tx: Tx, postId: number, kind: MarkKind, step: 1 | -1): Promise<void> {
-  const column = countOf[kind]
-  await tx
-    .updateTable('posts')
-    .set(({ eb }) => ({ [column]: eb(column, '+', step) }))
-    .where('id', '=', postId)
-    .execute()
 }
 
 async function countsOf(tx: Tx, account: string, postId: number): Promise<PostCounts> {

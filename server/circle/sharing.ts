@@ -4,7 +4,9 @@ import type { Tx } from '#server/core/database.ts'
 import type { DomainEvents } from '#server/core/events.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { sceneOf } from '#server/files/addresses.ts'
+import { addToCount } from './counts.ts'
 import { requireSeenPost } from './seeing.ts'
+import { rowNumber } from './tables.ts'
 
 const refuseShare = () => refuse(['这条动态不能转发', 'This post cannot be shared'])
 
@@ -12,11 +14,7 @@ const refuseShare = () => refuse(['这条动态不能转发', 'This post cannot 
 export async function countShare(tx: Tx, account: string, postId: string): Promise<void> {
   const { id, forbidShare, authorId } = await requireSeenPost(tx, account, postId)
   if (forbidShare && authorId !== account) refuseShare()
-  await tx
-    .updateTable('posts')
-    .set(({ eb }) => ({ shareCount: eb('shareCount', '+', 1) }))
-    .where('id', '=', id)
-    .execute()
+  await addToCount(tx, id, 'shareCount', 1)
 }
 
 /** What its author keeps out of chats comes into none, as a card or as a picture; only the author may send it. */
@@ -25,8 +23,8 @@ export async function checkShare(tx: Tx, { message: { senderId, attachment } }: 
   const file = readOwnFile(url)?.slice('/files/'.length)
   const kept = () => tx.selectFrom('posts').select('posts.id').where('forbidShare', '=', 1).where('authorId', '!=', senderId)
   if (type === 'circle_share') {
-    const id = Number(readText(readRecord(data).postId))
-    if (Number.isSafeInteger(id) && (await kept().where('posts.id', '=', id).executeTakeFirst())) refuseShare()
+    const id = rowNumber(readText(readRecord(data).postId))
+    if (await kept().where('posts.id', '=', id).executeTakeFirst()) refuseShare()
   }
   if (file && sceneOf(file) === 'circle') {
     const ofOwner = kept().innerJoin('files', 'files.ownerId', 'posts.authorId').where('files.key', '=', file)
