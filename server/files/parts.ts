@@ -34,12 +34,18 @@ export async function storePart(app: App, ownerId: string, name: string, content
   const key = keyOf(ownerId, name)
   // Its row comes first, so that what a power cut leaves is found.
   await app.db.write(tx => tx.insertInto('fileParts').values({ key, createdAt: tx.now }).execute())
-  takeBytes(app, ownerId, await receive(app, key, 'message', content))
+  const size = await receive(app, key, 'message', content)
+  try {
+    takeBytes(app, ownerId, size)
+  } catch (error) {
+    await app.db.write(tx => forget(app, tx, [key]))
+    throw error
+  }
 }
 
-/** They become the file, in this order. */
+/** They become the file, in this order. Each only once: its bytes were counted once. */
 export async function joinParts(app: App, key: string, ownerId: string, names: readonly string[]): Promise<void> {
-  if (names.length > mostParts) refuse(refusals.badRequest)
+  if (names.length > mostParts || new Set(names).size < names.length) refuse(refusals.badRequest)
   const parts = names.map(name => keyOf(ownerId, name))
   const content = async function* () {
     for (const part of parts) yield* app.files.read(part)
