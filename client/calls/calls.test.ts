@@ -95,3 +95,22 @@ test('a page that is loaded anew keeps microphone and camera on, also when it is
   expect(asked.filter(([op]) => op === 'callMedia')).toEqual([['callMedia', { callId: '17', microphone: true, camera: true }]])
   calls.hangUp()
 })
+
+test('who hangs up while the app asks to go on with the call is not taken back into it', async () => {
+  const joined = { code: ImCode.ok, data: callWithMe({ microphone: true }) }
+  answers = { getCall: joined, callResume: joined }
+  const calls = startCalls()
+  calls.start()
+  await vi.waitFor(() => expect(calls.current).toBeDefined())
+  let answer = (_: unknown) => {}
+  answers.callResume = new Promise(resolve => {
+    answer = resolve
+  })
+  asked.length = 0
+  listeners.onDataSync?.(undefined as never)
+  await vi.waitFor(() => expect(asked.map(([op]) => op)).toContain('callResume'))
+  calls.hangUp()
+  answer(joined)
+  await new Promise(resolve => setTimeout(resolve))
+  expect(calls.current).toBeUndefined()
+})

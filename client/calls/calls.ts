@@ -105,7 +105,8 @@ export class Calls {
     if (call.callId === this.#left) return void service.call('callHangup', { callId: call.callId, device })
     // Refused when it goes on at another device.
     const { data: resumed } = await service.call('callResume', { callId: call.callId, device })
-    if (!resumed || this.with(call.callId)) return resumed && this.follow(resumed)
+    if (!resumed || call.callId === this.#left) return
+    if (this.with(call.callId)) return this.follow(resumed)
     const own = mediaFor(call.teamId)
     const opened = Promise.all([own.setMicrophone(me.microphone), own.setCamera(me.camera)])
     this.begin(resumed, own)
