@@ -114,3 +114,17 @@ test('who hangs up while the app asks to go on with the call is not taken back i
   await new Promise(resolve => setTimeout(resolve))
   expect(calls.current).toBeUndefined()
 })
+
+test('the others learn of a microphone that was switched off without a network once it is back', async () => {
+  const data = callWithMe({ microphone: true })
+  answers = { getCall: { code: ImCode.ok, data }, callResume: { code: ImCode.ok, data } }
+  const calls = startCalls()
+  calls.start()
+  await vi.waitFor(() => expect(calls.current?.own.microphoneOn).toBe(true))
+  answers.callMedia = { code: ImCode.localFailure }
+  await calls.current?.setMicrophone(false)
+  asked.length = 0
+  listeners.onDataSync?.(undefined as never)
+  await vi.waitFor(() => expect(asked).toContainEqual(['callMedia', { callId: '17', microphone: false, camera: false }]))
+  calls.hangUp()
+})

@@ -106,7 +106,12 @@ export class Calls {
     // Refused when it goes on at another device.
     const { data: resumed } = await service.call('callResume', { callId: call.callId, device })
     if (!resumed || call.callId === this.#left) return
-    if (this.with(call.callId)) return this.follow(resumed)
+    const known = this.with(call.callId)
+    if (known) {
+      known.follow(resumed)
+      // Nobody may have heard what was switched off meanwhile.
+      return known.tellMedia()
+    }
     const own = mediaFor(call.teamId)
     const opened = Promise.all([own.setMicrophone(me.microphone), own.setCamera(me.camera)])
     this.begin(resumed, own)

@@ -48,8 +48,8 @@ export class OngoingCall {
       () => clearInterval(ears),
       autorun(() => this.showOwnMedia()),
       reaction(
-        () => this.status !== 'incoming' && { callId: this.callId, ...own.wanted },
-        on => on && void im.call('callMedia', on),
+        () => ({ isIn: this.status !== 'incoming', ...own.wanted }),
+        () => this.tellMedia(),
         { fireImmediately: true, equals: (a, b) => JSON.stringify(a) === JSON.stringify(b) },
       ),
     ]
@@ -104,6 +104,11 @@ export class OngoingCall {
   /** Browsers leave it to the phone where the sound comes out: the button remembers what was wanted. */
   setSpeaker(on: boolean): void {
     this.speakerOn = on
+  }
+
+  /** Whether the others hear and see this device. */
+  tellMedia(): void {
+    if (this.status !== 'incoming') void this.im.call('callMedia', { callId: this.callId, ...this.own.wanted })
   }
 
   follow(record: Call): void {
