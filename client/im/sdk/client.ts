@@ -146,12 +146,12 @@ export class ImClient implements Im {
   async deleteMessages(messages: Message[]): Promise<ImResult> {
     const link = this.#link
     if (!link) return signedOut
-    link.outbox.cancel(messages.filter(message => !message.messageServerId))
     const stored = messages.filter(message => message.messageServerId)
     for (let start = 0; start < stored.length; start += 99) {
       const result = await this.call('deleteMessages', { messages: stored.slice(start, start + 99).map(refOf) })
       if (!succeeded(result.code)) return result
     }
+    link.outbox.cancel(messages.filter(message => !message.messageServerId))
     const told = await link.database.write(async tx => {
       for (const message of messages) tx.delete('messages', keyOf(message))
       const renewed: Told[] = []

@@ -125,6 +125,22 @@ test('a message that is deleted on its way stops its upload and is never sent', 
   expect(stored).toEqual([])
 })
 
+test('a message on its way goes on when what was to be deleted with it could not be', async () => {
+  const { data: sent } = await soon(client.sendMessage(client.createTextMessage('x'), chat))
+  let finish = () => {}
+  upload = (_, { signal }) =>
+    new Promise((resolve, reject) => {
+      finish = () => resolve({ url: '/files/a' })
+      signal.addEventListener('abort', () => reject(signal.reason))
+    })
+  const given = client.sendMessage(picture(), chat)
+  const { answer } = service
+  service.answer = request => (request.op === 'deleteMessages' ? { code: ImCode.serverError } : answer(request))
+  expect(await soon(client.deleteMessages([await newest(), sent as Message]))).toMatchObject({ code: ImCode.serverError })
+  finish()
+  expect(await soon(given)).toMatchObject({ code: ImCode.ok, data: { attachment: { url: '/files/a' } } })
+})
+
 test('a picture that was made smaller on its way is told as what it is now', async () => {
   upload = async () => ({ url: '/files/a', sent: new Blob(['abc'], { type: 'image/jpeg' }) })
   await soon(client.sendMessage(client.createImageMessage(new Blob(['a long one']), 'a.png', 1, 1), chat))
