@@ -65,9 +65,8 @@ async function sendCopies(what: string, pack: () => Promise<(() => Message[]) | 
     const copies = await pack()
     if (!copies) return false
     recordForwards(chats.map(({ conversationId }) => conversationId))
-    const sent: Sent[] = []
-    for (const chat of chats) sent.push(...(await sendInto(chat, copies(), postScript)))
-    void tellResult(sent)
+    const sent = await Promise.all(chats.map(chat => sendInto(chat, copies(), postScript)))
+    void tellResult(sent.flat())
     return true
   }
   return (await openOverlay<boolean>('dialog', <SendToDialog chats={chats} what={what} send={send} />)) === true
