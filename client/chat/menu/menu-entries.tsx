@@ -7,7 +7,7 @@ import { kindOf } from '#client/chat/kinds/kinds.ts'
 import { copyMessage, copyTextOf } from '#client/chat/messages/copying.ts'
 import { askToRemove } from '#client/chat/messages/removing.ts'
 import { askToRevoke } from '#client/chat/messages/revoking.ts'
-import { isClean, stands } from '#client/chat/messages/standing.ts'
+import { isClean, mayBeForwarded, stands } from '#client/chat/messages/standing.ts'
 import { pin, unpin } from '#client/chat/pins/pinning.ts'
 import { addToStickers } from '#client/chat/stickers/own-stickers.ts'
 import type { Message } from '#im/sdk/types.ts'
@@ -37,12 +37,7 @@ interface MenuEntry {
 export const menuEntries: readonly MenuEntry[] = [
   { label: () => t.copy, icon: <Copy />, isFor: message => copyTextOf(message) !== '', run: copyMessage },
   { label: () => t.reply, icon: <Reply />, isFor: stands, run: (message, chat) => chat.input.answer(message) },
-  {
-    label: () => t.forward,
-    icon: <Forward />,
-    isFor: message => stands(message) && kindOf(message) !== 'audio',
-    run: (message, chat) => forward([message], chat.session.title),
-  },
+  { label: () => t.forward, icon: <Forward />, isFor: mayBeForwarded, run: (message, chat) => forward([message], chat.session.title) },
   { label: () => t.collect, icon: <Star />, isFor: stands, run: (message, chat) => collectMessage(message, chat.session) },
   { label: () => t.addSticker, icon: <SmilePlus />, isFor: message => stands(message) && kindOf(message) === 'image', run: addToStickers },
   { label: () => t.pin, icon: <Pin />, isFor: (message, chat) => stands(message) && !chat.session.pinned.of(message), run: pin },

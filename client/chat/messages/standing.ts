@@ -12,3 +12,6 @@ export function stands(message: Message): boolean {
   const isSettled = sendingState !== SendingState.sending && sendingState !== SendingState.failed
   return isSettled && isClean(message) && kind !== 'call' && kind !== 'revoked'
 }
+
+/** A voice stays where it was heard. */
+export const mayBeForwarded = (message: Message): boolean => stands(message) && kindOf(message) !== 'audio'

@@ -1,7 +1,6 @@
 import { forwardMerged, forwardOneByOne } from '#client/chat/forwarding/forwarding.tsx'
-import { kindOf } from '#client/chat/kinds/kinds.ts'
 import { mergedHistoryOf } from '#client/chat/kinds/merged-history.ts'
-import { stands } from '#client/chat/messages/standing.ts'
+import { mayBeForwarded, stands } from '#client/chat/messages/standing.ts'
 import { isServerId } from '#common/im/ids.ts'
 import { mergedLimits } from '#common/merged-histories.ts'
 import { requireNetwork } from '#im/away.ts'
@@ -28,7 +27,7 @@ interface Manner {
 export const oneByOne: Manner = {
   most: 10,
   tooMany: most => t.tooMany(most),
-  takes: message => stands(message) && kindOf(message) !== 'audio',
+  takes: mayBeForwarded,
   forward: (messages, session) => forwardOneByOne(messages, session.title),
 }
 
