@@ -139,6 +139,7 @@ interface PictureProps {
 
 /** The small version stands there at once, and gives way to the whole one. */
 const Picture = observer(function Picture({ picture: { url, local, preview, small, ...told }, at, isShown }: PictureProps) {
+  const [address, setAddress] = useState(local ?? url)
   const [state, setState] = useState<'loading' | 'ready' | 'broken'>('loading')
   const [size, setSize] = useState(told)
   const [early] = useState(() => small?.()?.querySelector('img')?.src ?? preview)
@@ -168,12 +169,12 @@ const Picture = observer(function Picture({ picture: { url, local, preview, smal
         {state !== 'broken' && (
           <img
             ref={whole}
-            src={local ?? url}
+            src={address}
             alt=""
             draggable={false}
             data-state={state}
             onLoad={event => void show(event.currentTarget)}
-            onError={() => setState('broken')}
+            onError={() => (url && address !== url ? setAddress(url) : setState('broken'))}
           />
         )}
         {state === 'loading' && (
