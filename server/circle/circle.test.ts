@@ -105,6 +105,30 @@ test('a rejected post is left to its author, who reads why', async () => {
   expect(await waysTo(post, reader)).toEqual(everywhere)
 })
 
+test('a topic counts a post as long as everybody sees it there', async () => {
+  const author = await server.account()
+  const { id } = await publish(author, { topicId: 'sports' })
+  const counts = async () => {
+    const topics = await get<{ id: string; postCount: number; participantCount: number }[]>(author, 'topics')
+    return topics.flatMap(topic => (topic.id === 'sports' ? [topic.postCount, topic.participantCount] : []))
+  }
+  const [reject, accept] = [`reject-post ${id} 含有广告`, `accept-post ${id}`]
+  const seen: number[][] = []
+  for (const command of [reject, reject, accept, accept, reject]) {
+    await server.admin(command)
+    seen.push(await counts())
+  }
+  await author.delete(`/api/circle/posts/${id}`)
+  expect([...seen, await counts()]).toEqual([
+    [0, 0],
+    [0, 0],
+    [1, 1],
+    [1, 1],
+    [0, 0],
+    [0, 0],
+  ])
+})
+
 test('likes of the same moment all count, and a repeated one counts once', async () => {
   const author = await server.account()
   const { id } = await publish(author)

@@ -1,4 +1,5 @@
 import { sql } from 'kysely'
+import { AuditStatus } from '#common/circle.ts'
 import type { Database, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { findSeenPost } from './seeing.ts'
@@ -24,6 +25,7 @@ export async function deletePostsOf(tx: Tx, authorId: string): Promise<void> {
     .select(({ fn }) => fn.countAll<number>().as('posts'))
     .where('authorId', '=', authorId)
     .where('visibility', '=', 'SQUARE')
+    .where('status', '=', AuditStatus.published)
     .groupBy('topicId')
     .execute()
   await tx.updateTable('posts').set(nobody).where('authorId', '=', authorId).execute()

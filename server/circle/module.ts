@@ -22,7 +22,7 @@ import { requireSeenPost } from './seeing.ts'
 import { checkShare, countShare } from './sharing.ts'
 import { type Sight, showPost } from './show.ts'
 import { circleTables, type PostRow } from './tables.ts'
-import { listTopics, topics } from './topics.ts'
+import { countInTopic, listTopics, topics } from './topics.ts'
 
 export const circle: Module = {
   migrations: circleTables,
@@ -94,8 +94,14 @@ function commentRoutes(route: Routes): void {
 
 /** Answers whose post it is; nothing when it is gone. */
 async function review(tx: Tx, post: number, decision: Pick<PostRow, 'status' | 'rejectReason'>): Promise<string | undefined> {
-  const [row] = await tx.updateTable('posts').set(decision).where('id', '=', post).returning('authorId').execute()
-  return row?.authorId
+  const row = await tx.selectFrom('posts').selectAll().where('id', '=', post).executeTakeFirst()
+  if (!row) return undefined
+  await tx.updateTable('posts').set(decision).where('id', '=', post).execute()
+  if (row.status !== decision.status) {
+    await countInTopic(tx, row, -1)
+    await countInTopic(tx, { ...row, ...decision }, 1)
+  }
+  return row.authorId
 }
 
 /** What the operator does about single posts. */

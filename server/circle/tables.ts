@@ -190,4 +190,10 @@ export const circleTables: Migrations = {
     await db.schema.createIndex('circleNoticesByActor').on('circleNotices').columns(['postId', 'actorId']).execute()
     await db.schema.dropIndex('circleNoticesByPost').execute()
   },
+  'topics without rejected posts': async db => {
+    await sql`delete from "topicCounts"`.execute(db)
+    await sql`insert into "topicCounts" ("topicId", posts, people)
+      select "topicId", count(*), count(distinct "authorId") from posts
+      where "topicId" is not null and visibility = 'SQUARE' and status = '2' group by "topicId"`.execute(db)
+  },
 }

@@ -1,6 +1,6 @@
 import { sql } from 'kysely'
 import { z } from 'zod'
-import type { CircleTopic } from '#common/circle.ts'
+import { AuditStatus, type CircleTopic } from '#common/circle.ts'
 import type { App } from '#server/core/app.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import { WrittenFile } from '#server/core/written-file.ts'
@@ -34,17 +34,18 @@ export async function listTopics(app: App, db: Reader): Promise<CircleTopic[]> {
   )
 }
 
-type Counted = Pick<PostRow, 'topicId' | 'authorId' | 'visibility'>
+type Counted = Pick<PostRow, 'topicId' | 'authorId' | 'visibility' | 'status'>
 
-/** Counts a post that was just stored, or just deleted, if it stands there; its author counts once, however much they say. */
-export async function countInTopic(tx: Tx, { topicId, authorId, visibility }: Counted, step: 1 | -1): Promise<void> {
-  if (!topicId || visibility !== 'SQUARE') return
+/** Counts a post that was just stored, or just deleted, if everybody sees it there; its author counts once, however much they say. */
+export async function countInTopic(tx: Tx, { topicId, authorId, visibility, status }: Counted, step: 1 | -1): Promise<void> {
+  if (!topicId || visibility !== 'SQUARE' || status !== AuditStatus.published) return
   const own = await tx
     .selectFrom('posts')
     .select('id')
     .where('topicId', '=', topicId)
     .where('authorId', '=', authorId)
     .where('visibility', '=', visibility)
+    .where('status', '=', status)
     .limit(2)
     .execute()
   const isOnlyOne = own.length === (step === 1 ? 1 : 0)
