@@ -1,5 +1,5 @@
 import { makeAutoObservable, runInAction, when } from 'mobx'
-import { postList } from '#client/circle/posts/post-list.tsx'
+import { postList, shownPosts } from '#client/circle/posts/post-list.tsx'
 import type { CirclePost } from '#common/circle.ts'
 import { ask, dataOf } from '#net/backend.ts'
 
@@ -35,7 +35,7 @@ export class TopicModel {
 
   /** What is loaded, in the order that was chosen. */
   get shown(): readonly CirclePost[] {
-    const { items } = this.list
+    const items = shownPosts(this.list)
     if (this.order === 'hot') return items.toSorted((a, b) => heat(b) - heat(a))
     return items.toSorted((a, b) => b.createTime.localeCompare(a.createTime))
   }
@@ -46,7 +46,7 @@ export class TopicModel {
   }
 
   get offersJump(): boolean {
-    return !this.wasReached && this.list.items.length > 0
+    return !this.wasReached && this.shown.length > 0
   }
 
   readonly attach = (card: HTMLElement | null): void => {
@@ -81,7 +81,7 @@ export class TopicModel {
 
   private async find(): Promise<boolean> {
     const { list } = this
-    const isLoaded = () => list.items.some(({ id }) => id === this.target)
+    const isLoaded = () => this.shown.some(({ id }) => id === this.target)
     for (;;) {
       await when(() => list.state !== 'loading')
       if (isLoaded() || !list.hasMore) return isLoaded()

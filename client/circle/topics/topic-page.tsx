@@ -3,7 +3,6 @@ import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
 import { composerPage, type TopicPageProps } from '#client/circle/pages.ts'
 import { PostCard } from '#client/circle/posts/post-card.tsx'
-import { posts } from '#client/circle/posts/posts.ts'
 import { Chip } from '#ui/chip.tsx'
 import { FloatingButton } from '#ui/floating-button.tsx'
 import { texts } from '#ui/language.ts'
@@ -34,6 +33,7 @@ export default observer(function TopicPage({ topic, focusPostId }: TopicPageProp
     ['latest', t.latest],
     ['hot', t.hot],
   ]
+  const nothing = <Empty text={t.none} />
   return (
     <Page title={t.title} ground="white">
       <PullToRefresh onRefresh={() => model.refresh()} />
@@ -46,13 +46,14 @@ export default observer(function TopicPage({ topic, focusPostId }: TopicPageProp
         ))}
       </div>
       <div className={css.posts}>
-        <PagedListView list={list} empty={<Empty text={t.none} />}>
+        {shown.length === 0 && list.items.length > 0 && !list.hasMore && nothing}
+        <PagedListView list={list} empty={nothing}>
           {(_, index) => {
             const post = shown[index]
-            if (!post || posts.isGone(post)) return null
+            if (!post) return null
             const isTarget = post.id === target
             return (
-              <div key={`${post.id} ${index}`} ref={isTarget ? model.attach : undefined} data-marked={(isTarget && isMarked) || undefined}>
+              <div key={post.id} ref={isTarget ? model.attach : undefined} data-marked={(isTarget && isMarked) || undefined}>
                 <PostCard post={post} place="topic" />
               </div>
             )

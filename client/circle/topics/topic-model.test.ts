@@ -1,0 +1,21 @@
+import { expect, test, vi } from 'vitest'
+import { posts } from '#client/circle/posts/posts.ts'
+import type { CirclePost } from '#common/circle.ts'
+import { ask } from '#net/backend.ts'
+import { TopicModel } from './topic-model.ts'
+
+vi.mock('#im/sdk/im.ts', () => ({ im: { status: 'logined', on() {} } }))
+vi.mock('#net/backend.ts', async original => ({ ...(await original<object>()), ask: vi.fn() }))
+
+test('the way back leads to a post that is still there, and is gone with the last one', async () => {
+  const list = ['2', '1'].map(id => ({ id, author: { accountId: 'ben' }, createTime: `2026-03-0${id}` }) as CirclePost)
+  vi.mocked(ask).mockResolvedValue({ code: 0, data: { list } })
+  const model = new TopicModel('photo')
+  await model.refresh()
+  const seen = [model.target]
+  for (const post of list) {
+    posts.setWanted(post, false)
+    seen.push(model.target)
+  }
+  expect([seen, model.offersJump]).toEqual([['2', '1', undefined], false])
+})
