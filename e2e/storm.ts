@@ -20,8 +20,10 @@ const messagesEach = isShort ? 100 : 3000
 const within = 60_000
 /** A line, on average. */
 const livesFor = 1000
+/** Between two messages of a phone, on average; more often, the servers would refuse some. */
+const writesEvery = 75
 const teamOf = 8
-const teamCount = isShort ? 3 : 6
+const teamCount = isShort ? 3 : 12
 
 interface Account {
   id: string
@@ -78,7 +80,7 @@ class Phone {
       while ((await this.send(message)) !== 0) await pause(50)
       this.written.add(messageClientId)
       acknowledged.push({ id: messageClientId, readers: toTeam ? this.mates : [this, peer] })
-      await pause(Math.random() * 60)
+      await pause(Math.random() * 2 * writesEvery)
     }
   }
 
@@ -146,6 +148,17 @@ await everybodyReady()
 const writing = phones.map(phone => phone.write())
 const breaking = setInterval(() => phones[Math.floor(Math.random() * phones.length)]?.breakOff(), livesFor / phones.length)
 
+function findWrongs(): string[] {
+  const wrongs: string[] = []
+  for (const phone of phones) {
+    const times = new Map<string, number>()
+    for (const id of phone.got) times.set(id, (times.get(id) ?? 0) + 1)
+    const due = acknowledged.filter(({ id, readers }) => readers.includes(phone) && !phone.written.has(id)).map(({ id }) => id)
+    for (const id of due) if (times.get(id) !== 1) wrongs.push(`${id} came ${times.get(id) ?? 0} times`)
+  }
+  return wrongs
+}
+
 async function everybodyReady(): Promise<void> {
   while (phones.some(phone => !phone.isReady)) await pause(20)
 }
@@ -185,15 +198,14 @@ clearInterval(breaking)
 isStormy = false
 await Promise.all(writing)
 await everybodyReady()
-await pause(1500)
 
-const wrongs = phones.flatMap(phone => phone.wrongs)
-for (const phone of phones) {
-  const times = new Map<string, number>()
-  for (const id of phone.got) times.set(id, (times.get(id) ?? 0) + 1)
-  const due = acknowledged.filter(({ id, readers }) => readers.includes(phone) && !phone.written.has(id)).map(({ id }) => id)
-  for (const id of due) if (times.get(id) !== 1) wrongs.push(`${id} came ${times.get(id) ?? 0} times`)
-}
+/** Also on a busy machine, what comes later than this is lost. */
+const comesWithin = 30_000
+const ended = performance.now()
+while (findWrongs().length > 0 && performance.now() - ended < comesWithin) await pause(500)
+// Time for what would come a second time.
+await pause(500)
+const wrongs = [...phones.flatMap(phone => phone.wrongs), ...findWrongs()]
 for (const server of servers) await server.end()
 await postgres.end()
 console.log(`${acknowledged.length} messages acknowledged, ${wrongs.length} wrong`)

@@ -49,8 +49,15 @@ export function openPool(url: string, log: Logger, max: number, settings: readon
   return pool
 }
 
-export function openReader(url: string, log: Logger, max: number, settings?: readonly string[]): Reader & { close(): Promise<void> } {
-  const pool = openPool(url, log, max, settings)
+/** `onConnect` runs before the first question on each new line: the database may have been away. */
+export function openReader(
+  url: string,
+  log: Logger,
+  max: number,
+  settings?: readonly string[],
+  onConnect = () => {},
+): Reader & { close(): Promise<void> } {
+  const pool = openPool(url, log, max, settings).on('connect', onConnect)
   return Object.assign(readerOn(new PostgresConnection(pool), language), { close: () => pool.end() })
 }
 

@@ -1,0 +1,30 @@
+import pg from 'pg'
+import { expect, inject, test } from 'vitest'
+import { startTestServer } from '#server/testing.ts'
+import { Postgres } from '../../../e2e/postgres.ts'
+import { textTo } from '../testing.ts'
+
+test.runIf(inject('postgresUrl'))('numbers that a database gives again after a crash are told like all others', async () => {
+  const postgres = await Postgres.start({ keepsAll: true })
+  await postgres.ask(`alter system set wal_writer_delay = '10s'`)
+  await postgres.ask('select pg_reload_conf()')
+  const databaseUrl = postgres.url('postgres')
+  const server = await startTestServer(undefined, undefined, { databaseUrl })
+  const [anna, ben] = [await server.account(), await server.account()]
+  const [annas, bens] = [await anna.connect(), await ben.connect()]
+  await annas.ask('sendMessage', textTo(ben, { text: 'before' }))
+  await bens.next('onReceiveMessages')
+
+  const undone = new pg.Client(databaseUrl)
+  await undone.connect()
+  await undone.query('begin; select next_number() from generate_series(1, 100); rollback')
+  await undone.end()
+  await server.app.outlet.catchUp()
+  await postgres.crash()
+  await postgres.run()
+
+  await annas.ask('sendMessage', textTo(ben, { text: 'after' }))
+  expect(await bens.next('onReceiveMessages')).toMatchObject({ messages: [{ text: 'after' }] })
+  await server.close()
+  await postgres.end()
+})
