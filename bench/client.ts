@@ -1,3 +1,6 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { type BrowserContext, chromium, type Page } from '@playwright/test'
 import { MessageType, P2P } from '#common/im/records.ts'
 import { openSession } from '#server/core/sessions.ts'
@@ -8,7 +11,7 @@ import type { Server } from '#server/server.ts'
 import { createTeam } from '#server/teams/create-team.ts'
 import { Tovrel } from '../e2e/tovrel.ts'
 import { offline } from './offline.ts'
-import { median, newPhone, scroll, show, showFrames } from './phone.ts'
+import { median, newPhone, ownPhone, scroll, show, showFrames } from './phone.ts'
 
 const friends = 60
 const manyFriends = 5000
@@ -151,7 +154,8 @@ for (let visit = 0; visit < 5; visit++) {
 show('scripts before the conversation list is usable', `${kilobytes.toFixed(0)} KB`)
 show('conversation list usable, first visit', `${median(firstVisits).toFixed(0)} ms`)
 
-const phone = await newPhone(browser, me)
+const folder = mkdtempSync(join(tmpdir(), 'tovrel-phone-'))
+const phone = await ownPhone(folder, me)
 const { page } = await openApp(phone, tovrel.url)
 await page.waitForTimeout(1000)
 await tovrel.kill()
@@ -183,6 +187,7 @@ show('conversation list usable, warm store', `${median(warmStarts).toFixed(0)} m
 show(`chat with ${longChat} stored messages open`, `${median(openings).toFixed(0)} ms`)
 showFrames('frames over 50 ms while scrolling, longest', frames)
 await phone.close()
+rmSync(folder, { recursive: true, force: true })
 
 const contacts = await (await newPhone(browser, popular)).newPage()
 await contacts.goto(tovrel.url)

@@ -1,4 +1,4 @@
-import type { Browser, BrowserContext, Page } from '@playwright/test'
+import { type Browser, type BrowserContext, chromium, type Page } from '@playwright/test'
 
 /** Who is signed in there. */
 export interface Owner {
@@ -7,8 +7,16 @@ export interface Owner {
   imToken: string
 }
 
-export async function newPhone(browser: Browser, owner: Owner): Promise<BrowserContext> {
-  const context = await browser.newContext({ viewport: { width: 390, height: 844 }, locale: 'zh-CN', permissions: ['notifications'] })
+const likePhone = { viewport: { width: 390, height: 844 }, locale: 'zh-CN', permissions: ['notifications'] }
+
+/** A browser that has never been there. */
+export const newPhone = async (browser: Browser, owner: Owner) => signIn(await browser.newContext(likePhone), owner)
+
+/** A browser that keeps what it has compiled, which only one with a folder of its own does. */
+export const ownPhone = async (folder: string, owner: Owner) =>
+  signIn(await chromium.launchPersistentContext(folder, { ...likePhone, executablePath: process.env.CHROMIUM }), owner)
+
+async function signIn(context: BrowserContext, owner: Owner): Promise<BrowserContext> {
   // The compiler marks named functions with it, also in what runs in the page.
   await context.addInitScript('globalThis.__name = value => value')
   await context.addInitScript(

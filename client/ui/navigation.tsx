@@ -95,6 +95,9 @@ export function openOverlay<Result>(kind: OverlayKind, content: ReactNode, { dis
   return navigation.push(kind, kind, content, dismissible) as Promise<Result | undefined>
 }
 
+/** Something lies on the first page. */
+export const hasOverlay = (): boolean => navigation.open.length > 1
+
 /** Name of the page on top, sheets and dialogs aside. */
 export function topPageName(): string | undefined {
   return navigation.topPage?.name
@@ -153,7 +156,7 @@ interface LayerViewProps {
 }
 
 function LayerView({ layer, state, isTop, isFirst }: LayerViewProps) {
-  const frame = useFocus(isTop, state === 'covered')
+  const frame = useFocus(isTop, state === 'covered', isFirst)
   const common = { ref: frame, 'data-state': state, inert: !isTop, tabIndex: -1 }
   const { dismissible, handle } = layer
   const content = (
@@ -191,19 +194,21 @@ function LayerView({ layer, state, isTop, isFirst }: LayerViewProps) {
 }
 
 /** What comes to the top takes the focus, or has it back where it was; then the keys do nothing beneath it. */
-function useFocus(isTop: boolean, isCovered: boolean) {
+function useFocus(isTop: boolean, isCovered: boolean, isFirst: boolean) {
   const frame = useRef<HTMLDivElement>(null)
   const last = useRef<HTMLElement>(null)
   useLayoutEffect(() => {
     const focused = document.activeElement
     const isInside = focused instanceof HTMLElement && frame.current?.contains(focused)
     if (isTop) {
-      if (!isInside) (last.current ?? frame.current)?.focus({ preventScroll: true })
+      // Nothing lies beneath the first page, and the focus would have the browser lay it out twice.
+      const isNeeded = !isInside && !(isFirst && focused === document.body)
+      if (isNeeded) (last.current ?? frame.current)?.focus({ preventScroll: true })
       last.current = null
     } else if (isInside) {
       // A field would bring the keyboard up again, long after the person has turned to another page.
       last.current = isCovered && focused.matches('input, textarea') ? null : focused
     }
-  }, [isTop, isCovered])
+  }, [isTop, isCovered, isFirst])
   return frame
 }

@@ -73,6 +73,8 @@ async function openAddMenu(control: Element): Promise<void> {
   act?.()
 }
 
+/** As many fill the screen: they are drawn before its height is known. */
+const firstRows = 14
 /** Stands among the ids of the conversations. */
 const aiStrip = 'ai'
 
@@ -97,7 +99,7 @@ const Rows = observer(function Rows() {
   useEffect(watchShown, [order])
 
   return (
-    <VList ref={list} data={rows} itemSize={72} onScroll={watchShown}>
+    <VList ref={list} data={rows} itemSize={72} ssrCount={firstRows} onScroll={watchShown}>
       {id => (id === aiStrip ? <AiStrip key={id} /> : <ConversationRow key={id} id={id} />)}
     </VList>
   )
