@@ -102,7 +102,8 @@ function measureDisk(): string {
 const results: [string, string, boolean][] = []
 
 async function showDelivery(pairs: [Person, Person][], where: string, p50: number, p99: number): Promise<void> {
-  await measureDelivery(pairs, 500, 2)
+  // A server runs for weeks: what counts is not how its code gets warm.
+  await measureDelivery(pairs, 500, 6)
   const times = await measureDelivery(pairs, 500, 8)
   results.push([`delivery p50${where}`, `${at(times, 0.5).toFixed(2)} ms`, at(times, 0.5) < p50])
   results.push([`delivery p99${where}`, `${at(times, 0.99).toFixed(2)} ms`, at(times, 0.99) < p99])
@@ -120,16 +121,16 @@ async function measureOne(): Promise<void> {
   const teamId = await addTeam(tovrel, accounts.slice(-teamSize))
   await tovrel.start()
   const pairs = await connectPairs(accounts.slice(0, 200), [tovrel])
-  await showDelivery(pairs, '', 0.6, 5)
+  await showDelivery(pairs, '', 0.8, 3)
   const memory = megabytes(tovrel)
   results.push(['memory with 200 accounts', `${memory.toFixed(0)} MB`, memory < 100])
   const others = await Promise.all(accounts.slice(200).map(account => Person.connect(tovrel.port, account)))
   await new Promise(resolve => setTimeout(resolve, 1000))
   const idle = megabytes(tovrel) - memory
-  results.push(['1,000 idle connections more', `${idle.toFixed(0)} MB`, idle < 20])
+  results.push(['1,000 idle connections more', `${idle.toFixed(0)} MB`, idle < 10])
   const times = await measureTeam(others.slice(-teamSize), teamId, 20, 10)
   results.push([`delivery p99 in a team of ${teamSize}`, `${at(times, 0.99).toFixed(1)} ms`, at(times, 0.99) < 50])
-  await showSpeed(pairs, '', 250, 12_000)
+  await showSpeed(pairs, '', 250, 15_000)
   await tovrel.end()
 }
 

@@ -121,7 +121,7 @@ several('a picture that one server took is shown by all, and gone from all when 
   expect((await fetch(two.address + uploadUrl, { method: 'PUT', body: new Uint8Array(picture) })).status).toBe(200)
   const small = `${url}?thumbnail=120x120`
   for (const { address } of [one, two]) expect((await fetch(address + small)).status).toBe(200)
-  await one.app.db.write(tx => tx.emit('accountCancelled', { accountId: anna.id }))
+  await one.app.db.write(async tx => tx.emit('accountCancelled', { accountId: anna.id }))
   const key = url.slice('/files/'.length)
   const places = [join(one.dataDir, url), ...[one, two].map(({ dataDir }) => join(dataDir, 'thumbnails', key))]
   await expect.poll(() => places.filter(existsSync)).toEqual([])

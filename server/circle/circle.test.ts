@@ -311,7 +311,7 @@ test('who closes their account leaves no posts and no comments', async () => {
   const { id: annas } = await publish(anna, { topicId: 'help' })
   const { data: comment } = await anna.post<CircleComment>('/api/circle/comments', { postId: bens, content: '再见' })
   await anna.post('/api/circle/comments', { postId: bens, content: '保重', replyToCommentId: comment?.id })
-  await server.app.db.write(tx => tx.emit('accountCancelled', { accountId: anna.id }))
+  await server.app.db.write(async tx => tx.emit('accountCancelled', { accountId: anna.id }))
   expect((await ben.get(`/api/circle/posts/${annas}`)).code).not.toBe(0)
   expect(await get(ben, `posts/${bens}`)).toMatchObject({ commentCount: 0 })
   expect(await get(ben, 'topics')).toContainEqual(expect.objectContaining({ id: 'help', postCount: 0, participantCount: 0 }))

@@ -27,7 +27,7 @@ import { countInTopic, listTopics, topics } from './topics.ts'
 export const circle: Module = {
   migrations: circleTables,
   start(app) {
-    app.events.on('messageSending', checkShare)
+    app.events.on('messageSending', (tx, { message }) => (message.attachment ? checkShare(tx, message) : undefined))
     topics.content(app.log)
     app.events.on('accountCancelled', async (tx, { accountId }) => {
       await deletePostsOf(tx, accountId)

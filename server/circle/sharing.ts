@@ -1,9 +1,9 @@
 import { readOwnFile } from '#common/files.ts'
 import { readRecord, readText } from '#common/lenient.ts'
 import type { Tx } from '#server/core/database.ts'
-import type { DomainEvents } from '#server/core/events.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { sceneOf } from '#server/files/addresses.ts'
+import type { NewMessage } from '#server/im/messages.ts'
 import { addToCount } from './counts.ts'
 import { requireSeenPost } from './seeing.ts'
 import { rowNumber } from './tables.ts'
@@ -18,7 +18,7 @@ export async function countShare(tx: Tx, account: string, postId: string): Promi
 }
 
 /** What its author keeps out of chats comes into none, as a card or as a picture; only the author may send it. */
-export async function checkShare(tx: Tx, { message: { senderId, attachment } }: DomainEvents['messageSending']): Promise<void> {
+export async function checkShare(tx: Tx, { senderId, attachment }: NewMessage): Promise<void> {
   const { type, data, url } = readRecord(attachment)
   const file = readOwnFile(url)?.slice('/files/'.length)
   const kept = () => tx.selectFrom('posts').select('posts.id').where('forbidShare', '=', 1).where('authorId', '!=', senderId)

@@ -6,6 +6,6 @@ export const commonInfo: Module = {
   routes: commonInfoRoutes,
   start({ events, log }) {
     if (lexicon.ignored.length > 0) log.warn({ patterns: lexicon.ignored }, 'patterns of words.json that the word check leaves out')
-    events.on('messageSending', async (_tx, { message }) => checkMessage(message))
+    events.on('messageSending', (_tx, { message }) => checkMessage(message))
   },
 }

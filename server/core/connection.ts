@@ -32,7 +32,7 @@ export class Writer {
   private readonly tx: Tx & { now: number }
   private actions: (() => void)[] = []
 
-  constructor(reader: Reader, { devices, events, outlet, deliver }: Surroundings, takeTurn: (name: string) => Promise<void>) {
+  constructor(reader: Reader, { devices, events, outlet, deliver }: Surroundings, takeTurn: (name: string) => Promise<void> | void) {
     const tx: Tx & { now: number } = Object.assign(reader, {
       now: 0,
       devices,

@@ -32,14 +32,14 @@ export interface Tx extends Reader {
   readonly now: number
   readonly devices: Devices
   /** Tells the other modules; what they change in answer is part of this write. */
-  emit<Name extends keyof DomainEvents>(name: Name, data: DomainEvents[Name]): Promise<void>
+  emit<Name extends keyof DomainEvents>(name: Name, data: DomainEvents[Name]): Promise<void> | void
   /** Numbers the event in the log of each account, and sends it to the connected devices after the commit. */
   deliver<Event extends ImEvent>(accounts: string | readonly string[], event: Event, data: ImEvents[Event]): Promise<void>
   /**
    * For what a crowd changes at the same moment, such as a vote: called first, it makes writes of the same name run one
    * after another, on all servers.
    */
-  takeTurn(name: string): Promise<void>
+  takeTurn(name: string): Promise<void> | void
   /** Runs when the write is on disk: the place for everything that the outside can see. */
   afterCommit(action: () => void): void
   /** Sends what was stored under this number: after the commit, and after everything with a lower one. */

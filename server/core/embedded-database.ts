@@ -11,6 +11,8 @@ interface Outcome {
 
 interface Pending {
   work: (tx: Tx) => Promise<unknown>
+  /** It hardly ever fails: that it can be undone alone would cost more than doing it again. */
+  isSure: boolean
   resolve(value: unknown): void
   reject(error: unknown): void
 }
@@ -43,23 +45,29 @@ export class EmbeddedDatabase implements Database {
     this.writerConnection.pragma('foreign_keys = ON')
     // What a failing work would undo is kept in memory; and the log grows before it is worked into the file.
     this.writerConnection.pragma('temp_store = MEMORY')
-    this.writerConnection.pragma('wal_autocheckpoint = 8000')
+    this.writerConnection.pragma('wal_autocheckpoint = 3000')
     this.readerConnection = new SqliteDatabase(file, { readonly: true })
+    // The system keeps the file in its memory anyway.
+    for (const connection of [this.writerConnection, this.readerConnection]) connection.pragma('cache_size = -1000')
     this.savepoint = this.writerConnection.prepare('SAVEPOINT one')
     this.release = this.writerConnection.prepare('RELEASE one')
-    this.writer = new Writer(readerOn(new CachingConnection(this.writerConnection), language), app, async () => {})
+    this.writer = new Writer(readerOn(new CachingConnection(this.writerConnection), language), app, () => {})
     this.read = readerOn(new CachingConnection(this.readerConnection), language)
   }
 
   write<T>(work: (tx: Tx) => Promise<T>): Promise<T> {
-    return new Promise<T>((resolve, reject) => {
-      this.waiting.push({ work, resolve: resolve as (value: unknown) => void, reject })
-      this.working ??= this.workOff()
-    })
+    return this.add(work, false)
   }
 
   writeOften<T>(_turn: string, work: (tx: Tx) => Promise<T>): Promise<T> {
-    return this.write(work)
+    return this.add(work, true)
+  }
+
+  private add<T>(work: (tx: Tx) => Promise<T>, isSure: boolean): Promise<T> {
+    return new Promise<T>((resolve, reject) => {
+      this.waiting.push({ work, isSure, resolve: resolve as (value: unknown) => void, reject })
+      this.working ??= this.workOff()
+    })
   }
 
   inOrder(): Database {
@@ -91,10 +99,11 @@ export class EmbeddedDatabase implements Database {
     const outcomes: Outcome[] = []
     try {
       this.writerConnection.exec('BEGIN IMMEDIATE')
-      for (const pending of batch) outcomes.push(await this.runOne(pending))
+      for (const pending of batch) outcomes.push(await (pending.isSure ? this.runSure(pending) : this.runOne(pending)))
       this.writerConnection.exec('COMMIT')
     } catch (error) {
       if (this.writerConnection.inTransaction) this.writerConnection.exec('ROLLBACK')
+      if (batch.some(({ isSure }) => isSure)) return this.commit(batch.map(pending => ({ ...pending, isSure: false })))
       for (const { reject } of batch) reject(error)
       return
     }
@@ -105,6 +114,12 @@ export class EmbeddedDatabase implements Database {
       await new Promise<void>(resolve => process.nextTick(resolve))
       runActions(actions, this.app.log)
     }
+  }
+
+  /** When it fails after all, everything is undone, and each runs again on its own. */
+  private async runSure({ work, resolve }: Pending): Promise<Outcome> {
+    const value = await work(this.writer.open(this.now()))
+    return { settle: () => resolve(value), actions: this.writer.leftToDo }
   }
 
   /** A failing work undoes its own changes, not those of its neighbours. */
@@ -132,22 +147,28 @@ const language: Language = {
 /** Lists of ids come in every length, and each makes a statement of its own: long ones are not worth their memory. */
 const mostParameters = 50
 
+interface Prepared {
+  statement: Statement
+  /** Asking the statement itself takes as long as running some of them. */
+  answers: boolean
+}
+
 /** Keeps the prepared statements: preparing costs more than most queries. */
 class CachingConnection implements Connection {
-  private readonly statements = new Map<string, Statement>()
+  private readonly statements = new Map<string, Prepared>()
 
   constructor(private readonly file: File) {}
 
   run(sql: string, parameters: readonly unknown[]): unknown[] {
-    const statement = this.prepare(sql, parameters.length)
-    if (statement.reader) return statement.all(parameters)
+    const { statement, answers } = this.prepare(sql, parameters.length)
+    if (answers) return statement.all(parameters)
     statement.run(parameters)
     return []
   }
 
   async executeQuery<R>({ sql, parameters }: CompiledQuery): Promise<QueryResult<R>> {
-    const statement = this.prepare(sql, parameters.length)
-    if (statement.reader) return { rows: statement.all(parameters) as R[] }
+    const { statement, answers } = this.prepare(sql, parameters.length)
+    if (answers) return { rows: statement.all(parameters) as R[] }
     const { changes, lastInsertRowid } = statement.run(parameters)
     return { rows: [], numAffectedRows: BigInt(changes), insertId: BigInt(lastInsertRowid) }
   }
@@ -156,13 +177,14 @@ class CachingConnection implements Connection {
     throw new Error('Read page by page instead of streaming')
   }
 
-  private prepare(sql: string, parameters: number): Statement {
-    if (parameters > mostParameters) return this.file.prepare(sql)
+  private prepare(sql: string, parameters: number): Prepared {
     const known = this.statements.get(sql)
     if (known) return known
-    if (this.statements.size > 2000) this.statements.clear()
     const statement = this.file.prepare(sql)
-    this.statements.set(sql, statement)
-    return statement
+    const prepared = { statement, answers: statement.reader }
+    if (parameters > mostParameters) return prepared
+    if (this.statements.size > 2000) this.statements.clear()
+    this.statements.set(sql, prepared)
+    return prepared
   }
 }

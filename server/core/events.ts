@@ -7,7 +7,7 @@ import type { Tx } from './database.ts'
 // biome-ignore lint/suspicious/noEmptyInterface: modules add their events to it
 export interface DomainEvents {}
 
-type Listener<Name extends keyof DomainEvents> = (tx: Tx, data: DomainEvents[Name]) => Promise<void>
+type Listener<Name extends keyof DomainEvents> = (tx: Tx, data: DomainEvents[Name]) => Promise<void> | void
 
 export class EventBus {
   private readonly listeners = new Map<keyof DomainEvents, Listener<never>[]>()
@@ -16,7 +16,15 @@ export class EventBus {
     this.listeners.set(name, [...(this.listeners.get(name) ?? []), listener as unknown as Listener<never>])
   }
 
-  async emit(tx: Tx, name: keyof DomainEvents, data: never): Promise<void> {
-    for (const listener of this.listeners.get(name) ?? []) await listener(tx, data)
+  /** One after another. Most have nothing to do with most messages, and waiting for nothing takes time too. */
+  emit(tx: Tx, name: keyof DomainEvents, data: never): Promise<void> | void {
+    return tell(this.listeners.get(name) ?? [], tx, data)
+  }
+}
+
+function tell(listeners: readonly Listener<never>[], tx: Tx, data: never, next = 0): Promise<void> | void {
+  for (let index = next; index < listeners.length; index++) {
+    const answer = listeners[index]?.(tx, data)
+    if (answer) return answer.then(() => tell(listeners, tx, data, index + 1))
   }
 }

@@ -18,7 +18,7 @@ class Named {
 export function statement<Values extends object>() {
   return <Row>(build: (db: Reader, value: <Name extends keyof Values & string>(name: Name) => RawBuilder<Values[Name]>) => Compilable<Row>) => {
     const built: Partial<Record<DatabaseKind, Built>> = {}
-    return async (db: Reader, values: Values): Promise<Row[]> => {
+    return (db: Reader, values: Values): Row[] | Promise<Row[]> => {
       built[db.kind] ??= build(db, name => sql.val(new Named(name)) as RawBuilder<never>).compile()
       const query = built[db.kind] as Built
       const parameters = query.parameters.map(parameter => (parameter instanceof Named ? values[parameter.name as keyof Values] : parameter))

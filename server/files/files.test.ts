@@ -247,7 +247,7 @@ test('the files of a cancelled account go, those in its chats stay', async () =>
   const [avatar, sent] = [await put('avatar', photo), await put('message', photo)]
   const small = `${avatar.url}?thumbnail=120x120`
   expect((await open(small)).status).toBe(200)
-  await server.app.db.write(tx => tx.emit('accountCancelled', { accountId: ann.id }))
+  await server.app.db.write(async tx => tx.emit('accountCancelled', { accountId: ann.id }))
   expect([(await open(small)).status, (await open(sent.url)).status]).toEqual([404, 200])
   const left = () => readdirSync(server.dataDir, { recursive: true, encoding: 'utf8' }).filter(place => place.includes(basename(avatar.url)))
   await expect.poll(left).toEqual([])

@@ -4,6 +4,7 @@ import { ImCode } from '#common/im/codes.ts'
 import { imLimits } from '#common/im/limits.ts'
 import type { ImEventFrame, ImEvents } from '#common/im/operations.ts'
 import { MessageType, P2P, type SentMessage, TEAM } from '#common/im/records.ts'
+import { refuse } from '#server/core/refusal.ts'
 import { AccountStatus } from '#server/people/standing.ts'
 import { startTestServer, type TestAccount, type TestDevice, type TestServer } from '#server/testing.ts'
 import { changeMessage } from './changes.ts'
@@ -33,6 +34,16 @@ async function twoPeople() {
 const texts = (messages: readonly { text: string }[]) => messages.map(message => message.text)
 const insert = (blockedId: string, accountId: string) =>
   server.app.db.write(tx => tx.insertInto('blocks').values({ accountId, blockedId, at: tx.now }).execute())
+
+test('a message that is refused at the last moment takes none along that came with it', async () => {
+  server.app.events.on('messageSent', (_, { message }) => (message.text === 'refused late' ? refuse(['no', 'no']) : undefined))
+  const { ben, annas, bens } = await twoPeople()
+  const said = ['one', 'refused late', 'two']
+  const replies = await Promise.all(said.map(text => annas.request('sendMessage', textTo(ben, { text }))))
+  expect(replies.map(({ code }) => code === ImCode.ok)).toEqual([true, false, true])
+  expect(await bens.ask('getTotalUnreadCount')).toBe(3)
+  for (const text of ['one', 'two']) expect(await bens.next('onReceiveMessages')).toMatchObject({ messages: [{ text }] })
+})
 
 test('a message reaches the peer and the own other devices once, also when it is sent again', async () => {
   const { anna, ben, annas, bens } = await twoPeople()

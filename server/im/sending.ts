@@ -32,7 +32,7 @@ export async function sendMessage({ app, db, account, device, args: { message } 
   const chat = chatOf(message.conversationType, account, message.receiverId).key
   const stored = await db.writeOften(chat, async tx => {
     const [sent, parties] = await Promise.all([findSent(tx, account, message), readParties(tx, account, message)])
-    return sent ?? storeNew(tx, account, message, parties, device)
+    return sent ?? (await storeNew(tx, account, message, parties, device))
   })
   const { errorCode: code, filterLabel: label } = stored.message
   const refusal = code === undefined ? undefined : { code, errorDetails: JSON.stringify({ ext: { antispam: { label } } }) }

@@ -18,7 +18,7 @@ import { badArgument, Refusal, refuse } from '#server/core/refusal.ts'
 import { read } from '#server/core/routes.ts'
 import { endSession, findImSession, needsRenewal, renewSession, type Session } from '#server/core/sessions.ts'
 import { eventsAfter } from './event-log.ts'
-import { writeTogether } from './turns.ts'
+import { writeText } from './frames.ts'
 
 interface Operation {
   schema: ZodType | undefined
@@ -139,10 +139,7 @@ class Connection {
   private send(frame: string): void {
     if (this.socket.readyState !== this.socket.OPEN) return
     if (this.stream.writableLength > mostWaiting) this.socket.terminate()
-    else {
-      writeTogether(this.stream)
-      this.socket.send(frame)
-    }
+    else writeText(this.stream, frame)
   }
 
   /** A socket without a login has no longer than one that is silent. */
@@ -187,7 +184,8 @@ class Connection {
     return inLanguage(text, this.language)
   }
 
-  private async run(op: string, args: unknown): Promise<unknown> {
+  /** Not async itself: each function that waits keeps what it knows for as long. */
+  private run(op: string, args: unknown): unknown {
     if (op === 'login') return this.login(read(Login, args, ImCode.badArgument))
     if (op === 'logout') return this.logout()
     if (op === 'ping') return

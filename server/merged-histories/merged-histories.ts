@@ -8,7 +8,6 @@ import { readInt, readRecord, readText } from '#common/lenient.ts'
 import { MERGED_HISTORY, type MergedHistory, mergedLimits } from '#common/merged-histories.ts'
 import { inLanguage } from '#common/text.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
-import type { DomainEvents } from '#server/core/events.ts'
 import type { OperationCall } from '#server/core/operations.ts'
 import { badArgument, refuse } from '#server/core/refusal.ts'
 import { createTable, type Migrations } from '#server/core/tables.ts'
@@ -16,6 +15,7 @@ import { newKey } from '#server/files/addresses.ts'
 import { storeFile } from '#server/files/store.ts'
 import { type Chat, chatOfMessage } from '#server/im/chats.ts'
 import { findSeen } from '#server/im/history.ts'
+import type { NewMessage } from '#server/im/messages.ts'
 
 interface MergedHistoryRow {
   /** Of the file with the messages. */
@@ -78,7 +78,7 @@ export async function mergeMessages({ app, db, account, args }: OperationCall<'m
 }
 
 /** Whoever sends a history sends one that the service has put together, whatever else their app says of it. */
-export async function requireTrueHistory(tx: Tx, { message }: DomainEvents['messageSending']): Promise<void> {
+export async function requireTrueHistory(tx: Tx, message: NewMessage): Promise<void> {
   const { type, data } = readRecord(message.attachment)
   if (type !== MERGED_HISTORY) return
   const url = readText(readRecord(data).url)

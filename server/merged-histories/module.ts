@@ -10,6 +10,6 @@ export const mergedHistories: Module = {
     on('mergeMessages', z.object({ messages: refs(mergedLimits.messages).min(1), language: z.enum(['zh', 'en']) }), mergeMessages)
   },
   start({ events }) {
-    events.on('messageSending', requireTrueHistory)
+    events.on('messageSending', (tx, { message }) => (message.attachment ? requireTrueHistory(tx, message) : undefined))
   },
 }

@@ -22,7 +22,7 @@ export class Pusher {
   private news = new Map<string, Set<string>>()
 
   constructor(private readonly app: App) {
-    app.events.on('messageSent', async (tx, { message, pushConfig }) => {
+    app.events.on('messageSent', (tx, { message, pushConfig }) => {
       if (!countsAsUnread(message) || pushConfig?.pushEnabled === false) return
       const chat = chatOfMessage(message.senderId, message).key
       tx.afterCommit(() => {

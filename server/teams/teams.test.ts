@@ -148,7 +148,7 @@ test('a team has an owner as long as somebody is in it', async () => {
     'onTeamInfoUpdated',
     'onTeamMemberLeft',
   ])
-  await server.app.db.write(tx => tx.emit('accountCancelled', { accountId: carl.id }))
+  await server.app.db.write(async tx => tx.emit('accountCancelled', { accountId: carl.id }))
   const bens = await ben.connect()
   expect(await bens.ask('getTeamInfo', { teamId })).toMatchObject({ ownerAccountId: ben.id, memberCount: 1 })
   await bens.ask('leaveTeam', { teamId })

@@ -5,7 +5,7 @@ import { userRoutes } from './routes.ts'
 
 export const users: Module = {
   migrations: privacyTables,
-  start: ({ events }) => events.on('messageSending', checkGroupSend),
+  start: ({ events }) => events.on('messageSending', (tx, { message, broadcast }) => (broadcast ? checkGroupSend(tx, message) : undefined)),
   routes: userRoutes,
   operations: userOperations,
 }

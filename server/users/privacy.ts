@@ -3,9 +3,9 @@ import { defaultPrivacy, type PrivacyChoices } from '#common/accounts.ts'
 import { ImCode } from '#common/im/codes.ts'
 import { parseLooseBool } from '#common/lenient.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
-import type { DomainEvents } from '#server/core/events.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { createTable, type Migrations } from '#server/core/tables.ts'
+import type { NewMessage } from '#server/im/messages.ts'
 import { hasVip } from '#server/people/standing.ts'
 import { changeExtension } from './profile.ts'
 
@@ -66,11 +66,10 @@ export async function changePrivacy(tx: Tx, accountId: string, wanted: Partial<P
 }
 
 /** Sending one text to many is for VIP users, and reaches nobody who does not want that. */
-export async function checkGroupSend(tx: Tx, { message, broadcast }: DomainEvents['messageSending']): Promise<void> {
-  if (!broadcast) return
-  if (!(await hasVip(tx, message.senderId, tx.now))) {
+export async function checkGroupSend(tx: Tx, { senderId, receiverId }: NewMessage): Promise<void> {
+  if (!(await hasVip(tx, senderId, tx.now))) {
     refuse(['开通VIP会员即可使用群发助手功能', 'With VIP you can send a message to many people at once'], ImCode.forbidden)
   }
-  const { rejectFriendBroadcast } = await privacyOf(tx, message.receiverId)
+  const { rejectFriendBroadcast } = await privacyOf(tx, receiverId)
   if (rejectFriendBroadcast) refuse(['对方不接收群发消息', 'They accept no messages that go to many people at once'], ImCode.forbidden)
 }
