@@ -1,6 +1,6 @@
-import { refusalText, type Sent, sendTo } from '#client/chat/messages/sending.ts'
+import { refusalText, sendAllTo } from '#client/chat/messages/sending.ts'
 import { preSendSensitiveCheck } from '#client/chat/messages/word-check.ts'
-import { succeeded } from '#common/im/codes.ts'
+import { ImCode, succeeded } from '#common/im/codes.ts'
 import { requireNetwork } from '#im/away.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { failureText } from '#im/failure-text.ts'
@@ -22,6 +22,11 @@ const t = texts({
   impossible: ['这条消息转发不了', 'This message cannot be forwarded'],
   sent: ['转发好了', 'Forwarded'],
   notSent: ['转发不成功', 'Could not be forwarded'],
+  notAllSent: [
+    (chats: string) => `没有全部发到：${chats}。打开会话可查看原因或重发`,
+    chats => `Not everything reached ${chats}. Open the chat to see why, or to send it again.`,
+  ],
+  between: ['、', ', '],
   notMerged: ['系统异常，转发失败', 'System Error，Forward Error'],
 })
 
@@ -65,8 +70,11 @@ async function sendCopies(what: string, pack: () => Promise<(() => Message[]) | 
     const copies = await pack()
     if (!copies) return false
     recordForwards(chats.map(({ conversationId }) => conversationId))
-    const sent = await Promise.all(chats.map(chat => sendInto(chat, copies(), postScript)))
-    void tellResult(sent.flat())
+    const sendInto = async ({ conversationId, name }: ChosenChat) => {
+      const word = postScript ? [im.createTextMessage(postScript)] : []
+      return { name, results: await sendAllTo(conversationId, [...copies(), ...word]) }
+    }
+    void tellResult(await Promise.all(chats.map(sendInto)))
     return true
   }
   return (await openOverlay<boolean>('dialog', <SendToDialog chats={chats} what={what} send={send} />)) === true
@@ -75,21 +83,21 @@ async function sendCopies(what: string, pack: () => Promise<(() => Message[]) | 
 /** Before anything goes out: a blocked word stays where it can be changed. */
 const mayBeSent = async (text: string) => (await preSendSensitiveCheck(im.createTextMessage(text))) !== undefined
 
-/** Answers what became of the copies. */
-async function sendInto({ conversationId }: ChosenChat, copies: readonly Message[], postScript: string): Promise<Sent[]> {
-  const sent: Sent[] = []
-  for (const copy of copies) {
-    const one = sendTo(conversationId, copy)
-    await one.isListed
-    sent.push(one)
-  }
-  if (postScript) await sendTo(conversationId, im.createTextMessage(postScript)).isListed
-  return sent
+interface SentInto {
+  name: string
+  results: Awaited<ReturnType<typeof sendAllTo>>
 }
 
-async function tellResult(sent: readonly Sent[]): Promise<void> {
-  const results = await Promise.all(sent.map(({ result }) => result))
-  const [first] = results
-  if (results.some(({ code }) => succeeded(code))) showAppToast(t.sent)
-  else if (first) showAppToast(refusalText(first, t.notSent))
+/** What did not arrive waits in its chat. Forwarding it again would double what did. */
+async function tellResult(sent: readonly SentInto[]): Promise<void> {
+  const chats = await Promise.all(sent.map(async ({ name, results }) => ({ name, results: await Promise.all(results) })))
+  const results = chats.flatMap(chat => chat.results)
+  const refused = results.filter(({ code }) => !succeeded(code))
+  const [first] = refused
+  if (!first) return showAppToast(t.sent)
+  // The check before has said so, and nothing waits in the chats.
+  if (refused.every(({ code }) => code === ImCode.blockedWord)) return
+  if (refused.length === results.length) return showAppToast(refusalText(first, t.notSent))
+  const missed = chats.filter(chat => chat.results.some(({ code }) => !succeeded(code)))
+  showAppToast(t.notAllSent(missed.map(({ name }) => name).join(t.between)))
 }

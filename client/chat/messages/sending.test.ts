@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { ImCode } from '#common/im/codes.ts'
 import type { Im, Message } from '#im/sdk/types.ts'
-import { sendTo } from './sending.ts'
+import { sendAllTo, sendTo } from './sending.ts'
 
 test.each([
   [99, true],
@@ -29,3 +29,13 @@ test.each([
     expect(insertMessageToLocal).toHaveBeenCalledWith(expect.objectContaining({ errorCode: ImCode.memberMuted }), 'me|2|t', 'me', 5)
   },
 )
+
+test('several messages for a team that is not open keep their order, and ask about it once', async () => {
+  const call = vi.fn(async () => ({ code: 0, data: { memberCount: 3 } }))
+  const sendMessage = vi.fn(async (data: Message) => ({ code: ImCode.ok, data }))
+  const im = { account: 'me', on: () => () => {}, call, sendMessage } as unknown as Im
+  const messages = ['a', 'b', 'c'].map(text => ({ messageClientId: text, text }) as Message)
+  const results = await Promise.all(await sendAllTo('me|2|t', messages, im))
+  expect(results.map(({ data }) => data?.text)).toEqual(['a', 'b', 'c'])
+  expect(call).toHaveBeenCalledTimes(1)
+})

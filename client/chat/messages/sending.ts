@@ -46,15 +46,21 @@ export interface Sent {
   result: Promise<ImResult<Message>>
 }
 
-/** The one way into a chat, whether it is open or not. Who sends several waits for `isListed`, so that they keep their order. */
+/** The one way into a chat, whether it is open or not. */
 export function sendTo(conversationId: ConversationId, message: Message, options: SendOptions = {}, service: Im = im): Sent {
-  let endWatch = () => {}
-  const stored = new Promise<boolean>(resolve => {
-    endWatch = service.on('onMessageStatus', told => told.message.messageClientId === message.messageClientId && resolve(true))
-  })
-  const result = new Delivery(service, conversationId).send(message, options)
-  const settled = result.then(({ code, data }) => succeeded(code) || data !== undefined)
-  return { isListed: Promise.race([stored, settled]).finally(endWatch), result }
+  return new Delivery(service, conversationId).start(message, options)
+}
+
+/** Several keep their order. Answers once all are listed, with what the service says to each. */
+export async function sendAllTo(conversationId: ConversationId, messages: readonly Message[], service: Im = im): Promise<readonly Sent['result'][]> {
+  const delivery = new Delivery(service, conversationId)
+  const results: Sent['result'][] = []
+  for (const message of messages) {
+    const { isListed, result } = delivery.start(message, {})
+    await isListed
+    results.push(result)
+  }
+  return results
 }
 
 /** Why a message did not arrive. The pre-send check has said so itself. */
@@ -66,14 +72,27 @@ export function refusalText({ code, errorDetails }: ImResult<Message>, otherwise
 }
 
 class Delivery {
+  #hasReceipts: Promise<boolean> | undefined
+
   constructor(
     private readonly im: Im,
     private readonly conversationId: ConversationId,
   ) {}
 
-  async send(message: Message, { replied, ...options }: SendOptions): Promise<ImResult<Message>> {
+  start(message: Message, options: SendOptions): Sent {
+    let endWatch = () => {}
+    const stored = new Promise<boolean>(resolve => {
+      endWatch = this.im.on('onMessageStatus', told => told.message.messageClientId === message.messageClientId && resolve(true))
+    })
+    const result = this.send(message, options)
+    const settled = result.then(({ code, data }) => succeeded(code) || data !== undefined)
+    return { isListed: Promise.race([stored, settled]).finally(endWatch), result }
+  }
+
+  private async send(message: Message, { replied, ...options }: SendOptions): Promise<ImResult<Message>> {
     const { conversationId } = this
-    const messageConfig = { readReceiptEnabled: await this.hasReceipts(), unreadEnabled: true, lastMessageUpdateEnabled: true }
+    this.#hasReceipts ??= this.hasReceipts()
+    const messageConfig = { readReceiptEnabled: await this.#hasReceipts, unreadEnabled: true, lastMessageUpdateEnabled: true }
     const params = { messageConfig, ...options }
     const stamped = withOwnBubble({ ...message, messageConfig })
     const checked = outgoing.preSendHook ? await outgoing.preSendHook(stamped, conversationId, params) : stamped

@@ -1,0 +1,52 @@
+import type { ReactElement } from 'react'
+import { expect, test, vi } from 'vitest'
+import { sendAllTo } from '#client/chat/messages/sending.ts'
+import { ImCode } from '#common/im/codes.ts'
+import { im } from '#im/sdk/im.ts'
+import type { Message } from '#im/sdk/types.ts'
+import { language } from '#ui/language.ts'
+import { openOverlay } from '#ui/navigation.tsx'
+import { showAppToast } from '#ui/toast.tsx'
+import { forward } from './forwarding.tsx'
+
+vi.mock('#ui/toast.tsx', () => ({ showAppToast: vi.fn() }))
+vi.mock('#ui/navigation.tsx', async importOriginal => ({ ...(await importOriginal<object>()), openOverlay: vi.fn() }))
+vi.mock('#im/away.ts', () => ({ requireNetwork: () => true }))
+vi.mock('#client/chat/messages/sending.ts', async importOriginal => ({ ...(await importOriginal<object>()), sendAllTo: vi.fn() }))
+
+const { ok, blockedByPeer, blockedWord, memberMuted } = ImCode
+
+test.each([
+  ['everything arrived', [[ok], [ok]], '转发好了'],
+  ['one chat did not get it', [[ok], [memberMuted]], '没有全部发到：球友。打开会话可查看原因或重发'],
+  [
+    'each missed a part',
+    [
+      [ok, memberMuted],
+      [memberMuted, ok],
+    ],
+    '没有全部发到：小本、球友。打开会话可查看原因或重发',
+  ],
+  ['nobody got anything', [[blockedByPeer], [blockedByPeer]], '对方已将您拉黑，消息发送失败'],
+  [
+    'a word was kept back, which was said before',
+    [
+      [ok, blockedWord],
+      [ok, blockedWord],
+    ],
+    undefined,
+  ],
+])('after forwarding: %s', async (_, codes, said) => {
+  language.choose('zh')
+  vi.spyOn(im, 'createForwardMessage').mockReturnValue({} as Message)
+  const chats = ['小本', '球友'].map((name, index) => ({ name, conversationId: `me|1|${index}` }))
+  vi.mocked(openOverlay).mockResolvedValueOnce(chats)
+  vi.mocked(openOverlay).mockImplementationOnce(async (_, dialog) =>
+    (dialog as ReactElement<{ send(postScript: string): Promise<boolean> }>).props.send(''),
+  )
+  vi.mocked(sendAllTo).mockImplementation(async id => (codes[Number(id.at(-1))] ?? []).map(async code => ({ code })))
+  vi.mocked(showAppToast).mockClear()
+  expect(await forward([{} as Message], '安娜')).toBe(true)
+  await new Promise(resolve => setTimeout(resolve))
+  expect(vi.mocked(showAppToast).mock.calls).toEqual(said ? [[said]] : [])
+})
