@@ -32,6 +32,18 @@ test('a draft that comes several times is one post, also where no other would be
   expect((await author.get<CirclePage>('/api/circle/mine/posts?size=50')).data?.list).toHaveLength(20)
 })
 
+test('who deletes a post has published it all the same: no other has its place today, nor is another one the first', async () => {
+  const author = await server.account()
+  for (let count = 0; count < 20; count++) {
+    const { data } = await publish(author)
+    expect(data?.firstPublish).toBe(count === 0)
+    await author.delete(`/api/circle/posts/${data?.id}`)
+  }
+  expect(await publish(author)).toMatchObject({ code: 1000, message: '每天最多发表 20 条动态' })
+  await server.advance(24 * 3600_000)
+  expect(await publish(author)).toMatchObject({ code: 0, data: { firstPublish: false } })
+})
+
 test('nobody but its author sends a post that stays where it is, nor a picture of it', async () => {
   const [author, reader] = [await server.account(), await server.account()]
   const url = '/files/circle/202603/sea.jpg'

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { chinaTime } from '#common/china-time.ts'
 import { type CirclePost, circleLimits, type PostDraft } from '#common/circle.ts'
 import { videoCoverUrl } from '#common/files.ts'
 import { ImCode } from '#common/im/codes.ts'
@@ -43,8 +44,6 @@ export const Draft = z.object({
   draftId: Id.optional(),
 })
 
-const day = 24 * 3600_000
-
 export async function publishPost(tx: Tx, account: string, draft: PostDraft): Promise<CirclePost> {
   const { mediaList, teamId = null, topicId = null, draftId = null, mentionAccounts, ...fields } = draft
   if (!draft.content && mediaList.length === 0) refuse(['请填写内容', 'Write something, or add a picture'])
@@ -53,7 +52,10 @@ export async function publishPost(tx: Tx, account: string, draft: PostDraft): Pr
   await tx.takeTurn(`posts of ${account}`)
   const published = draftId && (await findPublished(tx, account, draftId))
   if (published) return showPublished(tx, published)
-  await requireRoomToday(tx, account)
+  const day = chinaTime(tx.now).slice(0, 10)
+  const postsThatDay = 1 + (await countPosts(tx, account, day))
+  const most = (await hasVip(tx, account, tx.now)) ? circleLimits.postsEachDayOfVip : circleLimits.postsEachDay
+  if (postsThatDay > most) refuse([`每天最多发表 ${most} 条动态`, `You can publish ${most} posts a day`])
   if (topicId && !findTopic(topicId)) refuse(['话题不存在', 'This topic does not exist'])
   if (teamId) {
     if (!(await findMember(tx, teamId, account))) refuse(refusals.notMember, ImCode.notMember)
@@ -85,8 +87,8 @@ export async function publishPost(tx: Tx, account: string, draft: PostDraft): Pr
     .executeTakeFirstOrThrow()
   await tx
     .insertInto('postAuthors')
-    .values({ accountId: account, newestPost: row.id })
-    .onConflict(conflict => conflict.column('accountId').doUpdateSet({ newestPost: row.id }))
+    .values({ accountId: account, firstPost: row.id, newestPost: row.id, day, postsThatDay })
+    .onConflict(conflict => conflict.column('accountId').doUpdateSet({ newestPost: row.id, day, postsThatDay }))
     .execute()
   await countInTopic(tx, row, 1)
   for (const accountId of mentions) {
@@ -101,17 +103,17 @@ function findPublished(tx: Tx, authorId: string, draftId: string): Promise<PostR
 }
 
 async function showPublished(tx: Tx, row: PostRow): Promise<CirclePost> {
-  const earlier = await tx.selectFrom('posts').select('id').where('authorId', '=', row.authorId).where('id', '<', row.id).limit(1).execute()
-  return { ...(await showPost(sightOf(tx, row.authorId), row)), firstPublish: earlier.length === 0 }
+  const author = await tx.selectFrom('postAuthors').select('firstPost').where('accountId', '=', row.authorId).executeTakeFirst()
+  return { ...(await showPost(sightOf(tx, row.authorId), row)), firstPublish: author?.firstPost === row.id }
 }
 
-async function requireRoomToday(tx: Tx, account: string): Promise<void> {
-  const { today } = await tx
-    .selectFrom('posts')
-    .select(({ fn }) => fn.countAll<number>().as('today'))
-    .where('authorId', '=', account)
-    .where('createdAt', '>', tx.now - day)
-    .executeTakeFirstOrThrow()
-  const most = (await hasVip(tx, account, tx.now)) ? circleLimits.postsEachDayOfVip : circleLimits.postsEachDay
-  if (today >= most) refuse([`每天最多发表 ${most} 条动态`, `You can publish ${most} posts a day`])
+/** Also those that are deleted by now: otherwise, who deletes and publishes again would never come to an end. */
+async function countPosts(tx: Tx, accountId: string, day: string): Promise<number> {
+  const author = await tx
+    .selectFrom('postAuthors')
+    .select('postsThatDay')
+    .where('accountId', '=', accountId)
+    .where('day', '=', day)
+    .executeTakeFirst()
+  return author?.postsThatDay ?? 0
 }

@@ -82,6 +82,11 @@ interface PostAuthorRow {
   accountId: string
   /** Number of the last post, also when that is gone by now. */
   newestPost: number
+  /** Number of the first one, also when that is gone by now; 0 for who began long ago. */
+  firstPost: number
+  /** When the last one was published: "2026-03-07" in China; and how many were on that day, also those that are gone. */
+  day: string
+  postsThatDay: number
 }
 
 /** How much is said about a topic. */
@@ -196,4 +201,5 @@ export const circleTables: Migrations = {
       select "topicId", count(*), count(distinct "authorId") from posts
       where "topicId" is not null and visibility = 'SQUARE' and status = '2' group by "topicId"`.execute(db)
   },
+  'posts of a day': db => addColumns(db, 'postAuthors', { firstPost: { default: 0 }, day: { default: '' }, postsThatDay: { default: 0 } }),
 }
