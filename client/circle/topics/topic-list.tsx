@@ -3,6 +3,7 @@ import { observer } from 'mobx-react-lite'
 import { useEffect } from 'react'
 import type { CircleTopic } from '#common/circle.ts'
 import { ask, dataOf } from '#net/backend.ts'
+import { brokenPictures } from '#ui/broken-pictures.ts'
 import { texts } from '#ui/language.ts'
 import { LoadedView, useLoaded } from '#ui/loaded.tsx'
 import { Empty } from '#ui/page-states.tsx'
@@ -54,6 +55,11 @@ export const TopicList = observer(function TopicList({ turn }: { turn: number })
   )
 })
 
-export function TopicCover({ topic: { coverUrl } }: { topic: Pick<CircleTopic, 'coverUrl'> }) {
-  return <span className={css.cover}>{coverUrl ? <img src={coverUrl} alt="" loading="lazy" /> : <Hash />}</span>
-}
+export const TopicCover = observer(function TopicCover({ topic: { coverUrl } }: { topic: Pick<CircleTopic, 'coverUrl'> }) {
+  const isShown = coverUrl && !brokenPictures.has(coverUrl)
+  return (
+    <span className={css.cover}>
+      {isShown ? <img src={coverUrl} alt="" loading="lazy" onError={() => brokenPictures.add(coverUrl)} /> : <Hash />}
+    </span>
+  )
+})
