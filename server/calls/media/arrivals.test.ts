@@ -1,0 +1,81 @@
+import { expect, test } from 'vitest'
+import { Arrivals } from './arrivals.ts'
+
+/** The number of the report, that of its first packet, and for each packet whether it came. */
+function read(report: Buffer | undefined) {
+  if (!report) return undefined
+  const came = Array.from({ length: report.readUInt16BE(14) }, (_, index) => {
+    const chunk = report.readUInt16BE(20 + 2 * Math.floor(index / 7))
+    return ((chunk >> (12 - 2 * (index % 7))) & 3) > 0
+  })
+  return { report: report[19], first: report.readUInt16BE(12), came }
+}
+
+test.each<[string, number[][], (number | boolean)[][]]>([
+  [
+    'what got lost between two reports is missing in the second',
+    [[7, 9], [12]],
+    [
+      [7, true, false, true],
+      [10, false, false, true],
+    ],
+  ],
+  [
+    'numbers begin again after the last one',
+    [[65_534], [65_535, 0], [1]],
+    [
+      [65_534, true],
+      [65_535, true, true],
+      [1, true],
+    ],
+  ],
+  [
+    'while nothing comes, nothing is said',
+    [[7], [], [], [8]],
+    [
+      [7, true],
+      [8, true],
+    ],
+  ],
+  [
+    'what comes after its report is no news',
+    [[7, 9], [8], [10]],
+    [
+      [7, true, false, true],
+      [10, true],
+    ],
+  ],
+  [
+    'after a long gap, reports begin anew',
+    [[7], [408, 409], [411]],
+    [
+      [7, true],
+      [408, true, true],
+      [410, false, true],
+    ],
+  ],
+  [
+    'also after one that is longer than half of all numbers',
+    [[7], [40_000], [40_001]],
+    [
+      [7, true],
+      [40_000, true],
+      [40_001, true],
+    ],
+  ],
+  [
+    'a gap just short of that is told',
+    [[7], [8 + 399]],
+    [
+      [7, true],
+      [8, ...Array(399).fill(false), true],
+    ],
+  ],
+])('%s', (_, packets, expected) => {
+  const arrivals = new Arrivals()
+  const reports = packets.flatMap(numbers => {
+    for (const number of numbers) arrivals.add(number, 1000)
+    return read(arrivals.report(1)) ?? []
+  })
+  expect(reports).toEqual(expected.map(([first, ...came], report) => ({ report, first, came })))
+})
