@@ -191,6 +191,21 @@ test('a team call goes on while two talk or somebody may still come, and leaves 
   expect(await annas.ask('getMessagePage', { ...chatIn(anna, teamId), direction: 'older', limit: 10 })).toEqual([])
 })
 
+test('who may not write in a team cannot make its phones ring, but may be called there', async () => {
+  const [anna, ben] = [await server.account(vip()), await server.account(vip())]
+  const teamId = await server.team(anna, { members: [ben] })
+  const [annas, bens] = [await anna.connect(), await ben.connect()]
+  const callAnna = async () => (await bens.request('callInvite', { ...invitation(bens, anna), teamId })).code
+  await annas.ask('setTeamChatBannedMode', { teamId, mode: 1 })
+  expect(await callAnna()).toBe(ImCode.teamMuted)
+  await annas.ask('setTeamChatBannedMode', { teamId, mode: 0 })
+  await server.app.db.write(tx => tx.updateTable('teamMembers').set({ chatBanned: 1 }).where('accountId', '=', ben.id).execute())
+  expect(await callAnna()).toBe(ImCode.memberMuted)
+  expect(await annas.ask('getCall')).toBeNull()
+  const { callId } = await annas.ask('callInvite', { ...invitation(annas, ben), teamId })
+  expect(await bens.request('callAccept', from(bens, callId))).toMatchObject({ code: ImCode.ok })
+})
+
 test('a call outlives the server, for those who come back in time', async () => {
   const before = await startTestServer()
   const scenes = []

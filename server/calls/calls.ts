@@ -6,6 +6,7 @@ import { refusals } from '#common/refusals.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import type { OperationCall } from '#server/core/operations.ts'
 import { badArgument, refuse } from '#server/core/refusal.ts'
+import { requireMayWrite } from '#server/im/sending.ts'
 import { isBlocked } from '#server/people/blocks.ts'
 import { findMember, refuseBanned } from '#server/people/membership.ts'
 import { AccountStatus, hasVip } from '#server/people/standing.ts'
@@ -59,6 +60,8 @@ async function requireMayCall(tx: Tx, account: string, accountIds: readonly stri
     await refuseBanned(tx, teamId)
     const members = await Promise.all([account, ...accountIds].map(accountId => findMember(tx, teamId, accountId)))
     if (!members.every(Boolean)) refuse(refusals.notMember, ImCode.notMember)
+    // Phones that ring are louder than any message.
+    await requireMayWrite(tx, teamId, account)
     return
   }
   const [accountId = ''] = accountIds

@@ -77,7 +77,7 @@ export default observer(function ChatPage({ conversationId, anchorTime }: ChatPa
             </Button>
           ) : (
             <>
-              {session.type === TEAM && (
+              {session.type === TEAM && !session.silencedBy && (
                 <IconButton label={t.call} onTap={() => void callTeam(session)}>
                   <Phone />
                 </IconButton>
