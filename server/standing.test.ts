@@ -64,7 +64,7 @@ test('a banned account is signed out and kept out, reads why, and comes back whe
   await server.admin(`ban ${anna.id} 3 广告 很多`)
   expect(await annas.next('onKickedOffline')).toEqual({ reason: 'banned' })
   expect(await anna.get('/api/user/account')).toMatchObject({ code: 1002 })
-  const tryToSignIn = () => server.app.db.write(tx => signIn(tx, anna.id, 'a'))
+  const tryToSignIn = () => server.app.db.write(tx => signIn(tx, anna.id, 'a', 'web'))
   await expect(tryToSignIn()).rejects.toMatchObject({
     text: ['账号已被封禁至 2026-03-17 12:00:00，原因：广告 很多', expect.stringContaining('banned until')],
   })

@@ -147,6 +147,21 @@ test('another device takes the place of the first, a tab of the same browser doe
   for (const token of [first?.token, tab?.token]) expect(await account(token)).toMatchObject({ code: ReplyCode.sessionEnded })
 })
 
+test('a phone and a computer are signed in side by side', async () => {
+  await register()
+  const signInWith = async (system: string) => {
+    const headers = { 'user-agent': `Mozilla/5.0 (${system}` }
+    const payload = { account: phone, password, deviceId: system }
+    return (await server.server.http.inject({ method: 'POST', url: '/api/auth/login/password', headers, payload })).json().data.token
+  }
+  const iPhone = await signInWith('iPhone; CPU iPhone OS 17_5 like Mac OS X) Mobile/15E148 Safari/604.1')
+  const computer = await signInWith('Windows NT 10.0; Win64; x64) Chrome/126.0.0.0 Safari/537.36')
+  for (const token of [iPhone, computer]) expect(await account(token)).toMatchObject({ code: 0 })
+  await signInWith('Linux; Android 14; K) Chrome/126.0.0.0 Mobile Safari/537.36')
+  expect(await account(iPhone)).toMatchObject({ code: ReplyCode.sessionEnded })
+  expect(await account(computer)).toMatchObject({ code: 0 })
+})
+
 test('after a sign-out neither token opens anything', async () => {
   const anna = await server.account()
   await (await anna.connect()).ask('logout')

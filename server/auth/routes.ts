@@ -6,7 +6,7 @@ import { writtenText } from '#server/common-info/written-text.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { languageOf, type OpenCall, type Routes } from '#server/core/routes.ts'
 import { says } from '#server/core/schemas.ts'
-import { endSessions } from '#server/core/sessions.ts'
+import { type DeviceKind, endSessions } from '#server/core/sessions.ts'
 import { createUser, findUser, findUserByNumber, findUserByPhone } from '#server/people/users.ts'
 import { askCancellation, withdrawCancellation } from './cancellation.ts'
 import { knownDevice, rememberDevice } from './known-devices.ts'
@@ -48,6 +48,10 @@ const guesser = (call: Pick<OpenCall<never, undefined>, 'app' | 'address' | 'req
   address: call.address,
 })
 
+/** Tablets that call themselves computers count as such. */
+const kindOf = ({ request }: Pick<OpenCall<never, undefined>, 'request'>): DeviceKind =>
+  /Mobi|Android/.test(request.headers['user-agent'] ?? '') ? 'phone' : 'web'
+
 export function authRoutes(route: Routes): void {
   route.open('POST /api/auth/sms/send', SendCode, ({ app, input, address, request }) =>
     sendSmsCode(app, { phone: input.phone, purpose: input.type, address, language: languageOf(request) }),
@@ -59,7 +63,7 @@ export function authRoutes(route: Routes): void {
     const found = await findUserByNumber(db.read, input.account)
     const user = found ?? { id: input.account, passwordHash: '' }
     await checkPassword(app, user, input.password, guesser(call, user.id), wrongSignIn)
-    return rememberDevice(call, await db.write(tx => signIn(tx, user.id, input.deviceId)))
+    return rememberDevice(call, await db.write(tx => signIn(tx, user.id, input.deviceId, kindOf(call))))
   })
 
   route.open('POST /api/auth/login/sms', CodeSignIn, async call => {
@@ -68,7 +72,7 @@ export function authRoutes(route: Routes): void {
     const answer = await app.db.write(async tx => {
       await code.useUp(tx)
       const user = await findUserByPhone(tx, input.phone)
-      return signIn(tx, user?.id ?? refuse(notRegistered), input.deviceId)
+      return signIn(tx, user?.id ?? refuse(notRegistered), input.deviceId, kindOf(call))
     })
     return rememberDevice(call, answer)
   })
@@ -82,7 +86,7 @@ export function authRoutes(route: Routes): void {
       await code.useUp(tx)
       if (await findUserByPhone(tx, phone)) refuse(isRegistered)
       const user = await createUser(tx, { phone, passwordHash, name: nickname })
-      const { userId, token, imToken, expireIn } = await signIn(tx, user.id, `registration of ${user.id}`)
+      const { userId, token, imToken, expireIn } = await signIn(tx, user.id, `registration of ${user.id}`, kindOf(call))
       return { userId, phone, nickname, token, imToken, expireIn }
     })
     return rememberDevice(call, answer)

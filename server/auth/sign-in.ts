@@ -4,7 +4,7 @@ import type { Text } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
-import { endSessions, openSession, type Session } from '#server/core/sessions.ts'
+import { type DeviceKind, endSessions, openSession } from '#server/core/sessions.ts'
 import { isVip, whyClosed } from '#server/people/standing.ts'
 import { findUser, type UserRow } from '#server/people/users.ts'
 import { matchesSecret } from './secrets.ts'
@@ -53,7 +53,7 @@ export function forgetWrongPasswords(app: App, accountId: string, guesser: Guess
 }
 
 /** Opens a session for the device. Another device of the same kind is signed out by it; tabs of one browser are one device. */
-export async function signIn(tx: Tx, accountId: string, deviceId: string, deviceKind: Session['deviceKind'] = 'web'): Promise<SignInAnswer> {
+export async function signIn(tx: Tx, accountId: string, deviceId: string, deviceKind: DeviceKind): Promise<SignInAnswer> {
   const user = (await findUser(tx, accountId)) ?? refuse(refusals.accountDeleted)
   const refusal = whyClosed(user)
   if (refusal) refuse(refusal)

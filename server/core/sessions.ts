@@ -5,8 +5,8 @@ import type { Devices } from './devices.ts'
 import type { Module } from './module.ts'
 import { autoId, createTable } from './tables.ts'
 
-/** Web and phone are kinds: an account has one device of each signed in. */
-type DeviceKind = 'web' | 'phone' | 'desktop'
+/** An account has one device of each signed in: a browser on a phone, one on a computer, and one that a phone has let in. */
+export type DeviceKind = 'phone' | 'web' | 'desktop'
 
 interface SessionRow {
   id: number
