@@ -38,6 +38,9 @@ test('what cannot work ends the start with one sentence', async ({ tovrel }) => 
   await expectRefusal({ DATA_DIR: newer }, /^A newer version of Tovrel has used this database/)
   await expectRefusal({ SMS_URL: 'sms.example.com' }, /^SMS_URL is no address such as https:/)
   await expectRefusal({ DATABASE_URL: 'mysql://localhost/tovrel' }, /^DATABASE_URL does not begin with postgres:/)
+  // The taken port came after everything else, so this database is in use. No new secret may take the place of the lost one, or get into a backup.
+  rmSync(join(folder, 'own', 'secret'))
+  for (let tries = 0; tries < 2; tries++) await expectRefusal({}, /own\/secret is missing, and this database needs it/)
 })
 
 test('what cannot work with a shared database ends the start with one sentence', async ({ tovrel }) => {
@@ -57,6 +60,6 @@ test('what cannot work with a shared database ends the start with one sentence',
   await expectRefusal(to('postgres'), /^A newer version of Tovrel has used this database/)
   // It has read the settings and gone on to its port, so the database is in use with its secret.
   await expectRefusal({ ...to('shared'), PORT: String(tovrel.port) }, /^PORT /)
-  await expectRefusal({ ...to('shared'), DATA_DIR: join(folder, 'other') }, /other\/secret is not the secret of this database/)
+  await expectRefusal({ ...to('shared'), DATA_DIR: join(folder, 'other') }, /other\/secret is missing, and this database needs it/)
   await postgres.end()
 })

@@ -22,7 +22,7 @@ import { migrate } from './core/migrate.ts'
 import { noOthers } from './core/others.ts'
 import { RateLimits } from './core/rate-limits.ts'
 import { createRoutes, languageOf } from './core/routes.ts'
-import { readSecret, requireSameSecret } from './core/secret.ts'
+import { openSecret } from './core/secret.ts'
 import type { Settings } from './core/settings.ts'
 import { SetupProblem } from './core/setup-problem.ts'
 import { DirectOutlet } from './im/direct-outlet.ts'
@@ -56,10 +56,12 @@ export async function createServer(settings: Settings, clock: Clock = systemCloc
     ? await (await import('./several.ts')).openShared(settings.databaseUrl, surroundings)
     : openOwn(join(dataDir, 'tovrel.db'), surroundings)
   const { db, outlet, others } = storage
+  await migrate(db, modules)
+  const secret = await openSecret(db, sharedDir)
   const jobs = new Jobs(clock, log)
   const app: App = {
     settings,
-    secret: readSecret(sharedDir),
+    secret,
     db,
     files: new FileFolder(join(sharedDir, 'files')),
     clock,
@@ -71,8 +73,6 @@ export async function createServer(settings: Settings, clock: Clock = systemCloc
     outlet,
     others,
   }
-  await migrate(db, modules)
-  await requireSameSecret(db, app.secret, sharedDir)
   await storage.start()
 
   const http = await createHttp(settings, log)
