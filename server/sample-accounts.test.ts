@@ -6,7 +6,10 @@ import { startTestServer } from './testing.ts'
 
 test('a server that nobody uses yet gets three friends with a team and posts, and tells once how to sign in', async () => {
   effort.N = 16
-  const server = await startTestServer()
+  const server = await startTestServer(undefined, undefined, { databaseUrl: undefined })
+  for (const forOthers of [{ smsUrl: 'https://sms.example.com' }, { databaseUrl: 'postgres://db.example.com/tovrel' }]) {
+    expect(await addSampleAccounts({ ...server.app, settings: { ...server.app.settings, ...forOthers } })).toEqual([])
+  }
   const [first, ...others] = await addSampleAccounts(server.app)
   expect(others).toHaveLength(2)
   const signIn = { account: first?.phone, password: first?.password, deviceId: 'a' }

@@ -27,9 +27,13 @@ const people = [
   { id: '210000003', phone: '13800000003', name: '许知夏', face: 'she-2', says: '八点在南门见，早饭我带。' },
 ]
 
-/** Three friends with a team and a few posts, so that a new server can be tried at once; nothing once there is anybody. */
+/**
+ * Three friends with a team and a few posts, so that a new server can be tried at once; nothing once there is anybody.
+ * Nor where codes go to real phones, whose owners could sign in as them, or where several servers work.
+ */
 export async function addSampleAccounts(app: App): Promise<SampleAccount[]> {
-  if (await hasPeople(app.db.read)) return []
+  const { smsUrl, databaseUrl } = app.settings
+  if (smsUrl || databaseUrl || (await hasPeople(app.db.read))) return []
   const made = await Promise.all(
     people.map(async ({ id, phone, name, face, says }) => {
       const password = `Tv1${randomBytes(6).toString('base64url')}`

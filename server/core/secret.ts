@@ -27,7 +27,8 @@ export async function openSecret(db: Database, folder: string): Promise<Buffer> 
   const file = fileIn(folder)
   const isInUse = await findInUse(db.read)
   if (!existsSync(file)) {
-    if (isInUse) throw new SetupProblem(`${file} is missing, and this database needs it: put it back from the backup, or name its folder in SHARED_DIR`)
+    if (isInUse)
+      throw new SetupProblem(`${file} is missing, and this database needs it: put it back from the backup, or name its folder in SHARED_DIR`)
     create(file)
   }
   const secret = readOwn(file)
