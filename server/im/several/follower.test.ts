@@ -1,10 +1,13 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import pg from 'pg'
 import { expect, inject, test } from 'vitest'
-import { startTestServer } from '#server/testing.ts'
+import { databaseFor, startTestServer } from '#server/testing.ts'
 import { Postgres } from '../../../e2e/postgres.ts'
 import { textTo } from '../testing.ts'
 
-test.runIf(inject('postgresUrl'))('numbers that a database gives again after a crash are told like all others', async () => {
+const several = test.runIf(inject('postgresUrl'))
+
+several('numbers that a database gives again after a crash are told like all others', async () => {
   const postgres = await Postgres.start({ keepsAll: true })
   await postgres.ask(`alter system set wal_writer_delay = '10s'`)
   await postgres.ask('select pg_reload_conf()')
@@ -27,4 +30,21 @@ test.runIf(inject('postgresUrl'))('numbers that a database gives again after a c
   expect(await bens.next('onReceiveMessages')).toMatchObject({ messages: [{ text: 'after' }] })
   await server.close()
   await postgres.end()
+})
+
+several('who signs in while the lines to the database break is let in as soon as there are new ones', async () => {
+  const server = await startTestServer()
+  const databaseUrl = await databaseFor(server.dataDir)
+  const hanging = new pg.Client({ connectionString: databaseUrl, application_name: 'tovrel' })
+  hanging.on('error', () => {})
+  await hanging.connect()
+  await hanging.query('begin; select next_number()')
+  const caughtUp = server.app.outlet.catchUp()
+  await pause(100)
+  const other = new pg.Client(databaseUrl)
+  await other.connect()
+  await other.query(`select pg_terminate_backend(pid) from pg_stat_activity where application_name = 'tovrel' and datname = current_database()`)
+  await other.end()
+  await caughtUp
+  await server.close()
 })

@@ -151,6 +151,8 @@ export class Follower implements Outlet {
     this.given.length = 0
     this.lookedUpTo = this.sentUpTo
     for (const waiter of this.waiting) waiter.seq = undefined
+    // The look that is under way does not know of them.
+    this.ring()
   }
 
   /** The last number that was given, and the one up to which nothing more can come, when it has grown. */
