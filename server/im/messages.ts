@@ -117,7 +117,8 @@ async function storeInSteps(tx: Tx, row: NewRow, accounts: readonly string[], co
     await markRead(tx, { accountId: reader.accountId, chat })
     reader.unread = 0
   }
-  if (tx.kind === 'postgres' && isShown) {
+  // Also for nobody: every server goes on to its number.
+  if (tx.kind === 'postgres') {
     const told = JSON.stringify(readers.map(({ accountId, unread }) => ({ accountId, unread })))
     await tx.insertInto('messageReaders').values({ id: stored.id, readers: told, at: tx.now }).execute()
   }
