@@ -15,6 +15,8 @@ test('a new person reads what they agree to, registers, and stays signed in unti
   await anna.page.keyboard.type(password)
   await anna.screen.getByRole('button', { name: '马上登录' }).click()
   await expect(anna.tab('聊天')).toBeVisible()
+  // Where a screen reader goes on.
+  await expect(anna.screen).toBeFocused()
 
   await anna.page.reload()
   await anna.tab('个人中心').click()

@@ -123,10 +123,13 @@ export function usePageModel<Model extends object>(make: () => Model & { dispose
   return model
 }
 
+let isDrawn = false
+
 /** Draws the stack. The app has one. */
 export const NavigationView = observer(function NavigationView() {
   const { layers } = navigation
   useEffect(() => {
+    isDrawn = true
     window.addEventListener('keydown', navigation.escape)
     return () => window.removeEventListener('keydown', navigation.escape)
   }, [])
@@ -201,8 +204,8 @@ function useFocus(isTop: boolean, isCovered: boolean, isFirst: boolean) {
     const focused = document.activeElement
     const isInside = focused instanceof HTMLElement && frame.current?.contains(focused)
     if (isTop) {
-      // Nothing lies beneath the first page, and the focus would have the browser lay it out twice.
-      const isNeeded = !isInside && !(isFirst && focused === document.body)
+      // At the start nothing else had the focus, and the browser would lay out the first page twice.
+      const isNeeded = !isInside && (isDrawn || !isFirst)
       if (isNeeded) (last.current ?? frame.current)?.focus({ preventScroll: true })
       last.current = null
     } else if (isInside) {
