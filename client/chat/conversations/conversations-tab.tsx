@@ -73,8 +73,9 @@ async function openAddMenu(control: Element): Promise<void> {
   act?.()
 }
 
-/** As many fill the screen: they are drawn before its height is known. */
-const firstRows = 14
+const rowHeight = 72
+/** Drawn before the height of the list is known, and until it has been moved: they fill the screen, however it is held. */
+const firstRows = Math.ceil(Math.max(screen.width, screen.height) / rowHeight)
 /** Stands among the ids of the conversations. */
 const aiStrip = 'ai'
 
@@ -99,7 +100,7 @@ const Rows = observer(function Rows() {
   useEffect(watchShown, [order])
 
   return (
-    <VList ref={list} data={rows} itemSize={72} ssrCount={firstRows} onScroll={watchShown}>
+    <VList ref={list} data={rows} itemSize={rowHeight} ssrCount={firstRows} onScroll={watchShown}>
       {id => (id === aiStrip ? <AiStrip key={id} /> : <ConversationRow key={id} id={id} />)}
     </VList>
   )
