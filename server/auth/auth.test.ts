@@ -74,6 +74,37 @@ test('codes are limited in number, tries and time', async () => {
   await codeFor('login')
 })
 
+test('strangers who guess codes, or ask for them, keep nobody else from signing in', async () => {
+  await register()
+  const from = async (address: string, path: string, body: object, cookie = '') => {
+    const headers = { 'x-forwarded-for': address, cookie }
+    const response = await server.server.http.inject({ method: 'POST', url: `/api/auth/${path}`, headers, payload: { phone, ...body } })
+    const cookies = [response.headers['set-cookie'] ?? []].flat().map(text => text.split(';')[0])
+    return { code: response.json().code, cookie: cookies.join('; ') }
+  }
+  const ask = (address: string, cookie?: string) => from(address, 'sms/send', { type: 'login' }, cookie)
+  const enter = (address: string, verifyCode: string, cookie?: string) => from(address, 'login/sms', { verifyCode, deviceId: 'a' }, cookie)
+
+  const { cookie } = await ask('203.0.113.1')
+  const good = sent.mock.lastCall?.[2] ?? ''
+  const bad = good === '000000' ? '000001' : '000000'
+  expect(await ask('203.0.113.2')).toMatchObject({ code: 0 })
+  for (let guess = 0; guess < 6; guess++) await enter('203.0.113.2', bad)
+  // Their phone has left the Wi-Fi meanwhile.
+  const owner = await enter('203.0.113.3', good, cookie)
+  expect(owner).toMatchObject({ code: 0 })
+
+  for (let codes = 0; codes < 30; codes++) {
+    await server.advance(minute)
+    await ask(`203.0.113.${10 + (codes % 5)}`)
+  }
+  expect(sent.mock.calls.length).toBeLessThan(25)
+  expect(await ask('203.0.113.4')).toMatchObject({ code: ImCode.tooOften })
+  expect(await ask('203.0.113.4', owner.cookie)).toMatchObject({ code: 0 })
+  // The answer was lost with its cookie, and the code came all the same.
+  expect(await enter('203.0.113.4', sent.mock.lastCall?.[2] ?? '', owner.cookie)).toMatchObject({ code: 0 })
+})
+
 test('a code for a new password can be checked before it is used, which gives nobody more guesses', async () => {
   await register()
   const verifyCode = await codeFor('resetPassword')

@@ -1,6 +1,7 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import type { App } from '#server/core/app.ts'
 import type { OpenCall } from '#server/core/routes.ts'
+import { leaveCookie, readCookie } from './cookies.ts'
 
 type Caller = Pick<OpenCall<never, undefined>, 'app' | 'request' | 'reply'>
 
@@ -14,14 +15,12 @@ const nameFor = (accountId: string) => `device_of_${accountId}`
 export function rememberDevice<Answer extends { userId: string }>({ app, request, reply }: Caller, answer: Answer): Answer {
   const { userId } = answer
   const device = knownDevice({ app, request }, userId) ?? randomBytes(12).toString('hex')
-  const value = `${device}.${signature(app, userId, device)}`
-  reply.header('set-cookie', `${nameFor(userId)}=${value}; Path=/api/auth; Max-Age=${keptFor}; HttpOnly; SameSite=Strict`)
+  leaveCookie(reply, nameFor(userId), `${device}.${signature(app, userId, device)}`, keptFor)
   return answer
 }
 
 export function knownDevice({ app, request }: Pick<Caller, 'app' | 'request'>, accountId: string): string | undefined {
-  const cookie = request.headers.cookie?.split('; ').find(text => text.startsWith(`${nameFor(accountId)}=`))
-  const [device = '', signed = ''] = cookie?.slice(nameFor(accountId).length + 1).split('.') ?? []
+  const [device = '', signed = ''] = readCookie(request, nameFor(accountId))?.split('.') ?? []
   const [given, wanted] = [Buffer.from(signed), Buffer.from(signature(app, accountId, device))]
   return given.length === wanted.length && timingSafeEqual(given, wanted) ? device : undefined
 }

@@ -4,7 +4,7 @@ import { refusals } from '#common/refusals.ts'
 import type { Text } from '#common/text.ts'
 import { writtenText } from '#server/common-info/written-text.ts'
 import { refuse } from '#server/core/refusal.ts'
-import { languageOf, type OpenCall, type Routes } from '#server/core/routes.ts'
+import type { OpenCall, Routes } from '#server/core/routes.ts'
 import { says } from '#server/core/schemas.ts'
 import { type DeviceKind, endSessions } from '#server/core/sessions.ts'
 import { createUser, findUser, findUserByNumber, findUserByPhone } from '#server/people/users.ts'
@@ -53,9 +53,7 @@ const kindOf = ({ request }: Pick<OpenCall<never, undefined>, 'request'>): Devic
   /Mobi|Android/.test(request.headers['user-agent'] ?? '') ? 'phone' : 'web'
 
 export function authRoutes(route: Routes): void {
-  route.open('POST /api/auth/sms/send', SendCode, ({ app, input, address, request }) =>
-    sendSmsCode(app, { phone: input.phone, purpose: input.type, address, language: languageOf(request) }),
-  )
+  route.open('POST /api/auth/sms/send', SendCode, call => sendSmsCode(call, call.input.phone, call.input.type))
 
   route.open('POST /api/auth/login/password', PasswordSignIn, async call => {
     const { app, input } = call
@@ -68,7 +66,7 @@ export function authRoutes(route: Routes): void {
 
   route.open('POST /api/auth/login/sms', CodeSignIn, async call => {
     const { app, input } = call
-    const code = await checkSmsCode(app, input.phone, 'login', input.verifyCode)
+    const code = await checkSmsCode(call, input.phone, 'login', input.verifyCode)
     const answer = await app.db.write(async tx => {
       await code.useUp(tx)
       const user = await findUserByPhone(tx, input.phone)
@@ -80,7 +78,7 @@ export function authRoutes(route: Routes): void {
   route.open('POST /api/auth/register', Registration, async call => {
     const { app, input } = call
     const { phone, nickname } = input
-    const code = await checkSmsCode(app, phone, 'register', input.verifyCode)
+    const code = await checkSmsCode(call, phone, 'register', input.verifyCode)
     const passwordHash = await hashSecret(input.password)
     const answer = await app.db.write(async tx => {
       await code.useUp(tx)
@@ -92,14 +90,15 @@ export function authRoutes(route: Routes): void {
     return rememberDevice(call, answer)
   })
 
-  route.open('POST /api/auth/password/check-code', ResetCode, async ({ app, input }) => {
-    const code = await checkSmsCode(app, input.phone, 'resetPassword', input.verifyCode)
+  route.open('POST /api/auth/password/check-code', ResetCode, async call => {
+    const { app, input } = call
+    const code = await checkSmsCode(call, input.phone, 'resetPassword', input.verifyCode)
     await app.db.write(tx => code.keep(tx))
   })
 
   route.open('POST /api/auth/password/reset', PasswordReset, async call => {
     const { app, input, session } = call
-    const code = await checkSmsCode(app, input.phone, 'resetPassword', input.verifyCode)
+    const code = await checkSmsCode(call, input.phone, 'resetPassword', input.verifyCode)
     const passwordHash = await hashSecret(input.newPassword)
     await app.db.write(async tx => {
       await code.useUp(tx)

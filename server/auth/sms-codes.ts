@@ -1,17 +1,22 @@
-import { randomInt } from 'node:crypto'
+import { randomBytes, randomInt } from 'node:crypto'
 import type { SmsCodePurpose } from '#common/accounts.ts'
-import { inLanguage, type Language, type Text } from '#common/text.ts'
-import type { App } from '#server/core/app.ts'
+import { inLanguage, type Text } from '#common/text.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
+import { languageOf, type OpenCall } from '#server/core/routes.ts'
 import { createTable, type Migrations } from '#server/core/tables.ts'
 import { findUserByPhone } from '#server/people/users.ts'
+import { leaveCookie, readCookie } from './cookies.ts'
+import { knownDevice } from './known-devices.ts'
 import { hashSecret, matchesSecret } from './secrets.ts'
 import { sms } from './sms.ts'
 
-interface SmsCodeRow {
+interface AskedCodeRow {
+  /** Known to the browser that asked, and to nobody else. */
+  id: string
   phone: string
   purpose: SmsCodePurpose
+  origin: string
   codeHash: string
   tries: number
   sentAt: number
@@ -19,17 +24,34 @@ interface SmsCodeRow {
 }
 declare module '#server/core/database.ts' {
   interface Tables {
-    smsCodes: SmsCodeRow
+    askedCodes: AskedCodeRow
   }
 }
 
 export const smsCodeTables: Migrations = {
+  // For the servers of the version before, which work beside this one during an update.
   'sms codes': db =>
     createTable(
       db,
       'smsCodes',
       { phone: 'text', purpose: 'text', codeHash: 'text', tries: 'number', sentAt: 'number', expiresAt: 'number' },
       { key: ['phone', 'purpose'] },
+    ),
+  'codes of each who asked': db =>
+    createTable(
+      db,
+      'askedCodes',
+      {
+        id: 'text',
+        phone: 'text',
+        purpose: 'text',
+        origin: 'text',
+        codeHash: 'text',
+        tries: 'number',
+        sentAt: 'number',
+        expiresAt: 'number',
+      },
+      { key: ['id'], indexes: { askedCodesByPhone: ['phone', 'purpose'], askedCodesByEnd: ['expiresAt'] } },
     ),
 }
 
@@ -48,43 +70,55 @@ const textOf = (code: string, minutes: number): Text => [
   `${code} is your Tovrel code. It works for ${minutes} minutes. Tell it to nobody.`,
 ]
 
-interface Asked {
-  phone: string
-  purpose: SmsCodePurpose
-  address: string
-  language: Language
-}
+type Caller = Pick<OpenCall<never, undefined>, 'app' | 'address' | 'request' | 'reply'>
 
-export async function sendSmsCode(app: App, { phone, purpose, address, language }: Asked): Promise<void> {
+const cookieFor = (purpose: SmsCodePurpose) => `code_for_${purpose}`
+
+/**
+ * Everybody who asks gets a code of their own, with its own tries: strangers who ask for a number, or guess, take nothing
+ * from its owner. A device that the account has used counts for itself also when many of them are at it.
+ */
+export async function sendSmsCode(call: Caller, phone: string, purpose: SmsCodePurpose): Promise<void> {
+  const { app, address, request, reply } = call
   // Also for what is refused: it tells who is registered.
   app.limits.take(`sms from ${address}`, 100, 60 * minute)
   const known = await findUserByPhone(app.db.read, phone)
   if (purpose === 'register' && known) refuse(isRegistered)
   if (purpose !== 'register' && !known) refuse(notRegistered)
+  const device = known && knownDevice(call, known.id)
+  const origin = device ?? address
   const refuseHaste = async (db: Reader) => {
-    const last = await findCode(db, phone, purpose)
-    if (last && last.sentAt > app.db.now() - minute) refuse(['验证码已发送，请一分钟后再试', 'A code was sent just now. Please wait a minute.'])
+    const codes = await findCodes(db, phone, purpose)
+    const isHasty = codes.some(code => code.origin === origin && code.sentAt > app.db.now() - minute)
+    if (isHasty) refuse(['验证码已发送，请一分钟后再试', 'A code was sent just now. Please wait a minute.'])
   }
   await refuseHaste(app.db.read)
+  app.limits.take(`sms to ${phone} from ${origin}`, 8, 24 * 60 * minute, { refusal: tooManyCodes })
   // Each code can be guessed at a few times: without an end to the codes, one of them would be met some day.
-  app.limits.take(`sms to ${phone}`, 20, 24 * 60 * minute, { refusal: tooManyCodes })
+  if (!device) app.limits.take(`sms to ${phone}`, 20, 24 * 60 * minute, { refusal: tooManyCodes })
   const code = String(randomInt(1_000_000)).padStart(6, '0')
   const codeHash = await hashSecret(code, 1)
+  const id = randomBytes(16).toString('hex')
+  const before = readCookie(request, cookieFor(purpose)) ?? ''
   await app.db.write(async tx => {
     await refuseHaste(tx)
-    const row = { codeHash, tries: 0, sentAt: tx.now, expiresAt: tx.now + lifetime(purpose) }
     await tx
-      .insertInto('smsCodes')
-      .values({ phone, purpose, ...row })
-      .onConflict(conflict => conflict.columns(['phone', 'purpose']).doUpdateSet(row))
+      .deleteFrom('askedCodes')
+      .where(code => code.or([code('expiresAt', '<=', tx.now), code('id', '=', before)]))
+      .execute()
+    const times = { sentAt: tx.now, expiresAt: tx.now + lifetime(purpose) }
+    await tx
+      .insertInto('askedCodes')
+      .values({ id, phone, purpose, origin, codeHash, tries: 0, ...times })
       .execute()
   })
+  leaveCookie(reply, cookieFor(purpose), id, lifetime(purpose) / 1000)
   try {
-    await sms.send(app, phone, code, inLanguage(textOf(code, lifetime(purpose) / minute), language))
+    await sms.send(app, phone, code, inLanguage(textOf(code, lifetime(purpose) / minute), languageOf(request)))
   } catch (error) {
     app.log.error({ err: error }, 'a code was not sent')
     // They need not wait for another try. The code stays good: it may have gone out all the same.
-    await app.db.write(tx => tx.updateTable('smsCodes').set({ sentAt: 0 }).where('phone', '=', phone).where('purpose', '=', purpose).execute())
+    await app.db.write(tx => tx.updateTable('askedCodes').set({ sentAt: 0 }).where('id', '=', id).execute())
     refuse(['短信没有发出去，请重试', 'The text message could not be sent. Please try again.'])
   }
 }
@@ -96,42 +130,43 @@ interface CheckedCode {
   keep(tx: Tx): Promise<void>
 }
 
-export async function checkSmsCode(app: App, phone: string, purpose: SmsCodePurpose, code: string): Promise<CheckedCode> {
+export async function checkSmsCode(call: Caller, phone: string, purpose: SmsCodePurpose, code: string): Promise<CheckedCode> {
   // Counted before it is compared, so that many tries at once are no way around the limit.
-  const codeHash = await app.db.write(async tx => {
-    const row = await findCode(tx, phone, purpose)
+  const { id, codeHash } = await call.app.db.write(async tx => {
+    const row = await findCodeOf(call, tx, phone, purpose)
     if (!row || row.expiresAt <= tx.now || row.tries >= mostTries) return refuse(noLongerValid)
     await tx
-      .updateTable('smsCodes')
+      .updateTable('askedCodes')
       .set({ tries: row.tries + 1 })
-      .where('phone', '=', phone)
-      .where('purpose', '=', purpose)
+      .where('id', '=', row.id)
       .execute()
-    return row.codeHash
+    return row
   })
   if (!(await matchesSecret(code, codeHash))) refuse(['验证码不正确', 'Wrong code'])
   return {
     async useUp(tx) {
-      const { numDeletedRows } = await tx
-        .deleteFrom('smsCodes')
-        .where('phone', '=', phone)
-        .where('purpose', '=', purpose)
-        .where('codeHash', '=', codeHash)
-        .executeTakeFirstOrThrow()
+      const { numDeletedRows } = await tx.deleteFrom('askedCodes').where('id', '=', id).executeTakeFirstOrThrow()
       if (numDeletedRows === 0n) refuse(noLongerValid)
     },
     async keep(tx) {
       await tx
-        .updateTable('smsCodes')
+        .updateTable('askedCodes')
         .set(change => ({ tries: change('tries', '-', 1) }))
-        .where('phone', '=', phone)
-        .where('purpose', '=', purpose)
-        .where('codeHash', '=', codeHash)
+        .where('id', '=', id)
         .execute()
     },
   }
 }
 
-function findCode(db: Reader, phone: string, purpose: SmsCodePurpose): Promise<SmsCodeRow | undefined> {
-  return db.selectFrom('smsCodes').selectAll().where('phone', '=', phone).where('purpose', '=', purpose).executeTakeFirst()
+/** The answer that brought the cookie may have been lost, though the code arrived: then it is the last one asked for from there. */
+async function findCodeOf(call: Caller, tx: Tx, phone: string, purpose: SmsCodePurpose): Promise<AskedCodeRow | undefined> {
+  const [codes, user] = await Promise.all([findCodes(tx, phone, purpose), findUserByPhone(tx, phone)])
+  const origin = (user && knownDevice(call, user.id)) ?? call.address
+  const id = readCookie(call.request, cookieFor(purpose))
+  return codes.find(code => code.id === id) ?? codes.find(code => code.origin === origin)
+}
+
+/** The newest first. */
+function findCodes(db: Reader, phone: string, purpose: SmsCodePurpose): Promise<AskedCodeRow[]> {
+  return db.selectFrom('askedCodes').selectAll().where('phone', '=', phone).where('purpose', '=', purpose).orderBy('expiresAt', 'desc').execute()
 }

@@ -1,0 +1,12 @@
+import type { FastifyReply, FastifyRequest } from 'fastify'
+
+export const readCookie = ({ headers }: FastifyRequest, name: string): string | undefined =>
+  headers.cookie
+    ?.split('; ')
+    .find(text => text.startsWith(`${name}=`))
+    ?.slice(name.length + 1)
+
+/** No script reads it, and no other site makes use of it. */
+export function leaveCookie(reply: FastifyReply, name: string, value: string, seconds: number): void {
+  reply.header('set-cookie', `${name}=${value}; Path=/api/auth; Max-Age=${seconds}; HttpOnly; SameSite=Strict`)
+}
