@@ -49,6 +49,13 @@ test('who registers can sign in by password and by code, each code once', async 
   expect(both.map(reply => reply.code).sort()).toEqual([ReplyCode.ok, ReplyCode.refused])
 })
 
+test('who registers once more, since the answer was lost, is told that it is done; others read that the number is taken', async () => {
+  const form = { phone, verifyCode: await codeFor('register'), password, nickname: '林小满' }
+  const [first, again] = [await post<SignInAnswer>('register', form), await post<SignInAnswer>('register', form)]
+  expect(again).toMatchObject({ code: 0, data: { userId: first.data?.userId, nickname: '林小满' } })
+  expect(await post('register', { ...form, password: 'Other123' })).toMatchObject({ message: '该手机号已注册，请直接登录' })
+})
+
 test('codes are limited in number, tries and time', async () => {
   await register()
   const good = await codeFor('login')

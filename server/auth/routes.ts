@@ -3,6 +3,7 @@ import { checkPasswordRule, phoneLength } from '#common/accounts.ts'
 import { refusals } from '#common/refusals.ts'
 import type { Text } from '#common/text.ts'
 import { writtenText } from '#server/common-info/written-text.ts'
+import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import type { OpenCall, Routes } from '#server/core/routes.ts'
 import { says } from '#server/core/schemas.ts'
@@ -77,15 +78,20 @@ export function authRoutes(route: Routes): void {
 
   route.open('POST /api/auth/register', Registration, async call => {
     const { app, input } = call
-    const { phone, nickname } = input
+    const { phone } = input
+    const enter = (tx: Tx, accountId: string) => signIn(tx, accountId, `registration of ${accountId}`, kindOf(call))
+    const registered = await findUserByPhone(app.db.read, phone)
+    if (registered) {
+      // Their phone may have lost the answer, and asks once more.
+      await checkPassword(app, registered, input.password, guesser(call, registered.id), isRegistered)
+      return rememberDevice(call, await app.db.write(tx => enter(tx, registered.id)))
+    }
     const code = await checkSmsCode(call, phone, 'register', input.verifyCode)
     const passwordHash = await hashSecret(input.password)
     const answer = await app.db.write(async tx => {
       await code.useUp(tx)
       if (await findUserByPhone(tx, phone)) refuse(isRegistered)
-      const user = await createUser(tx, { phone, passwordHash, name: nickname })
-      const { userId, token, imToken, expireIn } = await signIn(tx, user.id, `registration of ${user.id}`, kindOf(call))
-      return { userId, phone, nickname, token, imToken, expireIn }
+      return enter(tx, (await createUser(tx, { phone, passwordHash, name: input.nickname })).id)
     })
     return rememberDevice(call, answer)
   })
