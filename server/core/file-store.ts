@@ -1,5 +1,6 @@
+import { randomUUID } from 'node:crypto'
 import { createReadStream } from 'node:fs'
-import { access, mkdir, open, rm } from 'node:fs/promises'
+import { access, link, mkdir, open, readdir, rm, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
@@ -12,29 +13,33 @@ export interface Range {
 
 /** Where uploaded files lie, by their keys. All servers see the same ones. */
 export interface FileStore {
-  /** False when there is one already: a file never changes. What breaks off does not stay. */
+  /** False when there is one already: a file never changes. It is there whole or not at all, also after a power cut. */
   write(key: string, content: AsyncIterable<Uint8Array>): Promise<boolean>
   read(key: string, range?: Range): Readable
   /** For programs that read files from a disk. Fails before the work begins when the file cannot be reached. */
   onDisk<T>(key: string, work: (place: string) => Promise<T>): Promise<T>
   remove(key: string): Promise<void>
+  /** What power cuts left of files that were just arriving. */
+  removeBrokenOff(): Promise<void>
 }
+
+const longestArrival = 24 * 3600_000
 
 export class FileFolder implements FileStore {
   constructor(private readonly folder: string) {}
 
   async write(key: string, content: AsyncIterable<Uint8Array>): Promise<boolean> {
     const place = this.placeOf(key)
-    await mkdir(dirname(place), { recursive: true })
-    const file = await open(place, 'wx').catch(error => (error.code === 'EEXIST' ? undefined : Promise.reject(error)))
-    if (!file) return false
+    if (await isThere(place)) return false
+    const arriving = join(this.arrivals, randomUUID())
+    await Promise.all([dirname(place), this.arrivals].map(folder => mkdir(folder, { recursive: true })))
+    const file = await open(arriving, 'wx')
     try {
       await pipeline(content, file.createWriteStream({ flush: true }))
-      return true
-    } catch (error) {
-      await file.close().catch(() => {})
-      await this.remove(key)
-      throw error
+      return await settle(arriving, place)
+    } finally {
+      await file.close()
+      await rm(arriving)
     }
   }
 
@@ -52,7 +57,39 @@ export class FileFolder implements FileStore {
     return rm(this.placeOf(key), { force: true })
   }
 
+  async removeBrokenOff(): Promise<void> {
+    for (const name of await readdir(this.arrivals).catch(() => [])) {
+      const place = join(this.arrivals, name)
+      const since = await stat(place).catch(() => undefined)
+      if (since && since.mtimeMs < Date.now() - longestArrival) await rm(place, { force: true })
+    }
+  }
+
+  private get arrivals(): string {
+    return this.placeOf('arriving')
+  }
+
   private placeOf(key: string): string {
     return join(this.folder, key)
   }
+}
+
+const isThere = (place: string): Promise<boolean> =>
+  access(place).then(
+    () => true,
+    () => false,
+  )
+
+/** A link, unlike a new name, never takes the place of what another writer has put there meanwhile. */
+async function settle(arrived: string, place: string): Promise<boolean> {
+  try {
+    await link(arrived, place)
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'EEXIST') return false
+    throw error
+  }
+  // Its name has to outlast a power cut as well.
+  const folder = await open(dirname(place))
+  await folder.sync().finally(() => folder.close())
+  return true
 }

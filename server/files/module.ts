@@ -10,7 +10,10 @@ export const files: Module = {
   routes: uploadRoutes,
   http: serveFiles,
   start(app) {
-    app.jobs.every(3600_000, 'forget unfinished uploads', () => app.db.write(tx => forgetOldParts(app, tx)))
+    app.jobs.every(3600_000, 'forget unfinished uploads', async () => {
+      await app.db.write(tx => forgetOldParts(app, tx))
+      await app.files.removeBrokenOff()
+    })
     app.events.on('accountCancelled', (tx, { accountId }) => removeFilesOf(app, tx, accountId))
     app.others.on('filesRemoved', ({ keys }) => forgetThumbnails(app, keys))
   },
