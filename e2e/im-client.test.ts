@@ -123,7 +123,7 @@ test('a refused message stays the last one of its conversation until it is delet
   expect([told.at(-1), await listed()]).toEqual([['hello'], ['hello']])
 })
 
-test('a team that gets another name has it in the list at once, and after the app was opened again', async () => {
+test('a team that gets another name has it in the list at once, and in its chat also without a network', async () => {
   await anna.open()
   const conversation = { conversationId: `${anna.account.id}|2|t`, type: 2, name: 'old', unreadCount: 3, clearedUpTo: 0 } as Conversation
   const told: Conversation[] = []
@@ -134,6 +134,9 @@ test('a team that gets another name has it in the list at once, and after the ap
   })
   await expect.poll(() => told).toMatchObject([{ name: 'new', unreadCount: 3 }])
   expect(await anna.client.getStoredConversations()).toEqual(told)
+  anna.kill()
+  await anna.open({ isOffline: true })
+  expect((await anna.client.call('getTeamInfo', { teamId: 't' })).data).toMatchObject({ name: 'new' })
 })
 
 test('the next start, also one without a network, shows the friends as they became meanwhile', async () => {

@@ -5,7 +5,7 @@ import { readRecord } from '#common/lenient.ts'
 import { pause } from '#platform/pause.ts'
 import type { AccountLink } from './account-link.ts'
 import { clearMessages, keepConversation } from './incoming.ts'
-import type { Reading, Writing } from './store/database.ts'
+import { answerKey, type Reading, type Writing } from './store/database.ts'
 import type { ImResult } from './types.ts'
 
 /** Without a connection these are answered with what the service said last. */
@@ -64,17 +64,15 @@ async function askService<Op extends ImOperation>(link: AccountLink, op: Op, arg
   if (succeeded(code) && (effect || remembers(op, args))) {
     await link.database.write(async tx => {
       await effect?.(tx, data, args, askedAt)
-      if (remembers(op, args)) tx.put('answers', { key: keyOf(op, args), value: data })
+      if (remembers(op, args)) tx.put('answers', { key: answerKey(op, args), value: data })
     })
   }
   return { code, data, errorDetails }
 }
 
-const keyOf = (op: ImOperation, args: unknown) => (args === undefined ? op : `${op} ${JSON.stringify(args)}`)
-
 /** What the service said when it was asked for the same the last time. */
 export async function lastAnswer<Op extends ImOperation>(tx: Reading, op: Op, args: ImArgs<Op>): Promise<ImData<Op> | undefined> {
-  return (await tx.get('answers', keyOf(op, args)))?.value as ImData<Op> | undefined
+  return (await tx.get('answers', answerKey(op, args)))?.value as ImData<Op> | undefined
 }
 
 /** People who are known are there at once; what has changed about them follows as an event. */

@@ -4,7 +4,7 @@ import type { ImEventFrame, ImEvents } from '#common/im/operations.ts'
 import { type Conversation, type ConversationId, type Friend, type MessageRef, MessageType, type SentMessage, TEAM } from '#common/im/records.ts'
 import { readInt, readJsonRecord, readText } from '#common/lenient.ts'
 import { fromService, keyOf, rowOf } from './messages.ts'
-import { type MessageRow, type Reading, type Writing, wholeSince } from './store/database.ts'
+import { answerKey, type MessageRow, type Reading, type Writing, wholeSince } from './store/database.ts'
 import type { ClientEvents, Message } from './types.ts'
 
 /** What the app hears of a change. */
@@ -124,6 +124,8 @@ const effects: { [Event in keyof ImEvents]?: Effect<ImEvents[Event]> } = {
   },
 
   async onTeamInfoUpdated(tx, { team }, account) {
+    // Without a network, an open chat has its name and its rules from here.
+    tx.put('answers', { key: answerKey('getTeamInfo', { teamId: team.teamId }), value: team })
     const conversation = await tx.get('conversations', conversationIdOf(account, TEAM, team.teamId))
     if (!conversation) return undefined
     const renewed = { ...conversation, name: team.name, avatar: team.avatar }

@@ -1,3 +1,4 @@
+import type { ImOperation } from '#common/im/operations.ts'
 import type { Conversation, ConversationId, User } from '#common/im/records.ts'
 import type { Message, SendParams } from '../types.ts'
 
@@ -41,6 +42,9 @@ export const byTable = <Kind>(make: () => Kind): Record<Table, Kind> => ({
   answers: make(),
   marks: make(),
 })
+
+/** Where the last answer to this question stands. */
+export const answerKey = (op: ImOperation, args?: unknown) => (args === undefined ? op : `${op} ${JSON.stringify(args)}`)
 
 const historyMark = 'whole since '
 /** Since this time, everything in the conversation is on the device. */
