@@ -19,8 +19,9 @@ test.each([
   expect([endText(end, call, 'anna'), endText(end, call, 'ben')]).toEqual([caller, called])
 })
 
-test('who is left over in a team call reads that it has ended', () => {
+test('who is left over in a team call reads that it has ended, or that nobody else came', () => {
   language.choose('en')
   const call = { callId: '1', callType: 1 as const, callerId: 'anna', teamId: 't', members: [], version: 1 }
-  expect([CallEnd.hangUp, CallEnd.normal].map(end => endText(end, call, 'ben'))).toEqual(['Group call ended', ''])
+  const ends = [CallEnd.hangUp, CallEnd.calleeReject, CallEnd.timeOut, CallEnd.normal]
+  expect(ends.map(end => endText(end, call, 'ben'))).toEqual(['Group call ended', 'Group call ended', 'Timeout and no response', ''])
 })

@@ -23,7 +23,7 @@ export function endText(end: CallEnd, { teamId, callerId }: Call, me: string): s
   if (end === CallEnd.otherAccepted) return t.answeredElsewhere
   if (end === CallEnd.otherRejected) return t.refusedElsewhere
   const why = whyNotHere(end)
-  if (why) return callerId === me ? why : ''
-  if (teamId && end !== CallEnd.normal) return t.teamCallEnded
+  if (why && callerId === me) return why
+  if (teamId && end !== CallEnd.normal) return end === CallEnd.timeOut ? t.noAnswer : t.teamCallEnded
   return end === CallEnd.callerCancel && callerId !== me ? t.cancelled : ''
 }
