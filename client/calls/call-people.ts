@@ -12,6 +12,7 @@ import { t } from './stage/texts.ts'
 /** Asks how, and calls. False when the person thought better of it, or may not. */
 export async function callPerson(accountId: string): Promise<boolean> {
   if (!mayCall()) return false
+  prepare()
   const callType = await choose<CallType>([
     { value: CallType.video, label: t.videoCall },
     { value: CallType.audio, label: t.voiceCall },
@@ -25,7 +26,9 @@ export async function callBack(accountId: string, callType: CallType): Promise<v
 
 /** Asks which members of the team. */
 export async function callTeam({ conversationId, target: teamId }: ChatSession): Promise<void> {
-  const accountIds = mayCall() && (await openPage(calleesPage, { conversationId }))
+  if (!mayCall()) return
+  prepare()
+  const accountIds = await openPage(calleesPage, { conversationId })
   if (accountIds) await call(CallType.audio, [...accountIds], teamId)
 }
 
@@ -36,7 +39,18 @@ function mayCall(): boolean {
   return vip
 }
 
+const loadStage = () => import('./stage/shown-call.tsx')
+/** What shows calls comes while the person still chooses, so that it answers the tap at once. */
+const prepare = () => void loadStage().catch(() => {})
+
+let isLoading = false
+
 async function call(callType: CallType, accountIds: string[], teamId?: string): Promise<boolean> {
-  const { shownCall } = await import('./stage/shown-call.tsx')
+  // A second tap means the same call.
+  if (isLoading) return false
+  isLoading = true
+  const { shownCall } = await loadStage().finally(() => {
+    isLoading = false
+  })
   return shownCall.begin(callType, accountIds, teamId)
 }

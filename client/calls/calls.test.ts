@@ -50,6 +50,38 @@ test('a call that failed for the caller does not ring on, even when only the ans
   expect(hungUp()).toEqual([(invitation as Call).callId])
 })
 
+test('a call is there with the tap; who hangs up before the microphone has opened makes no phone ring', async () => {
+  const track = { stop: vi.fn() }
+  let open = (_: unknown) => {}
+  const getUserMedia = vi.fn(() => new Promise(resolve => (open = resolve)))
+  Object.assign(navigator, { mediaDevices: { getUserMedia } })
+  const calls = startCalls()
+  const called = calls.call(CallType.audio, ['ben'])
+  expect(calls.current).toMatchObject({ status: 'calling', isPlaced: false, others: [{ accountId: 'ben' }] })
+  expect(await calls.call(CallType.audio, ['ben'])).toBe(false)
+  await vi.waitFor(() => expect(getUserMedia).toHaveBeenCalled())
+  calls.hangUp()
+  open({ getTracks: () => [track] })
+  expect(await called).toBe(false)
+  expect(asked.map(([op]) => op)).not.toContain('callInvite')
+  expect(track.stop).toHaveBeenCalled()
+})
+
+test('who hangs up before the service has answered lets nobody ring on', async () => {
+  let answer = (_: unknown) => {}
+  answers.callInvite = new Promise(resolve => {
+    answer = resolve
+  })
+  const calls = startCalls()
+  const called = calls.call(CallType.audio, ['ben'])
+  await vi.waitFor(() => expect(asked.map(([op]) => op)).toContain('callInvite'))
+  calls.hangUp()
+  asked.length = 0
+  answer({ code: ImCode.ok, data: callWithMe({}) })
+  expect(await called).toBe(false)
+  expect([calls.current, hungUp().length]).toEqual([undefined, 1])
+})
+
 test.each([
   ['only rings', 'invited', []],
   ['goes on', 'joined', ['17']],

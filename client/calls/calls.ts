@@ -1,5 +1,5 @@
 import { makeAutoObservable, observableRef } from 'mobx'
-import { type Call, CallEnd, CallType } from '#common/calls.ts'
+import { type Call, CallEnd, type CallMember, CallType } from '#common/calls.ts'
 import { succeeded } from '#common/im/codes.ts'
 import { attempt } from '#im/attempt.ts'
 import { im } from '#im/sdk/im.ts'
@@ -16,6 +16,7 @@ import { OwnMedia } from './own-media.ts'
 const t = texts({
   inCall: ['用户已在通话中', 'User is already in a call'],
   notCalled: ['呼叫失败', 'The call failed'],
+  teamNotCalled: ['创建群呼失败', 'Create group call failed'],
   notAccepted: ['接听失败', 'The call could not be answered'],
 })
 
@@ -25,7 +26,8 @@ const device = keptInTab('call_device', () => crypto.randomUUID())
 /** The call of this device. There is never more than one. */
 export class Calls {
   current: OngoingCall | undefined
-  #isAsking = false
+  /** A second tap answers no second time. */
+  #accepting = ''
   /** The service may not have heard yet that it is over here. */
   #left = ''
 
@@ -33,28 +35,40 @@ export class Calls {
     makeAutoObservable<this, 'service'>(this, { current: observableRef, service: false })
   }
 
-  /** Calls somebody, or members of a team. False when nothing rings: the person has been told why. */
+  /**
+   * Calls somebody, or members of a team. The call is there at once, before any phone rings. False when none does: the
+   * person has been told why.
+   */
   async call(callType: CallType, accountIds: string[], teamId?: string): Promise<boolean> {
-    if (this.current || this.#isAsking) {
+    if (this.current) {
       showAppToast(t.inCall)
       return false
     }
-    const own = mediaFor(teamId)
     const callId = crypto.randomUUID()
-    const call = await this.ask(own, callType, teamId, t.notCalled, () =>
+    const planned = this.begin(planCall({ callId, callType, accountIds, teamId }), mediaFor(teamId))
+    const call = await this.ask(planned, teamId ? t.teamNotCalled : t.notCalled, () =>
       this.service.call('callInvite', { callId, device, callType, accountIds, teamId }),
     )
-    if (call) this.begin(call, own)
-    // It may ring there all the same, when only the answer was lost.
-    else this.tellLeft(callId)
-    return call !== undefined
+    const isWanted = this.with(callId) !== undefined
+    if (call && isWanted) {
+      planned.follow(call)
+      const { state, end = CallEnd.normal } = planned.me
+      if (state === 'left') this.end(callId, end)
+      return true
+    }
+    if (isWanted) this.leave()
+    // It may ring there all the same: when only the answer was lost, or the person has hung up before it came.
+    this.tellLeft(callId)
+    return false
   }
 
   async accept(): Promise<boolean> {
     const { current } = this
-    if (current?.status !== 'incoming' || this.#isAsking) return false
-    const { callId, callType, teamId, own } = current
-    const call = await this.ask(own, callType, teamId, t.notAccepted, () => this.service.call('callAccept', { callId, device }))
+    if (current?.status !== 'incoming' || this.#accepting === current.callId) return false
+    const { callId } = current
+    this.#accepting = callId
+    const call = await this.ask(current, t.notAccepted, () => this.service.call('callAccept', { callId, device }))
+    this.#accepting = ''
     // Not when the person has hung up meanwhile.
     if (call) this.follow(call)
     return call !== undefined
@@ -96,7 +110,9 @@ export class Calls {
 
   /** After a time in which the service could not tell anything. */
   private async catchUp(): Promise<void> {
-    const { current, service } = this
+    const { service } = this
+    // What is only planned, the service cannot know yet.
+    const current = this.current?.isPlaced ? this.current : undefined
     const { code, data: call } = await service.call('getCall')
     if (!succeeded(code)) return
     if (current && current.callId !== call?.callId) this.end(current.callId, CallEnd.disconnected)
@@ -119,23 +135,21 @@ export class Calls {
   }
 
   /** Opens the devices, and asks to be in the call. Of whatever comes to nothing, the person learns why. */
-  private async ask(own: OwnMedia, callType: CallType, teamId: string | undefined, failed: string, join: () => Promise<ImResult<Call>>) {
-    this.#isAsking = true
+  private async ask(ongoing: OngoingCall, failed: string, join: () => Promise<ImResult<Call>>): Promise<Call | undefined> {
     let call: Call | undefined
     const act = async () => {
       const answer = await join()
       call = answer.data
       return answer
     }
-    if (!(await open(own, callType, teamId)) || !(await attempt(act, failed))) own.close()
-    this.#isAsking = false
+    const isReady = (await open(ongoing)) && this.with(ongoing.callId) !== undefined
+    if (!isReady || !(await attempt(act, failed))) ongoing.own.close()
     return call
   }
 
-  private begin(call: Call, own: OwnMedia): void {
+  private begin(call: Call, own: OwnMedia): OngoingCall {
     this.current = new OngoingCall(call, session.accountId, own, this.service)
-    const { state, end = CallEnd.normal } = this.current.me
-    if (state === 'left') this.end(call.callId, end)
+    return this.current
   }
 
   private follow(call: Call): void {
@@ -159,8 +173,17 @@ export class Calls {
 
 const mediaFor = (teamId: string | undefined) => new OwnMedia(teamId ? 'small' : 'large')
 
+/** As the service will tell it. */
+function planCall({ accountIds, ...call }: Pick<Call, 'callId' | 'callType' | 'teamId'> & { accountIds: string[] }): Call {
+  const callerId = session.accountId
+  const members = [callerId, ...accountIds].map((accountId, index): CallMember => {
+    return { accountId, state: index === 0 ? 'joined' : 'invited', microphone: false, camera: false }
+  })
+  return { ...call, callerId, members, version: 0 }
+}
+
 /** Opens what the call needs. Without a microphone there is none, except in a team, where one can also just listen. */
-async function open(own: OwnMedia, callType: CallType, teamId?: string): Promise<boolean> {
+async function open({ own, callType, teamId }: OngoingCall): Promise<boolean> {
   const isVideo = callType === CallType.video && !teamId
   const devices = isVideo ? (['microphone', 'camera'] as const) : (['microphone'] as const)
   const isAllowed = (await Promise.all(devices.map(permissionStatus))).every(status => status === 'granted')

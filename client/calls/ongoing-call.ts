@@ -26,8 +26,7 @@ export class OngoingCall {
   #way: string | undefined
   #direct: DirectConnection | undefined
   #forwarded: ForwardedConnection | undefined
-  /** Asked for while it rings, since nobody waits longer after the answer. */
-  readonly #iceServers: Promise<IceServer[]>
+  #iceServers: Promise<IceServer[]> | undefined
   readonly #ends: (() => void)[]
 
   constructor(
@@ -40,7 +39,6 @@ export class OngoingCall {
     this.me = this.person(me, true)
     this.speakerOn = record.callType === CallType.video || record.teamId !== undefined
     makeAutoObservable<this, 'im'>(this, { record: observableRef, own: false, im: false })
-    this.#iceServers = im.call('getIceServers').then(({ data }) => data ?? [])
     const clock = setInterval(() => this.count(), 1000)
     const ears = setInterval(() => this.listen(), 200)
     this.#ends = [
@@ -48,7 +46,7 @@ export class OngoingCall {
       () => clearInterval(ears),
       autorun(() => this.showOwnMedia()),
       reaction(
-        () => ({ isIn: this.status !== 'incoming', ...own.wanted }),
+        () => ({ isIn: this.isIn, ...own.wanted }),
         () => this.tellMedia(),
         { fireImmediately: true, equals: (a, b) => JSON.stringify(a) === JSON.stringify(b) },
       ),
@@ -71,6 +69,14 @@ export class OngoingCall {
   /** Whose members talk; none between two people. */
   get teamId(): string | undefined {
     return this.record.teamId
+  }
+
+  /** The service knows of it: until then, nothing rings. */
+  get isPlaced(): boolean {
+    return this.record.version > 0
+  }
+  private get isIn(): boolean {
+    return this.isPlaced && this.status !== 'incoming'
   }
 
   /** incoming: it rings here. calling: it rings elsewhere. */
@@ -108,12 +114,14 @@ export class OngoingCall {
 
   /** Whether the others hear and see this device. */
   tellMedia(): void {
-    if (this.status !== 'incoming') void this.im.call('callMedia', { callId: this.callId, ...this.own.wanted })
+    if (this.isIn) void this.im.call('callMedia', { callId: this.callId, ...this.own.wanted })
   }
 
   follow(record: Call): void {
     if (record.version < this.record.version) return
     this.record = record
+    // While it rings, since nobody waits longer after the answer.
+    if (this.isPlaced) void this.iceServers()
     if (record.seconds !== undefined) this.#answeredAt = performance.now() - record.seconds * 1000
     this.count()
     for (const { accountId, state, end, microphone, camera } of record.members) {
@@ -177,10 +185,15 @@ export class OngoingCall {
         ...owner,
         peerId: peer.accountId,
         isCaller: this.isCaller,
-        iceServers: this.#iceServers,
+        iceServers: this.iceServers(),
         tell: signal => void im.call('callSignal', { callId, to: peer.accountId, signal }),
       })
     }
+  }
+
+  private iceServers(): Promise<IceServer[]> {
+    this.#iceServers ??= this.im.call('getIceServers').then(({ data }) => data ?? [])
+    return this.#iceServers
   }
 
   private receive(accountId: string, voice?: RTCRtpReceiver, picture?: RTCRtpReceiver): void {

@@ -41,7 +41,7 @@ export class ShownCall {
       { fireImmediately: true },
     )
     during(
-      () => (this.place === 'nowhere' || this.call?.status === 'connected' ? undefined : this.call?.status),
+      () => (this.place !== 'nowhere' && this.call?.isPlaced && this.call.status !== 'connected' ? this.call.status : undefined),
       status => ring(status),
     )
     during(
