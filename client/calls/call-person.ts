@@ -14,7 +14,7 @@ export class CallPerson {
   isSpeaking = false
   /** For a `CallVideo`. With the camera on, it may still be on its way, or the line too weak for it. */
   picture: MediaStreamTrack | undefined
-  /** For who writes down what is said. */
+  /** For who writes down what is said. None while the own microphone is off. */
   voice: MediaStreamTrack | undefined
   /** Heard whichever page is shown. */
   #sound: HTMLAudioElement | undefined

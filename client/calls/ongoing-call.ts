@@ -207,8 +207,8 @@ export class OngoingCall {
   }
 
   private showOwnMedia(): void {
-    const { microphoneOn, cameraOn, picture } = this.own
-    Object.assign(this.me, { microphoneOn, cameraOn, picture })
+    const { microphoneOn, cameraOn, picture, voice } = this.own
+    Object.assign(this.me, { microphoneOn, cameraOn, picture, voice: microphoneOn ? voice : undefined })
     this.#direct?.renew()
     this.#forwarded?.renew()
   }

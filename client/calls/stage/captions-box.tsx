@@ -7,22 +7,20 @@ import { useMoving } from './small-place.ts'
 
 interface CaptionsBoxProps {
   captions: Captions
-  /** Who speaks. */
-  accountId: string
   callType: CallType
 }
 
-/** The last sentences of the other one. */
-export const CaptionsBox = observer(function CaptionsBox({ captions, accountId, callType }: CaptionsBoxProps) {
+/** The last sentences, and who has said them. */
+export const CaptionsBox = observer(function CaptionsBox({ captions, callType }: CaptionsBoxProps) {
   const moving = useMoving(captions)
   const { sentences, left, bottom } = captions
   if (sentences.length === 0) return null
   return (
     <section className={css.box} data-voice={callType === CallType.audio || undefined} style={{ left, bottom }} aria-live="polite" {...moving}>
-      {sentences.map((sentence, index) => (
+      {sentences.map(({ accountId, text }, index) => (
         <p key={index}>
           <b>{people.nameOf(accountId)}:</b>
-          {sentence}
+          {text}
         </p>
       ))}
     </section>

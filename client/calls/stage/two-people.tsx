@@ -20,7 +20,7 @@ export const TwoPeople = observer(function TwoPeople({ call, shown }: CallProps)
   // Who has left is still there while the page goes.
   const [peer] = useState(() => call.others[0])
   const [isBare, setBare] = useState(false)
-  const [captions] = useState(() => peer && new Captions(peer, callType === CallType.video ? 280 : 400))
+  const [captions] = useState(() => peer && new Captions([peer, call.me], callType === CallType.video ? 280 : 400))
   useEffect(() => () => captions?.end(), [captions])
   if (!peer || !captions) return null
   const isConnected = status === 'connected'
@@ -47,7 +47,7 @@ export const TwoPeople = observer(function TwoPeople({ call, shown }: CallProps)
       <div className={css.over}>
         <TwoPeopleControls call={call} shown={shown} />
       </div>
-      <CaptionsBox captions={captions} accountId={peer.accountId} callType={callType} />
+      <CaptionsBox captions={captions} callType={callType} />
     </div>
   )
 })
