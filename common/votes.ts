@@ -1,4 +1,5 @@
 import { readInt, readJsonRecord, readRecord, readText } from './lenient.ts'
+import type { Text } from './text.ts'
 
 export const voteLimits = { title: 30, option: 64, fewestOptions: 2, mostOptions: 10 } as const
 
@@ -45,6 +46,12 @@ export interface Vote {
 }
 
 export type VoteDraft = Pick<Vote, 'teamId' | 'title' | 'voteType' | 'maxChoices' | 'anonymous' | 'expireTime'> & { options: string[] }
+
+/** What the messages that tell of a vote say before its title. They are stored in Chinese, and read in each person's language. */
+export const voteAnnouncements = {
+  started: ['发起了投票：', 'Started a vote: '],
+  ended: ['投票已结束：', 'Vote ended: '],
+} as const satisfies Record<string, Text>
 
 /** Stands in the extension of the messages that tell of a vote, and in the first of them always as the vote is now. */
 export type VoteMark = Pick<Vote, 'id' | 'version' | 'totalVoters' | 'status' | 'creator' | 'voteType'>

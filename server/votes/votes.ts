@@ -1,7 +1,7 @@
 import { createHmac } from 'node:crypto'
 import { shownChinaTime } from '#common/china-time.ts'
 import { ImCode } from '#common/im/codes.ts'
-import { type Vote, type VoteMark, VoteStatus } from '#common/votes.ts'
+import { type Vote, type VoteMark, VoteStatus, voteAnnouncements } from '#common/votes.ts'
 import type { App } from '#server/core/app.ts'
 import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
@@ -110,7 +110,10 @@ export async function createVote(tx: Tx, asking: Asking, { anonymous, options, .
     .values({ ...vote, creatorId: asking.account, anonymous: anonymous ? 1 : 0, options: JSON.stringify(options) })
     .returningAll()
     .executeTakeFirstOrThrow()
-  const messageId = await writeMarkedText(tx, asking.account, row.teamId, { text: `发起了投票：${row.title}`, marks: marksOf(row) })
+  const messageId = await writeMarkedText(tx, asking.account, row.teamId, {
+    text: `${voteAnnouncements.started[0]}${row.title}`,
+    marks: marksOf(row),
+  })
   await tx.updateTable('votes').set({ messageId }).where('id', '=', row.id).execute()
   return show(tx, asking, row)
 }
@@ -157,7 +160,7 @@ async function end(tx: Tx, row: VoteRow): Promise<VoteRow> {
   const team = await tx.selectFrom('teams').select(['bannedAt', 'dismissedAt']).where('id', '=', row.teamId).executeTakeFirstOrThrow()
   // Nothing new is said in a team that is closed.
   if (!team.bannedAt && !team.dismissedAt) {
-    await writeMarkedText(tx, row.creatorId, row.teamId, { text: `投票已结束：${row.title}`, marks: marksOf(ended) })
+    await writeMarkedText(tx, row.creatorId, row.teamId, { text: `${voteAnnouncements.ended[0]}${row.title}`, marks: marksOf(ended) })
   }
   return ended
 }

@@ -43,6 +43,24 @@ test.each<[object, KindName, string]>([
   expect(lineOf(message)).toBe(line)
 })
 
+test.each([
+  [{ yxVote: { id: '1' } }, '发起了投票：去哪儿', 'Started a vote: 去哪儿'],
+  [{ yxVote: { id: '1', status: 2 } }, '投票已结束：去哪儿', 'Vote ended: 去哪儿'],
+  [{}, '发起了投票：去哪儿', '发起了投票：去哪儿'],
+  [
+    { yxSolitaire: { id: '1', total: 2 } },
+    '群里接龙\n【聚餐】\n1. 安娜\n2. Ben\n共 2 人参加',
+    'A list to join\n【聚餐】\n1. 安娜\n2. Ben\n2 on the list',
+  ],
+])('what the service announces with %j is read in the own language', (marks, text, english) => {
+  const message = { messageType: 0, text, serverExtension: JSON.stringify(marks) } as Said
+  const read = (['zh', 'en'] as const).map(each => {
+    language.choose(each)
+    return lineOf(message)
+  })
+  expect(read).toEqual([text, english])
+})
+
 test('what is no address of a file or of the web is not loaded', () => {
   expect(readFile({ url: 'javascript:alert(1)', width: 'wide' })).toMatchObject({ url: '', width: 0 })
   expect(readFile(undefined)).toMatchObject({ url: '', duration: 0 })

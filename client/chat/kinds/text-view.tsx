@@ -4,12 +4,12 @@ import { readMentions } from '#client/chat/rich-text/mentions.ts'
 import { RichText } from '#client/chat/rich-text/rich-text.tsx'
 import { openUser } from '#client/contacts/user-page/pages.ts'
 import { isAiReply } from '#common/ai.ts'
-import { readText } from '#common/lenient.ts'
 import { readExtension } from '#im/sdk/message-extension.ts'
+import { wordsOf } from './announcement.ts'
 import type { ViewProps } from './kind.ts'
 
 export function TextView(props: ViewProps) {
-  return isAiReply(props.message) ? <AnswerView message={props.message} /> : <SaidText {...props} text={readText(props.message.text)} />
+  return isAiReply(props.message) ? <AnswerView message={props.message} /> : <SaidText {...props} text={wordsOf(props.message)} />
 }
 
 /** What the message says, or a part of it in which its mentions stand. */

@@ -3,14 +3,15 @@ import { tagsToCharacters } from '#common/emoji.ts'
 import { MessageType } from '#common/im/records.ts'
 import { readText } from '#common/lenient.ts'
 import { texts } from '#ui/language.ts'
+import { wordsOf } from './announcement.ts'
 import type { Kind, Said } from './kind.ts'
 
 const t = texts({ answering: ['正在回答…', 'Answering…'] })
 
 export const text: Kind = {
   type: MessageType.text,
-  line: message => (isAiReply(message) ? answerLine(message) : tagsToCharacters(readText(message.text))),
-  copyText: ({ text }) => tagsToCharacters(readText(text)),
+  line: message => (isAiReply(message) ? answerLine(message) : tagsToCharacters(wordsOf(message))),
+  copyText: message => tagsToCharacters(wordsOf(message)),
 }
 
 /** Without the signs by which a model marks headings, lists and what matters. */
