@@ -38,7 +38,7 @@ interface RowProps {
   start?: ReactNode
   title: ReactNode
   detail?: ReactNode
-  /** Right of the title: a value, a badge. */
+  /** Right of the title: a value, which stays on one line whatever its length, or a badge. */
   end?: ReactNode
   /** A row that opens something shows an arrow. */
   onTap?: () => void
@@ -50,7 +50,7 @@ interface RowProps {
 export function Row({ start, title, detail, end, onTap, arrow = Boolean(onTap), onClear }: RowProps) {
   const content = (
     <Content start={start} title={title} detail={detail}>
-      {end && <span className={css.end}>{end}</span>}
+      {end && <span className={typeof end === 'string' ? css.value : css.end}>{end}</span>}
       {arrow && <ChevronRight className={css.arrow} />}
     </Content>
   )

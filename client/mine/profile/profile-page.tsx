@@ -26,22 +26,19 @@ export default observer(function ProfilePage() {
     <Page title={t.title}>
       <RowGroup>
         <Row title={t.avatar} end={<PersonAvatar accountId={accountId} size={44} />} onTap={changeAvatar} />
-        <Row title={t.nick} end={<Value>{name}</Value>} onTap={() => changeText('name', name)} />
+        <Row title={t.nick} end={name} onTap={() => changeText('name', name)} />
         <Row title={t.account} end={<Account number={people.numberOf(accountId)} />} />
         <Row title={t.gender} end={gender === 1 ? t.male : gender === 2 ? t.female : t.notSet} onTap={() => void changeGender(gender)} />
         <Row title={t.birthday} end={birthday} onTap={() => void changeBirthday(birthday)} />
         <Row title={t.phone} end={mobile} arrow={false} onTap={() => showAppToast(t.phoneFixed)} />
-        <Row title={t.email} end={<Value>{email}</Value>} onTap={() => changeText('email', email)} />
+        <Row title={t.email} end={email} onTap={() => changeText('email', email)} />
       </RowGroup>
       <RowGroup>
-        <Row title={t.sign} end={<Value>{sign}</Value>} onTap={() => changeText('sign', sign)} />
+        <Row title={t.sign} end={sign} onTap={() => changeText('sign', sign)} />
       </RowGroup>
     </Page>
   )
 })
-
-/** On one line, whatever its length. */
-const Value = ({ children }: { children?: string }) => <span className={css.value}>{children}</span>
 
 const Account = observer(function Account({ number }: { number: string }) {
   return (
