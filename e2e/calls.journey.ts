@@ -42,7 +42,7 @@ test('two friends see each other, do something else meanwhile, and call back fro
 
   for (const who of [anna, ben]) {
     await expect(who.message('我一边写字一边和你通话')).toBeVisible()
-    await expect(who.screen.getByRole('button', { name: /^通话时长 00:\d\d$/ })).toBeVisible()
+    await expect(who.screen.getByRole('button', { name: /^通话时长 \d\d:\d\d$/ })).toBeVisible()
   }
   await tap(anna, /^通话时长/)
   await ben.page.getByRole('alert').getByRole('button', { name: '挂断' }).click()

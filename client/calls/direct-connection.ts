@@ -4,6 +4,8 @@ import { type Connection, type ConnectionOwner, Watch } from './connection.ts'
 
 /** Where two browsers have not found each other so long, they never will. */
 const foundWithin = 4000
+/** Without a server that tells them how the world sees them, they find each other this soon, or are in different networks. */
+const foundAloneWithin = 1500
 
 /** In kilobits a second. Browsers begin so carefully that the first picture alone would take a second. */
 const startRate = 1000
@@ -42,7 +44,7 @@ export class DirectConnection implements Connection {
     if ('again' in signal) return this.offer()
     if ('candidate' in signal) this.#candidates.push(signal)
     else if (signal.description.type === 'offer') return this.answer(signal.attempt, signal.description)
-    else if (signal.attempt === this.#attempt) await this.#peer?.setRemoteDescription(startingQuickly(signal.description))
+    else if (signal.attempt === this.#attempt && this.#peer) await this.hearAnswer(this.#peer, signal.description)
     await this.takeCandidates()
   }
 
@@ -70,6 +72,15 @@ export class DirectConnection implements Connection {
     if (!peer) return
     for (const kind of ['audio', 'video']) peer.addTransceiver(kind, { direction: 'sendrecv' })
     await this.describe(peer)
+  }
+
+  private async hearAnswer(peer: RTCPeerConnection, answer: RTCSessionDescriptionInit): Promise<void> {
+    await peer.setRemoteDescription(startingQuickly(answer))
+    if ((await this.call.iceServers).length > 0) return
+    setTimeout(() => {
+      const isFound = peer.iceConnectionState === 'connected' || peer.iceConnectionState === 'completed'
+      if (peer === this.#peer && !this.#isClosed && !isFound) this.call.giveUp()
+    }, foundAloneWithin)
   }
 
   private async answer(attempt: number, offer: RTCSessionDescriptionInit): Promise<void> {
