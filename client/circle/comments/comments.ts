@@ -25,6 +25,9 @@ export interface ChosenSticker {
   name: string
 }
 
+/** So many of the last threads are asked for again, and as many new ones may come with them. */
+const renewedAtOnce = 25
+
 /** What was being written when the sheet closed, by post. */
 const drafts = new Map<string, Pick<Comments, 'text' | 'sticker' | 'answered'>>()
 session.onReset(() => drafts.clear())
@@ -77,9 +80,31 @@ export class Comments {
     })
     // That the post is gone, another try would not change.
     if (code !== ReplyCode.ok || !data) throw new Error(code === ReplyCode.refused ? message : t.notLoaded)
-    people.keep(data.list.flatMap(thread => [thread, ...thread.replies]).flatMap(peopleIn))
+    people.keep(peopleAmong(data.list))
     this.count(data.total)
     return data
+  }
+
+  /** What others have written or deleted meanwhile, at the end of what is shown: there new comments come in. */
+  async renew(): Promise<void> {
+    const { items, state, hasMore } = this.list
+    if (state !== 'idle') return
+    const inOrder = this.threads.map(({ id }) => Number(id)).sort((a, b) => a - b)
+    const after = inOrder.at(-renewedAtOnce - 1) ?? 0
+    const { data } = await ask('GET /api/circle/posts/:postId/comments', { postId: this.#post.id, after: String(after), size: 2 * renewedAtOnce })
+    // What the person has done meanwhile is newer.
+    if (!data || this.isSending || this.list.items !== items) return
+    const end = Number(data.next ?? Number.POSITIVE_INFINITY)
+    const isAsked = ({ id }: CircleComment) => Number(id) > after && Number(id) <= end
+    const found = new Map(data.list.map(thread => [thread.id, thread]))
+    const known = this.threads.flatMap(thread => (isAsked(thread) ? (found.get(thread.id) ?? []) : thread))
+    for (const { id } of known) found.delete(id)
+    runInAction(() => {
+      people.keep(peopleAmong(data.list))
+      // Those that were never loaded come with their own page.
+      this.list.replace(hasMore ? known : [...known, ...found.values()])
+      this.count(data.total)
+    })
   }
 
   private count(comments: number): void {
@@ -144,3 +169,4 @@ export class Comments {
 }
 
 const peopleIn = ({ author, replyTo }: CircleComment): User[] => (replyTo ? [author, replyTo] : [author])
+const peopleAmong = (threads: readonly CircleComment[]): User[] => threads.flatMap(thread => [thread, ...thread.replies]).flatMap(peopleIn)
