@@ -185,7 +185,7 @@ function LayerView({ layer, state, isTop, isFirst }: LayerViewProps) {
           aria-label="close"
           tabIndex={-1}
           // The second of two quick taps was meant for what has opened this.
-          onClick={({ detail }) => dismissible && detail < 2 && handle.close()}
+          onClick={({ detail }) => dismissible && detail < 2 && handle.back()}
         />
       )}
       <div className={css[layer.kind]}>
