@@ -39,7 +39,7 @@ export class PagedList<Item> {
 
   /** What is shown is still good, only its renewal failed: a message is enough. */
   get refreshFailed(): boolean {
-    return this.state === 'failed' && this.asked === 1 && this.answers > 0
+    return this.state === 'failed' && this.asked === 1 && (this.answers > 0 || this.items.length > 0)
   }
 
   /** Starts again at the first page; what is shown stays until the answer is there. */

@@ -1,11 +1,11 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
 import { PostCard } from '#client/circle/posts/post-card.tsx'
-import { PostListView, PostRows, postList } from '#client/circle/posts/post-list.tsx'
-import { ask, dataOf } from '#net/backend.ts'
+import { PostListView, PostRows } from '#client/circle/posts/post-list.tsx'
 import { texts } from '#ui/language.ts'
 import { PullToRefresh } from '#ui/pull-to-refresh.tsx'
 import { Banner, BannerCard } from './banner.tsx'
+import { Feed } from './feed.ts'
 
 const t = texts({
   noPosts: ['暂时没有推荐内容', 'Nothing to show yet'],
@@ -13,16 +13,16 @@ const t = texts({
 })
 
 /** `turn` grows when it should ask anew. */
-function useFeed(call: 'GET /api/circle/feed/square' | 'GET /api/circle/feed/friends', turn: number) {
-  const [list] = useState(() => postList(after => dataOf(ask(call, { after }))))
-  useEffect(() => {
-    if (turn > 0) void list.refresh()
-  }, [turn, list])
-  return list
+function useFeed(name: 'square' | 'friends', turn: number) {
+  const [feed] = useState(() => new Feed(name))
+  useEffect(() => feed.show(), [feed])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each turn asks
+  useEffect(() => void feed.list.refresh(), [feed, turn])
+  return feed.list
 }
 
 export const SquareFeed = observer(function SquareFeed({ turn }: { turn: number }) {
-  const list = useFeed('GET /api/circle/feed/square', turn)
+  const list = useFeed('square', turn)
   const [banner] = useState(() => new Banner())
   const refresh = () => {
     banner.renew()
@@ -44,7 +44,7 @@ export const SquareFeed = observer(function SquareFeed({ turn }: { turn: number 
 })
 
 export const FriendsFeed = observer(function FriendsFeed({ turn }: { turn: number }) {
-  const list = useFeed('GET /api/circle/feed/friends', turn)
+  const list = useFeed('friends', turn)
   return (
     <PostListView list={list} empty={t.noFriendsPosts}>
       {post => <PostCard post={post} place="friends" />}

@@ -28,6 +28,11 @@ class Posts {
     })
   }
 
+  /** As they stood at an earlier start: what is known by now is newer. */
+  recall(earlier: readonly CirclePost[]): CirclePost[] {
+    return earlier.map(post => this.#known.get(post.id) ?? this.takeOne({ ...post, author: people.users.get(post.author.accountId) ?? post.author }))
+  }
+
   takeOne(post: CirclePost): CirclePost {
     return this.take([post])[0] ?? post
   }

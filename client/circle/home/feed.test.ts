@@ -1,0 +1,55 @@
+import { runInAction } from 'mobx'
+import { afterEach, expect, test, vi } from 'vitest'
+import { posts } from '#client/circle/posts/posts.ts'
+import type { CirclePost } from '#common/circle.ts'
+import { session } from '#im/session.ts'
+import { ask } from '#net/backend.ts'
+import { Feed } from './feed.ts'
+
+const connected = new Set<() => void>()
+vi.mock('#im/sdk/im.ts', () => ({
+  im: {
+    call: async () => ({ code: 0, data: [] }),
+    on(event: string, listener: () => void) {
+      if (event === 'onDataSync') connected.add(listener)
+      return () => connected.delete(listener)
+    },
+  },
+}))
+vi.mock('#net/backend.ts', async original => ({ ...(await original<object>()), ask: vi.fn() }))
+
+const post = (id: string) => ({ id, author: { accountId: 'carl' }, liked: false }) as CirclePost
+const answer = (...ids: string[]) => vi.mocked(ask).mockResolvedValue({ code: 0, data: { list: ids.map(post) } })
+const seen = ({ list }: Feed) => list.items.map(({ id, liked }) => (liked ? `${id} liked` : id))
+
+let end = () => {}
+function start(account: string): Feed {
+  session.ended()
+  end()
+  session.began(account)
+  const feed = new Feed('friends')
+  end = feed.show()
+  return feed
+}
+afterEach(() => end())
+
+test('a feed begins as it was last seen, by the same person only, and is renewed once there is a connection', async () => {
+  answer('3', '2', '1')
+  const first = start('anna')
+  await first.list.refresh()
+  runInAction(() => {
+    for (const shown of first.list.items) shown.liked = shown.id === '1'
+  })
+  posts.setDeleted(post('2'))
+
+  vi.mocked(ask).mockResolvedValue({ code: -1, message: '网络连不上' })
+  expect(seen(start('ben'))).toEqual([])
+  const next = start('anna')
+  await next.list.refresh()
+  expect(seen(next)).toEqual(['3', '1 liked'])
+  expect(next.list.refreshFailed).toBe(true)
+
+  answer('4')
+  for (const hear of connected) hear()
+  await vi.waitFor(() => expect(seen(next)).toEqual(['4']))
+})
