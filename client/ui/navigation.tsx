@@ -135,8 +135,21 @@ export const NavigationView = observer(function NavigationView() {
   }, [])
   const topPage = layers.findLastIndex(layer => layer.kind === 'page' && !layer.closing)
   const top = layers.findLastIndex(layer => !layer.closing)
+  /** The layer that was on top when somebody last tapped. */
+  const tapped = useRef<number>(undefined)
   return (
-    <div className={css.stack}>
+    <div
+      className={css.stack}
+      onClickCapture={event => {
+        const key = layers[top]?.key
+        // The second of two quick taps was meant for what has brought this layer to the top, not for what it has there.
+        if (event.detail > 1 && tapped.current !== key) {
+          event.preventDefault()
+          event.stopPropagation()
+        }
+        tapped.current = key
+      }}
+    >
       {layers.map((layer, index) => (
         <LayerView
           key={layer.key}
@@ -179,14 +192,7 @@ function LayerView({ layer, state, isTop, isFirst }: LayerViewProps) {
   return (
     <div {...common} className={css.overlay} data-kind={layer.kind} role="dialog" aria-modal="true">
       {layer.kind !== 'full' && (
-        <button
-          type="button"
-          className={css.shade}
-          aria-label="close"
-          tabIndex={-1}
-          // The second of two quick taps was meant for what has opened this.
-          onClick={({ detail }) => dismissible && detail < 2 && handle.back()}
-        />
+        <button type="button" className={css.shade} aria-label="close" tabIndex={-1} onClick={() => dismissible && handle.back()} />
       )}
       <div className={css[layer.kind]}>
         {layer.kind === 'sheet' && dismissible && <SheetHandle onClose={() => handle.back()} />}
