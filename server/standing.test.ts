@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { AccountInfo, UserProfile } from '#common/accounts.ts'
 import type { ImEvents } from '#common/im/operations.ts'
 import { signIn } from './auth/sign-in.ts'
@@ -7,10 +7,10 @@ import { textTo } from './im/testing.ts'
 import { startTestServer, type TestAccount, type TestDevice, type TestServer } from './testing.ts'
 
 let server: TestServer
-beforeAll(async () => {
+beforeEach(async () => {
   server = await startTestServer()
 })
-afterAll(() => server.close())
+afterEach(() => server.close())
 
 const day = 24 * 3600_000
 
@@ -66,7 +66,7 @@ test('a banned account is signed out and kept out, reads why, and comes back whe
   expect(await anna.get('/api/user/account')).toMatchObject({ code: 1002 })
   const tryToSignIn = () => server.app.db.write(tx => signIn(tx, anna.id, 'a', 'web'))
   await expect(tryToSignIn()).rejects.toMatchObject({
-    text: ['账号已被封禁至 2026-03-17 12:00:00，原因：广告 很多', expect.stringContaining('banned until')],
+    text: ['账号已被封禁至 2026-03-10 12:00:00，原因：广告 很多', expect.stringContaining('banned until')],
   })
   const statusSeenBy = async (other: TestAccount) => (await other.get<UserProfile>(`/api/users/${anna.id}`)).data?.status
   await bens.next('onUserProfileChanged')
