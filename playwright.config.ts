@@ -1,12 +1,38 @@
+import { availableParallelism } from 'node:os'
 import { defineConfig } from '@playwright/test'
+
+/**
+ * The suggestions under the address bar, which every new window draws unseen: they take a sixth of the processor time.
+ * Only the last such list counts, so Playwright's own stands here too.
+ */
+const withoutFeatures = [
+  'WebUIOmniboxPopup',
+  'WebUIOmniboxAimPopup',
+  'AimEnabled',
+  'AvoidCorsURLLoaderRestartOnRedirect',
+  'AvoidUnnecessaryBeforeUnloadCheckSync',
+  'DestroyProfileOnBrowserClose',
+  'HttpsFirstBalancedModeAutoEnable',
+  'HttpsUpgrades',
+  'LensOverlay',
+  'MediaRouter',
+  'NetworkTimeServiceQuerying',
+  'OptimizationHints',
+  'PaintHolding',
+  'PreconnectToSearch',
+  'SuppressFullscreenFromUnfocusedView',
+  'ThirdPartyStoragePartitioning',
+]
 
 export default defineConfig({
   testDir: 'e2e',
+  globalSetup: './e2e/first-start.ts',
   testMatch: '*.journey.ts',
   // Each step has its own limit, and so tells what hangs; how many there are, and how busy the machine is, does not matter.
   timeout: 600_000,
   expect: { timeout: 30_000 },
-  workers: 4,
+  // Phones mostly wait for each other, so small machines take four as well.
+  workers: Math.max(4, availableParallelism() - 2),
   fullyParallel: true,
   reporter: 'list',
   use: {
@@ -24,6 +50,7 @@ export default defineConfig({
         '--disable-background-networking',
         '--disable-component-update',
         '--disable-sync',
+        `--disable-features=${withoutFeatures}`,
         // A camera and a microphone for everybody, who allow them.
         '--use-fake-device-for-media-stream',
         '--use-fake-ui-for-media-stream',

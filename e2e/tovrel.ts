@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process'
-import { mkdtempSync, rmSync } from 'node:fs'
+import { cpSync, mkdtempSync, rmSync } from 'node:fs'
 import { connect, createServer, type Server, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -145,6 +145,7 @@ export const test = base.extend<Fixtures>({
   tovrel: async ({}, use) => {
     const tovrel = new Tovrel()
     try {
+      cpSync(process.env.STARTED_DATA ?? '', tovrel.dataDir, { recursive: true })
       await tovrel.start()
       await use(tovrel)
     } finally {
