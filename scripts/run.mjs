@@ -10,8 +10,8 @@ export function run(command, args, env = {}) {
 
 /** The same for steps that do not need each other, side by side: each is heard when it has ended. */
 export async function runTogether(steps) {
-  const ended = steps.map(async ([command, args]) => {
-    const step = spawn(command, args, { stdio: ['ignore', 'pipe', 'pipe'] })
+  const ended = steps.map(async ([command, args, env]) => {
+    const step = spawn(command, args, { stdio: ['ignore', 'pipe', 'pipe'], env: { ...process.env, ...env } })
     const status = new Promise((resolve, reject) => step.once('error', reject).once('close', resolve))
     const [said, complained] = await Promise.all([text(step.stdout), text(step.stderr)])
     process.stdout.write(said + complained)

@@ -23,6 +23,9 @@ await runTogether([
   ['node_modules/.bin/tsc', ['-p', '.']],
   ...(hasJourneys ? [clientBuild, serverBuild] : []),
 ])
-if (isAll || tests.length > 0) run('node_modules/.bin/vitest', ['run', ...tests])
-if (hasJourneys) run('node_modules/.bin/playwright', ['test', ...journeys], { CHROMIUM: findChromium() })
+console.log('Tests run now, beside the journeys in a browser: each tells its results at its end')
+await runTogether([
+  ...(isAll || tests.length > 0 ? [['node_modules/.bin/vitest', ['run', ...tests]]] : []),
+  ...(hasJourneys ? [['node_modules/.bin/playwright', ['test', ...journeys], { CHROMIUM: findChromium() }]] : []),
+])
 if (isAll && process.env.CI) run('node_modules/.bin/tsx', ['e2e/storm.ts', '--short'])
