@@ -79,7 +79,7 @@ class Phone {
       const message = { messageClientId, conversationType, receiverId, messageType: MessageType.text, text: 'x' }
       while ((await this.send(message)) !== 0) await pause(50)
       this.written.add(messageClientId)
-      acknowledged.push({ id: messageClientId, readers: toTeam ? this.mates : [this, peer] })
+      acknowledged.push({ id: messageClientId, readers: toTeam ? this.mates : [this, peer], at: performance.now() })
       await pause(Math.random() * 2 * writesEvery)
     }
   }
@@ -115,7 +115,7 @@ class Phone {
   }
 }
 
-const acknowledged: { id: string; readers: readonly Phone[] }[] = []
+const acknowledged: { id: string; readers: readonly Phone[]; at: number }[] = []
 let isStormy = true
 
 const postgres = await Postgres.start({ keepsAll: true })
@@ -153,8 +153,10 @@ function findWrongs(): string[] {
   for (const phone of phones) {
     const times = new Map<string, number>()
     for (const id of phone.got) times.set(id, (times.get(id) ?? 0) + 1)
-    const due = acknowledged.filter(({ id, readers }) => readers.includes(phone) && !phone.written.has(id)).map(({ id }) => id)
-    for (const id of due) if (times.get(id) !== 1) wrongs.push(`${id} came ${times.get(id) ?? 0} times`)
+    for (const { id, readers, at } of acknowledged) {
+      if (!readers.includes(phone) || phone.written.has(id) || times.get(id) === 1) continue
+      wrongs.push(`${id}, written ${(at / 1000).toFixed(1)} s after the start, came ${times.get(id) ?? 0} times to ${phone.account.id}`)
+    }
   }
   return wrongs
 }
@@ -192,7 +194,8 @@ for (const [name, happen] of Object.entries(troubles)) {
     await pause(20)
     if (performance.now() - began > within) throw new Error(`${name}: only ${acknowledged.length - before} messages get through`)
   }
-  console.log(`${name}: ${messagesEach} messages got through in ${((performance.now() - began) / 1000).toFixed(1)} s`)
+  const [took, now] = [performance.now() - began, performance.now()].map(ms => (ms / 1000).toFixed(1))
+  console.log(`${name}: ${messagesEach} messages got through in ${took} s, ${now} s after the start`)
 }
 clearInterval(breaking)
 isStormy = false
@@ -206,8 +209,10 @@ while (findWrongs().length > 0 && performance.now() - ended < comesWithin) await
 // Time for what would come a second time.
 await pause(500)
 const wrongs = [...phones.flatMap(phone => phone.wrongs), ...findWrongs()]
+const complaints = servers.flatMap(server => server.complaints)
 for (const server of servers) await server.end()
 await postgres.end()
 console.log(`${acknowledged.length} messages acknowledged, ${wrongs.length} wrong`)
 for (const wrong of wrongs.slice(0, 20)) console.log(`✗ ${wrong}`)
+if (wrongs.length > 0) for (const complaint of complaints.slice(0, 50)) console.log(complaint)
 process.exit(wrongs.length > 0 ? 1 : 0)

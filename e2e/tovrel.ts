@@ -67,6 +67,11 @@ export class Tovrel {
     return this.process?.exitCode === null && this.process.signalCode === null
   }
 
+  /** What went wrong since its last start, as it has logged it. */
+  get complaints(): string[] {
+    return this.output.split('\n').filter(line => /^{"level":[456]/.test(line))
+  }
+
   get pid(): number | undefined {
     return this.process?.pid
   }

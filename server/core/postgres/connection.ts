@@ -49,15 +49,15 @@ export function openPool(url: string, log: Logger, max: number, settings: readon
   return pool
 }
 
-/** `onConnect` runs before the first question on each new line: the database may have been away. */
+/** `onBreak` runs when a line was lost, and before the first question on a new one: the database may have been away. */
 export function openReader(
   url: string,
   log: Logger,
   max: number,
   settings?: readonly string[],
-  onConnect = () => {},
+  onBreak = () => {},
 ): Reader & { close(): Promise<void> } {
-  const pool = openPool(url, log, max, settings).on('connect', onConnect)
+  const pool = openPool(url, log, max, settings).on('error', onBreak).on('connect', onBreak)
   return Object.assign(readerOn(new PostgresConnection(pool), language), { close: () => pool.end() })
 }
 
