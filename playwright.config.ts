@@ -41,6 +41,8 @@ export default defineConfig({
     viewport: { width: 390, height: 844 },
     locale: 'zh-CN',
     permissions: ['notifications'],
+    // To keep the whole app for later costs more than most journeys; one that needs it allows it.
+    serviceWorkers: 'block',
     hasTouch: true,
     isMobile: true,
     screenshot: 'only-on-failure',

@@ -46,7 +46,7 @@ test('two friends see each other, do something else meanwhile, and call back fro
   }
   await tap(anna, /^通话时长/)
   await ben.page.getByRole('alert').getByRole('button', { name: '挂断' }).click()
-  await expect(anna.page.getByText('对方已经拒绝')).toBeVisible()
+  await anna.isTold('对方已经拒绝')
   await expect(anna.screen.getByRole('button', { name: '已拒绝' })).toBeVisible()
 })
 
@@ -71,6 +71,6 @@ test('three members of a team talk, and go on when one leaves', async ({ person,
   await expect(anna.screen.getByRole('button', { name: carl.name })).toHaveCount(0)
   await expectRunning(anna, 0)
   await tap(anna, '挂断')
-  await expect(ben.page.getByText('群呼已结束')).toBeVisible()
+  await ben.isTold('群呼已结束')
   await expect(ben.tab('聊天')).toBeVisible()
 })

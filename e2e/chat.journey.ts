@@ -71,38 +71,42 @@ test('who was interrupted goes on writing the same answer', async ({ person }) =
   await expect(anna.message(`${anna.name} : 谁带早饭？`)).toBeVisible()
 })
 
-test('nothing is lost or doubled when the network breaks and the server is killed', async ({ person, tovrel }) => {
-  const [anna, ben] = [await person(), await person()]
-  await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
-  await anna.meet(ben)
-  const written: string[] = []
-  const say = async (who: Person, text: string) => {
-    written.push(text)
-    await who.write(text)
-  }
+test.describe(() => {
+  test.use({ serviceWorkers: 'allow' })
 
-  await say(anna, 'one')
-  await expect(ben.message('one')).toBeVisible()
-  await anna.page.evaluate(() => navigator.serviceWorker.ready.then(() => undefined))
-  tovrel.cut()
-  await say(anna, 'two, without a network')
-  await say(ben, 'three, without a network')
-  await anna.page.reload()
-  tovrel.mend()
-  await expect(ben.message('two, without a network')).toBeVisible({ timeout: 30_000 })
+  test('nothing is lost or doubled when the network breaks and the server is killed', async ({ person, tovrel }) => {
+    const [anna, ben] = [await person(), await person()]
+    await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
+    await anna.meet(ben)
+    const written: string[] = []
+    const say = async (who: Person, text: string) => {
+      written.push(text)
+      await who.write(text)
+    }
 
-  await say(ben, 'four, just before the crash')
-  await tovrel.kill()
-  await say(ben, 'five, while it is down')
-  await tovrel.start()
-  await anna.openChatWith(ben)
-  await say(anna, 'six, after the crash')
-  for (const who of [anna, ben]) {
-    for (const text of written) await expect(who.message(text)).toHaveCount(1, { timeout: 30_000 })
-  }
-  // The chat that was open is open again.
-  await ben.page.reload()
-  for (const text of written) await expect(ben.message(text)).toHaveCount(1)
+    await say(anna, 'one')
+    await expect(ben.message('one')).toBeVisible()
+    await anna.page.evaluate(() => navigator.serviceWorker.ready.then(() => undefined))
+    tovrel.cut()
+    await say(anna, 'two, without a network')
+    await say(ben, 'three, without a network')
+    await anna.page.reload()
+    tovrel.mend()
+    await expect(ben.message('two, without a network')).toBeVisible({ timeout: 30_000 })
+
+    await say(ben, 'four, just before the crash')
+    await tovrel.kill()
+    await say(ben, 'five, while it is down')
+    await tovrel.start()
+    await anna.openChatWith(ben)
+    await say(anna, 'six, after the crash')
+    for (const who of [anna, ben]) {
+      for (const text of written) await expect(who.message(text)).toHaveCount(1, { timeout: 30_000 })
+    }
+    // The chat that was open is open again.
+    await ben.page.reload()
+    for (const text of written) await expect(ben.message(text)).toHaveCount(1)
+  })
 })
 
 test('new messages and the keyboard leave the reader where they are', async ({ person }) => {

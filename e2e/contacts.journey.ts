@@ -13,7 +13,7 @@ test('a VIP writes to all friends; whoever gets blocked is told so, until they a
   await anna.screen.getByRole('button', { name: '下一步' }).click()
   await anna.screen.getByRole('button', { name: '全选' }).click()
   await anna.screen.getByRole('button', { name: '发送(1)' }).click()
-  await expect(anna.page.getByText('群发成功，已发送给 1 位联系人')).toBeVisible()
+  await anna.isTold('群发成功，已发送给 1 位联系人')
   await expect(ben.message('周六一起去爬山吗？')).toBeVisible()
 
   await anna.tab('个人中心').click()

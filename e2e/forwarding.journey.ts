@@ -29,7 +29,7 @@ test('what two people said is forwarded as one history, also within another, and
   tovrel.cut()
   await expect(noticed).toBeVisible()
   await send(anna)
-  await expect(anna.page.getByText('当前网络不可用')).toBeVisible()
+  await anna.isTold('当前网络不可用')
   await expect(word).toHaveValue('一起来')
   tovrel.mend()
   await expect(noticed).toBeHidden()

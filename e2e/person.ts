@@ -4,6 +4,19 @@ import type { Tovrel } from './tovrel.ts'
 
 export const password = 'Abc123456'
 
+declare global {
+  /** What the app has said for a moment, and nobody has asked for yet. */
+  var told: string[]
+}
+
+function remember(): void {
+  globalThis.told = []
+  const look = () => {
+    for (const { textContent } of document.querySelectorAll('[role="status"]')) if (told.at(-1) !== textContent) told.push(textContent)
+  }
+  new MutationObserver(look).observe(document, { childList: true, subtree: true })
+}
+
 /** Somebody who holds a phone: every step is one that people do on the screen, unless a journey is about something else. */
 export class Person {
   constructor(
@@ -23,6 +36,7 @@ export class Person {
   }
 
   async open(): Promise<void> {
+    await this.page.addInitScript(remember)
     await this.page.goto(this.tovrel.url)
   }
 
@@ -100,6 +114,11 @@ export class Person {
     }
     await tab.click()
     await this.screen.getByRole('button', { name: friend.name }).click()
+  }
+
+  /** Counts also when it was gone again before the journey came to ask. */
+  async isTold(text: string): Promise<void> {
+    await this.page.waitForFunction(text => told.splice(0).some(said => said.includes(text)), text, { timeout: 30_000 })
   }
 
   async write(text: string): Promise<void> {

@@ -45,9 +45,10 @@ export function showAppToast(message: string): void {
 /** For what would lie beneath the message. */
 export const toastGone = (): Promise<void> => when(() => !toasts.shown)
 
-/** A red bar at the foot, for what ended the person's work. */
+/** A red bar at the foot, for what ended the person's work; it waits for them when they look at something else. */
 export function showAlertBar(message: string): void {
-  toasts.show(message, 'alert', 4000)
+  if (document.visibilityState === 'visible') toasts.show(message, 'alert', 4000)
+  else document.addEventListener('visibilitychange', () => showAlertBar(message), { once: true })
 }
 
 export const ToastView = observer(function ToastView() {
