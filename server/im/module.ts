@@ -33,6 +33,9 @@ const tablesForSeveral: Migrations = {
   'for several servers': async db => {
     if (db.kind === 'postgres') await (await import('./several/tables.ts')).createForSeveral(db)
   },
+  'numbers given to several servers': async db => {
+    if (db.kind === 'postgres') await (await import('./several/tables.ts')).createNumbersGiven(db)
+  },
 }
 
 export const im: Module = {

@@ -32,6 +32,24 @@ several('numbers that a database gives again after a crash are told like all oth
   await postgres.end()
 })
 
+several('no number is told as given before it is', async () => {
+  const server = await startTestServer()
+  const url = await databaseFor(server.dataDir)
+  const [looking, ...taking] = Array.from({ length: 9 }, () => new pg.Client(url))
+  await Promise.all([looking, ...taking].map(client => client?.connect()))
+  let isTaking = true
+  const taken = taking.map(async client => {
+    while (isTaking) await client.query('select next_number() from generate_series(1, 200)')
+    await client.end()
+  })
+  const looks = await looking?.query(`select count(*) as all, count(*) filter (where wrong) as wrong
+    from (select (numbers_given()).last > pg_sequence_last_value('numbers') as wrong from generate_series(1, 50000) offset 0) as looks`)
+  isTaking = false
+  await Promise.all([...taken, looking?.end()])
+  expect(looks?.rows).toEqual([{ all: 50_000, wrong: 0 }])
+  await server.close()
+})
+
 several('who signs in while the lines to the database break is let in as soon as there are new ones', async () => {
   const server = await startTestServer()
   const databaseUrl = await databaseFor(server.dataDir)

@@ -7,6 +7,25 @@ export async function createForSeveral(db: Schema): Promise<void> {
   for (const step of steps) await sql.raw(step).execute(db)
 }
 
+/**
+ * The last number given, then the write that begins next, then the oldest that is still running. In this order:
+ * whoever has one of the numbers began before `next`. The end of a snapshot would lie before writes that are
+ * running already, and its beginning would wait for other databases. Who looks after the database by hand holds up nobody.
+ *
+ * The sequence must be asked, not read like a table: while somebody takes a number, up to 32 more stand there than were
+ * given, and what is stored under them later would be passed by. It takes the place of a function that read it so.
+ */
+export async function createNumbersGiven(db: Schema): Promise<void> {
+  await sql`create or replace function numbers_given(out last bigint, out next bigint, out running bigint) language plpgsql as $$
+    declare seen xid8 := pg_snapshot_xmax(pg_current_snapshot());
+    begin
+      last := pg_sequence_last_value('numbers');
+      next := seen::text::bigint + age(seen::xid);
+      running := next - greatest(0, (select max(age(backend_xid)) from pg_stat_get_activity(null)
+        where backend_xid is not null and application_name = 'tovrel' and datid = (select oid from pg_database where datname = current_database())));
+    end $$`.execute(db)
+}
+
 const steps = [
   // Room beside each row: a new unread count stays on its page, and touches no index.
   'alter table conversations set (fillfactor = 50)',
@@ -17,20 +36,6 @@ const steps = [
   // A write is known to be running before it has a number: otherwise \`numbers_given\` would not see it.
   `create function next_number() returns bigint language sql as
     $$ select case when pg_current_xact_id() is not null then nextval('numbers') end $$`,
-
-  /*
-   * The last number given, then the write that begins next, then the oldest that is still running. In this order:
-   * whoever has one of the numbers began before \`next\`. The end of a snapshot would lie before writes that are
-   * running already, and its beginning would wait for other databases. Who looks after the database by hand holds up nobody.
-   */
-  `create function numbers_given(out last bigint, out next bigint, out running bigint) language plpgsql as $$
-    declare seen xid8 := pg_snapshot_xmax(pg_current_snapshot());
-    begin
-      last := (select last_value from numbers);
-      next := seen::text::bigint + age(seen::xid);
-      running := next - greatest(0, (select max(age(backend_xid)) from pg_stat_get_activity(null)
-        where backend_xid is not null and application_name = 'tovrel' and datid = (select oid from pg_database where datname = current_database())));
-    end $$`,
 
   /*
    * All that a message changes, in one go. Nothing happens, and nothing is answered, unless the chat stands in the
