@@ -79,6 +79,7 @@ export async function measureDelivery(pairs: [Person, Person][], eachSecond: num
     for (const person of pairs.flat()) {
       person.onMessage = clientId => {
         times.push(performance.now() - (sentAt.get(clientId) ?? Number.NaN))
+        sentAt.delete(clientId)
         if (times.length === total) resolve(times.sort((a, b) => a - b))
       }
     }
