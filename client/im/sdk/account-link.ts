@@ -66,6 +66,11 @@ export class AccountLink implements ConnectionOwner {
     this.#tabs.onmessage = ({ data }: MessageEvent<Told[]>) => this.hear(data)
   }
 
+  /** Number of the last event that has reached this device. */
+  get seen(): number {
+    return this.#seen ?? 0
+  }
+
   async restore(): Promise<void> {
     const [seen, ahead] = await this.database.read(tx => Promise.all([tx.get('marks', seenKey), tx.get('marks', aheadKey)]))
     this.#seen = seen?.value

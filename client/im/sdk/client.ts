@@ -188,12 +188,12 @@ export class ImClient implements Im {
     if (!link) return signedOut
     const stored = await link.database.read(tx => storedPage(tx, query))
     if (stored.isWhole) return { code: ImCode.ok, data: stored.messages }
-    const askedAt = link.now()
+    const { seen } = link
     const asked = askWholePage(query, piece => this.call('getMessagePage', piece)).then(
       async ({ code, data, errorDetails }): Promise<ImResult<Message[]>> => {
         if (!succeeded(code) || !data) return { code, errorDetails }
         const { messages } = await link.database.write(async tx => {
-          await keepPage(tx, link.account, query, data, askedAt)
+          await keepPage(tx, link.account, query, data, seen)
           return storedPage(tx, query)
         })
         return { code, data: messages }

@@ -43,14 +43,17 @@ export async function askWholePage(
 const mostBytesOfCharacter = 3
 const isLong = (piece: readonly SentMessage[]) => JSON.stringify(piece).length * mostBytesOfCharacter >= imLimits.pageBytes
 
-/** Puts a page of the service, as it was at `askedAt`, in the place of what the device had of the same stretch. */
-export async function keepPage(tx: Writing, account: string, query: MessagePageQuery, page: readonly SentMessage[], askedAt: number): Promise<void> {
+/**
+ * Puts a page of the service in the place of what the device had of the same stretch. What the device had not `seen` when
+ * it asked may have arrived while the page was on its way, which does not have it yet.
+ */
+export async function keepPage(tx: Writing, account: string, query: MessagePageQuery, page: readonly SentMessage[], seen: number): Promise<void> {
   const { conversationId, anchorTime, direction, limit } = query
   const isLast = page.length < limit
-  const oldest = page[0]?.createTime ?? askedAt
+  const oldest = page[0]?.createTime ?? 0
   const newest = page.at(-1)?.createTime ?? 0
   const after = direction === 'newer' ? anchorTime : direction === 'older' && isLast ? 0 : oldest - 1
-  const before = direction === 'older' ? (anchorTime ?? askedAt) : direction === 'newer' && isLast ? askedAt : newest + 1
+  const before = direction === 'older' ? anchorTime : direction === 'newer' && isLast ? undefined : newest + 1
   const replaced = new Map((await tx.messages(conversationId, { after, before, nearest: 'newest' })).map(row => [row.key, row]))
   for (const sent of page) {
     const message = fromService(account, sent)
@@ -58,7 +61,7 @@ export async function keepPage(tx: Writing, account: string, query: MessagePageQ
     replaced.delete(keyOf(message))
     tx.put('messages', rowOf({ ...message, localExtension }))
   }
-  for (const { key, message } of replaced.values()) if (message.messageServerId) tx.delete('messages', key)
+  for (const { key, message } of replaced.values()) if (message.messageServerId && Number(message.messageServerId) <= seen) tx.delete('messages', key)
 
   const mark = wholeSince(conversationId)
   const whole = (await tx.get('marks', mark))?.value ?? Infinity
