@@ -37,7 +37,12 @@ const isQuestion = (op: ImOperation) => /^(get|search|check)/.test(op)
 /** What an answer changes on the device. */
 const effects: { [Op in ImOperation]?: (tx: Writing, data: ImData<Op>, args: ImArgs<Op>, askedAt: number) => Promise<void> } = {
   async getConversationList(tx, { conversations }) {
-    for (const [index, conversation] of conversations.entries()) conversations[index] = await keepConversation(tx, conversation)
+    for (const [index, told] of conversations.entries()) {
+      const known = await tx.get('conversations', told.conversationId)
+      // A message that has overtaken this answer has brought its own count.
+      const isOvertaken = known?.lastMessage?.messageServerId && known.lastMessage.createTime > (told.lastMessage?.createTime ?? 0)
+      conversations[index] = await keepConversation(tx, isOvertaken ? { ...told, unreadCount: known.unreadCount } : told)
+    }
   },
   async deleteConversation(tx, _, { conversationId, clearMessage }, askedAt) {
     if (clearMessage) await clearMessages(tx, conversationId, askedAt)
