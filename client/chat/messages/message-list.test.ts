@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { type Message, SendingState } from '#im/sdk/types.ts'
+import { pause } from '#platform/pause.ts'
 import { chooseKept, MessageList } from './message-list.ts'
 import { MessagePages } from './message-pages.ts'
 
@@ -114,6 +115,15 @@ test('after a long absence there is no hole in the list', async () => {
   for (let time = 51; time <= 300; time++) all.push(message(time.toString(36)))
   await pages.refresh()
   expect([stretch(pages), pages.list.messages.length]).toEqual([[201, 300], 100])
+})
+
+test('what a slow service adds joins what the device has shown meanwhile', async () => {
+  const { pages, all, getMessagePage } = historyOf(150)
+  const late = pause(20).then(() => ({ code: 0, data: all.slice(50) }))
+  getMessagePage.mockResolvedValueOnce({ code: 0, data: all.slice(10, 20), late } as never)
+  await pages.open()
+  expect(stretch(pages)).toEqual([11, 20])
+  await expect.poll(() => [stretch(pages), pages.list.messages.length]).toEqual([[51, 150], 100])
 })
 
 test('a failed page leaves what is there, and can be asked for again', async () => {

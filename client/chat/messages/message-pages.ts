@@ -209,8 +209,10 @@ export class MessagePages {
     const run = ++this.#run
     this.loading = true
     log(`${this.#tag} _fetchMoreMessage time = ${query.anchorTime} direction = ${query.direction}`)
-    const { code, data, errorDetails } = await this.#im.getMessagePage({ ...query, conversationId: this.#conversationId, limit: pageSize })
+    const asked = { ...query, conversationId: this.#conversationId, limit: pageSize }
+    const { code, data, errorDetails, late } = await this.#im.getMessagePage(asked)
     if (run !== this.#run) return
+    void late?.then(({ data }) => data && run === this.#run && this.join(data, query.anchorTime))
     const isGood = succeeded(code) && data !== undefined
     log(`${this.#tag} _fetchMoreMessage ${isGood ? `success, length = ${data.length}` : `failed, code = ${code}, error = ${errorDetails}`}`)
     runInAction(() => {
@@ -218,5 +220,10 @@ export class MessagePages {
       this.failed = !isGood
       if (isGood) take(data)
     })
+  }
+  /** The service was slow, and what the device has is shown already. */
+  private join(page: readonly Message[], anchorTime: number | undefined): void {
+    if (anchorTime === undefined) void this.refresh()
+    else this.list.insertMessages(this.list.dropKnownMessages(page))
   }
 }

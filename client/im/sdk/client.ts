@@ -183,7 +183,7 @@ export class ImClient implements Im {
     return this.keepLocally({ ...plainMessage(message), localExtension })
   }
 
-  async getMessagePage(query: MessagePageQuery): Promise<ImResult<Message[]>> {
+  async getMessagePage(query: MessagePageQuery): ReturnType<Im['getMessagePage']> {
     const link = this.#link
     if (!link) return signedOut
     const stored = await link.database.read(tx => storedPage(tx, query))
@@ -200,10 +200,11 @@ export class ImClient implements Im {
       },
     )
     if (stored.messages.length === 0) return asked
-    const shown = { code: ImCode.ok, data: stored.messages }
-    const enough = pause(this.status === 'logined' ? patience : 0).then(() => shown)
-    const answer = await Promise.race([asked, enough])
-    return succeeded(answer.code) ? answer : shown
+    const answer = await Promise.race([asked, pause(this.status === 'logined' ? patience : 0)])
+    if (answer && succeeded(answer.code)) return answer
+    // Anew: something may have arrived meanwhile.
+    const { messages } = await link.database.read(tx => storedPage(tx, query))
+    return { code: ImCode.ok, data: messages, late: answer ? undefined : asked }
   }
 
   async searchMessages(search: MessageSearch): Promise<ImResult<Message[]>> {
