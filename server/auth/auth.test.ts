@@ -124,6 +124,15 @@ test('a code for a new password can be checked before it is used, which gives no
   for (const refused of [check(), reset()]) expect(await refused).toMatchObject({ message: '验证码已失效，请重新获取' })
 })
 
+test('who sets a new password once more, since the answer was lost, is told that it is done; any other needs a new code', async () => {
+  await register()
+  const verifyCode = await codeFor('resetPassword')
+  const reset = (newPassword: string) => post('password/reset', { phone, verifyCode, newPassword })
+  for (let again = 0; again < 2; again++) expect(await reset('New123')).toEqual({ code: 0 })
+  expect(await reset('Other123')).toMatchObject({ message: '验证码已失效，请重新获取' })
+  expect(await signIn('a', 'New123')).toMatchObject({ code: 0 })
+})
+
 test('a password cannot be guessed for long, and its owner gets in again later', async () => {
   await register()
   const tryTooOften = () => Promise.all(Array.from({ length: 21 }, () => signIn('a', 'Wrong1')))

@@ -13,7 +13,7 @@ import { askCancellation, withdrawCancellation } from './cancellation.ts'
 import { knownDevice, rememberDevice } from './known-devices.ts'
 import { hashSecret } from './secrets.ts'
 import { checkPassword, forgetWrongPasswords, signIn } from './sign-in.ts'
-import { checkSmsCode, isRegistered, notRegistered, sendSmsCode } from './sms-codes.ts'
+import { checkSmsCode, hasSmsCode, isRegistered, noLongerValid, notRegistered, sendSmsCode } from './sms-codes.ts'
 
 const wrongSignIn: Text = ['账号或密码不正确', 'Wrong account or password']
 
@@ -104,6 +104,11 @@ export function authRoutes(route: Routes): void {
 
   route.open('POST /api/auth/password/reset', PasswordReset, async call => {
     const { app, input, session } = call
+    if (!(await hasSmsCode(call, input.phone, 'resetPassword'))) {
+      // Their phone may have lost the answer, and asks once more.
+      const user = (await findUserByPhone(app.db.read, input.phone)) ?? { id: input.phone, passwordHash: '' }
+      return checkPassword(app, user, input.newPassword, guesser(call, user.id), noLongerValid)
+    }
     const code = await checkSmsCode(call, input.phone, 'resetPassword', input.verifyCode)
     const passwordHash = await hashSecret(input.newPassword)
     await app.db.write(async tx => {

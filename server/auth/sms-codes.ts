@@ -57,7 +57,7 @@ export const smsCodeTables: Migrations = {
 
 export const isRegistered: Text = ['该手机号已注册，请直接登录', 'This number is registered already. Please sign in.']
 export const notRegistered: Text = ['该手机号还没有注册', 'Nobody has registered with this number']
-const noLongerValid: Text = ['验证码已失效，请重新获取', 'This code no longer works. Please ask for a new one.']
+export const noLongerValid: Text = ['验证码已失效，请重新获取', 'This code no longer works. Please ask for a new one.']
 const tooManyCodes: Text = ['今天获取验证码的次数太多，请明天再试', 'Too many codes for one day. Please try again tomorrow.']
 
 const minute = 60_000
@@ -158,9 +158,12 @@ export async function checkSmsCode(call: Caller, phone: string, purpose: SmsCode
   }
 }
 
+export const hasSmsCode = async (call: Caller, phone: string, purpose: SmsCodePurpose): Promise<boolean> =>
+  (await findCodeOf(call, call.app.db.read, phone, purpose)) !== undefined
+
 /** The answer that brought the cookie may have been lost, though the code arrived: then it is the last one asked for from there. */
-async function findCodeOf(call: Caller, tx: Tx, phone: string, purpose: SmsCodePurpose): Promise<AskedCodeRow | undefined> {
-  const [codes, user] = await Promise.all([findCodes(tx, phone, purpose), findUserByPhone(tx, phone)])
+async function findCodeOf(call: Caller, db: Reader, phone: string, purpose: SmsCodePurpose): Promise<AskedCodeRow | undefined> {
+  const [codes, user] = await Promise.all([findCodes(db, phone, purpose), findUserByPhone(db, phone)])
   const origin = (user && knownDevice(call, user.id)) ?? call.address
   const id = readCookie(call.request, cookieFor(purpose))
   return codes.find(code => code.id === id) ?? codes.find(code => code.origin === origin)
