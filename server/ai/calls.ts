@@ -12,6 +12,11 @@ export function takeAiCall({ limits }: App, account: string): void {
   limits.take(`AI calls of ${account}`, 20, 60_000)
 }
 
+/** Beside the share of AI users, who answer during a call too. It is enough for the captions of two people who never stop talking. */
+export function takeSpeech({ limits }: App, account: string): void {
+  limits.take(`speech of ${account}`, 30, 60_000)
+}
+
 /** Asks an AI user outside all chats. */
 export async function proxyAIModelCall({ app, account, device, args }: OperationCall<'proxyAIModelCall'>): Promise<void> {
   const user = aiUsersOf(app).of(args.accountId)

@@ -37,6 +37,20 @@ test('what a VIP says is written down; a service that fails, and anybody else, g
   expect(asked).toHaveLength(2)
 })
 
+test('two people can talk through a whole minute of a call; whoever asks for more is told so', async () => {
+  const { service, stop } = await startModel(question => {
+    question.write('{"text":"晚上见"}')
+    question.end()
+  })
+  onTestFinished(stop)
+  const server = await startTestServer(newDataDir(), undefined, { speech: service })
+  onTestFinished(() => server.close())
+  const anna = await server.account({ vipUntil: server.clock.now() + 60_000 })
+  const sentences = await Promise.all(Array.from({ length: 30 }, () => speakTo(server, anna)))
+  expect(sentences.filter(({ code }) => code === 0)).toHaveLength(30)
+  expect(await speakTo(server, anna)).toMatchObject({ message: '操作太频繁，请稍后再试' })
+})
+
 test('without a service nobody is told that it failed, but that it is not there', async () => {
   const server = await startTestServer()
   onTestFinished(() => server.close())

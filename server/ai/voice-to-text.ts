@@ -3,7 +3,7 @@ import { extensionOf } from '#common/files.ts'
 import { refuse } from '#server/core/refusal.ts'
 import type { Routes } from '#server/core/routes.ts'
 import { hasVip } from '#server/people/standing.ts'
-import { takeAiCall } from './calls.ts'
+import { takeSpeech } from './calls.ts'
 import { textOfSpeech } from './models.ts'
 
 /** The recording is not kept. */
@@ -11,7 +11,7 @@ export function voiceToText(route: Routes): void {
   route.free('POST /api/upload/voice-to-text', undefined, async ({ app, account, request }) => {
     const service = app.settings.speech ?? refuse(['语音识别未开通', 'Speech recognition is not available here'])
     if (!(await hasVip(app.db.read, account, app.clock.now()))) refuse(['语音转文字仅限VIP使用', 'Voice-to-text is VIP only'])
-    takeAiCall(app, account)
+    takeSpeech(app, account)
     const part = request.isMultipart() ? await request.file({ limits: { fileSize: mostBytesOfSpeech } }) : undefined
     if (!part) return refuse(['没有收到录音', 'No recording has arrived'])
     const recording = new Uint8Array(await part.toBuffer())

@@ -3,7 +3,7 @@ import type { CallPerson } from '#client/calls/call-person.ts'
 import { Microphone } from '#platform/microphone.ts'
 import { pause } from '#platform/pause.ts'
 
-/** A sentence ends with a pause; who makes none is heard in pieces. The service writes down twenty a minute, of all who talk. */
+/** A sentence ends with a pause; who makes none is heard in pieces. The service writes down thirty a minute, which two people never reach. */
 const longestSentence = 12_000
 const shortestSentence = 4000
 const looksEvery = 200
