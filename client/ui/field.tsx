@@ -3,6 +3,7 @@ import { observer } from 'mobx-react-lite'
 import { type ComponentProps, type ReactNode, useId, useState } from 'react'
 import css from './field.module.css'
 import { texts } from './language.ts'
+import { type Limit, lengthOf, useLimited } from './limited.ts'
 
 const t = texts({
   show: ['显示', 'Show'],
@@ -19,7 +20,9 @@ interface CommonProps {
 
 interface FieldProps
   extends CommonProps,
-    Pick<ComponentProps<'input'>, 'ref' | 'inputMode' | 'autoComplete' | 'autoFocus' | 'maxLength' | 'placeholder' | 'type' | 'enterKeyHint'> {
+    Pick<ComponentProps<'input'>, 'ref' | 'inputMode' | 'autoComplete' | 'autoFocus' | 'placeholder' | 'type' | 'enterKeyHint'> {
+  /** In characters as people see them. */
+  maxLength?: number
   /** Says how much of `maxLength` is taken. */
   counts?: boolean
   start?: ReactNode
@@ -27,68 +30,57 @@ interface FieldProps
 }
 
 /** One line of a form. A password can be looked at. */
-export const Field = observer(function Field({ label, value, onChange, error, counts, start, end, type = 'text', ...input }: FieldProps) {
+export const Field = observer(function Field({ label, value, onChange, error, maxLength, counts, start, end, type = 'text', ...input }: FieldProps) {
   const id = useId()
+  const limited = useLimited(value, onChange, { maxLength })
   const [visible, setVisible] = useState(false)
   const isPassword = type === 'password'
   return (
     <Frame id={id} label={label} error={error}>
       <div className={css.line} data-error={Boolean(error) || undefined}>
         {start}
-        <input
-          {...input}
-          id={id}
-          type={isPassword && visible ? 'text' : type}
-          value={value}
-          aria-invalid={Boolean(error)}
-          onChange={event => onChange(event.target.value)}
-        />
+        <input {...input} {...limited} id={id} type={isPassword && visible ? 'text' : type} aria-invalid={Boolean(error)} />
         {isPassword && (
           <button type="button" className={css.eye} aria-label={visible ? t.hide : t.show} onClick={() => setVisible(!visible)}>
             {visible ? <EyeOff /> : <Eye />}
           </button>
         )}
-        {counts && <Count value={value} maxLength={input.maxLength} />}
+        {counts && <Count value={value} limit={{ maxLength }} />}
         {end}
       </div>
     </Frame>
   )
 })
 
-interface TextAreaProps extends CommonProps {
-  maxLength: number
+interface TextAreaProps extends CommonProps, Limit {
   placeholder?: string
   /** So high it is while there is little in it. */
   lines?: number
 }
 
 /** Several lines of a form: grows with its text, and says how much of the room is taken. */
-export const TextArea = observer(function TextArea({ label, value, onChange, error, maxLength, placeholder, lines = 3 }: TextAreaProps) {
+export const TextArea = observer(function TextArea({ label, value, onChange, error, placeholder, lines = 3, ...limit }: TextAreaProps) {
   const id = useId()
+  const limited = useLimited(value, onChange, limit)
   return (
     <Frame id={id} label={label} error={error}>
       <div className={css.area} data-error={Boolean(error) || undefined}>
         {/* What stands here in secret makes the room that the text needs. */}
         <div className={css.text} data-text={value} style={{ minHeight: lines * 24 }}>
-          <textarea
-            id={id}
-            value={value}
-            maxLength={maxLength}
-            placeholder={placeholder}
-            aria-invalid={Boolean(error)}
-            onChange={event => onChange(event.target.value)}
-          />
+          <textarea {...limited} id={id} placeholder={placeholder} aria-invalid={Boolean(error)} />
         </div>
-        <Count value={value} maxLength={maxLength} />
+        <Count value={value} limit={limit} />
       </div>
     </Frame>
   )
 })
 
-function Count({ value, maxLength = 0 }: { value: string; maxLength?: number }) {
+function Count({ value, limit }: { value: string; limit: Limit }) {
+  const { maxLength = 0 } = limit
+  const length = lengthOf(value, limit)
   return (
-    <small className={css.count} data-full={value.length >= maxLength || undefined}>
-      {value.length}/{maxLength}
+    <small className={css.count} data-full={length >= maxLength || undefined}>
+      {length}/{maxLength}
     </small>
   )
 }

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { visible } from '#common/sensitive-words.ts'
 import type { Text } from '#common/text.ts'
-import { says } from '#server/core/schemas.ts'
+import { fits, says } from '#server/core/schemas.ts'
 import { findBannedNameWord, findBannedWord } from './banned-words.ts'
 
 interface Kind {
@@ -20,11 +20,6 @@ export function writtenText({ called: [chinese, english], most, mayBeEmpty = fal
     .string()
     .trim()
     .refine(text => mayBeEmpty || visible(text).trim() !== '', says(`请填写${chinese}`, `Please enter ${english}`))
-    .refine(text => countCharacters(text) <= most, says(`${chinese}最多${most}个字`, `Please use at most ${most} characters for ${english}`))
+    .refine(fits(most), says(`${chinese}最多${most}个字`, `Please use at most ${most} characters for ${english}`))
     .refine(text => !findWord(text), says(`${chinese}包含敏感词，请修改`, `Please change ${english}: some words are not allowed`))
 }
-
-/** An emoji is one, however many signs it is made of. */
-const countCharacters = (text: string) => [...text.replace(emoji, '字')].length
-// biome-ignore lint/complexity/useRegexLiterals: literals are checked for the app's old browsers, which do not know the flag
-const emoji = new RegExp('\\p{RGI_Emoji}', 'gv')

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { charactersOf } from '#common/characters.ts'
 import { imLimits } from '#common/im/limits.ts'
 import { isNestedTooDeep } from '#common/lenient.ts'
 import type { Text } from '#common/text.ts'
@@ -14,6 +15,9 @@ export const RowNumber = z
 export const Extension = z.string().refine(text => Buffer.byteLength(text) <= imLimits.serverExtensionBytes && !isNestedTooDeep(text))
 /** Of a list that is asked for in pages. */
 export const Page = z.object({ offset: z.int().min(0), limit: z.int().min(1).max(imLimits.page) })
+
+/** For `refine`: what people write, counted as they see it. */
+export const fits = (most: number) => (text: string) => charactersOf(text).length <= most
 
 /** For the message of a schema, where a person can do something about it. */
 export const says = (...text: Text): string => text.join('\n')

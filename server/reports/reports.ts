@@ -3,7 +3,7 @@ import { type Report, type ReportReceipt, ReportStatus, reportLimits } from '#co
 import { inLanguage, type Language, type Text } from '#common/text.ts'
 import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
-import { Id, says } from '#server/core/schemas.ts'
+import { fits, Id, says } from '#server/core/schemas.ts'
 import { autoId, createTable, type Migrations } from '#server/core/tables.ts'
 import { silenceAccount } from '#server/people/change-standing.ts'
 import type { Reason } from './reasons.ts'
@@ -79,7 +79,7 @@ export const NewReport = z.object({
     .string()
     .trim()
     .min(1, incomplete)
-    .max(reportLimits.content, says(`说明最多${reportLimits.content}字`, `Please use at most ${reportLimits.content} characters`)),
+    .refine(fits(reportLimits.content), says(`说明最多${reportLimits.content}字`, `Please use at most ${reportLimits.content} characters`)),
 })
 
 const submitted: Text = ['已提交举报', 'Thank you, we will look at it']

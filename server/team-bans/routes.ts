@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { banAppealLimits, banAppealReasons } from '#common/ban-appeals.ts'
 import { shownChinaTime } from '#common/china-time.ts'
 import { type Routes, read } from '#server/core/routes.ts'
-import { Id, RowNumber, says } from '#server/core/schemas.ts'
+import { fits, Id, RowNumber, says } from '#server/core/schemas.ts'
 import { ownFile } from '#server/files/addresses.ts'
 import { banAppealsOf, submitBanAppeal, withdrawBanAppeal } from './appeals.ts'
 
@@ -17,7 +17,7 @@ export function teamBanRoutes(route: Routes): void {
       .string()
       .trim()
       .min(1, says('请填写申诉说明', 'Please explain your appeal'))
-      .max(statement, says(`申诉说明最多${statement}字`, `Please use at most ${statement} characters`)),
+      .refine(fits(statement), says(`申诉说明最多${statement}字`, `Please use at most ${statement} characters`)),
     attachments: z
       .array(ownFile)
       .max(pictures, says(`最多上传${pictures}张图片`, `You can add at most ${pictures} pictures`))
@@ -25,7 +25,7 @@ export function teamBanRoutes(route: Routes): void {
     context_note: z
       .string()
       .trim()
-      .max(note, says(`补充说明最多${note}字`, `Please use at most ${note} characters for the note`))
+      .refine(fits(note), says(`补充说明最多${note}字`, `Please use at most ${note} characters for the note`))
       .default(''),
   })
   route.on('POST /api/team/ban-appeal/submit', BanAppeal, async (tx, { account, input }) => {

@@ -9,6 +9,7 @@ import { IconButton } from '#ui/button.tsx'
 import { confirm } from '#ui/dialogs.tsx'
 import { FailureBoundary } from '#ui/failure-boundary.tsx'
 import { texts } from '#ui/language.ts'
+import { useLimited } from '#ui/limited.ts'
 import { usePage } from '#ui/navigation.tsx'
 import { PageLoading } from '#ui/page-states.tsx'
 import css from './input-bar.module.css'
@@ -115,16 +116,15 @@ const TitleField = observer(function TitleField({ input }: { input: InputModel }
     input.showTitle(false)
     input.field?.focus()
   }
+  const title = useLimited(input.title, title => input.setTitle(title), { maxLength: longestTitle })
   return (
     <div className={css.title}>
       <input
-        value={input.title}
-        maxLength={longestTitle}
+        {...title}
         placeholder={t.title}
         enterKeyHint="send"
         autoFocus={!input.title}
         onFocus={() => void closeForKeyboard(input)}
-        onChange={event => input.setTitle(event.target.value)}
         onKeyDown={event => event.key === 'Enter' && !event.nativeEvent.isComposing && void input.send()}
       />
       <button type="button" aria-label={t.noTitle} onMouseDown={keepFocus} onClick={remove}>

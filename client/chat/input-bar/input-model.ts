@@ -117,7 +117,7 @@ export class InputModel {
   }
 
   setTitle(title: string): void {
-    this.title = title.slice(0, longestTitle)
+    this.title = title
     this.keep()
   }
 

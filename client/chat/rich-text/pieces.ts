@@ -1,3 +1,4 @@
+import { emojis } from '#common/characters.ts'
 import { emojiOf, possibleTag, tagsToCharacters } from '#common/emoji.ts'
 import { findLinks } from './links.ts'
 import type { Mentions } from './mentions.ts'
@@ -46,10 +47,6 @@ function cutLinks(text: string): Piece[] {
   return [...pieces, ...plain(text.slice(position))]
 }
 
-/** Signs of the phone's keyboard that have no tag: flags, signs with a skin colour or put together from several, keys, and all others. */
-const signs =
-  /\p{RI}{2}|(?:\p{Emoji_Presentation}|\p{Extended_Pictographic}\uFE0F)(?:\p{Emoji_Modifier}|\uFE0F|[\u{E0020}-\u{E007F}]|\u200D\p{Extended_Pictographic})*|[0-9#*]\uFE0F?\u20E3/gu
-
 function plain(text: string): Piece[] {
   const pieces: Piece[] = []
   let position = 0
@@ -57,7 +54,7 @@ function plain(text: string): Piece[] {
     if (end > position) pieces.push({ kind, text: text.slice(position, end) })
     position = end
   }
-  for (const { 0: sign, index } of text.matchAll(signs)) {
+  for (const { 0: sign, index } of text.matchAll(emojis)) {
     add('text', index)
     add('emoji', index + sign.length)
   }

@@ -10,6 +10,7 @@ import { people } from '#im/people/people.ts'
 import { Button, IconButton } from '#ui/button.tsx'
 import { confirm } from '#ui/dialogs.tsx'
 import { texts } from '#ui/language.ts'
+import { useLimited } from '#ui/limited.ts'
 import { openOverlay, usePageModel } from '#ui/navigation.tsx'
 import { Empty } from '#ui/page-states.tsx'
 import { PagedListView } from '#ui/paged-list.tsx'
@@ -83,6 +84,7 @@ function closedTo(post: CirclePost): ReactNode {
 const Composer = observer(function Composer({ comments }: { comments: Comments }) {
   const { text, sticker, answered, isSending, canSend } = comments
   const field = useRef<HTMLInputElement>(null)
+  const limited = useLimited(text, text => comments.write(text), { maxLength: circleLimits.comment })
   const answeredName = answered && people.nameOf(answered.author.accountId)
   useEffect(() => {
     if (answered) field.current?.focus()
@@ -140,15 +142,7 @@ const Composer = observer(function Composer({ comments }: { comments: Comments }
         ))}
       </div>
       <div className={css.line}>
-        <input
-          ref={field}
-          value={text}
-          maxLength={circleLimits.comment}
-          aria-label={t.write}
-          placeholder={answeredName ? t.replyTo(answeredName) : t.write}
-          enterKeyHint="send"
-          onChange={event => comments.write(event.target.value)}
-        />
+        <input ref={field} {...limited} aria-label={t.write} placeholder={answeredName ? t.replyTo(answeredName) : t.write} enterKeyHint="send" />
         <IconButton label={t.sticker} disabled={isSending} onTap={() => void choose()}>
           <Smile />
         </IconButton>

@@ -33,7 +33,7 @@ export default observer(function BroadcastPage() {
     >
       <Note>{t.about}</Note>
       <Card>
-        <TextArea label={t.text} value={text} onChange={setText} maxLength={imLimits.textLength} placeholder={t.placeholder} />
+        <TextArea label={t.text} value={text} onChange={setText} maxLength={imLimits.textLength} countsSigns placeholder={t.placeholder} />
       </Card>
     </Page>
   )

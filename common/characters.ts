@@ -1,0 +1,11 @@
+const emoji =
+  /\p{RI}{2}|(?:\p{Emoji_Modifier_Base}\p{Emoji_Modifier}|\p{Emoji_Presentation}|\p{Extended_Pictographic}\uFE0F)(?:\p{Emoji_Modifier}|\uFE0F|[\u{E0020}-\u{E007F}]|\u200D\p{Extended_Pictographic}){0,9}|[0-9#*]\uFE0F?\u20E3/u
+
+/** Emojis of the phone's keyboard: flags, those with a skin colour or put together from several, keys, and all others. */
+export const emojis = new RegExp(emoji, 'gu')
+
+/** Marks pile up on a letter without end: after a few they count for themselves. */
+const characters = new RegExp(`${emoji.source}|.\\p{M}{0,4}`, 'gsu')
+
+/** What people see as one character each, however many signs it is made of. Limits of what they write are counted in these. */
+export const charactersOf = (text: string): readonly string[] => text.match(characters) ?? []
