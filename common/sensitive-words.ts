@@ -82,8 +82,8 @@ function compilePattern(word: string): RE2JS | undefined {
   }
 }
 
-/** Without the signs that nobody sees: they would split a word into two that are allowed. */
-export const visible = (text: string): string => text.replace(/\p{Default_Ignorable_Code_Point}+/gu, '')
+/** Without the signs that nobody sees, an empty Braille cell among them: they would split a word into two that are allowed. */
+export const visible = (text: string): string => text.replace(/[\p{Default_Ignorable_Code_Point}\u2800]+/gu, '')
 
 /** Words before patterns; among several the first that blocks, else the first. */
 export function matchLexicon({ texts, patterns }: Lexicon, text: string): SensitiveRule | undefined {

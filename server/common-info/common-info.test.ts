@@ -55,6 +55,7 @@ test.each([
   ['TOVREL 小助手', undefined, 'tovrel'],
   ['Tovrel友2222、Tovrel友3333', undefined, undefined],
   ['系统\u200b消息', undefined, '系统消息'],
+  ['系统\u2800消息', undefined, '系统消息'],
   ['代开\u2060发票', '代开发票', '代开发票'],
   ['ＴＯＶ\u200aＲＥＬ', undefined, 'tovrel'],
 ])('banned in %j: %j, as a name: %j', (text, inText, inName) => {

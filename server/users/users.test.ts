@@ -56,6 +56,7 @@ test('friends hear of a new profile; marks of the service stay its own', async (
   for (const change of [
     { nickname: ' ' },
     { nickname: '\u200b' },
+    { nickname: '\u2800' },
     { nickname: '一二三四五六七八九十一' },
     { gender: 3 },
     { birthday: '2026-02-30' },
