@@ -18,7 +18,7 @@ const t = texts({
   title: ['消息提醒', 'Notify'],
   permission: ['通知权限', 'Permission'],
   allow: ['前往开启通知权限', 'Allow notifications'],
-  allowAbout: ['跳转系统设置，开启消息推送通知', 'So that you hear of messages at once'],
+  allowAbout: ['跳转系统设置，开启消息推送通知', 'To hear of new messages'],
   allowed: ['已开启', 'Allowed'],
   messages: ['通知设置', 'Notifications'],
   alerts: ['新消息提醒', 'New message alerts'],
