@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect, useLayoutEffect, useRef } from 'react'
 import { hasKeys } from '#platform/keyboard.ts'
+import { fitHeight } from '#ui/fit-height.ts'
 import css from './input-bar.module.css'
 import type { InputModel } from './input-model.ts'
 
@@ -20,8 +21,7 @@ export const MessageField = observer(function MessageField({ input, placeholder,
   useLayoutEffect(() => {
     const { field } = input
     if (!field) return
-    field.style.height = 'auto'
-    field.style.height = `${field.scrollHeight}px`
+    fitHeight(field)
     const isMine = document.activeElement === field
     if (text && isMine && field.selectionStart === field.selectionEnd && field.selectionEnd !== cursor) field.setSelectionRange(cursor, cursor)
   }, [text, cursor, input])
