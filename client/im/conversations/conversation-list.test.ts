@@ -31,7 +31,7 @@ class FakeIm {
   private readonly listeners = new Map<string, (data: never) => void>()
   readonly service = {
     getStoredConversations: async () => this.stored,
-    getMessagePage: async () => ({ code: this.code, data: this.history }),
+    getMessagePage: async ({ limit }: { limit: number }) => ({ code: this.code, data: this.history.slice(-limit) }),
     on: (event: string, listener: (data: never) => void) => {
       this.listeners.set(event, listener)
       return () => {}
@@ -165,10 +165,10 @@ test('unread messages that name me mark their team, also after a restart, until 
   expect(marked()).toBe(false)
 })
 
-test('on a device that has just been signed in, unread messages that name me are found', async () => {
+test('on a device that has just been signed in, unread messages that name me are found, also before notices', async () => {
   const message = (fields: object) => ({ messageClientId: '1', conversationId: 'me|2|t', conversationType: 2, createTime: 100, ...fields }) as Message
-  im.history = [message({ serverExtension: '{"yxAitMsg":{"me":{}}}' }), message({ messageClientId: '2', createTime: 101 })]
-  const unread = { unreadCount: 2, readTime: 50, lastMessage: im.history[1] }
+  im.history = [message({ serverExtension: '{"yxAitMsg":{"me":{}}}' }), message({ messageClientId: '2', messageType: 5, createTime: 101 })]
+  const unread = { unreadCount: 1, readTime: 50, lastMessage: im.history[1] }
   const list = await listOf(team('t', 1, unread), team('other', 2, { ...unread, unreadCount: 0 }))
   expect([...list.rows.values()].map(row => list.isMentioned(row))).toEqual([true, false])
 })

@@ -19,6 +19,8 @@ import { session } from '#im/session.ts'
 import { mentions } from './mentions.ts'
 
 const page = 100
+/** Such as of who joined: they stand among the unread messages of a team, and are not counted. */
+const noticesBetween = 20
 
 /** Stuck ones first, then the newest. */
 function conversationRowOrder(a: Conversation, b: Conversation): number {
@@ -146,7 +148,7 @@ export class ConversationList {
     for (const { conversationId, type, unreadCount, lastMessage } of [...this.rows.values()]) {
       const newest = lastMessage?.createTime ?? 0
       if (type !== TEAM || unreadCount === 0 || newest <= (this.#searchedUpTo.get(conversationId) ?? 0)) continue
-      const { data } = await this.#service.getMessagePage({ conversationId, direction: 'older', limit: Math.min(unreadCount, page) })
+      const { data } = await this.#service.getMessagePage({ conversationId, direction: 'older', limit: Math.min(unreadCount + noticesBetween, page) })
       if (reading !== this.#reading) return
       if (!data) continue
       mentions.add(data)
