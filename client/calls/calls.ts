@@ -30,9 +30,11 @@ export class Calls {
   #accepting = ''
   /** The service may not have heard yet that it is over here. */
   #left = ''
+  readonly #service
 
-  constructor(private readonly service: Pick<Im, 'call' | 'on'> = im) {
-    makeAutoObservable<this, 'service'>(this, { current: observableRef, service: false })
+  constructor(service: Pick<Im, 'call' | 'on'> = im) {
+    this.#service = service
+    makeAutoObservable(this, { current: observableRef })
   }
 
   /**
@@ -47,7 +49,7 @@ export class Calls {
     const callId = crypto.randomUUID()
     const planned = this.begin(planCall({ callId, callType, accountIds, teamId }), mediaFor(teamId))
     const call = await this.ask(planned, teamId ? t.teamNotCalled : t.notCalled, () =>
-      this.service.call('callInvite', { callId, device, callType, accountIds, teamId }),
+      this.#service.call('callInvite', { callId, device, callType, accountIds, teamId }),
     )
     const isWanted = this.with(callId) !== undefined
     if (call && isWanted) {
@@ -67,7 +69,7 @@ export class Calls {
     if (current?.status !== 'incoming' || this.#accepting === current.callId) return false
     const { callId } = current
     this.#accepting = callId
-    const call = await this.ask(current, t.notAccepted, () => this.service.call('callAccept', { callId, device }))
+    const call = await this.ask(current, t.notAccepted, () => this.#service.call('callAccept', { callId, device }))
     this.#accepting = ''
     // Not when the person has hung up meanwhile.
     if (call) this.follow(call)
@@ -90,7 +92,7 @@ export class Calls {
 
   /** From now on, and for the call that is there already. */
   start(): void {
-    const { service } = this
+    const service = this.#service
     service.on('onCallChanged', ({ call }) => this.follow(call))
     service.on('onCallEnd', ({ callId, reason }) => this.end(callId, reason))
     service.on('onCallSignal', ({ callId, signal }) => this.with(callId)?.hearPeer(signal))
@@ -101,7 +103,7 @@ export class Calls {
 
   private tellLeft(callId: string): void {
     this.#left = callId
-    void this.service.call('callHangup', { callId, device })
+    void this.#service.call('callHangup', { callId, device })
   }
 
   private with(callId: string): OngoingCall | undefined {
@@ -110,7 +112,7 @@ export class Calls {
 
   /** After a time in which the service could not tell anything. */
   private async catchUp(): Promise<void> {
-    const { service } = this
+    const service = this.#service
     // What is only planned, the service cannot know yet.
     const current = this.current?.isPlaced ? this.current : undefined
     const { code, data: call } = await service.call('getCall')
@@ -148,7 +150,7 @@ export class Calls {
   }
 
   private begin(call: Call, own: OwnMedia): OngoingCall {
-    this.current = new OngoingCall(call, session.accountId, own, this.service)
+    this.current = new OngoingCall(call, session.accountId, own, this.#service)
     return this.current
   }
 

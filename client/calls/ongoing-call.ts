@@ -27,18 +27,20 @@ export class OngoingCall {
   #direct: DirectConnection | undefined
   #forwarded: ForwardedConnection | undefined
   #iceServers: Promise<IceServer[]> | undefined
+  readonly #im
   readonly #ends: (() => void)[]
 
   constructor(
     record: Call,
     me: string,
     readonly own: OwnMedia,
-    private readonly im: Pick<Im, 'call'>,
+    im: Pick<Im, 'call'>,
   ) {
     this.record = record
+    this.#im = im
     this.me = this.person(me, true)
     this.speakerOn = record.callType === CallType.video || record.teamId !== undefined
-    makeAutoObservable<this, 'im'>(this, { record: observableRef, own: false, im: false })
+    makeAutoObservable(this, { record: observableRef, own: false })
     const clock = setInterval(() => this.count(), 1000)
     const ears = setInterval(() => this.listen(), 200)
     this.#ends = [
@@ -114,7 +116,7 @@ export class OngoingCall {
 
   /** Whether the others hear and see this device. */
   tellMedia(): void {
-    if (this.isIn) void this.im.call('callMedia', { callId: this.callId, ...this.own.wanted })
+    if (this.isIn) void this.#im.call('callMedia', { callId: this.callId, ...this.own.wanted })
   }
 
   follow(record: Call): void {
@@ -172,7 +174,8 @@ export class OngoingCall {
     this.#way = way
     this.#direct?.close()
     this.#forwarded?.close()
-    const { im, own } = this
+    const { own } = this
+    const im = this.#im
     const owner = {
       own,
       receive: (accountId: string, voice?: RTCRtpReceiver, picture?: RTCRtpReceiver) => this.receive(accountId, voice, picture),
@@ -192,7 +195,7 @@ export class OngoingCall {
   }
 
   private iceServers(): Promise<IceServer[]> {
-    this.#iceServers ??= this.im.call('getIceServers').then(({ data }) => data ?? [])
+    this.#iceServers ??= this.#im.call('getIceServers').then(({ data }) => data ?? [])
     return this.#iceServers
   }
 

@@ -28,10 +28,12 @@ export class OwnMedia {
   /** Grow with everything that is asked: what opens too late is closed again. */
   #cameraTurn = 0
   #voiceTurn = 0
+  readonly #pictures
 
   /** Among many people, each picture is small, and phones have enough to do. */
-  constructor(private readonly pictures: keyof typeof sizes = 'large') {
-    makeAutoObservable<this, 'pictures'>(this, { voice: observableRef, picture: observableRef, pictures: false })
+  constructor(pictures: keyof typeof sizes = 'large') {
+    this.#pictures = pictures
+    makeAutoObservable(this, { voice: observableRef, picture: observableRef })
   }
 
   get microphoneOn(): boolean {
@@ -65,7 +67,7 @@ export class OwnMedia {
     this.keepPicture(undefined)
     if (!on) return true
     this.isPictureComing = true
-    const picture = await open('camera', { video: { ...sizes[this.pictures], frameRate: 24, facingMode: facing } })
+    const picture = await open('camera', { video: { ...sizes[this.#pictures], frameRate: 24, facingMode: facing } })
     if (turn !== this.#cameraTurn) picture?.stop()
     else this.keepPicture(picture, facing)
     return picture !== undefined

@@ -19,13 +19,15 @@ export class Captions {
   isOn = false
   sentences: readonly Sentence[] = []
   left = 16
+  readonly #people
   #listeners: readonly Listener[] = []
 
   constructor(
-    private readonly people: readonly CallPerson[],
+    people: readonly CallPerson[],
     public bottom: number,
   ) {
-    makeAutoObservable<this, 'people'>(this, { people: false })
+    this.#people = people
+    makeAutoObservable(this)
   }
 
   async toggle(): Promise<void> {
@@ -34,7 +36,7 @@ export class Captions {
     runInAction(() => {
       this.isOn = true
     })
-    this.#listeners = this.people.map(person => new Listener(person, sound => void this.write(person, sound)))
+    this.#listeners = this.#people.map(person => new Listener(person, sound => void this.write(person, sound)))
   }
 
   end(): void {

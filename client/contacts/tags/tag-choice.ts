@@ -8,10 +8,12 @@ export class TagChoice {
   readonly chosen: string[]
   /** What is being written. */
   own = ''
+  readonly #stored
 
-  constructor(private readonly stored: readonly string[]) {
+  constructor(stored: readonly string[]) {
+    this.#stored = stored
     this.chosen = [...stored]
-    makeAutoObservable<TagChoice, 'stored'>(this, { stored: false })
+    makeAutoObservable(this)
   }
 
   get isFull(): boolean {
@@ -20,7 +22,7 @@ export class TagChoice {
 
   /** Their order says nothing. */
   get isChanged(): boolean {
-    return this.chosen.length !== this.stored.length || this.stored.some(tag => !this.chosen.includes(tag))
+    return this.chosen.length !== this.#stored.length || this.#stored.some(tag => !this.chosen.includes(tag))
   }
 
   write(own: string): void {
