@@ -8,9 +8,10 @@ import { session } from '#im/session.ts'
 import { stored } from '#platform/storage.ts'
 
 const teamReadTime = 'team_application_read_time'
+const readUpTo = () => readInt(stored.text(teamReadTime))
 
 /** It came after the list of teams was looked at the last time. */
-export const isNewAction = ({ timestamp }: TeamJoinAction): boolean => timestamp > readInt(stored.text(teamReadTime))
+export const isNewAction = ({ timestamp }: TeamJoinAction): boolean => timestamp > readUpTo()
 
 /** How many requests wait to be looked at, for the badges. */
 export class NewRequests {
@@ -18,6 +19,8 @@ export class NewRequests {
   teams = 0
   readonly #service
   #listening = false
+  /** The time of the last one about a team: the phone's own clock may be wrong. */
+  #newestTeam = 0
 
   constructor(service: Pick<typeof im, 'call' | 'on'> = im) {
     this.#service = service
@@ -39,7 +42,7 @@ export class NewRequests {
   }
 
   async markRead(): Promise<void> {
-    stored.setText(teamReadTime, String(Date.now()))
+    stored.setText(teamReadTime, String(Math.max(readUpTo(), this.#newestTeam)))
     this.teams = 0
     if (succeeded((await this.#service.call('setAddApplicationRead')).code)) runInAction(() => Object.assign(this, { friends: 0 }))
   }
@@ -47,6 +50,7 @@ export class NewRequests {
   reset(): void {
     this.friends = 0
     this.teams = 0
+    this.#newestTeam = 0
   }
 
   private listen(): void {
@@ -66,7 +70,9 @@ export class NewRequests {
   /** Also what needs no answer, such as a refusal. */
   private async countTeams(): Promise<void> {
     const { code, data } = await this.#service.call('getTeamJoinActionInfoList', { types: [], offset: 0, limit: imLimits.page })
-    if (succeeded(code)) runInAction(() => Object.assign(this, { teams: data?.infos.filter(isNewAction).length ?? 0 }))
+    if (!succeeded(code) || !data) return
+    this.#newestTeam = Math.max(this.#newestTeam, ...data.infos.map(({ timestamp }) => timestamp))
+    runInAction(() => Object.assign(this, { teams: data.infos.filter(isNewAction).length }))
   }
 }
 export const newRequests = new NewRequests()

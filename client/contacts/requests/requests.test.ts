@@ -70,7 +70,9 @@ test('a refused acceptance changes nothing', async () => {
 
 const [open, agreed, rejected, expired] = [0, 1, 2, 3]
 test('whatever has come since the last look counts as new, also a refusal, and what came while nobody was connected', async () => {
-  const infos = [rejected, open].map(actionStatus => ({ actionStatus, timestamp: Date.now() + 1000 }))
+  // By the clock of the service, which is ahead of the phone's.
+  const now = Date.now() + 60_000
+  const infos = [rejected, open].map(actionStatus => ({ actionStatus, timestamp: now }))
   const listeners = new Map<string, Set<() => void>>()
   const answers: Record<string, unknown> = {}
   const requests = new NewRequests({
@@ -82,11 +84,11 @@ test('whatever has come since the last look counts as new, also a refusal, and w
   Object.assign(answers, { getTeamJoinActionInfoList: { infos }, getAddApplicationUnreadCount: 3, setAddApplicationRead: undefined })
   for (const listener of listeners.get('onDataSync') ?? []) listener()
   await vi.waitFor(() => expect([requests.friends, requests.teams]).toEqual([3, 2]))
-  vi.useFakeTimers({ now: Date.now() + 2000 })
   await requests.markRead()
-  vi.useRealTimers()
+  expect(requests.count).toBe(0)
+  infos.unshift({ actionStatus: open, timestamp: now + 1 })
   for (const listener of listeners.get('onReceiveTeamJoinActionInfo') ?? []) listener()
-  await vi.waitFor(() => expect([requests.friends, requests.teams]).toEqual([0, 0]))
+  await vi.waitFor(() => expect([requests.friends, requests.teams]).toEqual([0, 1]))
 })
 
 test.each([
