@@ -75,7 +75,8 @@ export const TextArea = observer(function TextArea({ label, value, onChange, err
   )
 })
 
-function Count({ value, limit }: { value: string; limit: Limit }) {
+/** How much of the room is taken. */
+export function Count({ value, limit }: { value: string; limit: Limit }) {
   const { maxLength = 0 } = limit
   const length = lengthOf(value, limit)
   return (

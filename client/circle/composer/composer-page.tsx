@@ -3,10 +3,12 @@ import { observer } from 'mobx-react-lite'
 import { Rules } from '#client/circle/comments/rules.tsx'
 import type { ComposerPageProps } from '#client/circle/pages.ts'
 import { openPictures, openVideo } from '#client/media/viewer/viewer.tsx'
+import { circleLimits } from '#common/circle.ts'
 import { away } from '#im/away.ts'
 import { people } from '#im/people/people.ts'
 import { Button } from '#ui/button.tsx'
 import { choose, confirm } from '#ui/dialogs.tsx'
+import { Count } from '#ui/field.tsx'
 import { say } from '#ui/language.ts'
 import { openOverlay, openPage, usePage, usePageModel } from '#ui/navigation.tsx'
 import { Note } from '#ui/note.tsx'
@@ -20,6 +22,9 @@ import css from './composer-page.module.css'
 import { communityRules, t } from './composer-texts.ts'
 import { friendsPage, settingsPage, teamPage } from './pages.ts'
 import { chooseTopic } from './topic-sheet.tsx'
+
+/** Before that, nobody has to think of the limit. */
+const countedFrom = circleLimits.text * 0.8
 
 /** A new post. What was begun is there again the next time. */
 export default observer(function ComposerPage({ topic }: ComposerPageProps) {
@@ -62,6 +67,11 @@ export default observer(function ComposerPage({ topic }: ComposerPageProps) {
             onChange={event => composer.change({ content: event.target.value })}
           />
         </div>
+        {written.content.length > countedFrom && (
+          <div className={css.count}>
+            <Count value={written.content.trim()} limit={{ maxLength: circleLimits.text, countsSigns: true }} />
+          </div>
+        )}
         <Media composer={composer} onRetry={() => void publish()} />
         <Choices composer={composer} />
       </div>
