@@ -151,12 +151,14 @@ test('the peer learns that I have read a message once it is before my eyes, and 
   chat.setInView([message('2'), message('1')])
   chat.setInView([message('1')])
   expect(asked('sendP2PMessageReceipt')).toBe(2)
+  chat.setInView([message('4', { revokeAccountId: 'ann' }), message('3')])
+  expect(im.call).toHaveBeenLastCalledWith('sendP2PMessageReceipt', { message: expect.objectContaining({ messageClientId: '3' }) })
 
   im.answers.sendP2PMessageReceipt = { code: -1 }
   chat.setInView([message('5')])
   await new Promise(resolve => setTimeout(resolve))
   chat.setInView([message('5'), message('4')])
-  expect(asked('sendP2PMessageReceipt')).toBe(4)
+  expect(asked('sendP2PMessageReceipt')).toBe(5)
 
   const own = message('7', { isSelf: true, messageConfig: { readReceiptEnabled: true } })
   im.tell('onP2PReceipts', {

@@ -1,4 +1,5 @@
 import { makeAutoObservable, observableShallow, reaction } from 'mobx'
+import { isRevoked } from '#client/chat/kinds/revoked.ts'
 import { isAiAccount } from '#common/ai.ts'
 import { succeeded } from '#common/im/codes.ts'
 import { type ConversationId, P2P, type P2PReceipt, TEAM, type Team, type TeamReceipt } from '#common/im/records.ts'
@@ -83,7 +84,8 @@ export class Receipts {
   /** These messages are before my eyes. */
   private async haveSeen(messages: readonly Message[]): Promise<void> {
     for (const message of messages) if (message.isSelf) void this.askWhoRead(message)
-    const others = messages.filter(message => !message.isSelf && message.messageServerId)
+    // Of one that was taken back nobody can be told, but of those before it.
+    const others = messages.filter(message => !message.isSelf && message.messageServerId && !isRevoked(message))
     const newest = others.reduce((time, message) => Math.max(time, message.createTime), 0)
     const last = others.find(message => message.createTime === newest)
     if (last?.conversationType === P2P && newest > this.#lastSentTime) {
