@@ -30,6 +30,7 @@ export const ConversationRow = observer(function ConversationRow({ id }: { id: C
   const isAi = isPerson && isAiAccount(target)
   // One row stands for all conversations with an AI user.
   const same = isAi ? conversationList.withAiUser(aiUserOf(target)) : [row]
+  const unread = same.reduce((sum, { unreadCount }) => sum + unreadCount, 0)
   const name = (isPerson && (people.aliasOf(target) || people.nicknameOf(target))) || row.name || target
   const open = () =>
     void (row.isBanned ? openBannedTeam(target, name) : isAi ? openChatWith(aiUserOf(target)) : openPage(chatPage, { conversationId: id }))
@@ -57,7 +58,7 @@ export const ConversationRow = observer(function ConversationRow({ id }: { id: C
           )}
           {!row.mute && (
             <span className={css.badge}>
-              <Badge count={same.reduce((sum, { unreadCount }) => sum + unreadCount, 0)} />
+              <Badge count={unread} />
             </span>
           )}
         </span>
@@ -65,7 +66,7 @@ export const ConversationRow = observer(function ConversationRow({ id }: { id: C
           <span className={css.line}>
             <span className={css.name}>{isPerson ? <VipNameText accountId={target} name={name} /> : name}</span>
             <time className={css.time}>{formatConversationTime(row.lastMessage?.createTime)}</time>
-            {row.mute && <BellOff className={css.muted} aria-label={t.muted} />}
+            {row.mute && <BellOff className={css.muted} data-unread={unread > 0 || undefined} aria-label={unread > 0 ? t.mutedUnread : t.muted} />}
           </span>
           <LastLine row={row} />
         </span>

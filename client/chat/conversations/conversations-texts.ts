@@ -19,4 +19,5 @@ export const t = texts({
   sending: ['发送中', 'Sending'],
   notSent: ['发送失败', 'Not sent'],
   muted: ['消息免打扰', 'Muted'],
+  mutedUnread: ['消息免打扰，有未读消息', 'Muted, with unread messages'],
 })
