@@ -35,13 +35,16 @@ const TextSheet = observer(function TextSheet({ title, ok = t.save, value, save,
   const sheet = usePage()
   const [text, setText] = useState(value)
   const [saving, setSaving] = useState(false)
+  const [known, setKnown] = useState<string | undefined>(value)
   const submit = async () => {
     if (saving) return
-    if (text.trim() === value) return sheet.close()
+    if (text.trim() === known) return sheet.close()
     setSaving(true)
     const isSaved = await save(text.trim())
     setSaving(false)
-    if (isSaved) sheet.close()
+    if (isSaved) return sheet.close()
+    // It may stand there all the same, when only the answer was lost: then whoever writes the old text means it.
+    setKnown(undefined)
   }
   return (
     <SheetFrame

@@ -7,10 +7,10 @@ test.each([
   [99, true],
   [100, false],
 ])(
-  'into a team of %i that is not open, a message goes as from its chat, and what was refused is explained there',
+  'into a team of %i that is not open, a message goes as from its chat, and what was refused is explained under it',
   async (memberCount, readReceiptEnabled) => {
     const insertMessageToLocal = vi.fn()
-    const sendMessage = vi.fn(async (data: Message) => ({ code: ImCode.memberMuted, data }))
+    const sendMessage = vi.fn(async (data: Message) => ({ code: ImCode.memberMuted, data: { ...data, createTime: 7 } }))
     const im = {
       account: 'me',
       on: () => () => {},
@@ -26,7 +26,7 @@ test.each([
       'me|2|t',
       expect.anything(),
     )
-    expect(insertMessageToLocal).toHaveBeenCalledWith(expect.objectContaining({ errorCode: ImCode.memberMuted }), 'me|2|t', 'me', 5)
+    expect(insertMessageToLocal).toHaveBeenCalledWith(expect.objectContaining({ errorCode: ImCode.memberMuted }), 'me|2|t', 'me', 8)
   },
 )
 

@@ -131,7 +131,9 @@ class Delivery {
     tip.errorCode = code
     tip.threadReply = refOf(refused)
     tip.messageConfig = { unreadEnabled: false, lastMessageUpdateEnabled: false }
-    await this.im.insertMessageToLocal(tip, this.conversationId, this.im.account, tip.createTime)
+    // The message has the service's time by now, which this device knows only roughly.
+    const time = Math.max(tip.createTime, refused.createTime + 1)
+    await this.im.insertMessageToLocal(tip, this.conversationId, this.im.account, time)
   }
 }
 

@@ -1,3 +1,4 @@
+import { charactersOf } from '#common/characters.ts'
 import { squareVersion } from '#common/files.ts'
 import { colourOf, lettersOf } from '#ui/avatar.tsx'
 import { qrSquares } from './qr-squares.ts'
@@ -91,7 +92,7 @@ function write(context: CanvasRenderingContext2D, text: string, { y, size, weigh
   context.fillStyle = colour
   context.textAlign = 'center'
   context.textBaseline = 'middle'
-  const characters = [...text]
+  const characters = [...charactersOf(text)]
   let shown = text
   while (context.measureText(shown).width > code && characters.pop()) shown = `${characters.join('')}…`
   context.fillText(shown, width / 2, y)
