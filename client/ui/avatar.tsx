@@ -22,7 +22,7 @@ export function colourOf(seed: string): string {
 }
 
 /** As small as it is shown, with the sharpness of this screen; none without a picture, or when it fails. */
-const pictureOf = (src: string | undefined, size: number): string | undefined =>
+export const pictureOf = (src: string | undefined, size: number): string | undefined =>
   src && !brokenPictures.has(src) ? squareVersion(src, Math.round(size * Math.min(devicePixelRatio, 3))) : undefined
 
 interface AvatarProps {

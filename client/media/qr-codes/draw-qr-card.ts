@@ -1,6 +1,6 @@
 import { charactersOf } from '#common/characters.ts'
-import { squareVersion } from '#common/files.ts'
-import { colourOf, lettersOf } from '#ui/avatar.tsx'
+import { pause } from '#platform/pause.ts'
+import { colourOf, lettersOf, pictureOf } from '#ui/avatar.tsx'
 import { qrSquares } from './qr-squares.ts'
 import type { QrCard } from './show-qr-card.tsx'
 
@@ -11,10 +11,15 @@ const margin = 32
 const code = width - 2 * margin
 const face = 42
 const edge = 3
+/** That of the own page, where the picture was just seen: it is there at once, also without a network. */
+const knownSize = 64
+/** Somebody stands there to scan the code: it does not wait for the picture in its middle. */
+const patience = 1000
 
 /** The whole card as one picture: what is shown is what is kept and sent on. */
 export async function drawQrCard({ link, name, detail, avatar, seed }: QrCard): Promise<string> {
-  const picture = avatar ? await load(squareVersion(avatar, face * scale)) : undefined
+  const address = pictureOf(avatar, knownSize)
+  const picture = address ? await Promise.race([load(address), pause(patience)]) : undefined
   const canvas = document.createElement('canvas')
   canvas.width = width * scale
   canvas.height = (detail ? 312 : 290) * scale
@@ -24,7 +29,7 @@ export async function drawQrCard({ link, name, detail, avatar, seed }: QrCard): 
   context.fillStyle = '#fff'
   context.fillRect(0, 0, width, canvas.height)
   drawCode(context, link)
-  drawFace(context, picture ?? { letters: lettersOf(name), colour: colourOf(seed) })
+  drawFace(context, picture || { letters: lettersOf(name), colour: colourOf(seed) })
   write(context, name, { y: 258, size: 17, weight: 600, colour: colourNamed('--text') })
   if (detail) write(context, detail, { y: 283, size: 13, weight: 400, colour: colourNamed('--text-2') })
   return canvas.toDataURL('image/png')
