@@ -63,6 +63,7 @@ export interface CommentRow {
   content: string
   stickerId: string | null
   createdAt: number
+  draftId: string | null
 }
 
 export interface CircleNoticeRow {
@@ -101,7 +102,7 @@ declare module '#server/core/database.ts' {
     posts: Defaulted<PostRow, 'id' | 'likeCount' | 'favoriteCount' | 'commentCount' | 'shareCount' | 'status' | 'rejectReason' | 'draftId'>
     postMarks: Defaulted<PostMarkRow, 'id'>
     postDislikes: Defaulted<PostDislikeRow, 'id'>
-    comments: Defaulted<CommentRow, 'id'>
+    comments: Defaulted<CommentRow, 'id' | 'draftId'>
     circleNotices: Defaulted<CircleNoticeRow, 'id' | 'isRead'>
     topicCounts: TopicCountRow
     postAuthors: PostAuthorRow
@@ -202,4 +203,5 @@ export const circleTables: Migrations = {
       where "topicId" is not null and visibility = 'SQUARE' and status = '2' group by "topicId"`.execute(db)
   },
   'posts of a day': db => addColumns(db, 'postAuthors', { firstPost: { default: 0 }, day: { default: '' }, postsThatDay: { default: 0 } }),
+  'drafts of comments': db => addColumns(db, 'comments', { draftId: 'text?' }),
 }

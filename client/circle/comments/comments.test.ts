@@ -43,3 +43,25 @@ test('what others write and delete meanwhile is seen, and what the person has ju
   await renewed
   expect(idsOf(comments.threads)).toEqual([['2', '3'], ['4'], ['5']])
 })
+
+test('a comment whose answer was lost is sent as the same one, and counts once although it was seen since', async () => {
+  const comment = { id: '1', author: { accountId: 'anna' }, replies: [] as CircleComment[] } as CircleComment
+  const post = { id: '3', commentCount: 0 } as CirclePost
+  const comments = new Comments(post)
+  vi.mocked(ask).mockResolvedValueOnce({ code: 0, data: { list: [], total: 0 } })
+  await comments.list.more()
+  comments.write('真美')
+  vi.mocked(ask).mockResolvedValueOnce({ code: -1 })
+  await comments.send()
+  const lost = vi.mocked(ask).mock.lastCall
+  vi.mocked(ask).mockResolvedValueOnce({ code: 0, data: { list: [comment], total: 1 } })
+  await comments.renew()
+  vi.mocked(ask).mockResolvedValueOnce({ code: 0, data: comment })
+  await comments.send()
+  expect(vi.mocked(ask).mock.lastCall).toEqual(lost)
+  expect([comments.threads.length, post.commentCount, comments.text]).toEqual([1, 1, ''])
+  comments.write('真美')
+  vi.mocked(ask).mockResolvedValueOnce({ code: -1 })
+  await comments.send()
+  expect(vi.mocked(ask).mock.lastCall).not.toEqual(lost)
+})

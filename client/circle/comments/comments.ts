@@ -3,6 +3,7 @@ import { byPosition } from '#client/circle/posts/posts.ts'
 import type { CirclePost } from '#common/circle.ts'
 import type { CircleComment } from '#common/circle-comments.ts'
 import type { User } from '#common/im/records.ts'
+import { randomHex } from '#common/random-hex.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { people } from '#im/people/people.ts'
 import { session } from '#im/session.ts'
@@ -29,7 +30,7 @@ export interface ChosenSticker {
 const renewedAtOnce = 25
 
 /** What was being written when the sheet closed, by post. */
-const drafts = new Map<string, Pick<Comments, 'text' | 'sticker' | 'answered'>>()
+const drafts = new Map<string, Pick<Comments, 'text' | 'sticker' | 'answered' | 'draftId'>>()
 session.onReset(() => drafts.clear())
 
 /** What people say about one post, and what the person is writing. Nothing typed is lost when it could not be sent. */
@@ -39,6 +40,8 @@ export class Comments {
   sticker: ChosenSticker | undefined
   /** The comment that the next one answers. */
   answered: CircleComment | undefined
+  /** Another one after every change: what is sent twice with the same stands there once. */
+  draftId = randomHex(16)
   /** The one that somebody came for, or has just written: it is brought into view, and marked. */
   sought: string | undefined
   isSending = false
@@ -58,8 +61,8 @@ export class Comments {
   }
 
   dispose(): void {
-    const { text, sticker, answered } = this
-    if (text || sticker) drafts.set(this.#post.id, { text, sticker, answered })
+    const { text, sticker, answered, draftId } = this
+    if (text || sticker) drafts.set(this.#post.id, { text, sticker, answered, draftId })
     else drafts.delete(this.#post.id)
   }
 
@@ -112,26 +115,31 @@ export class Comments {
   }
 
   write(text: string): void {
-    this.text = text
+    this.change({ text })
   }
 
   choose(sticker: ChosenSticker | undefined): void {
-    this.sticker = sticker
+    this.change({ sticker })
   }
 
   answer(comment: CircleComment | undefined): void {
-    this.answered = comment
+    this.change({ answered: comment })
+  }
+
+  private change(change: Partial<Pick<Comments, 'text' | 'sticker' | 'answered'>>): void {
+    Object.assign(this, change, { draftId: randomHex(16) })
   }
 
   async send(): Promise<void> {
     if (!this.canSend) return
-    const { answered, sticker } = this
+    const { answered, sticker, draftId } = this
     this.isSending = true
     const { code, message, data } = await ask('POST /api/circle/comments', {
       postId: this.#post.id,
       content: this.text.trim(),
       stickerId: sticker?.id,
       replyToCommentId: answered?.id,
+      draftId,
     })
     const isSent = code === ReplyCode.ok
     runInAction(() => {
@@ -139,19 +147,21 @@ export class Comments {
       if (!isSent) return
       // The sheet may have been closed meanwhile.
       drafts.delete(this.#post.id)
-      Object.assign(this, { text: '', sticker: undefined, answered: undefined })
+      this.change({ text: '', sticker: undefined, answered: undefined })
       if (data) this.add(data, answered)
     })
     showAppToast(isSent ? (answered ? t.replied : t.sent) : (message ?? t.notSent))
   }
 
   private add(comment: CircleComment, answered: CircleComment | undefined): void {
+    this.sought = comment.id
+    // An earlier try had arrived, and it was seen since.
+    if (this.threads.some(thread => [thread, ...thread.replies].some(({ id }) => id === comment.id))) return
     people.keep(peopleIn(comment))
     const isAbove = ({ id, replies }: CircleComment) => [id, ...replies.map(reply => reply.id)].includes(answered?.id ?? '')
     const withReply = (thread: CircleComment) => (isAbove(thread) ? { ...thread, replies: [...thread.replies, comment] } : thread)
     this.list.replace(answered ? this.list.items.map(withReply) : [...this.threads, comment])
     this.count(this.#post.commentCount + 1)
-    this.sought = comment.id
   }
 
   /** Answers why it was not deleted. */
