@@ -46,8 +46,9 @@ export const MessageMenu = observer(function MessageMenu({ message, row, chat, o
               type="button"
               role="menuitem"
               onClick={() => {
-                onClose()
+                // First, so that picking messages begins with the list as it stands.
                 void run(message, chat)
+                onClose()
               }}
             >
               {icon}
@@ -70,5 +71,5 @@ function place(menu: HTMLElement, bright: HTMLElement, row: Element): void {
   Object.assign(bright.style, { top: `${top}px`, left: `${pressed.left - page.left}px`, width: `${pressed.width}px`, height: `${bottom - top}px` })
   const lowest = page.height - menu.offsetHeight - gap
   const above = top - menu.offsetHeight - gap
-  menu.style.top = `${bottom + gap > lowest && above >= gap ? above : Math.min(bottom + gap, lowest)}px`
+  menu.style.top = `${bottom + gap > lowest && above >= gap ? above : Math.max(gap, Math.min(bottom + gap, lowest))}px`
 }

@@ -25,6 +25,8 @@ export class MessagePages {
   pending: readonly Message[] = []
   /** New messages go straight into the list. */
   followLatest = true
+  /** A message is under the reader's finger, and must stay there. */
+  isHeld = false
   hasMoreOlder = true
   hasMoreNewer = false
   loading = false
@@ -139,7 +141,7 @@ export class MessagePages {
 
   /** New ones, of this chat. */
   receive(messages: readonly Message[]): void {
-    if (this.followLatest) this.list.insertMessages(messages)
+    if (this.followLatest && !this.isHeld) this.list.insertMessages(messages)
     else {
       const fresh = this.list.dropKnownMessages(messages)
       const known = new Set(fresh.map(message => message.messageClientId))
@@ -172,6 +174,12 @@ export class MessagePages {
   /** The reader looks at older messages, where nothing may move them. */
   stopFollowing(): void {
     this.followLatest = false
+  }
+
+  /** New messages wait aside as long as it is held, and join when the reader lets go of it at its foot. */
+  hold(isHeld: boolean): void {
+    this.isHeld = isHeld
+    if (!isHeld && this.followLatest && this.pending.length > 0) void this.showLatest()
   }
 
   /** Back to the newest: what has waited joins the list. */

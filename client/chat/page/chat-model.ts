@@ -57,6 +57,10 @@ export class ChatModel implements ChatActions {
         { fireImmediately: true },
       ),
       reaction(
+        () => this.menuOf !== undefined || this.selection.isOpen,
+        isHeld => this.pages.hold(isHeld),
+      ),
+      reaction(
         () => (this.isWatched ? service.status : 'away'),
         status => {
           if (status === 'logined') chatCache.watch(conversationId, service)
