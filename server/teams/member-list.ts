@@ -1,4 +1,5 @@
 import { sql } from 'kysely'
+import { z } from 'zod'
 import type { ImArgs, ImData } from '#common/im/operations.ts'
 import { MemberRole, type TeamMember } from '#common/im/records.ts'
 import type { Reader } from '#server/core/database.ts'
@@ -11,6 +12,8 @@ const rank = sql<number>`(case role when ${sql.lit(MemberRole.owner)} then 0 whe
 
 /** A page's token names its last member, so that nobody is lost when others leave meanwhile. */
 const tokenOf = (last: { rank: number; joinedAt: number; accountId: string }) => `${last.rank} ${last.joinedAt} ${last.accountId}`
+/** Empty for the first page. */
+export const MemberToken = z.string().regex(/^(\d \d{1,15} \S{1,64})?$/)
 function isAfter(token: string) {
   const [lastRank, joinedAt, accountId = ''] = token.split(' ')
   return sql<boolean>`(${rank}, "joinedAt", "accountId") > (${Number(lastRank)}, ${Number(joinedAt)}, ${accountId})`

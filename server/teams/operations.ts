@@ -13,7 +13,7 @@ import { clearJoinActions, joinActionsOf } from './join-actions.ts'
 import * as joining from './joining.ts'
 import { dismissTeam, kickMembers, leaveTeam, transferOwner } from './leaving.ts'
 import { changeManagers } from './managers.ts'
-import { memberPage, membersById } from './member-list.ts'
+import { MemberToken, memberPage, membersById } from './member-list.ts'
 import { changeNick } from './members.ts'
 import { joinedTeams, teamRecords } from './records.ts'
 import { requireRight } from './rights.ts'
@@ -72,7 +72,7 @@ export function teamOperations(on: Operations): void {
   const MemberList = Team.extend({
     roleQueryType: z.literal([0, 1, 2]),
     onlyChatBanned: z.boolean().optional(),
-    nextToken: z.string().max(100),
+    nextToken: MemberToken,
     limit: z.int().min(1).max(1000),
   })
   on('getTeamMemberList', MemberList, ({ db, account, args }) => memberPage(db.read, account, args))

@@ -325,4 +325,6 @@ test('the member list goes on where it ended, whoever leaves meanwhile', async (
   const second = await page(first.nextToken)
   expect([...first.memberList, ...second.memberList].map(member => member.accountId).sort()).toEqual(ids([anna, ...members]).sort())
   expect([first.finished, second.finished]).toEqual([false, true])
+  const made = { teamId, roleQueryType: 0, nextToken: 'made up', limit: 4 } as const
+  expect((await device.request('getTeamMemberList', made)).code).toBe(ImCode.badArgument)
 })
