@@ -1,7 +1,13 @@
 import { expect, test, vi } from 'vitest'
 import { ImCode } from '#common/im/codes.ts'
+import { ImClient } from '#im/sdk/client.ts'
+import { MemoryDatabase } from '#im/sdk/store/memory-database.ts'
+import { FakeService } from '#im/sdk/testing.ts'
 import type { Im, Message } from '#im/sdk/types.ts'
+import { showAppToast } from '#ui/toast.tsx'
 import { sendAllTo, sendTo } from './sending.ts'
+
+vi.mock('#ui/toast.tsx', () => ({ showAppToast: vi.fn() }))
 
 test.each([
   [99, true],
@@ -38,4 +44,20 @@ test('several messages for a team that is not open keep their order, and ask abo
   const results = await Promise.all(await sendAllTo('me|2|t', messages, im))
   expect(results.map(({ data }) => data?.text)).toEqual(['a', 'b', 'c'])
   expect(call).toHaveBeenCalledTimes(1)
+})
+
+test('a message that still waits when somebody signs out goes out after the next sign-in, and is not said to have failed', async () => {
+  const service = new FakeService()
+  const database = new MemoryDatabase()
+  const im = new ImClient({ address: () => '', WebSocket: service.WebSocket, openDatabase: async () => database, upload: async () => ({ url: '' }) })
+  service.answer = ({ op }) => (op === 'sendMessage' ? undefined : { data: [] })
+  await im.login('me', 'token')
+  const { isListed, result } = sendTo('me|1|ann', im.createTextMessage('hi'), {}, im)
+  expect(await isListed).toBe(true)
+  await im.logout()
+  expect((await result).code).toBe(ImCode.signedOut)
+  expect(vi.mocked(showAppToast).mock.calls.join('')).toBe('')
+  await im.login('me', 'token')
+  await vi.waitFor(() => expect(service.asked.at(-1)).toContain('sendMessage'))
+  await im.logout()
 })

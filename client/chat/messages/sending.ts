@@ -63,9 +63,9 @@ export async function sendAllTo(conversationId: ConversationId, messages: readon
   return results
 }
 
-/** Why a message did not arrive. The pre-send check has said so itself. */
+/** Why a message did not arrive. The pre-send check has said so itself, and who signs out finds what waits when they come back. */
 export function refusalText({ code, errorDetails }: ImResult<Message>, otherwise = t.notSent): string {
-  if (code === ImCode.blockedWord) return ''
+  if (code === ImCode.blockedWord || code === ImCode.signedOut) return ''
   if (code === ImCode.contentFilter) return keptBackText(errorDetails)
   if (code === ImCode.formatNotSupported && errorDetails) return errorDetails
   return code === ImCode.blockedByPeer ? t.blocked : otherwise
@@ -101,7 +101,7 @@ class Delivery {
     if (succeeded(result.code)) return result
     log(`[Chat] message ${message.messageClientId} was not sent: ${result.code} ${result.errorDetails ?? ''}`)
     if (result.data) await this.explain(result.data, result)
-    else showAppToast(t.notSent)
+    else showAppToast(refusalText(result))
     return result
   }
 
@@ -126,7 +126,7 @@ class Delivery {
   /** A refusal stands under the message as a tip; a missing network explains itself. */
   private async explain(refused: Message, result: ImResult<Message>): Promise<void> {
     const { code } = result
-    if (code === ImCode.localFailure || code === ImCode.serverError) return
+    if (code === ImCode.localFailure || code === ImCode.serverError || code === ImCode.signedOut) return
     const tip = this.im.createTipsMessage(refusalText(result))
     tip.errorCode = code
     tip.threadReply = refOf(refused)

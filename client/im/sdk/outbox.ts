@@ -51,9 +51,10 @@ export class Outbox {
     for (const row of await this.link.database.read(tx => tx.queued())) this.enqueue(row)
   }
 
+  /** What waits goes out after the next sign-in. */
   close(): void {
     for (const upload of this.#uploads.values()) upload.abort()
-    for (const key of [...this.#waiting.keys()]) this.answer(key, { code: ImCode.localFailure, errorDetails: 'signed out' })
+    for (const key of [...this.#waiting.keys()]) this.answer(key, { code: ImCode.signedOut })
   }
 
   /** What was deleted on its way goes no further. */
