@@ -37,28 +37,29 @@ export interface ModelService {
   model: string
 }
 
+/** An empty one counts as none: that is how container files pass on what nobody has set. */
 export function readSettings(env: NodeJS.ProcessEnv): Settings {
   const databaseUrl = env.DATABASE_URL || undefined
   if (databaseUrl && !/^postgres(ql)?:\/\//.test(databaseUrl)) throw new SetupProblem('DATABASE_URL does not begin with postgres://')
   const smsUrl = env.SMS_URL || undefined
   if (smsUrl && !/^https?:\/\/[^/@]+(\/|$)/.test(smsUrl)) throw new SetupProblem('SMS_URL is no address such as https://sms.example.com/send?key=…')
-  const dataDir = resolve(env.DATA_DIR ?? 'data')
+  const dataDir = resolve(env.DATA_DIR || 'data')
   return {
     port: readPort(env, 'PORT', 3000),
     dataDir,
-    sharedDir: resolve(env.SHARED_DIR ?? dataDir),
+    sharedDir: resolve(env.SHARED_DIR || dataDir),
     clientDir: resolve('dist/client'),
     databaseUrl,
     smsUrl,
     ai: readService(env, 'AI'),
     speech: readService(env, 'SPEECH'),
     ...readCallSettings(env),
-    proxies: env.PROXIES?.split(',').filter(proxy => proxy !== ''),
+    proxies: env.PROXIES?.split(/[\s,]+/).filter(proxy => proxy !== ''),
   }
 }
 
 function readPort(env: NodeJS.ProcessEnv, name: 'PORT' | 'MEDIA_PORT', usual: number): number {
-  const port = Number(env[name] ?? usual)
+  const port = Number(env[name] || usual)
   if (!Number.isInteger(port) || port < 0 || port > 65535) throw new SetupProblem(`${name} is not a port: ${env[name]}`)
   return port
 }
