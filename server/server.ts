@@ -47,8 +47,8 @@ const waitsForOthers = 1000
 /** Everything but listening: tests start as many as they like. */
 export async function createServer(settings: Settings, clock: Clock = systemClock, log: Logger = pino()): Promise<Server> {
   const { dataDir, sharedDir = dataDir } = settings
-  prepareFolder(dataDir)
-  prepareFolder(sharedDir)
+  const filesDir = join(sharedDir, 'files')
+  for (const folder of [dataDir, sharedDir, filesDir]) prepareFolder(folder)
   const devices = new Devices()
   const events = new EventBus()
   const surroundings = { clock, devices, events, log, deliver: deliverTo }
@@ -63,7 +63,7 @@ export async function createServer(settings: Settings, clock: Clock = systemCloc
     settings,
     secret,
     db,
-    files: new FileFolder(join(sharedDir, 'files')),
+    files: new FileFolder(filesDir),
     clock,
     log,
     events,
@@ -107,9 +107,10 @@ export interface Storage extends Pick<App, 'outlet' | 'others'> {
   close(): Promise<void>
 }
 
+/** Other users of the machine read no messages. */
 function prepareFolder(folder: string): void {
   try {
-    mkdirSync(folder, { recursive: true })
+    mkdirSync(folder, { recursive: true, mode: 0o700 })
     accessSync(folder, constants.W_OK)
   } catch (error) {
     throw new SetupProblem(`The folder ${folder} cannot be written: ${(error as Error).message}`)

@@ -43,6 +43,8 @@ export class EmbeddedDatabase implements Database {
     this.writerConnection.pragma('journal_mode = WAL')
     this.writerConnection.pragma('synchronous = FULL')
     this.writerConnection.pragma('foreign_keys = ON')
+    // A file of another user opens all the same, and would fail with the first message.
+    this.writerConnection.pragma('user_version = 1')
     // What a failing work would undo is kept in memory; and the log grows before it is worked into the file.
     this.writerConnection.pragma('temp_store = MEMORY')
     this.writerConnection.pragma('wal_autocheckpoint = 3000')
