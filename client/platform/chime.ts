@@ -19,8 +19,10 @@ export const playChime = (): Promise<void> =>
 export async function playNotes(notes: readonly Note[]): Promise<void> {
   if (!navigator.userActivation?.hasBeenActive) return
   audio ??= new AudioContext()
-  await audio.resume()
-  for (const note of notes) play(audio, note)
+  const context = audio
+  await context.resume()
+  // A call that is refused at once ends them before they begin.
+  if (context === audio) for (const note of notes) play(context, note)
 }
 
 /** Cuts off what still sounds. */

@@ -1,0 +1,18 @@
+import { expect, test, vi } from 'vitest'
+import { endNotes, playNotes } from './chime.ts'
+
+test('what is ended before it could begin makes no sound', async () => {
+  const OscillatorNode = vi.fn()
+  const AudioContext = class {
+    resume = async () => {}
+    close = async () => {}
+  }
+  vi.stubGlobal('AudioContext', AudioContext)
+  vi.stubGlobal('OscillatorNode', OscillatorNode)
+  vi.stubGlobal('navigator', { userActivation: { hasBeenActive: true } })
+  const played = playNotes([{ frequency: 440, at: 0, lasts: 1 }])
+  endNotes()
+  await played
+  expect(OscillatorNode).not.toHaveBeenCalled()
+  vi.unstubAllGlobals()
+})
