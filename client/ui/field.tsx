@@ -20,7 +20,7 @@ interface CommonProps {
 
 interface FieldProps
   extends CommonProps,
-    Pick<ComponentProps<'input'>, 'ref' | 'inputMode' | 'autoComplete' | 'autoFocus' | 'placeholder' | 'type' | 'enterKeyHint'> {
+    Pick<ComponentProps<'input'>, 'ref' | 'inputMode' | 'autoComplete' | 'autoFocus' | 'placeholder' | 'type' | 'enterKeyHint' | 'onBlur'> {
   /** In characters as people see them. */
   maxLength?: number
   /** Says how much of `maxLength` is taken. */
