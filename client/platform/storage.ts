@@ -58,6 +58,13 @@ export const stored = {
   },
   setJson: (key: string, value: unknown) => write(key, JSON.stringify(value)),
   remove: (key: string) => write(key, undefined),
+  /** Another tab has written or removed a value with such a key; tells the part in brackets. */
+  onChangedElsewhere(keys: RegExp, tell: (part: string) => void): void {
+    globalThis.addEventListener?.('storage', ({ key }) => {
+      const part = keys.exec(key ?? '')?.[1]
+      if (part !== undefined) tell(part)
+    })
+  },
   /** Removes every value with such a key, or all. */
   clear(keys = /^/): void {
     for (const key of [...memory.keys(), ...storedKeys()]) if (keys.test(key)) write(key, undefined)

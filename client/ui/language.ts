@@ -8,6 +8,7 @@ class LanguageChoice {
 
   constructor() {
     makeAutoObservable(this)
+    stored.onChangedElsewhere(/^(uikit_language)$/, () => this.follow())
   }
 
   get current(): Language {
@@ -18,6 +19,10 @@ class LanguageChoice {
   choose(language: Language): void {
     this.chosen = language
     stored.setText('uikit_language', language)
+  }
+
+  private follow(): void {
+    this.chosen = stored.text('uikit_language')
   }
 }
 export const language = new LanguageChoice()

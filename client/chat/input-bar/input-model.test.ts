@@ -35,6 +35,13 @@ test('who comes back to a draft still answers the same message', () => {
   expect([kept.text, open().replyTarget]).toEqual(['', undefined])
 })
 
+test('a tab that closes a chat where nothing was written leaves what another tab has written there', () => {
+  const { input, open, kept } = setUp()
+  open().type('八点见', 3)
+  input.dispose()
+  expect(kept.text).toBe('八点见')
+})
+
 test.each([
   ['我想吃', '八点见', '我想吃八点见'],
   ['I would like', 'See you', 'I would like See you'],

@@ -186,7 +186,8 @@ export class InputModel {
   }
 
   dispose(): void {
-    this.keep()
+    // A word in the making. All else is kept, and another tab may have written there since.
+    if (this.text !== this.#settled) this.keep()
     this.#typing.set(false)
   }
 

@@ -21,18 +21,12 @@ class UnsentTexts {
 
   constructor() {
     makeAutoObservable<this, 'changed'>(this, { changed: observableShallow })
+    stored.onChangedElsewhere(/^chat_draft_(?:title_|mentions_|replied_)?(.+)/, id => this.follow(id as ConversationId))
   }
 
   /** Observable. */
   of(conversationId: ConversationId): Unsent {
-    return (
-      this.changed.get(conversationId) ?? {
-        title: stored.text(titleKey(conversationId)) ?? '',
-        text: stored.text(textKey(conversationId)) ?? '',
-        mentions: stored.json(mentionsKey(conversationId)),
-        replied: stored.json(repliedKey(conversationId)),
-      }
-    )
+    return this.changed.get(conversationId) ?? readStored(conversationId)
   }
 
   keep(conversationId: ConversationId, unsent: Unsent): void {
@@ -43,8 +37,19 @@ class UnsentTexts {
     keepText(mentionsKey(conversationId), mentions && Object.keys(mentions).length > 0 ? JSON.stringify(mentions) : '')
     keepText(repliedKey(conversationId), replied ? JSON.stringify(replied) : '')
   }
+
+  private follow(conversationId: ConversationId): void {
+    this.changed.set(conversationId, readStored(conversationId))
+  }
 }
 export const unsentTexts = new UnsentTexts()
+
+const readStored = (conversationId: ConversationId): Unsent => ({
+  title: stored.text(titleKey(conversationId)) ?? '',
+  text: stored.text(textKey(conversationId)) ?? '',
+  mentions: stored.json(mentionsKey(conversationId)),
+  replied: stored.json(repliedKey(conversationId)),
+})
 
 function keepText(key: string, text: string): void {
   if (text) stored.setText(key, text)
