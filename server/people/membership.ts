@@ -31,6 +31,7 @@ export interface TeamRow {
   bannedAt: number | null
   bannedUntil: number
   banReason: string
+  draftId: string | null
 }
 
 /** Who is in a team now; who left has no row. */
@@ -61,6 +62,7 @@ declare module '#server/core/database.ts' {
       | 'extension'
       | 'bannedUntil'
       | 'banReason'
+      | 'draftId'
     >
     teamMembers: Defaulted<TeamMemberRow, 'role' | 'nick' | 'chatBanned' | 'inviterId'>
   }
@@ -110,6 +112,7 @@ export const teamTables: Migrations = {
     )
   },
   'team bans': db => addColumns(db, 'teams', { bannedUntil: { default: 0 }, banReason: { default: '' } }, { indexes: { teamsByBan: ['bannedAt'] } }),
+  'drafts of teams': db => addColumns(db, 'teams', { draftId: 'text?' }),
 }
 
 const findMemberRow = statement<{ teamId: string; accountId: string }>()((db, value) =>

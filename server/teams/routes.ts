@@ -21,12 +21,13 @@ export function teamRoutes(route: Routes): void {
       .array(Id)
       .min(1, says('请选择群成员', 'Please choose the members'))
       .max(imLimits.newTeamMembers, says(`群成员最多${imLimits.newTeamMembers}人`, `A new group has at most ${imLimits.newTeamMembers} members`)),
+    draftId: Id.optional(),
   })
-  route.free('POST /api/team/create', NewTeam, ({ app, account, input: { name, memberAccountIds } }) => {
+  route.free('POST /api/team/create', NewTeam, ({ app, account, input: { name, memberAccountIds, draftId } }) => {
     app.limits.takeApproach(account, memberAccountIds.length)
     return app.db.write(async tx => {
       await requireRealName(tx, account)
-      return { teamId: await createTeam(tx, account, name, memberAccountIds) }
+      return { teamId: await createTeam(tx, account, name, memberAccountIds, draftId) }
     })
   })
 

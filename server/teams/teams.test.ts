@@ -37,6 +37,15 @@ async function heard(device: TestDevice): Promise<unknown[]> {
 }
 const { invite, kick, leave, update, dismiss, ownerChanged, applicationPassed, invitationAccepted } = TeamNoticeType
 
+test('a team whose answer was lost is asked for again, and is one', async () => {
+  const [anna, ben] = await four()
+  await createTeam(anna, ben)
+  const create = (draftId: string) => anna.post<{ teamId: string }>('/api/team/create', { name: '球友', memberAccountIds: [ben.id], draftId })
+  const tries = [...(await Promise.all([create('a'), create('a')])), await create('a'), await create('b')]
+  expect(new Set(tries.map(({ data }) => data?.teamId)).size).toBe(2)
+  expect(await (await ben.connect()).ask('getJoinedTeamList')).toHaveLength(3)
+})
+
 test('a new team is there for everybody with its record, its conversation and its first line, in this order', async () => {
   const [anna, ben] = await four()
   const [annas, bens] = [await anna.connect(), await ben.connect()]
