@@ -30,12 +30,20 @@ export const forKeys = [
 /** Whoever hangs in the middle of a write holds up what everybody else is told. */
 const forAnything = ['idle_in_transaction_session_timeout=5000']
 
+/**
+ * What the address says itself would win, and its last word counts: by this name the servers know which writes are
+ * running, and would pass by the messages of one that has another.
+ */
+function withSettings(url: string, settings: readonly string[]): string {
+  const [, own = ''] = /[?&]options=([^&]*)/.exec(url) ?? []
+  const options = [own, ...settings.map(setting => `-c%20${setting}`)].join('%20')
+  return `${url}${url.includes('?') ? '&' : '?'}application_name=tovrel&options=${options}`
+}
+
 export function openPool(url: string, log: Logger, max: number, settings: readonly string[] = forAnything): pg.Pool {
   const pool = new pg.Pool({
-    connectionString: url,
+    connectionString: withSettings(url, settings),
     max,
-    options: settings.map(setting => `-c ${setting}`).join(' '),
-    application_name: 'tovrel',
     connectionTimeoutMillis: 10_000,
     statement_timeout: 60_000,
     idleTimeoutMillis: 0,
