@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
+import { useAskBeforeLeaving } from './ask-before-leaving.ts'
 import { Button } from './button.tsx'
 import { Field, TextArea } from './field.tsx'
 import { texts } from './language.ts'
@@ -36,6 +37,7 @@ const TextSheet = observer(function TextSheet({ title, ok = t.save, value, save,
   const [text, setText] = useState(value)
   const [saving, setSaving] = useState(false)
   const [known, setKnown] = useState<string | undefined>(value)
+  useAskBeforeLeaving(text.trim() !== value, saving)
   const submit = async () => {
     if (saving) return
     if (text.trim() === known) return sheet.close()

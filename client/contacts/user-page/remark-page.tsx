@@ -3,6 +3,7 @@ import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
 import { attempt } from '#im/attempt.ts'
 import { people } from '#im/people/people.ts'
+import { useAskBeforeLeaving } from '#ui/ask-before-leaving.ts'
 import { Button } from '#ui/button.tsx'
 import { Field } from '#ui/field.tsx'
 import { usePage } from '#ui/navigation.tsx'
@@ -17,6 +18,7 @@ export default observer(function RemarkPage({ accountId }: { accountId: string }
   const page = usePage()
   const [alias, setAlias] = useState(people.aliasOf(accountId))
   const [saving, setSaving] = useState(false)
+  useAskBeforeLeaving(alias.trim() !== people.aliasOf(accountId), saving)
   const save = async () => {
     setSaving(true)
     const isSaved = await attempt(() => people.setAlias(accountId, alias.trim()), t.notDone)
