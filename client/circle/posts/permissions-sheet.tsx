@@ -16,7 +16,7 @@ const t = texts({
   HOMEPAGE: ['主页展示', 'On my page'],
   FRIENDS: ['只给好友看', 'For friends'],
   SECRET: ['不公开', 'Only for me'],
-  comment: ['谁可以评论', 'Who can comment'],
+  comment: ['谁可以评论', 'Comments'],
   commentALL: ['谁都能评论', 'Everybody comments'],
   commentFRIENDS: ['只让好友评论', 'Friends comment'],
   commentNONE: ['不能评论', 'No comments'],
