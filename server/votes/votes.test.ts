@@ -52,6 +52,15 @@ test('a vote is announced in the team, and its first announcement follows every 
   expect(await openVotes(anna, teamId)).toEqual({ total: 1, list: [{ ...after, myOptionIds: [] }] })
 })
 
+test('a vote whose answer was lost is started again, and announced once', async () => {
+  const anna = await server.account()
+  const teamId = await server.team(anna, { members: [await server.account()] })
+  const tries = [...(await Promise.all([startGood(anna, teamId), startGood(anna, teamId)])), await startGood(anna, teamId)]
+  expect(new Set(tries.map(({ id }) => id)).size).toBe(1)
+  await startGood(anna, teamId, { expireTime: '2026-03-07 13:00:01' })
+  expect(await openVotes(anna, teamId)).toMatchObject({ total: 2 })
+})
+
 test('all ballots of the same moment count, and each has a version of its own', async () => {
   const anna = await server.account()
   const members = await Promise.all(Array.from({ length: 25 }, () => server.account()))
