@@ -1,9 +1,10 @@
+import { spawnSync } from 'node:child_process'
 import { once } from 'node:events'
-import { statSync } from 'node:fs'
+import { existsSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { askServer, listenForCommands } from './admin-socket.ts'
-import { startTestServer, type TestServer } from './testing.ts'
+import { newDataDir, startTestServer, type TestServer } from './testing.ts'
 
 let server: TestServer
 beforeAll(async () => {
@@ -20,6 +21,13 @@ test('a running server takes commands from the owner of its data alone', async (
   socket.close()
   await once(socket, 'close')
   expect(await askServer(server.dataDir, [])).toBeUndefined()
+})
+
+test('a command for a database that is not there makes none', () => {
+  const env = { ...process.env, DATA_DIR: newDataDir(), DATABASE_URL: '' }
+  const { status, stderr } = spawnSync('node_modules/.bin/tsx', ['server/admin.ts', 'restored'], { env, encoding: 'utf8' })
+  expect({ status, stderr }).toEqual({ status: 1, stderr: expect.stringMatching(/^There is no .*tovrel\.db: .*\n$/) })
+  expect(existsSync(join(env.DATA_DIR, 'tovrel.db'))).toBe(false)
 })
 
 test.each([
