@@ -1,10 +1,11 @@
+import { isMainThread } from 'node:worker_threads'
 import 'fake-indexeddb/auto'
 import { afterAll, vi } from 'vitest'
 
 /** Node has no phone around it, or one that speaks the machine's language. */
 Object.defineProperty(globalThis, 'navigator', { value: { language: 'zh-CN' }, configurable: true, writable: true })
-/** Test files run side by side, and would hear each other as the tabs of a browser do. */
-Object.defineProperty(globalThis, 'BroadcastChannel', { value: undefined, configurable: true, writable: true })
+/** Test files that share a process would hear each other as the tabs of a browser do. */
+if (!isMainThread) Object.defineProperty(globalThis, 'BroadcastChannel', { value: undefined, configurable: true, writable: true })
 
 /** On a busy machine a second is nothing: only what never comes takes this long. */
 const { waitFor } = vi
