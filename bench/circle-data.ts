@@ -31,7 +31,7 @@ export async function fillCircle(tx: Tx, reader: NewUser, media: readonly string
       )} end, case when number % 10 = 0 then 'photo' end,
       'SQUARE', 'ALL', 0, 0, '[]', ${sql.lit(likesEach)}, ${now} - (${sql.lit(manyPosts)} - number) * 60000
     from ${numbers(manyPosts)} order by number`)
-  await run(sql`insert into "postAuthors" select "authorId", max(id) from posts group by "authorId"`)
+  await run(sql`insert into "postAuthors" ("accountId", "newestPost") select "authorId", max(id) from posts group by "authorId"`)
   await run(sql`insert into "postMarks" ("postId", "accountId", kind)
     select posts.id, cast(100000001 + (posts.id * 31 + number * 97) % ${sql.lit(people)} as text), 'like' from posts, ${numbers(likesEach)}`)
   return me
