@@ -5,12 +5,13 @@ const tap = (who: Person, name: string | RegExp) => who.screen.getByRole('button
 
 test('somebody finds a friend through their posts, reports a post, and reads in their footprints what came of it', async ({ person, tovrel }) => {
   const [anna, ben] = [await person(), await person()]
-  await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
+  await ben.joinTovrel()
   for (const content of ['山顶的日出', '加我微信，日赚三千']) {
     const settings = { visibility: 'SQUARE', commentPerm: 'ALL', forbidDownload: 0, forbidShare: 0 } as const
     await ben.ask('POST /api/circle/posts', { content, mediaList: [], mentionAccounts: [], ...settings })
   }
 
+  await anna.joinTovrel()
   await anna.tab('社区').click()
   const card = (content: string) => anna.screen.getByRole('article').filter({ hasText: content })
   await card('山顶的日出').getByRole('button', { name: '点赞' }).click()
