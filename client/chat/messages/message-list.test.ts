@@ -117,6 +117,17 @@ test('after a long absence there is no hole in the list', async () => {
   expect([stretch(pages), pages.list.messages.length]).toEqual([[201, 300], 100])
 })
 
+test('what is under the finger stays after a long absence, too, until it is let go', async () => {
+  const { pages, all } = historyOf(50)
+  await pages.open()
+  pages.hold(true)
+  for (let time = 51; time <= 300; time++) all.push(message(time.toString(36)))
+  await pages.refresh()
+  expect(stretch(pages)).toEqual([1, 50])
+  pages.hold(false)
+  await expect.poll(() => stretch(pages)).toEqual([201, 300])
+})
+
 test('what a slow service adds joins what the device has shown meanwhile', async () => {
   const { pages, all, getMessagePage } = historyOf(150)
   const late = pause(20).then(() => ({ code: 0, data: all.slice(50) }))

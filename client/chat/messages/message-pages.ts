@@ -133,15 +133,19 @@ export class MessagePages {
       const [first] = page
       // More has happened than one page holds: a list with a hole would hide it.
       const hasHole = page.length >= pageSize && first !== undefined && first.createTime > newest.createTime
-      if (hasHole && this.followLatest) this.list.clear()
-      if (hasHole && !this.followLatest) this.hasMoreNewer = true
+      if (hasHole && this.takesNew) this.list.clear()
+      if (hasHole && !this.takesNew) this.hasMoreNewer = true
       else this.receive(this.list.dropKnownMessages(page))
     })
   }
 
+  private get takesNew(): boolean {
+    return this.followLatest && !this.isHeld
+  }
+
   /** New ones, of this chat. */
   receive(messages: readonly Message[]): void {
-    if (this.followLatest && !this.isHeld) this.list.insertMessages(messages)
+    if (this.takesNew) this.list.insertMessages(messages)
     else {
       const fresh = this.list.dropKnownMessages(messages)
       const known = new Set(fresh.map(message => message.messageClientId))
@@ -179,7 +183,7 @@ export class MessagePages {
   /** New messages wait aside as long as it is held, and join when the reader lets go of it at its foot. */
   hold(isHeld: boolean): void {
     this.isHeld = isHeld
-    if (!isHeld && this.followLatest && this.pending.length > 0) void this.showLatest()
+    if (this.takesNew && (this.pending.length > 0 || this.hasMoreNewer)) void this.showLatest()
   }
 
   /** Back to the newest: what has waited joins the list. */
@@ -229,6 +233,7 @@ export class MessagePages {
       if (isGood) take(data)
     })
   }
+
   /** The service was slow, and what the device has is shown already. */
   private join(page: readonly Message[], anchorTime: number | undefined): void {
     if (anchorTime === undefined) void this.refresh()
