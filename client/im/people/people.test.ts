@@ -54,6 +54,13 @@ test('people are called by my alias, else by their nickname, else by their accou
   expect(people.isFriend('1')).toBe(false)
 })
 
+test('a record as strangers see it takes nothing away from the own profile', () => {
+  const { people } = setUp({})
+  people.keep([{ ...user('1', 'Lee'), mobile: '13800000001' }])
+  people.keep([user('1', 'Leo')])
+  expect(people.user('1')).toMatchObject({ name: 'Leo', mobile: '13800000001' })
+})
+
 test('what happens while the list is loaded is newer than the list', async () => {
   const { people, tell } = setUp({ getFriendList: [friend('1', 'Lee')], getBlockList: [] })
   people.start()

@@ -118,8 +118,9 @@ export class People {
     return this.#service.call(blocked ? 'addUserToBlockList' : 'removeUserFromBlockList', { accountId })
   }
 
+  /** Strangers see less of a person: what is known besides stays. */
   keep(users: readonly User[]): void {
-    for (const user of users) this.users.set(user.accountId, user)
+    for (const user of users) this.users.set(user.accountId, { ...this.users.get(user.accountId), ...user })
   }
 
   reset(): void {
@@ -178,7 +179,7 @@ export class People {
 
   private keepFriend(friend: Friend): void {
     this.friends.set(friend.accountId, friend)
-    this.users.set(friend.accountId, friend.userProfile)
+    this.keep([friend.userProfile])
   }
 
   private want(accountId: string): void {
