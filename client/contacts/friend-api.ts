@@ -14,6 +14,6 @@ export async function askToBeFriends(accountId: string, source: 'card' | 'circle
   if (people.isBlocked(accountId)) await people.setBlocked(accountId, false)
   if (!people.users.has(session.accountId)) await people.refresh(session.accountId)
   // It is read by the other person, whose language I don't know.
-  const message = greeting || `你好，我是${people.nicknameOf(session.accountId) || session.accountId}，想添加你为好友`
+  const message = greeting || `你好，我是${people.publicNameOf(session.accountId)}，想添加你为好友`
   return ask('POST /api/friend/add', { targetAccount: accountId, source, message })
 }

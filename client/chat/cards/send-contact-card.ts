@@ -7,7 +7,7 @@ import { im } from '#im/sdk/im.ts'
 export async function sendContactCard({ sender }: ChatActions): Promise<boolean> {
   const [accountId] = (await choosePeople({ most: 1 })) ?? []
   if (!accountId) return false
-  const name = people.nameOf(accountId)
+  const name = people.publicNameOf(accountId)
   const data = { accountId, name, avatar: people.avatarOf(accountId).trim() }
   void sender.send(im.createCustomMessage(`${name}的电子名片`, { type: 'contact_card', data }))
   return true

@@ -138,7 +138,7 @@ export class ChatSession {
 
   /** As everybody else reads it: without the alias that I gave. */
   publicNameOf(accountId: string): string {
-    return this.members.get(accountId)?.teamNick.trim() || people.nicknameOf(accountId) || accountId
+    return this.members.get(accountId)?.teamNick.trim() || people.publicNameOf(accountId)
   }
 
   /** `undefined` when the chat is on its way there. */

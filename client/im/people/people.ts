@@ -45,7 +45,12 @@ export class People {
 
   /** The alias that I gave, else the nickname, else the account. */
   nameOf(accountId: string): string {
-    return this.aliasOf(accountId) || this.nicknameOf(accountId) || accountId
+    return this.aliasOf(accountId) || this.publicNameOf(accountId)
+  }
+
+  /** For whatever leaves the device: an alias is mine alone. */
+  publicNameOf(accountId: string): string {
+    return this.nicknameOf(accountId) || accountId
   }
 
   nicknameOf(accountId: string): string {

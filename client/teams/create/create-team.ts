@@ -31,12 +31,9 @@ export async function createTeam(partner?: string): Promise<void> {
   } while (chosen && !(await open([...chosen, ...others], draftId)))
 }
 
-/** As everybody calls them, not by the alias that I gave. */
-const nameOf = (accountId: string) => people.nicknameOf(accountId) || accountId
-
 /** Called after everybody in it: by one name alone, it would look like the chat with that friend. */
 async function open(memberAccountIds: string[], draftId: string): Promise<boolean> {
-  const name = memberAccountIds.map(nameOf).join('、')
+  const name = memberAccountIds.map(id => people.publicNameOf(id)).join('、')
   const word = await sensitiveWords.findInName(name)
   if (word) {
     showAppToast(say([`群名称包含敏感词"${word}"，请修改`, `Somebody is called "${word}", which no group may be: please choose others`]))
