@@ -2,11 +2,11 @@ import type { User } from './im/records.ts'
 import type { Report, ReportReceipt } from './reports.ts'
 
 export const circleLimits = {
+  /** Signs: an emoji has several. */
   text: 500,
   pictures: 9,
   videos: 1,
   mentions: 50,
-  /** UTF-16 units, as the app counts them. */
   comment: 500,
   postsEachDay: 20,
   postsEachDayOfVip: 50,

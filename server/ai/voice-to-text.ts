@@ -2,6 +2,7 @@ import { mostBytesOfSpeech } from '#common/ai.ts'
 import { extensionOf } from '#common/files.ts'
 import { refuse } from '#server/core/refusal.ts'
 import type { Routes } from '#server/core/routes.ts'
+import { contentOf, fileIn } from '#server/files/forms.ts'
 import { hasVip } from '#server/people/standing.ts'
 import { takeSpeech } from './calls.ts'
 import { textOfSpeech } from './models.ts'
@@ -12,9 +13,8 @@ export function voiceToText(route: Routes): void {
     const service = app.settings.speech ?? refuse(['语音识别未开通', 'Speech recognition is not available here'])
     if (!(await hasVip(app.db.read, account, app.clock.now()))) refuse(['语音转文字仅限VIP使用', 'Voice-to-text is VIP only'])
     takeSpeech(app, account)
-    const part = request.isMultipart() ? await request.file({ limits: { fileSize: mostBytesOfSpeech } }) : undefined
-    if (!part) return refuse(['没有收到录音', 'No recording has arrived'])
-    const recording = new Uint8Array(await part.toBuffer())
+    const part = (await fileIn(request, mostBytesOfSpeech)) ?? refuse(['没有收到录音', 'No recording has arrived'])
+    const recording = new Uint8Array(await contentOf(part))
     try {
       return await textOfSpeech(service, recording, `speech.${extensionOf(part.filename)}`)
     } catch (error) {

@@ -28,12 +28,14 @@ export async function beginCall(tx: Tx, call: StoredCall): Promise<void> {
   await tell(tx, call, statesOf(call))
 }
 
-/** Changes a call that has not ended, and tells everybody concerned; `by` is the device that has asked for it. */
+/** Changes a call that has not ended, and tells everybody concerned, if anything is new; `by` is the device that has asked for it. */
 export async function changeCall(tx: Tx, id: string, change: (call: StoredCall) => void, by?: Device): Promise<StoredCall | undefined> {
   const call = await findCall(tx, id)
   if (!call || call.endedAt) return undefined
   const before = statesOf(call)
+  const known = JSON.stringify(call)
   change(call)
+  if (JSON.stringify(call) === known) return call
   call.version++
   await updateCall(tx, call)
   if (call.endedAt) await writeRecord(tx, call)

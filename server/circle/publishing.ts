@@ -26,7 +26,7 @@ const Media = z.object({
 })
 
 export const Draft = z.object({
-  content: writtenText({ called: ['动态', 'the post'], most: circleLimits.text, mayBeEmpty: true }),
+  content: writtenText({ called: ['动态', 'the post'], most: circleLimits.text, countsSigns: true, mayBeEmpty: true }),
   mediaList: z.array(Media).refine(
     list => {
       const videos = list.filter(({ mediaType }) => mediaType === 'VIDEO').length

@@ -33,7 +33,13 @@ function keyOf(ownerId: string, name: string): string {
 export async function storePart(app: App, ownerId: string, name: string, content: Readable): Promise<void> {
   const key = keyOf(ownerId, name)
   // Its row comes first, so that what a power cut leaves is found.
-  await app.db.write(tx => tx.insertInto('fileParts').values({ key, createdAt: tx.now }).execute())
+  await app.db.write(tx =>
+    tx
+      .insertInto('fileParts')
+      .values({ key, createdAt: tx.now })
+      .onConflict(conflict => conflict.doNothing())
+      .execute(),
+  )
   const size = await receive(app, key, 'message', content)
   try {
     takeBytes(app, ownerId, size)

@@ -7,7 +7,8 @@ import { refuse } from '#server/core/refusal.ts'
 import { type OpenCall, type Routes, read } from '#server/core/routes.ts'
 import { says } from '#server/core/schemas.ts'
 import { newKey, readableAddress, sign } from './addresses.ts'
-import { brokenOff, checkSize, storeFile } from './store.ts'
+import { fileIn } from './forms.ts'
+import { checkSize, storeFile } from './store.ts'
 
 const scene = z.enum(Object.keys(uploadScenes) as [UploadScene, ...UploadScene[]], says('上传类型不对', 'Files are not taken for this purpose'))
 const noFile: Text = ['没有收到文件', 'No file has arrived. Please send it again.']
@@ -37,18 +38,11 @@ export function uploadRoutes(route: Routes): void {
     const owner = uploader(call, checked)
     const { mostBytes } = uploadScenes[checked]
     checkSize(checked, Math.max(1, Number(request.headers['content-length'] ?? 0) - formFrame))
-    if (!request.isMultipart()) refuse(noFile)
-    const part = (await request.file({ limits: { fileSize: mostBytes + 1 } }).catch(refuseBrokenForm)) ?? refuse(noFile)
+    const part = (await fileIn(request, mostBytes + 1)) ?? refuse(noFile)
     const key = newKey(checked, extensionOf(part.filename), app.clock.now())
     await storeFile(app, key, owner, part.file)
     return { url: addressFor(call, key), objectKey: key }
   })
-}
-
-/** Only what goes beyond a limit has a status of its own. */
-function refuseBrokenForm(error: Error): never {
-  if ('statusCode' in error) throw error
-  return refuse(brokenOff)
 }
 
 type Uploading = Pick<OpenCall<'POST /api/upload/oss/:scene', undefined>, 'app' | 'session' | 'address' | 'request'>
