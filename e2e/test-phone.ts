@@ -10,20 +10,12 @@ class Cable {
   private readonly sockets = new Set<WebSocket>()
   private isCut = false
 
-  readonly WebSocket: typeof WebSocket
-
-  constructor() {
-    const plugIn = (socket: WebSocket) => {
-      this.sockets.add(socket)
-      socket.on('error', () => {})
-      if (this.isCut) socket.terminate()
-    }
-    this.WebSocket = class extends WebSocket {
-      constructor(address: string) {
-        super(address)
-        plugIn(this)
-      }
-    } as typeof WebSocket
+  plugIn(address: string): WebSocket {
+    const socket = new WebSocket(address)
+    this.sockets.add(socket)
+    socket.on('error', () => {})
+    if (this.isCut) socket.terminate()
+    return socket
   }
 
   cut(): void {
@@ -58,11 +50,10 @@ export class TestPhone {
     this.cable = new Cable()
     if (isOffline) this.cable.cut()
     this.client = new ImClient({
-      address: () => {
+      openSocket: () => {
         const address = this.server().server.http.server.address()
-        return `ws://127.0.0.1:${typeof address === 'object' ? (address?.port ?? 1) : 1}/im`
+        return this.cable.plugIn(`ws://127.0.0.1:${typeof address === 'object' ? (address?.port ?? 1) : 1}/im`) as never
       },
-      WebSocket: this.cable.WebSocket as never,
       openDatabase: account => openDatabase(`${this.name} ${account}`),
       upload: async file => ({ url: `/files/message/202603/${await file.text()}.png` }),
     })

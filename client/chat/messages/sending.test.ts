@@ -49,7 +49,7 @@ test('several messages for a team that is not open keep their order, and ask abo
 test('a message that still waits when somebody signs out goes out after the next sign-in, and is not said to have failed', async () => {
   const service = new FakeService()
   const database = new MemoryDatabase()
-  const im = new ImClient({ address: () => '', WebSocket: service.WebSocket, openDatabase: async () => database, upload: async () => ({ url: '' }) })
+  const im = new ImClient({ openSocket: service.openSocket, openDatabase: async () => database, upload: async () => ({ url: '' }) })
   service.answer = ({ op }) => (op === 'sendMessage' ? undefined : { data: [] })
   await im.login('me', 'token')
   const { isListed, result } = sendTo('me|1|ann', im.createTextMessage('hi'), {}, im)

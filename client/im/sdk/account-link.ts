@@ -16,8 +16,7 @@ const aheadKey = 'clock ahead'
 const batch = 250
 
 interface LinkOptions {
-  address(): string
-  readonly WebSocket: typeof WebSocket
+  openSocket(): WebSocket
   upload: Upload
   tell(told: readonly Told[]): unknown
   lost(): unknown
@@ -33,7 +32,6 @@ interface Reload {
 export class AccountLink implements ConnectionOwner {
   readonly connection = new Connection(this)
   readonly outbox: Outbox
-  readonly WebSocket: typeof WebSocket
   /** The account was signed in on this device before. */
   isKnown = false
   /** How the first login ended. */
@@ -56,7 +54,6 @@ export class AccountLink implements ConnectionOwner {
     readonly database: Database,
     private readonly options: LinkOptions,
   ) {
-    this.WebSocket = options.WebSocket
     this.answered = new Promise(resolve => {
       this.#answer = resolve
     })
@@ -107,8 +104,8 @@ export class AccountLink implements ConnectionOwner {
     this.options.tell(told)
   }
 
-  address(): string {
-    return this.options.address()
+  openSocket(): WebSocket {
+    return this.options.openSocket()
   }
 
   credentials(): ImArgs<'login'> {

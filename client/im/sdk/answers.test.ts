@@ -11,8 +11,7 @@ beforeEach(async () => {
   vi.useFakeTimers()
   service = new FakeService()
   client = new ImClient({
-    address: () => '',
-    WebSocket: service.WebSocket,
+    openSocket: service.openSocket,
     openDatabase: async () => new MemoryDatabase(),
     upload: async () => ({ url: '' }),
   })

@@ -20,8 +20,7 @@ import type { Database } from './store/database.ts'
 import { type Answerable, type ClientEvents, type Im, type ImResult, type LoginStatus, type Message, SendingState, type SendParams } from './types.ts'
 
 interface ImOptions {
-  address(): string
-  WebSocket: typeof WebSocket
+  openSocket(): WebSocket
   openDatabase(account: string): Promise<Database>
   upload: Upload
   /** Calls it whenever the connection may have died unnoticed, or may come back. */

@@ -9,8 +9,7 @@ beforeEach(() => {
   service = new FakeService()
   const nothing = () => {}
   connection = new Connection({
-    WebSocket: service.WebSocket,
-    address: () => '',
+    openSocket: () => service.openSocket(),
     credentials: () => ({ accountId: 'me', imToken: '' }),
     signedIn: nothing,
     refused: nothing,
@@ -33,6 +32,14 @@ test('a socket that died in its sleep is replaced within seconds, and what was a
   await vi.advanceTimersByTimeAsync(4100)
   expect(service.asked[1]).toEqual(['login', 'getFriendList'])
   expect((await Promise.all(answers)).map(({ code }) => code)).toEqual([0, -1])
+})
+
+test('a socket that was opened ahead is signed in at once', async () => {
+  const ahead = service.openSocket()
+  await vi.advanceTimersByTimeAsync(50)
+  service.openSocket = () => ahead
+  connection.open()
+  expect(service.asked).toEqual([['login']])
 })
 
 test('waking up after a long sleep does not even ask whether the socket lives', async () => {

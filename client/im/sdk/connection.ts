@@ -19,8 +19,7 @@ const mostBytesOfCharacter = 3
 
 /** Whoever made the connection gives the credentials, and hears of everything that it brings. */
 export interface ConnectionOwner {
-  readonly WebSocket: typeof WebSocket
-  address(): string
+  openSocket(): WebSocket
   credentials(): ImArgs<'login'>
   signedIn(answer: LoginAnswer): void
   /** The service wants these credentials no more: the connection has closed for good. */
@@ -147,15 +146,17 @@ export class Connection {
   private connect(): void {
     this.leaveSocket()
     this.#triedAt = Date.now()
-    const socket = new this.owner.WebSocket(this.owner.address())
+    const socket = this.owner.openSocket()
     this.#socket = socket
     this.#retry = setTimeout(() => this.lose(), openedWithin)
-    socket.onopen = () => {
+    const opened = () => {
       clearTimeout(this.#retry)
       this.logIn()
     }
+    socket.onopen = opened
     socket.onmessage = ({ data }) => this.receive(JSON.parse(String(data)))
     socket.onclose = () => this.lose()
+    if (socket.readyState === 1) opened()
   }
 
   /** Also over an open socket, when the credentials say something new. */

@@ -2,9 +2,22 @@ import { ImClient } from './client.ts'
 import { openDatabase } from './store/open-database.ts'
 import type { Im } from './types.ts'
 
+declare global {
+  interface Window {
+    /** Opened by index.html before this code was there. */
+    firstSocket?: WebSocket
+  }
+}
+
+function openSocket(): WebSocket {
+  const first = window.firstSocket
+  window.firstSocket = undefined
+  const isOfUse = first && first.readyState <= WebSocket.OPEN
+  return isOfUse ? first : new WebSocket(`${location.origin.replace(/^http/, 'ws')}/im`)
+}
+
 export const im: Im = new ImClient({
-  address: () => `${location.origin.replace(/^http/, 'ws')}/im`,
-  WebSocket: globalThis.WebSocket,
+  openSocket,
   openDatabase,
   upload: async (file, options) => (await import('#net/uploads.ts')).uploadForChat(file, options),
   onWake(wake) {

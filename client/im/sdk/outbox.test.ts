@@ -23,8 +23,7 @@ beforeEach(async () => {
   service.answer = ({ op, args }) => (op === 'sendMessage' ? store(args as ImArgs<'sendMessage'>) : { data: [] })
   upload = async () => ({ url: '/files/a' })
   client = new ImClient({
-    address: () => '',
-    WebSocket: service.WebSocket,
+    openSocket: service.openSocket,
     openDatabase: async () => new MemoryDatabase(),
     upload: (...args) => upload(...args),
   })

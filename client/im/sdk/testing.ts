@@ -7,17 +7,11 @@ export class FakeService {
   isAway = false
   /** `undefined`: no answer at all. */
   answer: (request: ImRequest) => Partial<ImReply> | undefined = ({ op }) => ({ data: op })
-  readonly WebSocket: typeof WebSocket
 
-  constructor() {
-    const connect = () => {
-      const socket = new FakeSocket(this)
-      this.sockets.push(socket)
-      return socket
-    }
-    this.WebSocket = function Socket() {
-      return connect()
-    } as unknown as typeof WebSocket
+  openSocket = () => {
+    const socket = new FakeSocket(this)
+    this.sockets.push(socket)
+    return socket as unknown as WebSocket
   }
 
   /** What was asked over each socket. */
@@ -27,7 +21,7 @@ export class FakeService {
 }
 
 class FakeSocket {
-  readyState = 1
+  readyState = 0
   /** Only looks alive, as after a sleep. */
   isDead = false
   readonly asked: string[] = []
@@ -36,7 +30,12 @@ class FakeSocket {
   onmessage: ((message: { data: string }) => void) | null = null
 
   constructor(private readonly service: FakeService) {
-    setTimeout(() => (service.isAway ? this.onclose?.() : this.onopen?.()), 10)
+    setTimeout(() => (service.isAway ? this.onclose?.() : this.open()), 10)
+  }
+
+  open(): void {
+    this.readyState = 1
+    this.onopen?.()
   }
 
   send(text: string): void {
