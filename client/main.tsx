@@ -24,8 +24,8 @@ autorun(() => {
 setUpBackendClient()
 startWithPage({ name: 'start', View: StartPage, preload: async () => {} })
 
-/** With everything to show, the first page is drawn once, and soonest. */
-const waitsForList = 400
+/** A list from the device is there by then, and drawn together with the page. One that comes from the service finds the page drawn. */
+const waitsForList = 60
 
 /** Until there is more to see than the launch screen, the one of index.html stays. */
 async function draw(root: Element): Promise<void> {
