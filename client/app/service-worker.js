@@ -10,7 +10,7 @@ const build = 'build'
 
 const kept = `tovrel ${build}`
 /** A network that answers later than this does not hold up the start. */
-const patience = 100
+const patience = 30
 
 self.addEventListener('install', event => {
   // Browsers that know routes do not wait until this worker has woken up.
