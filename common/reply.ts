@@ -12,4 +12,6 @@ export const ReplyCode = {
   signInFirst: 1001,
   /** The token that came is unknown, expired or revoked: the app signs out at once. */
   sessionEnded: 1002,
+  /** What the person saw is not true any more, such as a price: the page loads anew. */
+  changed: 1003,
 } as const

@@ -2,6 +2,7 @@ import { advertising } from './adverts/module.ts'
 import { ai } from './ai/module.ts'
 import { auth } from './auth/module.ts'
 import { calls } from './calls/module.ts'
+import { cashier } from './cashier/module.ts'
 import { circle } from './circle/module.ts'
 import { collections } from './collections/module.ts'
 import { commonInfo } from './common-info/module.ts'
@@ -11,6 +12,7 @@ import { sessions } from './core/sessions.ts'
 import { files } from './files/module.ts'
 import { friends } from './friends/module.ts'
 import { im } from './im/module.ts'
+import { ledger } from './ledger/module.ts'
 import { mergedHistories } from './merged-histories/module.ts'
 import { people } from './people/module.ts'
 import { presence } from './presence/module.ts'
@@ -31,6 +33,8 @@ export const modules: readonly Module[] = [
   sharedSecret,
   sessions,
   people,
+  ledger,
+  cashier,
   users,
   auth,
   qrLogin,

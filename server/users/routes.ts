@@ -6,6 +6,7 @@ import { refusals } from '#common/refusals.ts'
 import { tagLimits, type UserTags } from '#common/tags.ts'
 import { refuse } from '#server/core/refusal.ts'
 import type { Routes } from '#server/core/routes.ts'
+import { balanceOf } from '#server/ledger/ledger.ts'
 import { hasVip, isVip } from '#server/people/standing.ts'
 import type { UserRow } from '#server/people/users.ts'
 import { findUser, showUser } from '#server/people/users.ts'
@@ -27,7 +28,7 @@ const Whose = z.object({ account: z.string().optional(), userId: z.string().opti
 export function userRoutes(route: Routes): void {
   route.on('GET /api/user/account', undefined, async (db, { account, app }) => {
     const user = (await findUser(db, account)) ?? refuse(refusals.noAccount)
-    return showAccount(user, app.clock.now())
+    return showAccount(user, await balanceOf(db, account, 'COIN'), app.clock.now())
   })
 
   route.on('GET /api/users/:accountId', undefined, async (db, { ids, account, app }) => {
@@ -67,7 +68,7 @@ const tagsOf = (user: UserRow) => readList(readJsonRecord(user.extension).tags, 
 
 const showTags = (account: string, tags: string[]): UserTags => ({ userId: account, account, tags, maxTags: tagLimits.most })
 
-function showAccount(user: UserRow, now: number): AccountInfo {
+function showAccount(user: UserRow, coinBalance: number, now: number): AccountInfo {
   const { realName, vipUntil } = user
   return {
     userId: user.id,
@@ -76,7 +77,7 @@ function showAccount(user: UserRow, now: number): AccountInfo {
     createTime: chinaTime(user.createdAt),
     isRealNameVerified: realName !== '',
     isVip: isVip(user, now),
-    coinBalance: 0,
+    coinBalance,
     ...(realName ? { realName } : {}),
     ...(vipUntil && isVip(user, now) ? { vipExpireTime: chinaTime(vipUntil) } : {}),
   }

@@ -1,0 +1,83 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { OrderKind, PayMethod, WeChatPayRequest } from '#common/cashier.ts'
+import { balanceOf } from '#server/ledger/ledger.ts'
+import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
+import { giveBack, type OrderRow, placeOrder, sells } from './orders.ts'
+
+let server: TestServer
+beforeAll(async () => {
+  server = await startTestServer()
+})
+afterAll(() => server.close())
+
+const kind = 99 as OrderKind
+let isLeft = true
+let released = 0
+beforeEach(() => {
+  isLeft = true
+  released = 0
+  sells(kind, {
+    grant: async () => isLeft,
+    release: async tx => tx.afterCommit(() => void released++),
+  })
+})
+
+const order = ({ id }: TestAccount, paymentMethod: PayMethod, price = 100) =>
+  server.app.db.write(tx =>
+    placeOrder(tx, { accountId: id, kind, item: 'chair', title: ['椅子', 'Chair'], cents: 100, paying: { paymentMethod, price } }),
+  )
+const coinsOf = ({ id }: TestAccount) => balanceOf(server.app.db.read, id, 'COIN')
+const ticketOf = async (anna: TestAccount, { id }: OrderRow) => {
+  const { data } = await anna.post<WeChatPayRequest>('/api/pay/start', { orderId: String(id) })
+  return data?.prepayId
+}
+const status = async (anna: TestAccount, { id }: OrderRow) => (await anna.get<{ status: number }>(`/api/coin/order/${id}`)).data?.status
+
+test('with Pevo an order is paid and handed over at once, or nothing is taken', async () => {
+  const anna = await server.account()
+  await expect(order(anna, 'coin')).rejects.toThrow('not have enough')
+  await server.admin(`pevo ${anna.id} 150 欢迎`)
+  await expect(order(anna, 'coin', 90)).rejects.toThrow('price has just changed')
+  isLeft = false
+  await expect(order(anna, 'coin')).rejects.toThrow('gone')
+  expect(await coinsOf(anna)).toBe(150)
+  isLeft = true
+  const paid = await order(anna, 'coin')
+  expect([await status(anna, paid), await coinsOf(anna)]).toEqual([1, 50])
+  const back = (key: string) => server.app.db.write(tx => giveBack(tx, paid.id, { amount: 60, key }))
+  await Promise.all([back('a'), back('a')])
+  await expect(back('b')).rejects.toThrow('More')
+  expect(await coinsOf(anna)).toBe(110)
+})
+
+test('money is taken once, by the one who has ordered; a payment that comes too late is handed over or given back', async () => {
+  const [anna, ben] = [await server.account(), await server.account()]
+  const placed = await order(anna, 'wechat')
+  const ticket = await ticketOf(anna, placed)
+  const pay = (who: TestAccount, outcome: string, ticketOfOrder = ticket) => who.post('/api/pay/cashier', { ticket: ticketOfOrder, outcome })
+  expect(await pay(ben, 'paid')).toMatchObject({ message: '订单不存在' })
+  expect(await Promise.all([pay(anna, 'paid'), pay(anna, 'paid')])).toMatchObject([{ data: { ticket, status: 1 } }, { data: { ticket, status: 1 } }])
+  expect(await pay(anna, 'cancelled')).toMatchObject({ data: { status: 1 } })
+
+  const refused = await order(anna, 'wechat')
+  const lateTickets = [await ticketOf(anna, refused)]
+  expect(await pay(anna, 'cancelled', lateTickets[0])).toMatchObject({ data: { status: 2 } })
+  const forgotten = [await order(anna, 'wechat'), await order(anna, 'wechat')]
+  const tickets = await Promise.all(forgotten.map(late => ticketOf(anna, late)))
+  await server.advance(31 * 60_000)
+  expect(await Promise.all(forgotten.map(late => status(anna, late)))).toEqual([3, 3])
+  expect(released).toBe(3)
+  expect(await pay(anna, 'paid', tickets[0])).toMatchObject({ data: { status: 1 } })
+  isLeft = false
+  expect(await pay(anna, 'paid', tickets[1])).toMatchObject({ data: { status: 3 } })
+  await pay(anna, 'paid', tickets[1])
+  await server.advance(1000)
+  const refunds = await server.app.db.read.selectFrom('refunds').selectAll().where('key', '=', 'too late').execute()
+  expect(refunds).toMatchObject([{ orderId: forgotten[1]?.id, amount: 100, doneAt: server.clock.now() }])
+})
+
+test('nobody keeps goods from others with orders that are never paid', async () => {
+  const anna = await server.account()
+  for (let count = 0; count < 5; count++) await order(anna, 'alipay')
+  await expect(order(anna, 'alipay')).rejects.toThrow('not paid yet')
+})

@@ -1,0 +1,15 @@
+import type { CashMethod, PayParams } from '#common/cashier.ts'
+import type { App } from '#server/core/app.ts'
+import type { OrderRow } from './orders.ts'
+import { standIn } from './stand-in.ts'
+
+/** A way to pay with money. When it hears of a payment, it calls `settle`. */
+export interface Channel {
+  /** What the phone needs to pay the order. */
+  start(app: App, order: OrderRow): Promise<PayParams>
+  /** Asked again until it succeeds: the same key pays back once. */
+  refund(app: App, refund: { order: OrderRow; key: string; cents: number }): Promise<void>
+}
+
+/** A real channel takes the place of the stand-in here. */
+export const channels: Record<CashMethod, Channel> = { alipay: standIn, wechat: standIn }

@@ -1,0 +1,30 @@
+import type { App } from '#server/core/app.ts'
+import { channels } from './channels.ts'
+import type { OrderRow } from './orders.ts'
+
+declare module '#server/core/events.ts' {
+  interface DomainEvents {
+    /** The money is on its way to who paid; `key` is that of `giveBack`. */
+    refunded: { order: OrderRow; key: string }
+  }
+}
+
+/** Each is tried until its channel has taken it. */
+export async function sendRefunds(app: App): Promise<void> {
+  const due = await app.db.read.selectFrom('refunds').selectAll().where('doneAt', '=', 0).execute()
+  for (const { orderId, key, amount: cents } of due) {
+    const order = await app.db.read.selectFrom('orders').selectAll().where('id', '=', orderId).executeTakeFirstOrThrow()
+    if (order.method === 'coin') continue
+    await channels[order.method].refund(app, { order, key, cents })
+    await app.db.write(async tx => {
+      const { numUpdatedRows } = await tx
+        .updateTable('refunds')
+        .set({ doneAt: tx.now })
+        .where('orderId', '=', orderId)
+        .where('key', '=', key)
+        .where('doneAt', '=', 0)
+        .executeTakeFirstOrThrow()
+      if (numUpdatedRows > 0n) await tx.emit('refunded', { order, key })
+    })
+  }
+}

@@ -1,0 +1,35 @@
+import { randomUUID } from 'node:crypto'
+import { z } from 'zod'
+import type { Module } from '#server/core/module.ts'
+import { says } from '#server/core/schemas.ts'
+import { requirePerson } from '#server/people/standing-commands.ts'
+import { balanceOf, ledgerTables, move } from './ledger.ts'
+
+const Coins = z.string().regex(/^-?[1-9]\d{0,8}$/, says('Pevo 是整数', 'Pevo are a whole number'))
+
+/** Who has how much of what, and why. */
+export const ledger: Module = {
+  migrations: ledgerTables,
+  routes(route) {
+    route.on('GET /api/coin/balance', undefined, async (db, { account }) => ({ balance: await balanceOf(db, account, 'COIN') }))
+  },
+  commands(on) {
+    on(
+      'pevo <phone> <amount> <why>',
+      'gives somebody Pevo, or takes them with an amount below zero; they read why',
+      z.object({ phone: z.string(), amount: Coins, why: z.string() }),
+      async (tx, { input }) => {
+        const { id, name } = await requirePerson(tx, input.phone)
+        const { balance } = await move(tx, {
+          accountId: id,
+          asset: 'COIN',
+          amount: Number(input.amount),
+          house: 'operator',
+          title: [input.why, input.why],
+          key: `operator ${randomUUID()}`,
+        })
+        return `${name} (${id}) has ${balance} Pevo`
+      },
+    )
+  },
+}
