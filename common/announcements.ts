@@ -1,3 +1,5 @@
+import type { ListPage, PositionQuery } from './pages.ts'
+
 export const announcementLimits = { title: 128, content: 5000 } as const
 
 /** What the owner and managers of a team want everybody in it to read. */
@@ -18,7 +20,7 @@ export type AnnouncementDraft = Pick<Announcement, 'title' | 'content'>
 declare module '#common/backend.ts' {
   interface BackendCalls {
     /** Newest first. */
-    'GET /api/team/:teamId/announcements'(page: { page?: number; pageSize?: number }): { list: Announcement[]; total: number }
+    'GET /api/team/:teamId/announcements'(query: PositionQuery): ListPage<Announcement>
     'POST /api/team/:teamId/announcements'(draft: AnnouncementDraft): Announcement
     'PUT /api/team/:teamId/announcements/:id'(draft: AnnouncementDraft): Announcement
     'DELETE /api/team/:teamId/announcements/:id'(): void

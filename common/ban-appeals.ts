@@ -1,3 +1,5 @@
+import type { ListPage, PositionQuery } from './pages.ts'
+
 /** Why an owner says that their team should not be banned. */
 export const banAppealReasons = ['spam', 'harassment', 'inappropriate', 'false_positive', 'other'] as const
 export type BanAppealReason = (typeof banAppealReasons)[number]
@@ -36,7 +38,7 @@ declare module '#common/backend.ts' {
   interface BackendCalls {
     'POST /api/team/ban-appeal/submit'(request: TeamBanAppealRequest): { appealId: string; status: BanAppealStatus; createTime: string }
     /** Newest first. */
-    'GET /api/team/ban-appeal/list'(page: { page?: number; pageSize?: number }): { list: TeamBanAppeal[]; total: number }
+    'GET /api/team/ban-appeal/list'(query: PositionQuery): ListPage<TeamBanAppeal>
     /** Withdraws it: it stays in the list. */
     'DELETE /api/team/ban-appeal/:appealId'(): void
   }

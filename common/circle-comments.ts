@@ -1,5 +1,5 @@
-import type { CirclePage, PositionQuery } from './circle.ts'
 import type { User } from './im/records.ts'
+import type { ListPage, PositionQuery } from './pages.ts'
 
 export interface CircleComment {
   id: string
@@ -36,7 +36,7 @@ export interface CircleNotice {
 declare module '#common/backend.ts' {
   interface BackendCalls {
     /** Oldest first. `total` counts replies too. `focus`: a comment that somebody came for; its thread comes first if it is not on this page. */
-    'GET /api/circle/posts/:postId/comments'(query: PositionQuery & { focus?: string }): CirclePage<CircleComment> & { total: number }
+    'GET /api/circle/posts/:postId/comments'(query: PositionQuery & { focus?: string }): ListPage<CircleComment> & { total: number }
     /** With a `draftId` as posts have it. */
     'POST /api/circle/comments'(comment: {
       postId: string
@@ -47,7 +47,7 @@ declare module '#common/backend.ts' {
     }): CircleComment
     /** With everything that was answered below it. */
     'DELETE /api/circle/comments/:commentId'(): { removed: number }
-    'GET /api/circle/notifications'(query: PositionQuery): CirclePage<CircleNotice> & { unreadCount: number }
+    'GET /api/circle/notifications'(query: PositionQuery): ListPage<CircleNotice> & { unreadCount: number }
     'GET /api/circle/notifications/unread-count'(): { unreadCount: number }
     'POST /api/circle/notifications/:id/read'(): void
     'POST /api/circle/notifications/read-all'(): void

@@ -1,4 +1,5 @@
 import { readInt, readJsonRecord, readRecord, readText } from './lenient.ts'
+import type { ListPage, PositionQuery } from './pages.ts'
 import type { Text } from './text.ts'
 
 export const voteLimits = { title: 30, option: 64, fewestOptions: 2, mostOptions: 10 } as const
@@ -71,7 +72,7 @@ export function readVoteMark(serverExtension: string | undefined): Pick<VoteMark
 declare module '#common/backend.ts' {
   interface BackendCalls {
     /** The open ones, the newest first. */
-    'GET /api/team/:teamId/votes'(query: { status: typeof VoteStatus.open; page?: number; pageSize?: number }): { list: Vote[]; total: number }
+    'GET /api/team/:teamId/votes'(query: PositionQuery & { status: typeof VoteStatus.open }): ListPage<Vote>
     'POST /api/vote/create'(draft: VoteDraft): Vote
     'GET /api/vote/:id'(): Vote
     /** Once for each account; the same ballot again changes nothing. */

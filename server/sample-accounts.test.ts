@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import type { CirclePage } from '#common/circle.ts'
+import type { CirclePost } from '#common/circle.ts'
+import type { ListPage } from '#common/pages.ts'
 import { effort } from './auth/secrets.ts'
 import { addSampleAccounts } from './sample-accounts.ts'
 import { startTestServer } from './testing.ts'
@@ -15,7 +16,7 @@ test('a server that nobody uses yet gets three friends with a team and posts, an
   const signIn = { account: first?.phone, password: first?.password, deviceId: 'a' }
   const { data } = await server.call<{ avatar: string; token: string }>('POST', '/api/auth/login/password', signIn)
   expect((await server.server.http.inject(data?.avatar ?? '')).headers['content-type']).toBe('image/png')
-  const feed = await server.call<CirclePage>('GET', '/api/circle/feed/square', undefined, data?.token)
+  const feed = await server.call<ListPage<CirclePost>>('GET', '/api/circle/feed/square', undefined, data?.token)
   expect(feed.data?.list[0]).toMatchObject({ likeCount: 2, commentCount: 1, mediaList: [{ url: expect.stringMatching(/^\/files\/circle\//) }] })
   expect(await addSampleAccounts(server.app)).toEqual([])
   await server.close()

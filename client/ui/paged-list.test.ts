@@ -1,10 +1,11 @@
 import { expect, test, vi } from 'vitest'
-import { type ListPage, PagedList } from './paged-list.tsx'
+import type { ListPage } from '#common/pages.ts'
+import { PagedList } from './paged-list.tsx'
 
 /** A list whose answers come when the test gives them. */
 function listWithAnswers() {
-  const asked: { page: number; answer: (page: ListPage<string>) => void; fail: (error: Error) => void }[] = []
-  const list = new PagedList<string>(page => new Promise((answer, fail) => asked.push({ page, answer, fail })))
+  const asked: { after: string | undefined; answer: (page: ListPage<string>) => void; fail: (error: Error) => void }[] = []
+  const list = new PagedList<string>(after => new Promise((answer, fail) => asked.push({ after, answer, fail })))
   const latest = () => asked.at(-1) ?? expect.fail('nothing was asked')
   return { list, asked, latest }
 }
@@ -15,7 +16,7 @@ test('a failed page is asked for again, and none is skipped', async () => {
   const first = list.more()
   await list.more()
   expect(asked).toHaveLength(1)
-  latest().answer({ items: ['a'], hasMore: true })
+  latest().answer({ list: ['a'], next: 'b' })
   await first
 
   const second = list.more()
@@ -24,10 +25,10 @@ test('a failed page is asked for again, and none is skipped', async () => {
   expect(list).toMatchObject({ state: 'failed', message: '网络连不上', items: ['a'], refreshFailed: false })
 
   const again = list.more()
-  latest().answer({ items: ['b'], hasMore: false })
+  latest().answer({ list: ['b'] })
   await again
   await list.more()
-  expect(asked.map(({ page }) => page)).toEqual([1, 2, 2])
+  expect(asked.map(({ after }) => after)).toEqual([undefined, 'b', 'b'])
   expect(list).toMatchObject({ state: 'idle', items: ['a', 'b'] })
 })
 
@@ -35,9 +36,9 @@ test('a late answer changes nothing once the list has started again', async () =
   const { list, asked, latest } = listWithAnswers()
   void list.refresh()
   const refreshed = list.refresh()
-  latest().answer({ items: ['new'], hasMore: false })
+  latest().answer({ list: ['new'] })
   await refreshed
-  asked[0]?.answer({ items: ['old'], hasMore: true })
+  asked[0]?.answer({ list: ['old'], next: 'older' })
   await settled()
   expect(list).toMatchObject({ items: ['new'], hasMore: false })
 })
@@ -45,12 +46,12 @@ test('a late answer changes nothing once the list has started again', async () =
 test('a refresh that fails leaves what is shown, and the next page where it was', async () => {
   const { list, latest } = listWithAnswers()
   const first = list.more()
-  latest().answer({ items: ['a'], hasMore: true })
+  latest().answer({ list: ['a'], next: 'b' })
   await first
   const refreshed = list.refresh()
   latest().fail(new Error('请求被取消'))
   await refreshed
   expect(list).toMatchObject({ items: ['a'], refreshFailed: true })
   void list.more()
-  expect(latest().page).toBe(2)
+  expect(latest().after).toBe('b')
 })

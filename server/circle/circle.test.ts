@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { CirclePage, CirclePost, PostCounts, PostDraft, Visibility } from '#common/circle.ts'
+import type { CirclePost, PostCounts, PostDraft, Visibility } from '#common/circle.ts'
 import type { CircleComment, CircleNotice } from '#common/circle-comments.ts'
+import type { ListPage } from '#common/pages.ts'
 import { makeFriends } from '#server/friends/friends.ts'
 import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
 
@@ -32,12 +33,12 @@ const get = async <Data>(account: TestAccount, path: string): Promise<Data> => {
   if (data === undefined) throw new Error(message)
   return data
 }
-const textsOf = ({ list }: CirclePage) => list.map(post => post.content)
+const textsOf = ({ list }: ListPage<CirclePost>) => list.map(post => post.content)
 const friends = (one: TestAccount, other: TestAccount) => server.app.db.write(tx => makeFriends(tx, one.id, other.id))
 
 /** Each way that leads to the post, and whether it is found there. */
 async function waysTo(post: CirclePost, account: TestAccount) {
-  const has = async (path: string) => (await get<CirclePage>(account, path)).list.some(({ id }) => id === post.id)
+  const has = async (path: string) => (await get<ListPage<CirclePost>>(account, path)).list.some(({ id }) => id === post.id)
   const accepted = async (method: 'get' | 'post', path: string, body?: object) => (await account[method](`/api/circle/${path}`, body)).code === 0
   const comment = await accepted('post', 'comments', { postId: post.id, content: '好' })
   const liked = await accepted('post', `posts/${post.id}/like`)
@@ -100,7 +101,7 @@ test('a rejected post is left to its author, who reads why', async () => {
   const post = await publish(author, { topicId: 'photo' })
   await server.admin(`reject-post ${post.id} 含有广告`)
   expect(await waysTo(post, reader)).toEqual(nowhere)
-  expect((await get<CirclePage>(author, 'mine/posts')).list).toMatchObject([{ auditStatus: '4', rejectReason: '含有广告' }])
+  expect((await get<ListPage<CirclePost>>(author, 'mine/posts')).list).toMatchObject([{ auditStatus: '4', rejectReason: '含有广告' }])
   await server.admin(`accept-post ${post.id}`)
   expect(await waysTo(post, reader)).toEqual(everywhere)
 })
@@ -147,15 +148,15 @@ test('pages go on from where they ended, whatever was published or deleted meanw
   for (const content of ['1', '2', '3', '4', '5']) await publish(author, { content, topicId: 'books' })
   await publish(reader, { topicId: 'books', visibility: 'SECRET' })
   const path = 'feed/topic/books?size=2'
-  const first = await get<CirclePage>(reader, path)
+  const first = await get<ListPage<CirclePost>>(reader, path)
   await publish(author, { content: '6', topicId: 'books' })
   await author.delete(`/api/circle/posts/${first.list[1]?.id}`)
-  const second = await get<CirclePage>(reader, `${path}&after=${first.next}`)
+  const second = await get<ListPage<CirclePost>>(reader, `${path}&after=${first.next}`)
   await reader.post(`/api/circle/posts/${second.list[0]?.id}/dislike`)
-  const third = await get<CirclePage>(reader, `${path}&after=${second.next}`)
+  const third = await get<ListPage<CirclePost>>(reader, `${path}&after=${second.next}`)
   expect([first, second, third].map(textsOf)).toEqual([['5', '4'], ['3', '2'], ['1']])
   expect(third.next).toBeUndefined()
-  expect(textsOf(await get<CirclePage>(reader, 'feed/topic/books'))).toEqual(['6', '5', '2', '1'])
+  expect(textsOf(await get<ListPage<CirclePost>>(reader, 'feed/topic/books'))).toEqual(['6', '5', '2', '1'])
   const topics = await get<{ id: string; postCount: number; participantCount: number }[]>(reader, 'topics')
   expect(topics.find(({ id }) => id === 'books')).toMatchObject({ postCount: 5, participantCount: 1 })
 })
@@ -167,8 +168,8 @@ test('what somebody has liked, kept or does not want to see stands in lists of t
   for (const id of ids.toReversed()) for (const mark of ['like', 'favorite', 'dislike']) await reader.post(`/api/circle/posts/${id}/${mark}`)
   for (const mark of ['like', 'favorite', 'dislike']) await reader.delete(`/api/circle/posts/${ids[1]}/${mark}`)
   for (const list of ['likes', 'favorites', 'dislikes']) {
-    const first = await get<CirclePage>(reader, `mine/${list}?size=1`)
-    expect([first, await get<CirclePage>(reader, `mine/${list}?after=${first.next}`)].map(textsOf)).toEqual([['3'], ['1']])
+    const first = await get<ListPage<CirclePost>>(reader, `mine/${list}?size=1`)
+    expect([first, await get<ListPage<CirclePost>>(reader, `mine/${list}?after=${first.next}`)].map(textsOf)).toEqual([['3'], ['1']])
   }
 })
 
@@ -182,7 +183,7 @@ test('friends read each other, with their own posts among them', async () => {
     [carl, 'SQUARE'],
   ] as const)
     await publish(author, { visibility, content: visibility })
-  expect(textsOf(await get<CirclePage>(anna, 'feed/friends'))).toEqual(['FRIENDS', 'SQUARE'])
+  expect(textsOf(await get<ListPage<CirclePost>>(anna, 'feed/friends'))).toEqual(['FRIENDS', 'SQUARE'])
 })
 
 test('many friends who seldom say anything are all read in the end, in order, whatever they keep to themselves', async () => {
@@ -198,7 +199,7 @@ test('many friends who seldom say anything are all read in the end, in order, wh
   const read: string[] = []
   let next: string | undefined = ''
   while (next !== undefined) {
-    const page: CirclePage = await get(anna, `feed/friends?size=2${next && `&after=${next}`}`)
+    const page: ListPage<CirclePost> = await get(anna, `feed/friends?size=2${next && `&after=${next}`}`)
     read.push(...textsOf(page))
     next = page.next
   }
@@ -226,7 +227,7 @@ test('who comes for a comment finds it, however many there are before it', async
   for (const content of ['1', '2', '3']) await say(content)
   const focus = await say('5', await say('4'))
   const read = async (query: string) => {
-    const { list, next } = await get<CirclePage<CircleComment>>(anna, `posts/${postId}/comments?size=2${query}`)
+    const { list, next } = await get<ListPage<CircleComment>>(anna, `posts/${postId}/comments?size=2${query}`)
     return [list.map(({ content }) => content).join(), next !== undefined]
   }
   expect([await read(''), await read(`&focus=${focus}`), await read('&focus=nothing')]).toEqual([
@@ -270,7 +271,7 @@ test('comments stand in threads, tell whom they concern, and go with what was an
     ],
   })
   const newsOf = async (account: TestAccount) =>
-    (await get<CirclePage<CircleNotice>>(account, 'notifications')).list.map(({ notifyType, contentSnippet }) => [notifyType, contentSnippet])
+    (await get<ListPage<CircleNotice>>(account, 'notifications')).list.map(({ notifyType, contentSnippet }) => [notifyType, contentSnippet])
   expect(await newsOf(anna)).toEqual([
     ['COMMENT', '在哪里？'],
     ['COMMENT', '真美'],
@@ -313,7 +314,7 @@ test('what cannot be published or said is refused in a sentence', async () => {
     ['comments', { postId: closed, content: '' }],
   ]
   for (const [path, body] of cases) expect((await anna.post(`/api/circle/${path}`, body)).message).toMatch(/[\u4e00-\u9fff]/)
-  expect((await get<CirclePage>(anna, 'mine/posts')).list).toEqual([])
+  expect((await get<ListPage<CirclePost>>(anna, 'mine/posts')).list).toEqual([])
 })
 
 test('who closes their account leaves no posts and no comments', async () => {

@@ -1,14 +1,15 @@
 import { z } from 'zod'
-import { type CirclePage, circleLimits, type PositionQuery } from '#common/circle.ts'
+import { circleLimits } from '#common/circle.ts'
 import type { CircleComment } from '#common/circle-comments.ts'
+import type { ListPage } from '#common/pages.ts'
 import { writtenText } from '#server/common-info/written-text.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
+import { Position, pageOf } from '#server/core/pages.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { Id } from '#server/core/schemas.ts'
 import { isBlocked } from '#server/people/blocks.ts'
 import { findSticker } from '#server/stickers/packs.ts'
 import { addToCount } from './counts.ts'
-import { nextOf, Position } from './feeds.ts'
 import { notify } from './notices.ts'
 import { findSeenPost, requireMayComment, requireMayWrite, requireSeenPost } from './seeing.ts'
 import { readPeople, type Sight, sightOf } from './show.ts'
@@ -24,30 +25,22 @@ export const NewComment = z.object({
 
 export const CommentPlace = Position.extend({ focus: Id.optional() })
 
-const usualSize = 20
-
 export async function listComments(
   sight: Sight,
   postId: string,
-  { after, size = usualSize, focus }: PositionQuery & { focus?: string },
-): Promise<CirclePage<CircleComment> & { total: number }> {
+  { focus, ...position }: z.output<typeof CommentPlace>,
+): Promise<ListPage<CircleComment> & { total: number }> {
   const { db, account } = sight
   const { id, commentCount: total } = await requireSeenPost(db, account, postId)
-  let query = commentsOf(db, id)
-    .where('threadId', 'is', null)
-    .orderBy('id')
-    .limit(size + 1)
-  if (after) query = query.where('id', '>', Number(after))
-  const rows = await query.execute()
-  const threads = rows.slice(0, size)
-  const next = nextOf(rows, size)
   const sought = focus === undefined ? undefined : await findThread(db, id, focus)
-  if (sought && !threads.some(thread => thread.id === sought.id)) threads.unshift(sought)
-  const ids = threads.map(thread => thread.id)
-  const replies = ids.length > 0 ? await commentsOf(db, id).where('threadId', 'in', ids).orderBy('id').execute() : []
-  const show = await commentsShown(sight, [...threads, ...replies])
-  const list = threads.map(thread => ({ ...show(thread), replies: replies.filter(({ threadId }) => threadId === thread.id).map(show) }))
-  return { list, next, total }
+  const showThreads = async (threads: CommentRow[]) => {
+    if (sought && !threads.some(thread => thread.id === sought.id)) threads.unshift(sought)
+    const ids = threads.map(thread => thread.id)
+    const replies = ids.length > 0 ? await commentsOf(db, id).where('threadId', 'in', ids).orderBy('id').execute() : []
+    const show = await commentsShown(sight, [...threads, ...replies])
+    return threads.map(thread => ({ ...show(thread), replies: replies.filter(({ threadId }) => threadId === thread.id).map(show) }))
+  }
+  return { ...(await pageOf(commentsOf(db, id).where('threadId', 'is', null), position, showThreads, { rising: true })), total }
 }
 
 const commentsOf = (db: Reader, postId: number) => db.selectFrom('comments').selectAll().where('postId', '=', postId)

@@ -1,41 +1,26 @@
 import { type SelectQueryBuilder, sql } from 'kysely'
-import { z } from 'zod'
-import type { CirclePage, PositionQuery } from '#common/circle.ts'
+import type { CirclePost } from '#common/circle.ts'
+import type { ListPage } from '#common/pages.ts'
 import type { Tables } from '#server/core/database.ts'
+import { type Position, pageOf } from '#server/core/pages.ts'
 import { statement } from '#server/core/statement.ts'
 import { isSeenBy, isWantedBy } from './seeing.ts'
 import { type Sight, showPosts } from './show.ts'
 import type { MarkKind, PostRow } from './tables.ts'
 
-/** A query brings numbers as text. */
-export const Position = z.object({
-  after: z
-    .string()
-    .regex(/^\d{1,15}$/)
-    .optional(),
-  size: z.coerce.number().int().min(1).max(50).optional(),
-})
 /** As many as a phone can draw at once while the list is scrolled. */
-export const usualSize = 10
+const usualSize = 10
 
 type Posts = SelectQueryBuilder<Tables, 'posts', PostRow>
 
-async function pageOf(sight: Sight, posts: Posts, { after, size = usualSize }: PositionQuery): Promise<CirclePage> {
-  let query = posts.orderBy('posts.id', 'desc').limit(size + 1)
-  if (after) query = query.where('posts.id', '<', Number(after))
-  const rows = await query.execute()
-  const shown = rows.slice(0, size)
-  return { list: await showPosts(sight, shown), next: nextOf(rows, size) }
-}
-
-/** One more was asked for than fits on the page. */
-export const nextOf = (rows: readonly { id: number }[], size: number) => (rows.length > size ? String(rows[size - 1]?.id) : undefined)
+const pageOfPosts = (sight: Sight, posts: Posts, position: Position): Promise<ListPage<CirclePost>> =>
+  pageOf(posts, position, rows => showPosts(sight, rows), { by: 'posts.id', usualSize })
 
 const seen = ({ db, account }: Sight) => db.selectFrom('posts').selectAll('posts').where(isSeenBy(account))
 
 /** What everybody is recommended: all that was published for everybody, the newest first. */
-export function squareFeed(sight: Sight, query: PositionQuery): Promise<CirclePage> {
-  return pageOf(sight, seen(sight).where('visibility', '=', 'SQUARE').where(isWantedBy(sight.account)), query)
+export function squareFeed(sight: Sight, position: Position): Promise<ListPage<CirclePost>> {
+  return pageOfPosts(sight, seen(sight).where('visibility', '=', 'SQUARE').where(isWantedBy(sight.account)), position)
 }
 
 /**
@@ -43,9 +28,9 @@ export function squareFeed(sight: Sight, query: PositionQuery): Promise<CirclePa
  * begins with the friends who wrote last, and goes back as far as the last of them: there, nobody else has written.
  * What the account does not see is left out in the end, so a page may be short, also in the middle.
  */
-export async function friendsFeed(sight: Sight, { after, size = usualSize }: PositionQuery): Promise<CirclePage> {
+export async function friendsFeed(sight: Sight, { after, size = usualSize }: Position): Promise<ListPage<CirclePost>> {
   const { db, account } = sight
-  const before = Number(after ?? Number.MAX_SAFE_INTEGER)
+  const before = after?.[0] ?? Number.MAX_SAFE_INTEGER
   const most = size + 1
   const friends = (await newestAuthors(db, { account, before, most })).filter(({ newest }) => newest > 0)
   const end = friends[size]?.newest ?? 0
@@ -62,7 +47,8 @@ export async function friendsFeed(sight: Sight, { after, size = usualSize }: Pos
     .limit(most)
     .execute()
   const shown = rows.slice(0, size).filter(row => row.isShown)
-  return { list: await showPosts(sight, shown), next: nextOf(rows, size) ?? (end ? String(end) : undefined) }
+  const last = rows.length > size ? rows[size - 1]?.id : end
+  return { list: await showPosts(sight, shown), next: last ? String(last) : undefined }
 }
 
 /** Who among the friends has posted before this position, the latest first; 0 for those who have not. */
@@ -78,26 +64,26 @@ const newestAuthors = statement<{ account: string; before: number; most: number 
     .limit(value('most'))
 })
 
-export function topicFeed(sight: Sight, topicId: string, query: PositionQuery): Promise<CirclePage> {
+export function topicFeed(sight: Sight, topicId: string, position: Position): Promise<ListPage<CirclePost>> {
   const posts = seen(sight).where('topicId', '=', topicId).where('visibility', '=', 'SQUARE').where(isWantedBy(sight.account))
-  return pageOf(sight, posts, query)
+  return pageOfPosts(sight, posts, position)
 }
 
 /** Somebody's own page: the account itself sees there also what nobody else does. */
-export function feedOf(sight: Sight, authorId: string, query: PositionQuery): Promise<CirclePage> {
-  return pageOf(sight, seen(sight).where('authorId', '=', authorId), query)
+export function feedOf(sight: Sight, authorId: string, position: Position): Promise<ListPage<CirclePost>> {
+  return pageOfPosts(sight, seen(sight).where('authorId', '=', authorId), position)
 }
 
 /** What the account has liked, or kept. */
-export function markedPosts(sight: Sight, kind: MarkKind, query: PositionQuery): Promise<CirclePage> {
+export function markedPosts(sight: Sight, kind: MarkKind, position: Position): Promise<ListPage<CirclePost>> {
   const marked = sight.db.selectFrom('postMarks').select('postId').where('accountId', '=', sight.account).where('kind', '=', kind)
-  return pageOf(sight, seen(sight).where('posts.id', 'in', marked), query)
+  return pageOfPosts(sight, seen(sight).where('posts.id', 'in', marked), position)
 }
 
 /** What it does not want to see among others. */
-export function dislikedPosts(sight: Sight, query: PositionQuery): Promise<CirclePage> {
+export function dislikedPosts(sight: Sight, position: Position): Promise<ListPage<CirclePost>> {
   const disliked = sight.db.selectFrom('postDislikes').select('postId').where('accountId', '=', sight.account)
-  return pageOf(sight, seen(sight).where('posts.id', 'in', disliked), query)
+  return pageOfPosts(sight, seen(sight).where('posts.id', 'in', disliked), position)
 }
 
 /** Of those that the account may still see. */

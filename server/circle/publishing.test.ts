@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { CirclePage, CirclePost, PostDraft } from '#common/circle.ts'
+import type { CirclePost, PostDraft } from '#common/circle.ts'
 import { MessageType, P2P } from '#common/im/records.ts'
+import type { ListPage } from '#common/pages.ts'
 import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
 
 let server: TestServer
@@ -29,7 +30,7 @@ test('a draft that comes several times is one post, also where no other would be
   for (let count = 1; count < 20; count++) await publish(author, { draftId: `b${count}` })
   expect(await publish(author, { draftId: 'c' })).toMatchObject({ code: 1000, message: '每天最多发表 20 条动态' })
   expect((await publish(author, { draftId: 'a' })).data?.id).toBe(first[0]?.data?.id)
-  expect((await author.get<CirclePage>('/api/circle/mine/posts?size=50')).data?.list).toHaveLength(20)
+  expect((await author.get<ListPage<CirclePost>>('/api/circle/mine/posts?size=50')).data?.list).toHaveLength(20)
 })
 
 test('who deletes a post has published it all the same: no other has its place today, nor is another one the first', async () => {

@@ -1,11 +1,13 @@
-import type { CircleMedia, CirclePage, PositionQuery, PostReport } from '#common/circle.ts'
+import type { CircleMedia, PostReport } from '#common/circle.ts'
+import type { ListPage } from '#common/pages.ts'
 import type { ReportReceipt } from '#common/reports.ts'
 import type { Language } from '#common/text.ts'
 import type { Tx } from '#server/core/database.ts'
+import { type Position, pageOf } from '#server/core/pages.ts'
 import { refuse } from '#server/core/refusal.ts'
 import type { Reason } from '#server/reports/reasons.ts'
 import { reportsOf, showReport, submitReport } from '#server/reports/reports.ts'
-import { nextOf, postsByIds, usualSize } from './feeds.ts'
+import { postsByIds } from './feeds.ts'
 import { requireSeenPost } from './seeing.ts'
 import type { Sight } from './show.ts'
 
@@ -24,13 +26,12 @@ export async function reportPost(
 }
 
 /** What the account has reported, and how it was decided; a post that is gone leaves its report. */
-export async function reportedPosts(sight: Sight, { after, size = usualSize }: PositionQuery, language: Language): Promise<CirclePage<PostReport>> {
-  const rows = await reportsOf(sight.db, sight.account, 'post', { after, limit: size + 1 })
-  const shown = rows.slice(0, size)
-  const posts = await postsByIds(
-    sight,
-    shown.map(({ targetId }) => Number(targetId)),
-  )
-  const list = shown.map(row => ({ ...showReport(row, language), postId: row.targetId, post: posts.get(Number(row.targetId)) }))
-  return { list, next: nextOf(rows, size) }
+export function reportedPosts(sight: Sight, position: Position, language: Language): Promise<ListPage<PostReport>> {
+  return pageOf(reportsOf(sight.db, sight.account, 'post'), position, async rows => {
+    const posts = await postsByIds(
+      sight,
+      rows.map(({ targetId }) => Number(targetId)),
+    )
+    return rows.map(row => ({ ...showReport(row, language), postId: row.targetId, post: posts.get(Number(row.targetId)) }))
+  })
 }

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { CirclePage, CirclePost, PostReport } from '#common/circle.ts'
+import type { CirclePost, PostReport } from '#common/circle.ts'
+import type { ListPage } from '#common/pages.ts'
 import type { ReportReason, ReportReceipt } from '#common/reports.ts'
 import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
 
@@ -28,7 +29,7 @@ async function somePost(visibility?: string) {
 
 const report = (by: TestAccount, postId: string, more: object = {}) =>
   by.post<ReportReceipt>(`/api/circle/posts/${postId}/report`, { type: 'spam', content: ' 到处发 ', ...more })
-const reportsOf = async (account: TestAccount) => (await account.get<CirclePage<PostReport>>('/api/circle/mine/reports')).data?.list ?? []
+const reportsOf = async (account: TestAccount) => (await account.get<ListPage<PostReport>>('/api/circle/mine/reports')).data?.list ?? []
 
 test('an accepted report takes the post away, silences its author for a time, and tells everybody who has reported it', async () => {
   const { author, postId } = await somePost()

@@ -115,17 +115,8 @@ const labels: Record<ReportStatus, { status: Text; result?: Text }> = {
   [ReportStatus.refused]: { status: ['已处理', 'Decided'], result: ['举报不成立', 'Nothing wrong was found'] },
 }
 
-/** The newest first. */
-export function reportsOf(
-  db: Reader,
-  accountId: string,
-  kind: ReportRow['kind'],
-  { after, limit }: { after?: string; limit: number },
-): Promise<ReportRow[]> {
-  let reports = db.selectFrom('reports').selectAll().where('accountId', '=', accountId).where('kind', '=', kind).orderBy('id', 'desc').limit(limit)
-  if (after) reports = reports.where('id', '<', Number(after))
-  return reports.execute()
-}
+export const reportsOf = (db: Reader, accountId: string, kind: ReportRow['kind']) =>
+  db.selectFrom('reports').selectAll().where('accountId', '=', accountId).where('kind', '=', kind)
 
 /** For who made it. */
 export function showReport(row: ReportRow, language: Language): Report {

@@ -1,8 +1,10 @@
 import { type BanAppealReason, BanAppealStatus, type TeamBanAppeal } from '#common/ban-appeals.ts'
 import { shownChinaTime } from '#common/china-time.ts'
 import { ImCode } from '#common/im/codes.ts'
+import type { ListPage } from '#common/pages.ts'
 import type { App } from '#server/core/app.ts'
 import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
+import { type Position, pageOf } from '#server/core/pages.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { autoId, createTable, type Migrations } from '#server/core/tables.ts'
 import { readableAddress } from '#server/files/addresses.ts'
@@ -74,22 +76,9 @@ function appeals(db: Reader) {
   return db.selectFrom('banAppeals').innerJoin('teams', 'teams.id', 'banAppeals.teamId').selectAll('banAppeals').select('teams.name as teamName')
 }
 
-export async function banAppealsOf(app: App, accountId: string, page: number, pageSize: number): Promise<{ list: TeamBanAppeal[]; total: number }> {
-  const db = app.db.read
-  const [rows, { total }] = await Promise.all([
-    appeals(db)
-      .where('accountId', '=', accountId)
-      .orderBy('banAppeals.id', 'desc')
-      .offset((page - 1) * pageSize)
-      .limit(pageSize)
-      .execute(),
-    db
-      .selectFrom('banAppeals')
-      .select(({ fn }) => fn.countAll<number>().as('total'))
-      .where('accountId', '=', accountId)
-      .executeTakeFirstOrThrow(),
-  ])
-  return { list: rows.map(row => showAppeal(app, row)), total }
+export function banAppealsOf(app: App, accountId: string, position: Position): Promise<ListPage<TeamBanAppeal>> {
+  const own = appeals(app.db.read).where('accountId', '=', accountId)
+  return pageOf(own, position, rows => rows.map(row => showAppeal(app, row)), { by: 'banAppeals.id' })
 }
 
 function showAppeal(app: App, row: BanAppealRow & { teamName: string }): TeamBanAppeal {

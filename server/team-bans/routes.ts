@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { banAppealLimits, banAppealReasons } from '#common/ban-appeals.ts'
 import { shownChinaTime } from '#common/china-time.ts'
+import { Position } from '#server/core/pages.ts'
 import { type Routes, read } from '#server/core/routes.ts'
 import { fits, Id, RowNumber, says } from '#server/core/schemas.ts'
 import { ownFile } from '#server/files/addresses.ts'
@@ -39,8 +40,7 @@ export function teamBanRoutes(route: Routes): void {
     })
     return { appealId: String(id), status, createTime: shownChinaTime(createdAt) }
   })
-  const List = z.object({ page: z.coerce.number().int().min(1).default(1), pageSize: z.coerce.number().int().min(1).max(100).default(10) })
-  route.on('GET /api/team/ban-appeal/list', List, (_, { app, account, input }) => banAppealsOf(app, account, input.page, input.pageSize))
+  route.on('GET /api/team/ban-appeal/list', Position, (_, { app, account, input }) => banAppealsOf(app, account, input))
   route.on('DELETE /api/team/ban-appeal/:appealId', undefined, (tx, { account, ids }) =>
     withdrawBanAppeal(tx, account, read(RowNumber, ids.appealId)),
   )

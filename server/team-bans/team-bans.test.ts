@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { TeamBanAppeal } from '#common/ban-appeals.ts'
 import { ImCode } from '#common/im/codes.ts'
+import type { ListPage } from '#common/pages.ts'
 import { textIn } from '#server/im/testing.ts'
 import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
 
@@ -22,8 +23,7 @@ async function bannedTeam() {
 
 const appeal = (by: TestAccount, teamId: string, more: object = {}) =>
   by.post('/api/team/ban-appeal/submit', { appeal_type: 'group_ban', target_id: teamId, reason_code: 'spam', user_statement: ' 误会 ', ...more })
-const appealsOf = async (owner: TestAccount) =>
-  (await owner.get<{ list: TeamBanAppeal[] }>('/api/team/ban-appeal/list?page=1&pageSize=20')).data?.list ?? []
+const appealsOf = async (owner: TestAccount) => (await owner.get<ListPage<TeamBanAppeal>>('/api/team/ban-appeal/list')).data?.list ?? []
 
 test('members hear of a ban and of its end, in their list, in the chat and in the record', async () => {
   const { teamId, device } = await bannedTeam()

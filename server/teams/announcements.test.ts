@@ -25,8 +25,7 @@ test('everybody in the team hears what is announced, and the newest stands in it
 
   const second = await publish(anna, teamId, '改到周日')
   await anna.put(pathOf(teamId, first), { title: '周六取消', content: '下雨' })
-  expect((await ben.get(`${pathOf(teamId)}?page=1&pageSize=20`)).data).toMatchObject({
-    total: 2,
+  expect((await ben.get(pathOf(teamId))).data).toMatchObject({
     list: [
       { id: second, teamId, title: '改到周日', publisherAccount: anna.id, publisherNickname: '安娜', createTime: '2026-03-07T04:00:00.000Z' },
       { id: first, title: '周六取消', content: '下雨' },
@@ -59,5 +58,5 @@ test('only the owner and managers announce, in their own team, and only members 
     '公告已被删除',
     '请填写公告内容',
   ])
-  expect((await carl.get(pathOf(teamId))).data).toMatchObject({ total: 1 })
+  expect((await carl.get(pathOf(teamId))).data).toMatchObject({ list: [{ id }] })
 })

@@ -1,7 +1,9 @@
 import { sql } from 'kysely'
 import type { Announcement, AnnouncementDraft } from '#common/announcements.ts'
 import { TeamNoticeType } from '#common/im/records.ts'
+import type { ListPage } from '#common/pages.ts'
 import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
+import { type Position, pageOf } from '#server/core/pages.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { autoId, createTable, type Migrations } from '#server/core/tables.ts'
 import { memberIds } from '#server/people/membership.ts'
@@ -42,7 +44,6 @@ function announcements(db: Reader, teamId: string) {
     .selectAll('announcements')
     .select('users.name as publisherName')
     .where('teamId', '=', teamId)
-    .orderBy('announcements.id', 'desc')
 }
 
 function show({ id, publisherId, publisherName, createdAt, updatedAt, ...row }: AnnouncementRow & { publisherName: string | null }): Announcement {
@@ -56,20 +57,9 @@ function show({ id, publisherId, publisherName, createdAt, updatedAt, ...row }: 
   }
 }
 
-export async function announcementsOf(db: Reader, account: string, teamId: string, page: number, pageSize: number) {
+export async function announcementsOf(db: Reader, account: string, teamId: string, position: Position): Promise<ListPage<Announcement>> {
   await requireMember(db, teamId, account)
-  const [rows, { total }] = await Promise.all([
-    announcements(db, teamId)
-      .offset((page - 1) * pageSize)
-      .limit(pageSize)
-      .execute(),
-    db
-      .selectFrom('announcements')
-      .select(({ fn }) => fn.countAll<number>().as('total'))
-      .where('teamId', '=', teamId)
-      .executeTakeFirstOrThrow(),
-  ])
-  return { list: rows.map(show), total }
+  return pageOf(announcements(db, teamId), position, rows => rows.map(show), { by: 'announcements.id' })
 }
 
 export async function publishAnnouncement(tx: Tx, account: string, teamId: string, draft: AnnouncementDraft): Promise<Announcement> {
@@ -110,7 +100,7 @@ async function tellChange(tx: Tx, account: string, teamId: string, id: number): 
 
 /** The team's record names the newest one. Members hear of every change, so that open lists are read anew. */
 async function renewTeam(tx: Tx, teamId: string): Promise<void> {
-  const newest = await announcements(tx, teamId).limit(1).executeTakeFirst()
+  const newest = await announcements(tx, teamId).orderBy('announcements.id', 'desc').limit(1).executeTakeFirst()
   await tx
     .updateTable('teams')
     .set({ announcement: newest?.title ?? '', updatedAt: tx.now })

@@ -3,6 +3,7 @@ import { readChinaTime } from '#common/china-time.ts'
 import { VoteStatus, VoteType, voteLimits } from '#common/votes.ts'
 import { writtenText } from '#server/common-info/written-text.ts'
 import type { Module } from '#server/core/module.ts'
+import { Position } from '#server/core/pages.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { read } from '#server/core/routes.ts'
 import { Id, says } from '#server/core/schemas.ts'
@@ -28,11 +29,7 @@ const Draft = z.object({
 
 const Ballot = z.object({ optionIds: z.array(Id).min(1, says('请先选一个选项', 'Choose an option first')).max(voteLimits.mostOptions) })
 
-const List = z.object({
-  status: z.coerce.number().pipe(z.literal(VoteStatus.open)),
-  page: z.coerce.number().int().min(1).default(1),
-  pageSize: z.coerce.number().int().min(1).max(100).default(20),
-})
+const List = Position.extend({ status: z.coerce.number().pipe(z.literal(VoteStatus.open)) })
 
 const VoteId = z.coerce.number().int()
 
@@ -40,8 +37,8 @@ const VoteId = z.coerce.number().int()
 export const votes: Module = {
   migrations: voteTables,
   routes(route) {
-    route.on('GET /api/team/:teamId/votes', List, (db, { app, account, ids, input: { page, pageSize } }) =>
-      votesOf(db, { app, account }, ids.teamId, app.clock.now(), page, pageSize),
+    route.on('GET /api/team/:teamId/votes', List, (db, { app, account, ids, input }) =>
+      votesOf(db, { app, account }, ids.teamId, app.clock.now(), input),
     )
     route.on('POST /api/vote/create', Draft, (tx, { app, account, input: { expireTime: endsAt, voteType, maxChoices, ...draft } }) => {
       if (endsAt <= tx.now) refuse(['结束时间要晚于现在', 'The vote has to end later than now'])

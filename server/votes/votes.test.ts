@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { ListPage } from '#common/pages.ts'
 import { readVoteMark, type Vote, type VoteDraft } from '#common/votes.ts'
 import { chatIn } from '#server/im/testing.ts'
 import { startTestServer, TestAccount, type TestServer } from '#server/testing.ts'
@@ -22,8 +23,7 @@ const startGood = async (...given: Parameters<typeof start>): Promise<Vote> => {
   return data
 }
 const cast = (by: TestAccount, { id }: Vote, ...optionIds: string[]) => by.post<Vote>(`/api/vote/${id}/cast`, { optionIds })
-const openVotes = async (by: TestAccount, teamId: string) =>
-  (await by.get<{ list: Vote[]; total: number }>(`/api/team/${teamId}/votes?status=1&page=1&pageSize=1`)).data
+const openVotes = async (by: TestAccount, teamId: string) => (await by.get<ListPage<Vote>>(`/api/team/${teamId}/votes?status=1`)).data?.list
 
 test('a vote is announced in the team, and its first announcement follows every ballot', async () => {
   const [anna, ben] = [await server.account({ name: '安娜' }), await server.account({ name: '小本' })]
@@ -49,7 +49,7 @@ test('a vote is announced in the team, and its first announcement follows every 
   // The answer was lost, and the app asks again.
   expect((await cast(ben, vote, '1', '3')).data).toEqual(after)
   expect(await cast(ben, vote, '2')).toMatchObject({ message: '你已经投过票了' })
-  expect(await openVotes(anna, teamId)).toEqual({ total: 1, list: [{ ...after, myOptionIds: [] }] })
+  expect(await openVotes(anna, teamId)).toEqual([{ ...after, myOptionIds: [] }])
 })
 
 test('a vote whose answer was lost is started again, and announced once', async () => {
@@ -58,7 +58,7 @@ test('a vote whose answer was lost is started again, and announced once', async 
   const tries = [...(await Promise.all([startGood(anna, teamId), startGood(anna, teamId)])), await startGood(anna, teamId)]
   expect(new Set(tries.map(({ id }) => id)).size).toBe(1)
   await startGood(anna, teamId, { expireTime: '2026-03-07 13:00:01' })
-  expect(await openVotes(anna, teamId)).toMatchObject({ total: 2 })
+  expect(await openVotes(anna, teamId)).toHaveLength(2)
 })
 
 test('all ballots of the same moment count, and each has a version of its own', async () => {
@@ -115,7 +115,7 @@ test('a vote ends when its time has come, also while no server ran, and says so 
   if (!annaLate || !benLate) throw new Error()
   late.clock.advance(3600_000)
   expect(await cast(benLate, vote, '1')).toMatchObject({ message: '这个投票已经结束了' })
-  expect(await openVotes(benLate, teamId)).toEqual({ total: 0, list: [] })
+  expect(await openVotes(benLate, teamId)).toEqual([])
   // As two servers do.
   await Promise.all([endDueVotes(late.app), endDueVotes(late.app)])
   await late.advance(1000)

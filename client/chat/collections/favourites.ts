@@ -1,10 +1,11 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { succeeded } from '#common/im/codes.ts'
 import { type Collection, favouriteOf, MessageType, OWN_STICKER } from '#common/im/records.ts'
+import type { ListPage } from '#common/pages.ts'
 import { failureText } from '#im/failure-text.ts'
 import { im } from '#im/sdk/im.ts'
 import type { Im } from '#im/sdk/types.ts'
-import { type ListPage, PagedList } from '#ui/paged-list.tsx'
+import { PagedList } from '#ui/paged-list.tsx'
 import { type Favourite, readFavourite } from './collecting.ts'
 
 const types = {
@@ -38,7 +39,7 @@ export class Favourites {
 
   constructor(service: Pick<Im, 'call' | 'on' | 'messageDeserialization'> = im) {
     this.#service = service
-    this.lists = Object.fromEntries(favouriteTabs.map(tab => [tab, new PagedList(page => this.load(tab, page))])) as typeof this.lists
+    this.lists = Object.fromEntries(favouriteTabs.map(tab => [tab, new PagedList(after => this.load(tab, after))])) as typeof this.lists
     makeAutoObservable(this, { lists: false })
     const change = (renew: (items: readonly Favourite[], tab: Tab) => readonly Favourite[]) => {
       for (const tab of favouriteTabs) if (this.lists[tab].answers > 0) this.lists[tab].replace(renew(this.lists[tab].items, tab))
@@ -62,17 +63,19 @@ export class Favourites {
     for (const end of this.#ends) end()
   }
 
-  private async load(tab: Tab, page: number): Promise<ListPage<Favourite>> {
-    const last = page > 1 ? this.lists[tab].items.at(-1)?.collection : undefined
+  private async load(tab: Tab, after: string | undefined): Promise<ListPage<Favourite>> {
     const result = await this.#service.call('getCollectionListExByOption', {
       ...(tab === 'all' ? {} : { collectionType: favouriteOf(types[tab]) }),
-      ...(last ? { anchorCollection: { collectionId: last.collectionId } } : {}),
+      ...(after ? { anchorCollection: { collectionId: after } } : {}),
       limit: pageLength,
     })
     if (!succeeded(result.code) || !result.data) throw new Error(failureText(result))
     const { totalCount, collectionList } = result.data
-    if (tab === 'all' && !last) runInAction(() => (this.count = totalCount))
-    return { items: collectionList.map(collection => readFavourite(this.#service, collection)), hasMore: totalCount > collectionList.length }
+    if (tab === 'all' && !after) runInAction(() => (this.count = totalCount))
+    return {
+      list: collectionList.map(collection => readFavourite(this.#service, collection)),
+      next: totalCount > collectionList.length ? collectionList.at(-1)?.collectionId : undefined,
+    }
   }
 
   /** Another device may have removed what is not loaded here. */

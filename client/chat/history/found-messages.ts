@@ -12,22 +12,17 @@ export class FoundMessages {
   readonly list: PagedList<Message>
   /** The service was away: what the device has may not be all. */
   #isPartial = false
-  /** Where the next page goes on: the search that was asked last knows it. */
-  #last: { reached?: number } = {}
   readonly #ends: (() => void)[]
 
   /** `search` is read anew for each page; `isWanted` chooses among what it finds. */
   constructor(im: Pick<Im, 'searchMessages' | 'on' | 'status'>, search: () => MessageSearch, isWanted: (message: Message) => boolean = () => true) {
-    this.list = new PagedList(async page => {
+    this.list = new PagedList(async after => {
       const { to, ...wanted } = search()
       this.#isPartial = im.status !== 'logined'
-      const { reached } = page > 1 ? this.#last : {}
-      const asked = { reached }
-      this.#last = asked
-      const answer = await im.searchMessages({ ...wanted, to: reached === undefined ? to : reached - 1 })
+      const answer = await im.searchMessages({ ...wanted, to: after === undefined ? to : Number(after) - 1 })
       if (!succeeded(answer.code) || !answer.data) throw new Error(failureText(answer))
-      asked.reached = answer.data.at(-1)?.createTime
-      return { items: answer.data.filter(isWanted), hasMore: answer.data.length >= imLimits.page }
+      const isFull = answer.data.length >= imLimits.page
+      return { list: answer.data.filter(isWanted), next: isFull ? String(answer.data.at(-1)?.createTime) : undefined }
     })
     const drop = (refs: readonly MessageRef[]) => this.list.replace(this.list.items.filter(message => !refs.some(ref => sameMessage(ref, message))))
     this.#ends = [

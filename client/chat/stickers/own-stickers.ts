@@ -73,15 +73,13 @@ export class OwnStickers {
   }
 
   private newList(): PagedList<Collection> {
-    const list: PagedList<Collection> = new PagedList(async page => {
-      const anchor = page > 1 ? list.items.at(-1) : undefined
-      const option = { collectionType: OWN_STICKER, limit: imLimits.page, ...(anchor && { anchorCollection: { collectionId: anchor.collectionId } }) }
+    return new PagedList(async after => {
+      const option = { collectionType: OWN_STICKER, limit: imLimits.page, ...(after && { anchorCollection: { collectionId: after } }) }
       const answer = await this.#im.call('getCollectionListExByOption', option)
       if (!succeeded(answer.code) || !answer.data) throw new Error(failureText(answer, t.notLoaded))
-      const { collectionList: items, totalCount } = answer.data
-      return { items, hasMore: items.length < totalCount }
+      const { collectionList: list, totalCount } = answer.data
+      return { list, next: list.length < totalCount ? list.at(-1)?.collectionId : undefined }
     })
-    return list
   }
 }
 export const ownStickers = new OwnStickers(im)

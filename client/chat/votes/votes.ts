@@ -48,7 +48,7 @@ export class Votes {
   }
 
   async findOpenOne(teamId: string): Promise<void> {
-    const { code, data } = await ask('GET /api/team/:teamId/votes', { teamId, status: VoteStatus.open, page: 1, pageSize: 1 })
+    const { code, data } = await ask('GET /api/team/:teamId/votes', { teamId, status: VoteStatus.open, size: 1 })
     if (code !== ReplyCode.ok || !data) return
     const [vote] = data.list
     if (vote) this.snapshots.keep(vote)

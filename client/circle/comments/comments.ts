@@ -1,5 +1,4 @@
 import { makeAutoObservable, observableRef, runInAction } from 'mobx'
-import { byPosition } from '#client/circle/posts/posts.ts'
 import type { CirclePost } from '#common/circle.ts'
 import type { CircleComment } from '#common/circle-comments.ts'
 import type { User } from '#common/im/records.ts'
@@ -51,12 +50,7 @@ export class Comments {
     this.#post = post
     this.sought = sought
     Object.assign(this, drafts.get(post.id))
-    this.list = new PagedList(
-      byPosition(
-        after => this.ask(after),
-        threads => threads,
-      ),
-    )
+    this.list = new PagedList(after => this.ask(after))
     makeAutoObservable(this, { sticker: observableRef, answered: observableRef })
   }
 

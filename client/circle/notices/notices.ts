@@ -1,6 +1,5 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx'
 import { circleNews } from '#client/circle/home/circle-news.ts'
-import { byPosition } from '#client/circle/posts/posts.ts'
 import type { CircleNotice } from '#common/circle-comments.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { people } from '#im/people/people.ts'
@@ -32,12 +31,7 @@ export class Notices {
   readonly #stop
 
   constructor() {
-    this.list = new PagedList<CircleNotice>(
-      byPosition(
-        after => this.ask(after),
-        notices => notices,
-      ),
-    )
+    this.list = new PagedList(after => this.ask(after))
     makeAutoObservable(this)
     this.#stop = reaction(
       () => circleNews.changes,

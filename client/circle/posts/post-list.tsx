@@ -1,16 +1,20 @@
 import { observer } from 'mobx-react-lite'
 import { Fragment, type ReactNode } from 'react'
-import type { CirclePage, CirclePost } from '#common/circle.ts'
+import type { CirclePost } from '#common/circle.ts'
+import type { ListPage } from '#common/pages.ts'
 import { Empty } from '#ui/page-states.tsx'
 import { PagedList, PagedListView } from '#ui/paged-list.tsx'
 import { PullToRefresh } from '#ui/pull-to-refresh.tsx'
 import { formatDay } from '#ui/time.ts'
 import css from './post-list.module.css'
-import { byPosition, posts } from './posts.ts'
+import { posts } from './posts.ts'
 
 /** Posts in the order of the service. */
-export const postList = (ask: (after: string | undefined) => Promise<CirclePage>): PagedList<CirclePost> =>
-  new PagedList(byPosition(ask, found => posts.take(found)))
+export const postList = (ask: (after: string | undefined) => Promise<ListPage<CirclePost>>): PagedList<CirclePost> =>
+  new PagedList(async after => {
+    const { list, next } = await ask(after)
+    return { list: posts.take(list), next }
+  })
 
 interface PostListViewProps {
   list: PagedList<CirclePost>

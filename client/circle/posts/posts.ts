@@ -1,8 +1,7 @@
-import { makeAutoObservable, observable, runInAction } from 'mobx'
-import type { CirclePage, CirclePost } from '#common/circle.ts'
+import { makeAutoObservable, observable } from 'mobx'
+import type { CirclePost } from '#common/circle.ts'
 import { people } from '#im/people/people.ts'
 import { session } from '#im/session.ts'
-import type { ListPage } from '#ui/paged-list.tsx'
 
 /**
  * Every post that this device has heard of, once: whichever list or page shows it draws the same record, so a like is
@@ -71,19 +70,3 @@ export const posts = new Posts()
 session.onReset(() => posts.reset())
 
 export const isOwn = ({ author }: CirclePost): boolean => author.accountId === session.accountId
-
-/** For a `PagedList`: each page goes on where the one before ended, whatever came in on top meanwhile. */
-export function byPosition<Item, Shown = Item>(
-  ask: (after: string | undefined) => Promise<CirclePage<Item>>,
-  show: (items: Item[]) => Shown[],
-): (page: number) => Promise<ListPage<Shown>> {
-  let next: string | undefined
-  let run = 0
-  return async page => {
-    const own = ++run
-    const answer = await ask(page === 1 ? undefined : next)
-    // A late answer to an earlier question says nothing about where the list ends now.
-    if (own === run) next = answer.next
-    return { items: runInAction(() => show(answer.list)), hasMore: answer.next !== undefined }
-  }
-}

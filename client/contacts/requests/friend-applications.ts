@@ -19,7 +19,7 @@ export const peerOf = ({ applicantAccountId, recipientAccountId }: FriendApplica
 
 /** The friend requests that I sent and received, kept current while they are shown. */
 export class FriendApplications {
-  readonly applications: PagedList<FriendApplication> = new PagedList(page => this.load(page === 1 ? 0 : this.applications.items.length))
+  readonly applications: PagedList<FriendApplication> = new PagedList(after => this.load(after ? this.applications.items.length : 0))
   /** By the account that asked. */
   readonly answering = new Answering()
   readonly #service
@@ -88,6 +88,6 @@ export class FriendApplications {
     const result = await this.#service.call('getAddApplicationList', { offset, limit: imLimits.page })
     const { code, data = [] } = result
     if (!succeeded(code)) throw new Error(failureText(result))
-    return { items: data, hasMore: data.length === imLimits.page }
+    return { list: data, next: data.length === imLimits.page ? 'more' : undefined }
   }
 }

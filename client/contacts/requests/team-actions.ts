@@ -24,7 +24,7 @@ const problems: Partial<Record<number, { text: Problem; isOver: boolean }>> = {
 
 /** Invitations to teams, and who wants to join those that I manage; kept current while they are shown. */
 export class TeamActions {
-  readonly actions: PagedList<TeamJoinAction> = new PagedList(page => this.load(page === 1 ? 0 : this.actions.items.length))
+  readonly actions: PagedList<TeamJoinAction> = new PagedList(after => this.load(after ? this.actions.items.length : 0))
   /** By the action's id. */
   readonly answering = new Answering()
   private readonly teamNames = new Map<string, string>()
@@ -92,7 +92,7 @@ export class TeamActions {
     const { code, data } = result
     if (!succeeded(code) || !data) throw new Error(failureText(result))
     void this.learnNames(data.infos)
-    return { items: data.infos, hasMore: !data.finished }
+    return { list: data.infos, next: data.finished ? undefined : 'more' }
   }
 
   private async learnNames(actions: readonly TeamJoinAction[]): Promise<void> {

@@ -26,7 +26,7 @@ export default observer(function AnnouncementPage({ conversationId, announcement
   const { target: teamId, isOwnerOrManager } = useChatSession(conversationId)
   const loaded = useLoaded(async signal => {
     if (announcement) return announcement
-    const { list } = await dataOf(ask('GET /api/team/:teamId/announcements', { teamId, page: 1, pageSize: 1 }, { signal }))
+    const { list } = await dataOf(ask('GET /api/team/:teamId/announcements', { teamId, size: 1 }, { signal }))
     return list[0]
   })
   return (

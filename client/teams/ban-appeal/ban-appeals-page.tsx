@@ -4,20 +4,18 @@ import type { TeamBanAppeal } from '#common/ban-appeals.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { ask, dataOf } from '#net/backend.ts'
 import { confirm } from '#ui/dialogs.tsx'
-import { LoadedView, useLoaded } from '#ui/loaded.tsx'
 import { usePage } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
 import { Empty } from '#ui/page-states.tsx'
+import { PagedListView, usePages } from '#ui/paged-list.tsx'
 import { PullToRefresh } from '#ui/pull-to-refresh.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 import { AppealCard } from './appeal-card.tsx'
 import { t } from './ban-appeal-texts.ts'
 
-const shown = 20
-
 export default observer(function BanAppealsPage() {
   const { signal } = usePage()
-  const appeals = useLoaded(signal => dataOf(ask('GET /api/team/ban-appeal/list', { page: 1, pageSize: shown }, { signal })))
+  const appeals = usePages(after => dataOf(ask('GET /api/team/ban-appeal/list', { after })))
   const withdraw = async ({ id: appealId }: TeamBanAppeal) => {
     if (!(await confirm({ title: t.confirmTitle, text: t.confirmText, cancel: t.think, ok: t.confirmOk, danger: true }))) return
     const { code, message } = await ask('DELETE /api/team/ban-appeal/:appealId', { appealId }, { signal })
@@ -28,15 +26,9 @@ export default observer(function BanAppealsPage() {
   return (
     <Page title={t.mine}>
       <PullToRefresh onRefresh={() => appeals.refresh()} />
-      <LoadedView of={appeals}>
-        {({ list }) =>
-          list.length === 0 ? (
-            <Empty icon={<FileText />} text={t.none} hint={t.noneHint} />
-          ) : (
-            list.map(appeal => <AppealCard key={appeal.id} appeal={appeal} onWithdraw={() => void withdraw(appeal)} />)
-          )
-        }
-      </LoadedView>
+      <PagedListView list={appeals} empty={<Empty icon={<FileText />} text={t.none} hint={t.noneHint} />}>
+        {appeal => <AppealCard key={appeal.id} appeal={appeal} onWithdraw={() => void withdraw(appeal)} />}
+      </PagedListView>
     </Page>
   )
 })
