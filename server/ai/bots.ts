@@ -3,7 +3,6 @@ import { type AiBot, aiUserOf } from '#common/ai.ts'
 import { charactersOf } from '#common/characters.ts'
 import { ImCode } from '#common/im/codes.ts'
 import type { Tx } from '#server/core/database.ts'
-import type { DomainEvents } from '#server/core/events.ts'
 import type { OperationCall } from '#server/core/operations.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { createTable, type Migrations } from '#server/core/tables.ts'
@@ -69,9 +68,4 @@ const longestName = 40
 export async function nameBot(tx: Tx, accountId: string, ownerId: string, asked: string): Promise<void> {
   const name = charactersOf(asked.replace(/\s+/g, ' ')).slice(0, longestName).join('')
   await tx.updateTable('aiBots').set({ name }).where('accountId', '=', accountId).where('ownerId', '=', ownerId).where('name', '=', '').execute()
-}
-
-/** What the conversations were about is the account's own matter. */
-export async function forgetBotsOf(tx: Tx, { accountId }: DomainEvents['accountCancelled']): Promise<void> {
-  await tx.deleteFrom('aiBots').where('ownerId', '=', accountId).execute()
 }

@@ -5,7 +5,7 @@ import { Id, Page } from '#server/core/schemas.ts'
 import { message } from '#server/im/schemas.ts'
 import { aiUsersOf } from './ai-users.ts'
 import { answersOf, answerTables } from './answers.ts'
-import { addUserAIBot, botTables, forgetBotsOf, getUserAIBotList } from './bots.ts'
+import { addUserAIBot, botTables, getUserAIBotList } from './bots.ts'
 import { proxyAIModelCall } from './calls.ts'
 import { voiceToText } from './voice-to-text.ts'
 
@@ -20,9 +20,9 @@ const Call = z.object({
 /** What is asked of models outside: where the operator names none, no AI user is there. */
 export const ai: Module = {
   migrations: { ...botTables, ...answerTables },
+  personal: ['aiBots.ownerId'],
   start(app) {
     answersOf(app)
-    app.events.on('accountCancelled', forgetBotsOf)
     return aiUsersOf(app).start()
   },
   http: (http, app) => void http.addHook('preClose', () => answersOf(app).close()),

@@ -1,4 +1,6 @@
+import { sql } from 'kysely'
 import type { Tx } from '#server/core/database.ts'
+import type { Module } from '#server/core/module.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { endSessions } from '#server/core/sessions.ts'
 import { tellProfile } from '#server/people/profile-news.ts'
@@ -6,7 +8,7 @@ import { AccountStatus } from '#server/people/standing.ts'
 
 declare module '#server/core/events.ts' {
   interface DomainEvents {
-    /** The account is gone for good: what belongs to it goes too. */
+    /** The account is gone for good. For what is more than deleting its rows: those that modules call `personal` go afterwards. */
     accountCancelled: { accountId: string }
   }
 }
@@ -29,11 +31,13 @@ export async function withdrawCancellation(tx: Tx, accountId: string): Promise<v
   if (numUpdatedRows === 0n) refuse(['没有待处理的注销申请', 'This account is not being deleted'])
 }
 
+/** Nobody gets rid of a ban by it: the phone number is free only when that is over. */
 export async function carryOutCancellations(tx: Tx): Promise<void> {
   const due = await tx
     .selectFrom('users')
     .select('id')
     .where('cancelAskedAt', '<=', tx.now - waits)
+    .where('status', '=', AccountStatus.normal)
     .execute()
   for (const { id } of due) {
     await endSessions(tx, id, () => true, 'sessionEnded')
@@ -45,6 +49,11 @@ export async function carryOutCancellations(tx: Tx): Promise<void> {
     await tellProfile(tx, id)
     await tx.emit('accountCancelled', { accountId: id })
   }
+}
+
+export async function deletePersonalRows(tx: Tx, modules: readonly Module[], accountId: string): Promise<void> {
+  const places = modules.flatMap(({ personal = [] }) => personal.map(place => place.split('.') as [string, string]))
+  await Promise.all(places.map(([table, column]) => sql`delete from ${sql.table(table)} where ${sql.ref(column)} = ${accountId}`.execute(tx)))
 }
 
 /** What is left of a cancelled account: others still see its name beside old messages. */

@@ -26,6 +26,7 @@ import { countInTopic, listTopics, topics } from './topics.ts'
 
 export const circle: Module = {
   migrations: circleTables,
+  personal: ['circleNotices.accountId', 'postDislikes.accountId', 'postAuthors.accountId'],
   start(app) {
     app.events.on('messageSending', (tx, { message }) => (message.attachment ? checkShare(tx, message) : undefined))
     topics.content(app.log)

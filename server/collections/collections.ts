@@ -2,7 +2,7 @@ import { sql } from 'kysely'
 import { ImCode } from '#common/im/codes.ts'
 import { imLimits } from '#common/im/limits.ts'
 import { type Collection, OWN_STICKER } from '#common/im/records.ts'
-import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
+import type { Defaulted, Reader } from '#server/core/database.ts'
 import type { OperationCall } from '#server/core/operations.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { autoId, createTable, type Migrations } from '#server/core/tables.ts'
@@ -92,10 +92,6 @@ export function removeCollections({ app, db, account, args }: OperationCall<'rem
     const collectionIds = removed.map(({ id }) => String(id))
     if (collectionIds.length > 0) await tx.deliver(account, 'onCollectionsRemoved', { collectionIds })
   })
-}
-
-export async function forgetCollections(tx: Tx, accountId: string): Promise<void> {
-  await tx.deleteFrom('collections').where('accountId', '=', accountId).execute()
 }
 
 async function count(wanted: ReturnType<typeof collectionsOf>): Promise<number> {

@@ -6,6 +6,7 @@ import { friendRoutes } from './routes.ts'
 
 export const friends: Module = {
   migrations: applicationTables,
+  personal: ['friendApplications.accountId'],
   routes: friendRoutes,
   operations: friendOperations,
   start(app) {

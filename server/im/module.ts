@@ -51,6 +51,7 @@ export const im: Module = {
     ...changedTextTables,
     ...tablesForSeveral,
   },
+  personal: ['dndConfigs.accountId'],
   start(app) {
     app.jobs.every(3600_000, 'forget old events', () => forgetOldEvents(app.db))
     app.jobs.every(1000, 'change texts that a crowd has changed', () => changeWaitingTexts(app))

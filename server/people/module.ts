@@ -10,6 +10,7 @@ import { userTables } from './users.ts'
 /** Who is who, and who may reach whom: what every other module asks. */
 export const people: Module = {
   migrations: { ...userTables, ...blockTables, ...friendTables, ...teamTables, ...hidingTables },
+  personal: ['friends.accountId', 'blocks.accountId', 'hiding.accountId'],
   commands: standingCommands,
   start(app) {
     app.jobs.every(10_000, 'end VIP times and bans', () => endWhatIsOver(app.db))

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { Module } from '#server/core/module.ts'
 import { says } from '#server/core/schemas.ts'
 import { requirePerson } from '#server/people/standing-commands.ts'
-import { forgetRealName, proveRealName, realNameState, realNameTables, rejectRealName } from './real-names.ts'
+import { proveRealName, realNameState, realNameTables, rejectRealName } from './real-names.ts'
 
 const Proof = z.object({
   realName: z.string().trim().min(1, says('请填写真实姓名', 'Please enter your real name')).max(50, says('姓名太长', 'This name is too long')),
@@ -12,6 +12,7 @@ const Proof = z.object({
 /** Somebody proves who they are, which some features ask for. */
 export const realName: Module = {
   migrations: realNameTables,
+  personal: ['realNames.accountId'],
   routes(route) {
     route.on('GET /api/user/realname/status', undefined, (db, { app, account }) => realNameState(db, app, account))
     route.on('POST /api/user/realname/submit', Proof, (tx, { app, account, input }) => proveRealName(tx, app, account, input))
@@ -23,8 +24,5 @@ export const realName: Module = {
       await rejectRealName(tx, id, input.reason)
       return `${name} (${id}) is not checked any more`
     })
-  },
-  start({ events }) {
-    events.on('accountCancelled', (tx, { accountId }) => forgetRealName(tx, accountId))
   },
 }

@@ -89,10 +89,6 @@ export async function realNameState(db: Reader, app: App, accountId: string): Pr
   return user?.realName ? { status: 'approved', ...shown } : { status: 'rejected', ...shown, rejectReason: proof?.rejectReason }
 }
 
-export async function forgetRealName(tx: Tx, accountId: string): Promise<void> {
-  await tx.deleteFrom('realNames').where('accountId', '=', accountId).execute()
-}
-
 /** Only so many signs of both ends. */
 const hidden = (text: string, start: number, end: number): string => {
   const signs = [...text]

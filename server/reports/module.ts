@@ -7,14 +7,15 @@ import type { Module } from '#server/core/module.ts'
 import { languageOf } from '#server/core/routes.ts'
 import { Days, RowNumber } from '#server/core/schemas.ts'
 import { reasons } from './reasons.ts'
-import { decideReport, forgetReports, type ReportRow, reportTables, waitingReports } from './reports.ts'
+import { decideReport, forgetReporter, type ReportRow, reportTables, waitingReports } from './reports.ts'
 
 /** People report what should not be there, and the operator decides. */
 export const reports: Module = {
   migrations: reportTables,
+  personal: ['reports.accountId'],
   start(app) {
     reasons.content(app.log)
-    app.events.on('accountCancelled', (tx, { accountId }) => forgetReports(tx, accountId))
+    app.events.on('accountCancelled', (tx, { accountId }) => forgetReporter(tx, accountId))
   },
   routes(route) {
     route.on('GET /api/report/types', undefined, async (_, { app, request }) => {

@@ -159,7 +159,7 @@ export async function decideReport(tx: Tx, id: number, decision: Pick<ReportRow,
 /** For the operator, oldest first. */
 export const waitingReports = (db: Reader): Promise<ReportRow[]> => undecided(db).selectAll().orderBy('id').execute()
 
-/** Of an account that is cancelled. */
-export async function forgetReports(tx: Tx, accountId: string): Promise<void> {
-  await tx.deleteFrom('reports').where('accountId', '=', accountId).execute()
+/** What waits for a decision gets one, also when whoever reported it has gone. */
+export async function forgetReporter(tx: Tx, accountId: string): Promise<void> {
+  await tx.updateTable('reports').set({ accountId: '' }).where('accountId', '=', accountId).where('status', '=', ReportStatus.waiting).execute()
 }

@@ -128,8 +128,3 @@ export async function openBanAppeals(app: App, tx: Tx): Promise<TeamBanAppeal[]>
   const rows = await appeals(tx).where('status', '=', waiting).orderBy('banAppeals.id').execute()
   return rows.map(row => showAppeal(app, row))
 }
-
-/** Of an account that is cancelled. */
-export async function forgetBanAppeals(tx: Tx, accountId: string): Promise<void> {
-  await tx.deleteFrom('banAppeals').where('accountId', '=', accountId).execute()
-}

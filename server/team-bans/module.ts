@@ -1,5 +1,5 @@
 import type { Module } from '#server/core/module.ts'
-import { banAppealTables, forgetBanAppeals } from './appeals.ts'
+import { banAppealTables } from './appeals.ts'
 import { endTeamBans } from './bans.ts'
 import { teamBanCommands } from './commands.ts'
 import { teamBanRoutes } from './routes.ts'
@@ -7,10 +7,10 @@ import { teamBanRoutes } from './routes.ts'
 /** The operator closes a team, and its owner asks for it back. */
 export const teamBans: Module = {
   migrations: banAppealTables,
+  personal: ['banAppeals.accountId'],
   routes: teamBanRoutes,
   commands: teamBanCommands,
   start(app) {
-    app.events.on('accountCancelled', (tx, { accountId }) => forgetBanAppeals(tx, accountId))
     app.jobs.every(10_000, 'end bans of teams', () => app.db.write(endTeamBans))
   },
 }

@@ -7,6 +7,7 @@ import { teamRoutes } from './routes.ts'
 
 export const teams: Module = {
   migrations: { ...joinActionTables, ...announcementTables },
+  personal: ['clearedTeamJoinActions.accountId'],
   routes: teamRoutes,
   operations: teamOperations,
   start(app) {

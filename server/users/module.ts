@@ -5,6 +5,7 @@ import { userRoutes } from './routes.ts'
 
 export const users: Module = {
   migrations: privacyTables,
+  personal: ['privacy.accountId'],
   start: ({ events }) => events.on('messageSending', (tx, { message, broadcast }) => (broadcast ? checkGroupSend(tx, message) : undefined)),
   routes: userRoutes,
   operations: userOperations,

@@ -34,6 +34,7 @@ export const welcomeMessage: Module = {
   migrations: {
     'welcome messages': db => createTable(db, 'welcomeMessages', { accountId: 'text', text: 'text' }, { key: ['accountId'] }),
   },
+  personal: ['welcomeMessages.accountId'],
   routes(route) {
     route.on('GET /api/user/welcome-message', undefined, async (db, { account }) => ({ welcomeMessage: await textOf(db, account) }))
     route.on(
@@ -49,12 +50,7 @@ export const welcomeMessage: Module = {
       },
     )
   },
-  start({ events }) {
-    events.on('friendshipMade', greet)
-    events.on('accountCancelled', async (tx, { accountId }) => {
-      await tx.deleteFrom('welcomeMessages').where('accountId', '=', accountId).execute()
-    })
-  },
+  start: ({ events }) => events.on('friendshipMade', greet),
 }
 
 async function textOf(db: Reader, accountId: string): Promise<string> {
