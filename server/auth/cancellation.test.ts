@@ -21,7 +21,9 @@ const kept = {
   events: 'old ones are forgotten',
   files: 'those in messages stay, the others are removed from the disk as well',
   hiddenMessages: 'numbers of messages, and nothing else',
+  ledger: 'the books stay whole',
   messages: 'others have them in their chats',
+  orders: 'what was paid can still be proved',
   postMarks: 'posts keep their likes',
   posts: 'deleted with all that hangs on them',
   qrTickets: 'they last for minutes',
@@ -40,7 +42,7 @@ test('every table that tells of an account is `personal` in its module, or is ke
   const others = tables.filter(
     ({ name, columns }) => !personal.has(name) && columns.some(column => /^(account|owner|user|author|creator|sender|caller)Id$/.test(column.name)),
   )
-  expect(others.map(({ name }) => name).sort()).toEqual(Object.keys(kept).sort())
+  expect(others.map(({ name }) => name).sort(), 'name a new table in `personal` of its module, or above').toEqual(Object.keys(kept).sort())
 })
 
 test('a cancelled account leaves nothing that is about itself alone; what it reported is decided all the same', async () => {
