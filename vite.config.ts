@@ -31,10 +31,20 @@ const finishBuild: Plugin = {
   },
 }
 
+/** Letters have the size that the person has chosen in the browser: `px` are meant for the usual one, where 16 are 1rem. */
+const lettersInRem = {
+  postcssPlugin: 'letters-in-rem',
+  Declaration(declaration: { prop: string; value: string }) {
+    if (/^(font|font-size|line-height|--size-.+)$/.test(declaration.prop))
+      declaration.value = declaration.value.replace(/([\d.]+)px/g, (_, px) => `${px / 16}rem`)
+  },
+}
+
 export default defineConfig({
   root: 'client',
   publicDir: 'public',
   plugins: [react(), finishBuild],
+  css: { postcss: { plugins: [lettersInRem] } },
   build: { outDir, emptyOutDir: true, target: 'es2022', reportCompressedSize: false },
   server: {
     port: 5173,

@@ -66,7 +66,7 @@ export const TextArea = observer(function TextArea({ label, value, onChange, err
     <Frame id={id} label={label} error={error}>
       <div className={css.area} data-error={Boolean(error) || undefined}>
         {/* What stands here in secret makes the room that the text needs. */}
-        <div className={css.text} data-text={value} style={{ minHeight: lines * 24 }}>
+        <div className={css.text} data-text={value} style={{ minHeight: `${lines * 1.5}rem` }}>
           <textarea {...limited} id={id} placeholder={placeholder} aria-invalid={Boolean(error)} />
         </div>
         <Count value={value} limit={limit} />

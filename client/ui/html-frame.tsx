@@ -12,16 +12,16 @@ html, body { margin: 0; padding: 0; overflow-x: hidden; max-width: 100vw; }
 body {
   padding: 20px 16px 40px;
   font-family: -apple-system, BlinkMacSystemFont, 'Segoe UI', Roboto, sans-serif;
-  font-size: 15px;
+  font-size: 0.9375rem;
   color: #333;
   line-height: 1.8;
   background: #fff;
   word-wrap: break-word;
   overflow-wrap: break-word;
 }
-h1 { font-size: 20px; font-weight: 700; color: #1a1a1a; margin: 0 0 8px; }
-h2 { font-size: 16px; font-weight: 600; color: #1a1a1a; margin: 24px 0 8px; }
-.meta { font-size: 13px; color: #999; margin-bottom: 16px; }
+h1 { font-size: 1.25rem; font-weight: 700; color: #1a1a1a; margin: 0 0 8px; }
+h2 { font-size: 1rem; font-weight: 600; color: #1a1a1a; margin: 24px 0 8px; }
+.meta { font-size: 0.8125rem; color: #999; margin-bottom: 16px; }
 .divider { border: none; border-top: 1px solid #eee; margin: 0 0 16px; }
 p { margin: 0 0 12px; word-wrap: break-word; }
 ul, ol { margin: 0 0 12px; padding-left: 20px; }
