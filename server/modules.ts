@@ -6,6 +6,7 @@ import { cashier } from './cashier/module.ts'
 import { circle } from './circle/module.ts'
 import { collections } from './collections/module.ts'
 import { commonInfo } from './common-info/module.ts'
+import { firstAnswers } from './core/first-answers.ts'
 import type { Module } from './core/module.ts'
 import { sharedSecret } from './core/secret.ts'
 import { sessions } from './core/sessions.ts'
@@ -32,6 +33,7 @@ import { welcomeMessage } from './welcome-message/module.ts'
 export const modules: readonly Module[] = [
   sharedSecret,
   sessions,
+  firstAnswers,
   people,
   ledger,
   cashier,

@@ -178,8 +178,19 @@ export class TestServer {
     return teamId
   }
 
-  async call<Data = unknown>(method: Method, url: string, body?: object, token?: string, language: Language = 'zh'): Promise<BackendReply<Data>> {
-    const headers = { 'accept-language': language, ...(token ? { authorization: `Bearer ${token}` } : {}) }
+  async call<Data = unknown>(
+    method: Method,
+    url: string,
+    body?: object,
+    token?: string,
+    language: Language = 'zh',
+    key?: string,
+  ): Promise<BackendReply<Data>> {
+    const headers = {
+      'accept-language': language,
+      ...(token ? { authorization: `Bearer ${token}` } : {}),
+      ...(key ? { 'idempotency-key': key } : {}),
+    }
     const response = await this.server.http.inject({ method, url, headers, ...(body ? { payload: body } : {}) })
     return response.json()
   }
@@ -214,8 +225,9 @@ export class TestAccount {
   get<Data = unknown>(url: string) {
     return this.on.call<Data>('GET', url, undefined, this.token, this.language)
   }
-  post<Data = unknown>(url: string, body: object = {}) {
-    return this.on.call<Data>('POST', url, body, this.token, this.language)
+  /** With a `key`, as the app asks: what comes twice with the same one is done once. */
+  post<Data = unknown>(url: string, body: object = {}, key?: string) {
+    return this.on.call<Data>('POST', url, body, this.token, this.language, key)
   }
   put<Data = unknown>(url: string, body: object = {}) {
     return this.on.call<Data>('PUT', url, body, this.token, this.language)

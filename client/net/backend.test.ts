@@ -117,3 +117,29 @@ test('ids cannot leave their place in a path, what is not given is not sent, and
     ticket: '***',
   })
 })
+
+test('the same once more has a key of its own; after a lost answer it keeps the first one', async () => {
+  const keys: (string | null)[] = []
+  const create = (name: string) => ask('POST /api/team/create', { name, memberAccountIds: ['2'] })
+  const keyOf = async (name: string) => {
+    await create(name)
+    const key = new Headers(send.mock.lastCall?.[1]?.headers).get('idempotency-key')
+    if (!keys.includes(key)) keys.push(key)
+    return keys.indexOf(key)
+  }
+  answer({ code: 0 })
+  answer({ code: 1000 })
+  expect([await keyOf('a'), await keyOf('a')]).toEqual([0, 1])
+
+  send.mockRejectedValueOnce(new DOMException('', 'TimeoutError'))
+  answer({}, 502)
+  answer({ code: 1002 })
+  setSignOutCallback(undefined)
+  expect([await keyOf('a'), await keyOf('a'), await keyOf('a')]).toEqual([2, 2, 2])
+  setSessionToken('second')
+  answer({ code: 0 })
+  expect(await keyOf('b')).toBe(3)
+  answer({ code: 0 })
+  answer({ code: 0 })
+  expect([await keyOf('a'), await keyOf('a')]).toEqual([2, 4])
+})

@@ -7,6 +7,7 @@ import { hasNetwork } from '#platform/network.ts'
 import { stored } from '#platform/storage.ts'
 import { language, say } from '#ui/language.ts'
 import { maskSecrets } from './mask-secrets.ts'
+import { forgetKey, keyFor } from './request-keys.ts'
 
 /** What every request answers: nothing is thrown for a refusal or a failed network, and `message` is fit to show. */
 export interface BackendResult<Data = unknown> {
@@ -48,7 +49,10 @@ export function setSignOutCallback(callback: (() => void) | undefined): void {
   onSessionEnd = callback
 }
 
-/** Asks the backend one of `BackendCalls`: `ask('GET /api/users/:accountId', { accountId })`. */
+/**
+ * Asks the backend one of `BackendCalls`: `ask('GET /api/users/:accountId', { accountId })`. What makes something and had no
+ * answer may be asked again: it is done once.
+ */
 export function ask<Call extends BackendCall>(
   call: Call,
   ...[asked, options]: Record<never, never> extends Asked<Call> ? [asked?: Asked<Call>, options?: Options] : [asked: Asked<Call>, options?: Options]
@@ -60,7 +64,17 @@ export function ask<Call extends BackendCall>(
     delete input[name]
     return id
   })
-  return request(method, address, input, options)
+  return method === 'POST' && sessionToken && !options?.form ? askOnce(address, input, options) : request(method, address, input, options)
+}
+
+/** Of the request itself, these say nothing: it may have been done before. */
+const noAnswers: readonly number[] = [-1, ReplyCode.signInFirst, ReplyCode.sessionEnded]
+
+async function askOnce<Data>(address: string, input: Record<string, unknown>, options?: Options): Promise<BackendResult<Data>> {
+  const asked = JSON.stringify([address, input])
+  const result = await request<Data>('POST', address, input, options, keyFor(asked))
+  if (!noAnswers.includes(result.code)) forgetKey(asked)
+  return result
 }
 
 /** The data of a good answer; anything else is thrown with the message to show. For lists and pages that catch. */
@@ -70,7 +84,13 @@ export async function dataOf<Data>(result: Promise<BackendResult<Data>>): Promis
   return data as Data
 }
 
-async function request<Data>(method: string, path: string, input: Record<string, unknown>, options: Options = {}): Promise<BackendResult<Data>> {
+async function request<Data>(
+  method: string,
+  path: string,
+  input: Record<string, unknown>,
+  options: Options = {},
+  key?: string,
+): Promise<BackendResult<Data>> {
   const token = sessionToken
   const given = Object.entries(input).filter(([, value]) => value !== undefined)
   const search = method === 'GET' ? String(new URLSearchParams(given.map(([name, value]) => [name, String(value)]))) : ''
@@ -88,6 +108,7 @@ async function request<Data>(method: string, path: string, input: Record<string,
         'accept-language': language.current,
         ...(typeof body === 'string' ? { 'content-type': 'application/json' } : {}),
         ...(token ? { authorization: `Bearer ${token}` } : {}),
+        ...(key ? { 'idempotency-key': key } : {}),
       },
       body,
       signal,

@@ -133,6 +133,6 @@ export function authRoutes(route: Routes): void {
   })
 
   const Cancellation = z.object({ reason: z.string().trim().max(500).default('') })
-  route.on('POST /api/user/cancel', Cancellation, (tx, { account }) => askCancellation(tx, account))
-  route.on('POST /api/user/cancel/withdraw', undefined, (tx, { account }) => withdrawCancellation(tx, account))
+  route.on('POST /api/user/cancel', Cancellation, (tx, { account }) => askCancellation(tx, account), 'repeatable')
+  route.on('POST /api/user/cancel/withdraw', undefined, (tx, { account }) => withdrawCancellation(tx, account), 'repeatable')
 }

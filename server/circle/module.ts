@@ -70,11 +70,16 @@ function postRoutes(route: Routes): void {
     showPost(look(db, call), await requireSeenPost(db, call.account, call.ids.postId)),
   )
   route.on('DELETE /api/circle/posts/:postId', undefined, (tx, { account, ids }) => deletePost(tx, account, ids.postId))
-  route.on('POST /api/circle/posts/:postId/like', undefined, (tx, { account, ids }) => marks.markPost(tx, account, ids.postId, 'like'))
+  route.on('POST /api/circle/posts/:postId/like', undefined, (tx, { account, ids }) => marks.markPost(tx, account, ids.postId, 'like'), 'repeatable')
   route.on('DELETE /api/circle/posts/:postId/like', undefined, (tx, { account, ids }) => marks.unmarkPost(tx, account, ids.postId, 'like'))
-  route.on('POST /api/circle/posts/:postId/favorite', undefined, (tx, { account, ids }) => marks.markPost(tx, account, ids.postId, 'favorite'))
+  route.on(
+    'POST /api/circle/posts/:postId/favorite',
+    undefined,
+    (tx, { account, ids }) => marks.markPost(tx, account, ids.postId, 'favorite'),
+    'repeatable',
+  )
   route.on('DELETE /api/circle/posts/:postId/favorite', undefined, (tx, { account, ids }) => marks.unmarkPost(tx, account, ids.postId, 'favorite'))
-  route.on('POST /api/circle/posts/:postId/dislike', undefined, (tx, { account, ids }) => marks.dislikePost(tx, account, ids.postId))
+  route.on('POST /api/circle/posts/:postId/dislike', undefined, (tx, { account, ids }) => marks.dislikePost(tx, account, ids.postId), 'repeatable')
   route.on('DELETE /api/circle/posts/:postId/dislike', undefined, (tx, { account, ids }) => marks.undoDislike(tx, account, ids.postId))
   route.on('POST /api/circle/posts/:postId/report', NewReport, (tx, { app, account, ids, input, request }) =>
     reportPost(tx, account, ids.postId, { reason: requireReason(app.log, input.type), content: input.content }, languageOf(request)),
@@ -89,8 +94,8 @@ function commentRoutes(route: Routes): void {
   route.on('DELETE /api/circle/comments/:commentId', undefined, (tx, { account, ids }) => deleteComment(tx, account, ids.commentId))
   route.on('GET /api/circle/notifications', Position, (db, call) => listNotices(look(db, call), call.input))
   route.on('GET /api/circle/notifications/unread-count', undefined, async (db, { account }) => ({ unreadCount: await countUnread(db, account) }))
-  route.on('POST /api/circle/notifications/:id/read', undefined, (tx, { account, ids }) => markNoticesRead(tx, account, ids.id))
-  route.on('POST /api/circle/notifications/read-all', undefined, (tx, { account }) => markNoticesRead(tx, account))
+  route.on('POST /api/circle/notifications/:id/read', undefined, (tx, { account, ids }) => markNoticesRead(tx, account, ids.id), 'repeatable')
+  route.on('POST /api/circle/notifications/read-all', undefined, (tx, { account }) => markNoticesRead(tx, account), 'repeatable')
 }
 
 /** Answers whose post it is; nothing when it is gone. */

@@ -6,6 +6,7 @@ import { type BackendReply, ReplyCode } from '#common/reply.ts'
 import { inLanguage, type Language } from '#common/text.ts'
 import type { App } from './app.ts'
 import type { Reader, Tx } from './database.ts'
+import { findFirstAnswer, keyedRequest, once } from './first-answers.ts'
 import { networkOf } from './rate-limits.ts'
 import { badArgument, Refusal, refuse } from './refusal.ts'
 import { heard } from './schemas.ts'
@@ -34,6 +35,8 @@ interface SignedInCall<Call extends BackendCall, Of extends Schema> extends Open
   session: Session
   /** The signed-in account. */
   account: string
+  /** The one write of this call, which answers it: asked again with the same key, the app gets the first answer. */
+  write(work: (tx: Tx) => Promise<CallAnswer<Call>>): Promise<CallAnswer<Call>>
 }
 
 /** In bytes, for input that may be longer than usual. */
@@ -41,8 +44,11 @@ interface BodyLimit {
   bodyLimit: number
 }
 
-/** `approach`: it makes the phones of people ring who may not know the account. */
-type Share = 'change' | 'approach'
+/**
+ * `approach`: it makes the phones of people ring who may not know the account.
+ * `repeatable`: it sets something and makes nothing, so whoever asks again wants it done again. A PUT and a DELETE always are.
+ */
+type Kind = 'approach' | 'repeatable'
 
 /** Answers the calls of `BackendCalls`: input is checked, what the work returns becomes `data`, a refusal its message. */
 export interface Routes {
@@ -51,9 +57,9 @@ export interface Routes {
     call: Call,
     schema: Of & SchemaOf<Call, Of>,
     work: (db: Call extends `GET ${string}` ? Reader : Tx, call: SignedInCall<Call, Of>) => Promise<CallAnswer<Call>>,
-    share?: Share,
+    kind?: Kind,
   ): void
-  /** For work that also waits for something else than the database: it reads, writes and limits by itself. */
+  /** For work that also waits for something else than the database: it reads, limits and calls `write` by itself. */
   free<Call extends BackendCall, Of extends Schema>(
     call: Call,
     schema: Of & SchemaOf<Call, Of>,
@@ -68,8 +74,15 @@ export interface Routes {
   ): void
 }
 
+/** How a call is answered, beside its work. */
+interface Terms extends Partial<BodyLimit> {
+  isOpen?: boolean
+  /** It makes something, and never twice for the same key. */
+  makes?: boolean
+}
+
 export function createRoutes(app: App, http: FastifyInstance): Routes {
-  const declare = (call: BackendCall, schema: Schema, work: (call: never) => Promise<unknown>, isOpen: boolean, limits?: BodyLimit) => {
+  const declare = (call: BackendCall, schema: Schema, work: (call: never) => Promise<unknown>, { isOpen = false, makes, ...limits }: Terms) => {
     const [method = '', url = ''] = (call as string).split(' ')
     http.route({
       ...limits,
@@ -79,6 +92,10 @@ export function createRoutes(app: App, http: FastifyInstance): Routes {
         answer(languageOf(request), async () => {
           const session = await sessionOf(app, request, isOpen)
           if (session) app.limits.takeRequest(session.accountId)
+          const keyed = makes && session ? keyedRequest(session.accountId, request) : undefined
+          // Before anything can refuse what was done already.
+          const first = keyed && (await findFirstAnswer(app.db.read, keyed))
+          if (first) return first.data
           const input = schema && read(schema, method === 'GET' ? request.query : request.body)
           return work({
             app,
@@ -89,22 +106,24 @@ export function createRoutes(app: App, http: FastifyInstance): Routes {
             address: networkOf(request.ip),
             request,
             reply,
+            write: (work: (tx: Tx) => Promise<unknown>) => app.db.write(tx => (keyed ? once(tx, keyed, () => work(tx)) : work(tx))),
           } as never)
         }),
     })
   }
+  const isPost = (call: BackendCall) => (call as string).startsWith('POST ')
   return {
-    on(call, schema, work, share = 'change') {
+    on(call, schema, work, kind) {
       const run = async (given: SignedInCall<never, never>) => {
         if ((call as string).startsWith('GET ')) return work(app.db.read as never, given as never)
-        if (share === 'approach') app.limits.takeApproach(given.account)
+        if (kind === 'approach') app.limits.takeApproach(given.account)
         else app.limits.takeChange(given.account)
-        return app.db.write(tx => work(tx as never, given as never))
+        return given.write(tx => work(tx as never, given as never) as Promise<never>)
       }
-      declare(call, schema, run, false)
+      declare(call, schema, run, { makes: isPost(call) && kind !== 'repeatable' })
     },
-    free: (call, schema, work) => declare(call, schema, work, false),
-    open: (call, schema, work, limits) => declare(call, schema, work, true, limits),
+    free: (call, schema, work) => declare(call, schema, work, { makes: isPost(call) }),
+    open: (call, schema, work, limits) => declare(call, schema, work, { ...limits, isOpen: true }),
   }
 }
 

@@ -40,9 +40,14 @@ export function friendRoutes(route: Routes): void {
     if (!(await accept(tx, account, friendAccountId))) refuse(['好友申请不存在或已过期', 'This request has expired'])
     if (alias) await changeFriend(tx, account, friendAccountId, { alias })
   })
-  route.on('POST /api/friend/delete', Friend, (tx, { account, input }) => endFriendship(tx, account, input.friendAccountId))
-  route.on('POST /api/friend/block', Friend, async (tx, { account, input }) => {
-    if (!(await block(tx, account, input.friendAccountId))) refuse(refusals.noAccount)
-  })
-  route.on('POST /api/friend/unblock', Friend, (tx, { account, input }) => unblock(tx, account, input.friendAccountId))
+  route.on('POST /api/friend/delete', Friend, (tx, { account, input }) => endFriendship(tx, account, input.friendAccountId), 'repeatable')
+  route.on(
+    'POST /api/friend/block',
+    Friend,
+    async (tx, { account, input }) => {
+      if (!(await block(tx, account, input.friendAccountId))) refuse(refusals.noAccount)
+    },
+    'repeatable',
+  )
+  route.on('POST /api/friend/unblock', Friend, (tx, { account, input }) => unblock(tx, account, input.friendAccountId), 'repeatable')
 }

@@ -68,7 +68,7 @@ export const im: Module = {
 
   routes(route) {
     const Team = z.object({ targetId: Id, conversationType: z.literal(2) })
-    route.on('POST /api/message/clear-conversation', Team, (tx, { account, input }) => clearTeamHistory(tx, account, input.targetId))
+    route.on('POST /api/message/clear-conversation', Team, (tx, { account, input }) => clearTeamHistory(tx, account, input.targetId), 'repeatable')
   },
 
   operations(on) {

@@ -20,6 +20,6 @@ export const solitaires: Module = {
   routes(route) {
     route.on('POST /api/solitaire/create', Draft, (tx, { account, input }) => createSolitaire(tx, account, input.teamId, input.title))
     route.on('GET /api/solitaire/:id', undefined, (db, { account, ids }) => readSolitaire(db, account, read(SolitaireId, ids.id)))
-    route.on('POST /api/solitaire/:id/join', undefined, (tx, { account, ids }) => joinSolitaire(tx, account, read(SolitaireId, ids.id)))
+    route.on('POST /api/solitaire/:id/join', undefined, (tx, { account, ids }) => joinSolitaire(tx, account, read(SolitaireId, ids.id)), 'repeatable')
   },
 }

@@ -24,17 +24,20 @@ export function teamRoutes(route: Routes): void {
       .max(imLimits.newTeamMembers, says(`群成员最多${imLimits.newTeamMembers}人`, `A new group has at most ${imLimits.newTeamMembers} members`)),
     draftId: Id.optional(),
   })
-  route.free('POST /api/team/create', NewTeam, ({ app, account, input: { name, memberAccountIds, draftId } }) => {
+  route.free('POST /api/team/create', NewTeam, ({ app, account, write, input: { name, memberAccountIds, draftId } }) => {
     app.limits.takeApproach(account, memberAccountIds.length)
-    return app.db.write(async tx => {
+    return write(async tx => {
       await requireRealName(tx, account)
       return { teamId: await createTeam(tx, account, name, memberAccountIds, draftId) }
     })
   })
 
   const Managers = z.object({ teamId: Id, memberAccountIds: z.array(Id).min(1).max(100), action: z.enum(['add', 'remove']) })
-  route.on('POST /api/team/manager/update', Managers, (tx, { account, input: { teamId, memberAccountIds, action } }) =>
-    changeManagers(tx, account, teamId, memberAccountIds, action === 'add'),
+  route.on(
+    'POST /api/team/manager/update',
+    Managers,
+    (tx, { account, input: { teamId, memberAccountIds, action } }) => changeManagers(tx, account, teamId, memberAccountIds, action === 'add'),
+    'repeatable',
   )
 
   const Draft = z.object({

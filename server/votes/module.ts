@@ -49,7 +49,12 @@ export const votes: Module = {
     route.on('POST /api/vote/:id/cast', Ballot, (tx, { app, account, ids, input }) =>
       castVote(tx, { app, account }, read(VoteId, ids.id), input.optionIds),
     )
-    route.on('POST /api/vote/:id/close', undefined, (tx, { app, account, ids }) => closeVote(tx, { app, account }, read(VoteId, ids.id)))
+    route.on(
+      'POST /api/vote/:id/close',
+      undefined,
+      (tx, { app, account, ids }) => closeVote(tx, { app, account }, read(VoteId, ids.id)),
+      'repeatable',
+    )
   },
   start(app) {
     app.jobs.every(1000, 'end votes', () => endDueVotes(app))

@@ -1,0 +1,33 @@
+import { sha256 } from '@noble/hashes/sha2.js'
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
+import { randomHex } from '#common/random-hex.ts'
+import { stored } from '#platform/storage.ts'
+
+const place = 'request_keys'
+/** Long enough to try again, too short to want the same once more. */
+const keptFor = 10 * 60_000
+
+/** By hashes, which tell nobody what was asked. */
+type Keys = Record<string, { key: string; until: number }>
+
+const nameOf = (request: string) => bytesToHex(sha256(utf8ToBytes(request)))
+
+function readKeys(): Keys {
+  const keys = Object.entries((stored.json(place) ?? {}) as Keys)
+  return Object.fromEntries(keys.filter(([, { until }]) => until > Date.now()))
+}
+
+/** The server does what has the same key once. It is on the device before the request leaves: whoever loses patience loads the app anew. */
+export function keyFor(request: string): string {
+  const keys = readKeys()
+  const name = nameOf(request)
+  const key = keys[name]?.key ?? randomHex(16)
+  stored.setJson(place, { ...keys, [name]: { key, until: Date.now() + keptFor } })
+  return key
+}
+
+/** It was answered: the same once more is something new. */
+export function forgetKey(request: string): void {
+  const { [nameOf(request)]: _answered, ...others } = readKeys()
+  stored.setJson(place, others)
+}

@@ -1,0 +1,80 @@
+import type { FastifyRequest } from 'fastify'
+import type { Reader, Tx } from './database.ts'
+import type { Module } from './module.ts'
+import { badArgument, refuse } from './refusal.ts'
+import { createTable } from './tables.ts'
+
+/** What an account asks for under a key of its own: the same again when the answer was lost. */
+export interface KeyedRequest {
+  accountId: string
+  /** With the ids in its path. */
+  call: string
+  key: string
+}
+interface FirstAnswerRow extends KeyedRequest {
+  /** In JSON; empty for none. */
+  answer: string
+  askedAt: number
+}
+declare module './database.ts' {
+  interface Tables {
+    firstAnswers: FirstAnswerRow
+  }
+}
+
+/** Apps try again for some minutes. */
+const keptFor = 24 * 3600_000
+
+export const firstAnswers: Module = {
+  migrations: {
+    'first answers': db =>
+      createTable(
+        db,
+        'firstAnswers',
+        { accountId: 'text', call: 'text', key: 'text', answer: 'text', askedAt: 'number' },
+        { key: ['accountId', 'call', 'key'], clustered: true, indexes: { firstAnswersByTime: ['askedAt'] } },
+      ),
+  },
+  personal: ['firstAnswers.accountId'],
+  start({ db, jobs }) {
+    jobs.every(3600_000, 'forget first answers', () => db.write(forgetOld))
+  },
+}
+
+export function keyedRequest(accountId: string, { headers, method, url }: FastifyRequest): KeyedRequest | undefined {
+  const key = headers['idempotency-key']?.toString()
+  if (key === undefined) return undefined
+  if (!/^[\w-]{1,64}$/.test(key)) refuse(badArgument('Idempotency-Key'))
+  return { accountId, call: `${method} ${url.replace(/\?.*/, '')}`, key }
+}
+
+export async function findFirstAnswer(db: Reader, { accountId, call, key }: KeyedRequest): Promise<{ data: unknown } | undefined> {
+  const found = await db
+    .selectFrom('firstAnswers')
+    .select('answer')
+    .where('accountId', '=', accountId)
+    .where('call', '=', call)
+    .where('key', '=', key)
+    .executeTakeFirst()
+  return found && { data: found.answer === '' ? undefined : JSON.parse(found.answer) }
+}
+
+/** The work and its answer are stored together, or neither is: a refusal leaves nothing behind. */
+export async function once<T>(tx: Tx, request: KeyedRequest, work: () => Promise<T>): Promise<T> {
+  const first = await findFirstAnswer(tx, request)
+  if (first) return first.data as T
+  const data = await work()
+  // Of two at the same moment, the second one begins anew here, and finds the first.
+  await tx
+    .insertInto('firstAnswers')
+    .values({ ...request, answer: JSON.stringify(data) ?? '', askedAt: tx.now })
+    .execute()
+  return data
+}
+
+async function forgetOld(tx: Tx): Promise<void> {
+  await tx
+    .deleteFrom('firstAnswers')
+    .where('askedAt', '<=', tx.now - keptFor)
+    .execute()
+}

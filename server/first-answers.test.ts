@@ -1,0 +1,49 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Announcement } from '#common/announcements.ts'
+import { startTestServer, type TestAccount, type TestServer } from './testing.ts'
+
+let server: TestServer
+beforeAll(async () => {
+  server = await startTestServer()
+})
+afterAll(() => server.close())
+
+const draft = { title: '周六', content: '七点见' }
+
+/** Two who may both publish in a team, which has as many announcements as were made. */
+async function publishers() {
+  const [anna, ben] = [await server.account(), await server.account()]
+  const teamId = await server.team(anna, { managers: [ben] })
+  const publish = (account: TestAccount, key?: string) => account.post<Announcement>(`/api/team/${teamId}/announcements`, draft, key)
+  const count = async () => (await anna.get<{ total: number }>(`/api/team/${teamId}/announcements`)).data?.total
+  return { anna, ben, teamId, publish, count }
+}
+
+test('a known key brings the first answer, also at the same instant; it belongs to its account and its call', async () => {
+  const { anna, ben, publish, count } = await publishers()
+  const first = await publish(anna, 'a')
+  expect(first).toMatchObject({ code: 0, data: draft })
+  expect([await publish(anna, 'a'), ...(await Promise.all([publish(anna, 'a'), publish(anna, 'a')]))]).toEqual([first, first, first])
+  const crowd = await Promise.all(Array.from({ length: 9 }, () => publish(anna, 'b')))
+  expect(new Set(crowd.map(({ data }) => data?.id)).size).toBe(1)
+  expect(await count()).toBe(2)
+
+  await publish(ben, 'a')
+  for (let times = 0; times < 2; times++) await publish(anna)
+  expect(await count()).toBe(5)
+  const elsewhere = await server.team(anna)
+  expect((await anna.post<Announcement>(`/api/team/${elsewhere}/announcements`, draft, 'a')).data?.id).not.toBe(first.data?.id)
+})
+
+test('a refusal is forgotten: the same tap works when its reason is gone', async () => {
+  const { anna, ben, teamId, publish, count } = await publishers()
+  const setRole = (action: string) => anna.post('/api/team/manager/update', { teamId, memberAccountIds: [ben.id], action }, 'the same')
+  await setRole('remove')
+  expect((await publish(ben, 'a')).code).not.toBe(0)
+  // What sets something and makes nothing is done each time, whatever its key.
+  await setRole('add')
+  expect([(await publish(ben, 'a')).code, await count()]).toEqual([0, 1])
+  await setRole('remove')
+  expect((await publish(ben, 'a')).code).toBe(0)
+  expect((await publish(ben, 'b')).code).not.toBe(0)
+})
