@@ -165,7 +165,9 @@ test.runIf(onPostgres)('everything moves to an empty PostgreSQL, and new numbers
   const ask = async (question: string) => (await client.query(question)).rows
   for (const table of tablesIn(database)) {
     const rows = database.prepare(`select * from "${table}"`).all() as object[]
-    expect(inOrder(await ask(`select * from "${table}"`)), table).toEqual(inOrder(rows).map(row => row.replaceAll('\\u0000 ', ' ')))
+    // Columns of earlier versions stay there a little longer.
+    const columns = Object.keys(rows[0] ?? {}).map(name => `"${name}"`)
+    expect(inOrder(await ask(`select ${columns} from "${table}"`)), table).toEqual(inOrder(rows).map(row => row.replaceAll('\\u0000 ', ' ')))
   }
   const newest = database.prepare('select max(id) from messages').pluck().get()
   expect(await ask('select next_number() as number')).toEqual([{ number: Number(newest) + 1 }])

@@ -6,6 +6,7 @@ import { sql } from 'kysely'
 import pg from 'pg'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, inject, test } from 'vitest'
+import { defaultPrivacy, type PrivacyChoices } from '#common/accounts.ts'
 import { CallEnd } from '#common/calls.ts'
 import type { UploadCredential } from '#common/files.ts'
 import { ImCode } from '#common/im/codes.ts'
@@ -142,6 +143,27 @@ several('a newer server that adds columns disturbs nobody on the older ones', as
     for (const { name } of rows) await sql`alter table ${sql.table(name)} add column later text`.execute(tx)
   })
   await talkAndPost()
+})
+
+several('during an update, older servers and this one know the same privacy choices', async () => {
+  const anna = await one.account()
+  const read = async () => (await anna.get('/api/user/privacy-settings')).data
+  const client = new pg.Client(one.app.settings.databaseUrl)
+  await client.connect()
+  const columns = { ...defaultPrivacy, forbidAvCall: 1 }
+  const names = Object.keys(columns).map(name => `"${name}"`)
+  const choose = (change: Partial<PrivacyChoices>) =>
+    client.query(
+      `insert into privacy ("accountId", ${names}) values ('${anna.id}', ${Object.values({ ...columns, ...change })})
+        on conflict ("accountId") do update set ${names.map(name => `${name} = excluded.${name}`)}`,
+    )
+  await choose({})
+  expect(await read()).toMatchObject({ forbidAvCall: 1, forbidAddFriend: 0 })
+  await anna.put('/api/user/privacy-settings', { forbidAddFriend: 1 })
+  expect((await client.query('select * from privacy')).rows).toMatchObject([{ forbidAvCall: 1, forbidAddFriend: 1, phoneSearchEnabled: 1 }])
+  await choose({ phoneSearchEnabled: 0 })
+  expect(await read()).toMatchObject({ phoneSearchEnabled: 0, forbidAvCall: 1, forbidAddFriend: 0 })
+  await client.end()
 })
 
 several('whoever comes from a server that has kept a message back loads nothing anew', async () => {

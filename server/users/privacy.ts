@@ -1,24 +1,25 @@
+import { sql } from 'kysely'
 import { z } from 'zod'
 import { defaultPrivacy, type PrivacyChoices } from '#common/accounts.ts'
 import { ImCode } from '#common/im/codes.ts'
-import { parseLooseBool } from '#common/lenient.ts'
+import { parseLooseBool, readJsonRecord } from '#common/lenient.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
-import { createTable, type Migrations } from '#server/core/tables.ts'
+import { addColumns, createTable, type Migrations, type Schema } from '#server/core/tables.ts'
 import type { NewMessage } from '#server/im/messages.ts'
 import { hasVip } from '#server/people/standing.ts'
 import { changeExtension } from './profile.ts'
 
-interface PrivacyRow extends PrivacyChoices {
+interface PrivacyRow {
   accountId: string
+  /** JSON of `PrivacyChoices`, as many as there were when the account chose. */
+  choices: string
 }
 declare module '#server/core/database.ts' {
   interface Tables {
     privacy: PrivacyRow
   }
 }
-
-const names = Object.keys(defaultPrivacy) as (keyof PrivacyChoices)[]
 
 export const privacyTables: Migrations = {
   privacy: db =>
@@ -40,27 +41,57 @@ export const privacyTables: Migrations = {
       },
       { key: ['accountId'] },
     ),
+  'privacy as JSON': async db => {
+    await addColumns(db, 'privacy', { choices: { default: '{}' } })
+    if (db.kind === 'postgres') return keepColumnsInStep(db)
+    await sql`update privacy set choices = json_object(${sql.raw(columns.map(name => `'${name}', "${name}"`).join())})`.execute(db)
+    for (const name of columns) await db.schema.alterTable('privacy').dropColumn(name).execute()
+  },
+}
+
+/** Each choice had one of its own. */
+const columns = [
+  ...['accountSearchEnabled', 'phoneSearchEnabled', 'qrAddFriendEnabled', 'circleAddFriendEnabled', 'filterAd'],
+  ...['forbidSaveAlbum', 'forbidAddFriend', 'rejectFriendBroadcast', 'forbidAvCall', 'addFriendMode'],
+]
+
+/** During an update, older servers go on with the columns: whichever of the two is written, the other one follows. */
+async function keepColumnsInStep(db: Schema): Promise<void> {
+  await sql`create function same_privacy() returns trigger language plpgsql as $$
+    begin
+      if new.choices = coalesce(old.choices, '{}') then
+        new.choices := new.choices::jsonb || jsonb_build_object(${sql.raw(columns.map(name => `'${name}', new."${name}"`).join())});
+      else
+        new := jsonb_populate_record(new, new.choices::jsonb);
+      end if;
+      return new;
+    end $$`.execute(db)
+  await sql`create trigger same_privacy before insert or update on privacy for each row execute function same_privacy()`.execute(db)
+  await sql`update privacy set choices = choices`.execute(db)
 }
 
 const Flag = z.unknown().transform(value => (parseLooseBool(value) ? 1 : 0))
-export const Privacy = z.object(Object.fromEntries(names.map(name => [name, Flag])) as Record<keyof PrivacyChoices, typeof Flag>).partial()
+export const Privacy = z
+  .object(Object.fromEntries(Object.keys(defaultPrivacy).map(name => [name, Flag])) as Record<keyof PrivacyChoices, typeof Flag>)
+  .partial()
 
 export async function privacyOf(db: Reader, accountId: string): Promise<PrivacyChoices> {
-  const row = await db.selectFrom('privacy').select(names).where('accountId', '=', accountId).executeTakeFirst()
-  return row ?? defaultPrivacy
+  const row = await db.selectFrom('privacy').select('choices').where('accountId', '=', accountId).executeTakeFirst()
+  return { ...defaultPrivacy, ...readJsonRecord(row?.choices) }
 }
 
 export async function changePrivacy(tx: Tx, accountId: string, wanted: Partial<PrivacyChoices>): Promise<void> {
   const before = await privacyOf(tx, accountId)
-  const choices = { ...before, ...wanted }
+  const after = { ...before, ...wanted }
   // The app always sends all choices, so a change that takes a membership is left out and not refused.
-  if (!(await hasVip(tx, accountId, tx.now))) choices.filterAd = before.filterAd
+  if (!(await hasVip(tx, accountId, tx.now))) after.filterAd = before.filterAd
+  const choices = JSON.stringify(after)
   await tx
     .insertInto('privacy')
-    .values({ accountId, ...choices })
-    .onConflict(conflict => conflict.column('accountId').doUpdateSet(choices))
+    .values({ accountId, choices })
+    .onConflict(conflict => conflict.column('accountId').doUpdateSet({ choices }))
     .execute()
-  const { circleAddFriendEnabled } = choices
+  const { circleAddFriendEnabled } = after
   if (circleAddFriendEnabled === before.circleAddFriendEnabled) return
   await changeExtension(tx, accountId, { circleAddFriendEnabled, circleAddFriend: circleAddFriendEnabled === 1 })
 }
