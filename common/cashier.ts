@@ -32,8 +32,8 @@ export interface PlacedOrder {
 }
 
 /** Of every call that orders something. Who pays has seen this price, in cents or in Pevo, and pays no other. */
-export interface Payable {
-  paymentMethod: PayMethod
+export interface Payable<Method extends PayMethod = PayMethod> {
+  paymentMethod: Method
   price: number
 }
 

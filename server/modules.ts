@@ -27,6 +27,7 @@ import { teamBans } from './team-bans/module.ts'
 import { teams } from './teams/module.ts'
 import { users } from './users/module.ts'
 import { votes } from './votes/module.ts'
+import { wallet } from './wallet/module.ts'
 import { welcomeMessage } from './welcome-message/module.ts'
 
 /** In the order in which their tables build on each other. */
@@ -37,6 +38,7 @@ export const modules: readonly Module[] = [
   people,
   ledger,
   cashier,
+  wallet,
   users,
   auth,
   qrLogin,

@@ -34,11 +34,11 @@ test('whatever is moved at once and in whatever order, nobody goes below zero, n
         wanted.map(({ who, amount, key }) => server.app.db.write(tx => move(tx, change(people[who]?.id ?? '', amount, `${key}`)))),
       )
       for (const { id } of people) {
-        const entries = await server.app.db.read.selectFrom('ledger').selectAll().where('accountId', '=', id).orderBy('number').execute()
+        const entries = await server.app.db.read.selectFrom('ledger').selectAll().where('accountId', '=', id).orderBy('id').execute()
         let balance = 0
         for (const [index, entry] of entries.entries()) {
           balance += entry.amount
-          expect(entry).toMatchObject({ number: index + 1, balance })
+          expect(entry).toMatchObject({ id: index + 1, balance })
           expect(balance).toBeGreaterThanOrEqual(0)
         }
         expect(await balanceOf(server.app.db.read, id, 'COIN')).toBe(balance)

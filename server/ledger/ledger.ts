@@ -15,7 +15,7 @@ export type House = 'cashier' | 'shop' | 'lottery' | 'tasks' | 'operator'
 export interface EntryRow {
   accountId: string
   asset: Asset
-  number: number
+  id: number
   house: House
   /** Below zero: the person gives. */
   amount: number
@@ -47,7 +47,7 @@ export const ledgerTables: Migrations = {
       {
         accountId: 'text',
         asset: 'text',
-        number: 'number',
+        id: 'number',
         house: 'text',
         amount: 'number',
         balance: 'number',
@@ -55,7 +55,7 @@ export const ledgerTables: Migrations = {
         title: 'text',
         at: 'number',
       },
-      { key: ['accountId', 'asset', 'number'], clustered: true, unique: { ledgerByKey: ['accountId', 'asset', 'key'] } },
+      { key: ['accountId', 'asset', 'id'], clustered: true, unique: { ledgerByKey: ['accountId', 'asset', 'key'] } },
     ),
 }
 
@@ -77,7 +77,7 @@ export async function move(tx: Tx, { accountId, asset, amount, house, title, key
   if (done) return done
   const balance = (last?.balance ?? 0) + amount
   if (balance < 0) refuse(['Pevo 余额不足', 'You do not have enough Pevo'])
-  const entry: EntryRow = { accountId, asset, number: (last?.number ?? 0) + 1, house, amount, balance, key, title: JSON.stringify(title), at: tx.now }
+  const entry: EntryRow = { accountId, asset, id: (last?.id ?? 0) + 1, house, amount, balance, key, title: JSON.stringify(title), at: tx.now }
   await addEntry(tx, entry)
   await tx.emit('assetMoved', { accountId, asset, amount, balance })
   tx.afterCommit(() => tx.devices.sendLive(accountId, 'onBalanceChanged', { asset, balance }))
@@ -92,10 +92,10 @@ export async function balanceOf(db: Reader, accountId: string, asset: Asset): Pr
 const findLast = statement<Pick<EntryRow, 'accountId' | 'asset'>>()((db, value) =>
   db
     .selectFrom('ledger')
-    .select(['number', 'balance'])
+    .select(['id', 'balance'])
     .where('accountId', '=', value('accountId'))
     .where('asset', '=', value('asset'))
-    .orderBy('number', 'desc')
+    .orderBy('id', 'desc')
     .limit(1),
 )
 
@@ -107,7 +107,7 @@ const addEntry = statement<EntryRow>()((db, value) =>
   db.insertInto('ledger').values({
     accountId: value('accountId'),
     asset: value('asset'),
-    number: value('number'),
+    id: value('id'),
     house: value('house'),
     amount: value('amount'),
     balance: value('balance'),

@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite'
+import type { ReactNode } from 'react'
 import { texts } from '#ui/language.ts'
 import { AgreementLink } from './agreement-link.tsx'
 import css from './consent-row.module.css'
@@ -10,16 +11,30 @@ const t = texts({
   privacy: ['《隐私政策》', 'Privacy Policy'],
 })
 
+interface AgreeingProps {
+  agreed: boolean
+  onChange: (agreed: boolean) => void
+}
+
 /** Stands beneath every form that signs somebody in. */
-export const ConsentRow = observer(function ConsentRow({ agreed, onChange }: { agreed: boolean; onChange: (agreed: boolean) => void }) {
+export const ConsentRow = observer(function ConsentRow(agreeing: AgreeingProps) {
+  return (
+    <AgreeRow {...agreeing}>
+      <AgreementLink kind="user">{t.user}</AgreementLink>
+      {t.and}
+      <AgreementLink kind="privacy">{t.privacy}</AgreementLink>
+    </AgreeRow>
+  )
+})
+
+/** Stands beside whatever is bought; what it links to is agreed to. */
+export const AgreeRow = observer(function AgreeRow({ agreed, onChange, children }: AgreeingProps & { children: ReactNode }) {
   return (
     <label className={css.row}>
       <input type="checkbox" checked={agreed} onChange={event => onChange(event.target.checked)} />
       <span>
         {t.read}
-        <AgreementLink kind="user">{t.user}</AgreementLink>
-        {t.and}
-        <AgreementLink kind="privacy">{t.privacy}</AgreementLink>
+        {children}
       </span>
     </label>
   )

@@ -1,4 +1,4 @@
-import { BadgeCheck, ChevronRight, Hand, MessageCircleHeart, Settings, Star, Tag } from 'lucide-react'
+import { BadgeCheck, ChevronRight, Hand, MessageCircleHeart, Settings, Star, Tag, Wallet } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { bubbleShopPage } from '#client/chat/bubble-styles/pages.ts'
 import { favouritesPage } from '#client/chat/collections/pages.ts'
@@ -8,6 +8,7 @@ import { profilePage } from '#client/mine/profile/pages.ts'
 import { realNamePage } from '#client/mine/real-name/pages.ts'
 import { settingsPage } from '#client/mine/settings/pages.ts'
 import { SignOutButton } from '#client/mine/settings/sign-out-button.tsx'
+import { walletPage } from '#client/wallet/pages.ts'
 import { AccountNumber } from '#im/people/account-number.tsx'
 import { PersonMarks } from '#im/people/marks.tsx'
 import { people } from '#im/people/people.ts'
@@ -24,6 +25,8 @@ import { OwnQrButton } from './own-qr-button.tsx'
 
 const t = texts({
   addTags: ['添加标签让好友更了解你', 'Add tags to tell friends who you are'],
+  wallet: ['我的钱包', 'My wallet'],
+  walletAbout: ['Pevo 充值与明细', 'Your Pevo, and more of them'],
   bubbles: ['个人气泡商城', 'Bubble shop'],
   bubblesAbout: ['VIP专属个性聊天气泡', 'Chat bubbles of your own'],
   realName: ['实名认证', 'Real name'],
@@ -44,6 +47,7 @@ export const MineTab = observer(function MineTab() {
     <div className={css.tab}>
       <OwnCard />
       <RowGroup coloured>
+        <Row start={<Wallet />} title={t.wallet} detail={t.walletAbout} onTap={() => void openPage(walletPage)} />
         <Row start={<MessageCircleHeart />} title={t.bubbles} detail={t.bubblesAbout} end={<VipMark />} onTap={() => void openPage(bubbleShopPage)} />
         {!realNameVerified && <Row start={<BadgeCheck />} title={t.realName} detail={t.realNameAbout} onTap={() => void openPage(realNamePage)} />}
         <Row start={<Star />} title={t.favourites} detail={t.favouritesAbout} onTap={() => void openPage(favouritesPage, {})} />

@@ -1,0 +1,34 @@
+import { ArrowDownLeft, ArrowUpRight } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import type { AssetRecord } from '#common/wallet.ts'
+import { texts } from '#ui/language.ts'
+import { Row } from '#ui/rows.tsx'
+import css from './asset-record-row.module.css'
+
+const t = texts({
+  income: ['入账', 'Income'],
+  expense: ['出账', 'Expense'],
+  left: [(balance: number) => `剩余 ${balance}`, balance => `Balance ${balance}`],
+})
+
+/** One movement of Pevo or experience. */
+export const AssetRecordRow = observer(function AssetRecordRow({ record: { title, amount, balanceAfter, createTime } }: { record: AssetRecord }) {
+  const isIncome = amount > 0
+  return (
+    <Row
+      start={
+        <i className={css.icon} data-income={isIncome || undefined}>
+          {isIncome ? <ArrowDownLeft /> : <ArrowUpRight />}
+        </i>
+      }
+      title={title}
+      detail={`${isIncome ? t.income : t.expense} ${createTime.slice(0, 16)}`}
+      end={
+        <span className={css.sums}>
+          <b>{isIncome ? `+${amount}` : amount}</b>
+          <small>{t.left(balanceAfter)}</small>
+        </span>
+      }
+    />
+  )
+})

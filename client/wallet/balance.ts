@@ -1,0 +1,41 @@
+import { makeAutoObservable, runInAction } from 'mobx'
+import { im } from '#im/sdk/im.ts'
+import { session } from '#im/session.ts'
+import { ask } from '#net/backend.ts'
+
+/** How many Pevo the account has, on every page that says so. Nobody asks before one does. */
+class Balance {
+  /** Nothing until the service has answered. */
+  private known: number | undefined
+  #asked = false
+
+  constructor() {
+    makeAutoObservable(this)
+    im.on('onBalanceChanged', ({ asset, balance }) => {
+      if (asset === 'COIN') this.show(balance)
+    })
+    // What was moved meanwhile is told to nobody who is away.
+    im.on('onDataSync', () => this.#asked && void this.refresh())
+    session.onReset(() => {
+      this.known = undefined
+      this.#asked = false
+    })
+  }
+
+  get coins(): number | undefined {
+    if (!this.#asked) void Promise.resolve().then(() => this.refresh())
+    return this.known
+  }
+
+  async refresh(): Promise<void> {
+    this.#asked = true
+    const asker = session.accountId
+    const { data } = await ask('GET /api/coin/balance')
+    if (data && session.accountId === asker) runInAction(() => this.show(data.balance))
+  }
+
+  private show(coins: number): void {
+    this.known = coins
+  }
+}
+export const balance = new Balance()

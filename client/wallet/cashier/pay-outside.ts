@@ -1,0 +1,43 @@
+import { type CashMethod, OrderStatus, type PlacedOrder } from '#common/cashier.ts'
+import { ask } from '#net/backend.ts'
+import { pause } from '#platform/pause.ts'
+import { texts } from '#ui/language.ts'
+import { openPage } from '#ui/navigation.tsx'
+import { showAppToast } from '#ui/toast.tsx'
+import { cashierPage } from '../pages.ts'
+
+const t = texts({
+  cancelled: ['支付被取消', 'Payment cancelled'],
+  failed: ['支付没成功', 'The payment did not go through'],
+  badOrder: ['支付参数有误', 'This order cannot be paid'],
+  waiting: ['支付结果确认中，稍后可在记录里查看', 'We are still waiting for the payment. Your records will show it.'],
+})
+
+/** Takes an order to its channel. Whatever that says, the service alone knows whether it is paid; who pays reads why when it is not. */
+export async function payOutside({ orderId }: PlacedOrder, method: CashMethod): Promise<boolean> {
+  const { data, message } = await ask('POST /api/pay/start', { orderId })
+  if (!data) {
+    showAppToast(message ?? t.badOrder)
+    return false
+  }
+  const ticket = 'prepayId' in data ? data.prepayId : data.orderString
+  const outcome = await openPage(cashierPage, { method, ticket })
+  if (outcome === undefined) await ask('POST /api/pay/cashier', { ticket, outcome: 'cancelled' })
+  const status = await settledStatus(orderId)
+  if (status === OrderStatus.paid) return true
+  showAppToast(status === undefined ? t.waiting : outcome === 'failed' ? t.failed : t.cancelled)
+  return false
+}
+
+const tries = 10
+const between = 3000
+
+/** Nothing when the channel has not told the service for half a minute. */
+async function settledStatus(orderId: string): Promise<OrderStatus | undefined> {
+  for (let tried = 1; ; tried++) {
+    const { data } = await ask('GET /api/coin/order/:orderId', { orderId })
+    if (data && data.status !== OrderStatus.open) return data.status
+    if (tried === tries) return undefined
+    await pause(between)
+  }
+}

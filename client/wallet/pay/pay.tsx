@@ -1,0 +1,35 @@
+import type { Payable, PayMethod, PlacedOrder } from '#common/cashier.ts'
+import { coinsFor } from '#common/ledger.ts'
+import type { BackendResult } from '#net/backend.ts'
+import { openOverlay } from '#ui/navigation.tsx'
+import { payOutside } from '../cashier/pay-outside.ts'
+import { PaySheet } from './pay-sheet.tsx'
+
+export interface Sale {
+  cents: number
+  /** Where Pevo cost something else than the money comes to; 0 where they are not taken. */
+  coins?: number
+  /** All, unless some are left out. */
+  methods?: readonly PayMethod[]
+  /** A quiet line for one of them. */
+  hints?: Partial<Record<PayMethod, string>>
+  /** Places the order, at the price that the person saw. */
+  order(paying: Payable): Promise<BackendResult<PlacedOrder>>
+  /** What is told when it was refused without a reason. */
+  failed: string
+}
+
+export type Paid =
+  | 'paid'
+  /** Ordered, but not paid: why not has been said. */
+  | 'unpaid'
+  /** What was offered is not true any more: the page asks anew. */
+  | 'changed'
+
+/** Asks how to pay, orders, and pays; `undefined` when the person thought better of it. Nothing is taken unless it answers "paid". */
+export async function pay(sale: Sale): Promise<Paid | undefined> {
+  const answer = await openOverlay<PlacedOrder | 'changed'>('sheet', <PaySheet sale={{ coins: coinsFor(sale.cents), ...sale }} />)
+  if (answer === undefined || answer === 'changed') return answer
+  const { paymentMethod } = answer
+  return paymentMethod === 'coin' || (await payOutside(answer, paymentMethod)) ? 'paid' : 'unpaid'
+}

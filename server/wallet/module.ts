@@ -1,0 +1,53 @@
+import { z } from 'zod'
+import { OrderKind } from '#common/cashier.ts'
+import { coinRate } from '#common/ledger.ts'
+import { inLanguage } from '#common/text.ts'
+import { placeOrder, sells, showPlaced } from '#server/cashier/orders.ts'
+import type { Module } from '#server/core/module.ts'
+import { Position } from '#server/core/pages.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { languageOf } from '#server/core/routes.ts'
+import { move } from '#server/ledger/ledger.ts'
+import { assetRecords, orderRecords } from './records.ts'
+import { tiers } from './tiers.ts'
+
+const Recharge = z.object({ tierCode: z.string(), paymentMethod: z.enum(['alipay', 'wechat']), price: z.int() })
+
+/** People buy Pevo, and read where theirs came from and went. */
+export const wallet: Module = {
+  start({ log }) {
+    tiers.content(log)
+    sells(OrderKind.recharge, {
+      async grant(tx, { id, accountId, item }) {
+        await move(tx, { accountId, asset: 'COIN', amount: Number(item), house: 'cashier', title: ['充值', 'Top-up'], key: `order ${id}` })
+        return true
+      },
+    })
+  },
+  routes(route) {
+    route.on('GET /api/coin/tiers', undefined, async (_, { app, request }) => ({
+      tiers: tiers.content(app.log).map(({ tag, ...tier }) => ({ ...tier, ...(tag ? { tag: inLanguage(tag, languageOf(request)) } : {}) })),
+      coinRate,
+    }))
+    route.on('POST /api/coin/recharge', Recharge, async (tx, { account, input: { tierCode, ...paying } }) => {
+      const { coins, cents } = tiers.content().find(({ id }) => id === tierCode) ?? refuse(['请先选一个充值档位', 'Choose how many Pevo to buy'])
+      const title = [`充值 ${coins} Pevo`, `${coins} Pevo`] as const
+      return showPlaced(await placeOrder(tx, { accountId: account, kind: OrderKind.recharge, item: String(coins), title, cents, paying }))
+    })
+
+    route.on('GET /api/coin/records', Position, (db, { account, input, request }) =>
+      assetRecords(db, { account, language: languageOf(request) }, 'COIN', input),
+    )
+    route.on(
+      'GET /api/user/asset-ledgers',
+      Position.extend({ assetType: z.enum(['COIN', 'EXP']) }),
+      (db, { account, input: { assetType, ...position }, request }) =>
+        assetRecords(db, { account, language: languageOf(request) }, assetType, position),
+    )
+    route.on(
+      'GET /api/account/recharge-orders',
+      Position.extend({ bizType: z.coerce.number().pipe(z.enum(OrderKind)) }),
+      (db, { account, input: { bizType, ...position }, request }) => orderRecords(db, { account, language: languageOf(request) }, bizType, position),
+    )
+  },
+}

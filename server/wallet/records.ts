@@ -1,0 +1,45 @@
+import type { OrderKind } from '#common/cashier.ts'
+import { shownChinaTime } from '#common/china-time.ts'
+import type { Asset } from '#common/ledger.ts'
+import type { ListPage } from '#common/pages.ts'
+import { inLanguage, type Language, type Text } from '#common/text.ts'
+import type { AssetRecord, OrderRecord } from '#common/wallet.ts'
+import type { Reader } from '#server/core/database.ts'
+import { type Position, pageOf } from '#server/core/pages.ts'
+
+interface Asking {
+  account: string
+  language: Language
+}
+
+const read = (title: string, language: Language) => inLanguage(JSON.parse(title) as Text, language)
+
+export function assetRecords(db: Reader, { account, language }: Asking, asset: Asset, position: Position): Promise<ListPage<AssetRecord>> {
+  const entries = db.selectFrom('ledger').selectAll().where('accountId', '=', account).where('asset', '=', asset)
+  return pageOf(entries, position, rows =>
+    rows.map(({ id, title, amount, balance, at }) => ({
+      recordId: String(id),
+      title: read(title, language),
+      amount,
+      balanceAfter: balance,
+      createTime: shownChinaTime(at),
+    })),
+  )
+}
+
+export function orderRecords(db: Reader, { account, language }: Asking, kind: OrderKind, position: Position): Promise<ListPage<OrderRecord>> {
+  const orders = db.selectFrom('orders').selectAll().where('accountId', '=', account).where('kind', '=', kind)
+  return pageOf(orders, position, rows =>
+    rows.map(({ id, title, method, status, cents, coins, givenBack, createdAt, paidAt }) => ({
+      id: String(id),
+      title: read(title, language),
+      kind,
+      method,
+      status,
+      amount: method === 'coin' ? coins : cents,
+      givenBack,
+      createTime: shownChinaTime(createdAt),
+      ...(paidAt > 0 ? { payTime: shownChinaTime(paidAt) } : {}),
+    })),
+  )
+}

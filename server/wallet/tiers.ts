@@ -1,0 +1,10 @@
+import { z } from 'zod'
+import { WrittenFile } from '#server/core/written-file.ts'
+
+const Name = z.tuple([z.string(), z.string()])
+
+/** What Pevo cost, as the operator says. */
+export const tiers = new WrittenFile(
+  new URL('tiers.json', import.meta.url),
+  z.array(z.strictObject({ id: z.string(), cents: z.int().positive(), coins: z.int().positive(), tag: Name.optional() })),
+)
