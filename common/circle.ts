@@ -73,6 +73,24 @@ export interface PostDraft {
   draftId?: string
 }
 
+/** What stands for a post in a chat; every value is a text. */
+export function cardOf({ id, author, content, topicName = '', mediaList }: CirclePost) {
+  const picture = mediaList.find(({ mediaType }) => mediaType === 'IMAGE')
+  const video = mediaList.find(({ mediaType }) => mediaType === 'VIDEO')
+  const otherwise = picture ? '分享了几张照片' : video ? '分享了一段视频' : '分享了一条社区内容'
+  const data = {
+    postId: id,
+    title: '社区帖子',
+    author: author.name,
+    authorAvatar: author.avatar,
+    content: content || otherwise,
+    topic: topicName,
+    coverUrl: picture?.url ?? video?.coverUrl ?? '',
+    mediaLabel: video ? '视频' : '图片',
+  }
+  return { type: 'circle_share', data }
+}
+
 export interface PostCounts {
   postId: string
   liked: boolean

@@ -28,7 +28,7 @@ export const circle: Module = {
   migrations: circleTables,
   personal: ['circleNotices.accountId', 'postDislikes.accountId', 'postAuthors.accountId'],
   start(app) {
-    app.events.on('messageSending', (tx, { message }) => (message.attachment ? checkShare(tx, message) : undefined))
+    app.events.on('messageSending', (tx, sending) => (sending.message.attachment ? checkShare(tx, sending) : undefined))
     topics.content(app.log)
     app.events.on('accountCancelled', async (tx, { accountId }) => {
       await deletePostsOf(tx, accountId)

@@ -1,11 +1,13 @@
+import { cardOf } from '#common/circle.ts'
 import { readOwnFile } from '#common/files.ts'
 import { readRecord, readText } from '#common/lenient.ts'
 import type { Tx } from '#server/core/database.ts'
+import type { DomainEvents } from '#server/core/events.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { sceneOf } from '#server/files/addresses.ts'
-import type { NewMessage } from '#server/im/messages.ts'
 import { addToCount } from './counts.ts'
 import { requireSeenPost } from './seeing.ts'
+import { showPost, sightOf } from './show.ts'
 import { rowNumber } from './tables.ts'
 
 const refuseShare = () => refuse(['这条动态不能转发', 'This post cannot be shared'])
@@ -17,14 +19,19 @@ export async function countShare(tx: Tx, account: string, postId: string): Promi
   await addToCount(tx, id, 'shareCount', 1)
 }
 
-/** What its author keeps out of chats comes into none, as a card or as a picture; only the author may send it. */
-export async function checkShare(tx: Tx, { senderId, attachment }: NewMessage): Promise<void> {
-  const { type, data, url } = readRecord(attachment)
+/**
+ * What its author keeps out of chats comes into none, as a card or as a picture; only the author may send it. A card says
+ * what the post says, whatever its sender's app would put there.
+ */
+export async function checkShare(tx: Tx, { message, isCopy }: DomainEvents['messageSending']): Promise<void> {
+  const { senderId } = message
+  const { type, data, url } = readRecord(message.attachment)
   const file = readOwnFile(url)?.slice('/files/'.length)
   const kept = () => tx.selectFrom('posts').select('posts.id').where('forbidShare', '=', 1).where('authorId', '!=', senderId)
   if (type === 'circle_share') {
-    const id = rowNumber(readText(readRecord(data).postId))
-    if (await kept().where('posts.id', '=', id).executeTakeFirst()) refuseShare()
+    const postId = readText(readRecord(data).postId)
+    if (await kept().where('posts.id', '=', rowNumber(postId)).executeTakeFirst()) refuseShare()
+    if (!isCopy) message.attachment = cardOf(await showPost(sightOf(tx, senderId), await requireSeenPost(tx, senderId, postId)))
   }
   if (file && sceneOf(file) === 'circle') {
     const ofOwner = kept().innerJoin('files', 'files.ownerId', 'posts.authorId').where('files.key', '=', file)

@@ -36,13 +36,13 @@ test.each<[object, string]>([
   [{ fontWeight: '600', lineHeight: 21 }, 'text-align:start;line-height:1.5'],
 ])('a text with %j', (style, css) => expect(draw(text('a', style))).toContain(css))
 
-test('only known actions can be tapped, and no address but those of the web is loaded', () => {
+test('only known actions can be tapped, and only pictures of our own are loaded', () => {
   const acting = (type: string, name: string) => draw({ type, text: 'Go', action: { name } })
   expect(acting('text', 'openUrl')).toContain('role="button"')
   expect(acting('text', 'eval')).not.toContain('role="button"')
   expect(acting('button', 'dismiss')).not.toContain('disabled')
   expect(acting('button', 'constructor')).toContain('disabled')
   const picture = (src: string) => draw({ type: 'image', src: '{{src}}' }, { src })
-  expect(picture('https://example.com/a.png')).toContain('src="https://example.com/a.png"')
-  expect(picture('javascript:alert(1)')).not.toContain('javascript')
+  expect(picture('/files/message/202603/a.png')).toContain('src="/files/message/202603/a.png"')
+  expect(picture('https://example.com/a.png')).not.toContain('example.com')
 })

@@ -3,8 +3,8 @@ import { observer } from 'mobx-react-lite'
 import { customContent } from '#client/chat/kinds/custom-content.ts'
 import type { ViewProps } from '#client/chat/kinds/kind.ts'
 import { postPage } from '#client/circle/pages.ts'
-import { squareVersion } from '#common/files.ts'
-import { readHttpUrl, readRecord, readText } from '#common/lenient.ts'
+import { readOwnFile, squareVersion } from '#common/files.ts'
+import { readRecord, readText } from '#common/lenient.ts'
 import type { Text } from '#common/text.ts'
 import { Avatar } from '#ui/avatar.tsx'
 import { brokenPictures } from '#ui/broken-pictures.ts'
@@ -27,10 +27,15 @@ const wordless: readonly Text[] = [
 /** A post of the circle; a tap opens it. */
 export const SharedPostView = observer(function SharedPostView({ message }: ViewProps) {
   const data = readRecord(customContent(message).data)
-  const [postId, author, content, topic, mediaLabel] = [data.postId, data.author, data.content, data.topic, data.mediaLabel].map(value =>
-    readText(value).trim(),
-  )
-  const cover = readHttpUrl(readText(data.coverUrl).trim())
+  const [postId, author, content, topic, coverUrl, mediaLabel] = [
+    data.postId,
+    data.author,
+    data.content,
+    data.topic,
+    data.coverUrl,
+    data.mediaLabel,
+  ].map(value => readText(value).trim())
+  const cover = readOwnFile(coverUrl) && coverUrl
   const name = author || t.somebody
   const fixed = wordless.find(([words]) => words === (content || '分享了一条社区内容'))
   return (
@@ -43,7 +48,7 @@ export const SharedPostView = observer(function SharedPostView({ message }: View
     >
       <span className={css.words}>
         <span className={css.author}>
-          <Avatar name={name} src={readHttpUrl(data.authorAvatar)} seed={name} size={24} />
+          <Avatar name={name} src={readOwnFile(data.authorAvatar)} seed={name} size={24} />
           <strong>{name}</strong>
         </span>
         {topic && <span className={css.topic}>{topic}</span>}

@@ -61,7 +61,7 @@ test.each([
   expect(read).toEqual([text, english])
 })
 
-test('what is no address of a file or of the web is not loaded', () => {
-  expect(readFile({ url: 'javascript:alert(1)', width: 'wide' })).toMatchObject({ url: '', width: 0 })
+test('only files of our own are loaded', () => {
+  expect(readFile({ url: 'https://example.com/a.png', width: 'wide' })).toMatchObject({ url: '', width: 0 })
   expect(readFile(undefined)).toMatchObject({ url: '', duration: 0 })
 })

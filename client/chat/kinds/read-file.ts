@@ -1,12 +1,12 @@
 import { readOwnFile } from '#common/files.ts'
 import type { FileAttachment } from '#common/im/records.ts'
-import { readHttpUrl, readInt, readRecord, readText } from '#common/lenient.ts'
+import { readInt, readRecord, readText } from '#common/lenient.ts'
 
-/** Addresses come from other people: only our own files and web addresses are loaded. */
+/** Addresses come from other people: only our own files are loaded, since another server would learn who reads, when and from where. */
 export function readFile(value: unknown): FileAttachment {
   const { url, name, ext, size, width, height, duration } = readRecord(value)
   return {
-    url: readOwnFile(url) ?? readHttpUrl(url) ?? '',
+    url: readOwnFile(url) ?? '',
     name: readText(name),
     ext: readText(ext),
     size: readInt(size),

@@ -1,7 +1,7 @@
 import { runInAction } from 'mobx'
 import { chooseChats } from '#client/chat/forwarding/choose-chats.tsx'
 import { sendTo } from '#client/chat/messages/sending.ts'
-import type { CirclePost } from '#common/circle.ts'
+import { type CirclePost, cardOf } from '#common/circle.ts'
 import { succeeded } from '#common/im/codes.ts'
 import type { ConversationId } from '#common/im/records.ts'
 import { ReplyCode } from '#common/reply.ts'
@@ -44,22 +44,4 @@ export async function sendCards(post: CirclePost, chats: readonly ConversationId
     if (code === ReplyCode.ok) runInAction(() => post.shareCount++)
   }
   return sent
-}
-
-/** What people read in the chat; every value is a text. */
-export function cardOf({ id, author, content, topicName = '', mediaList }: CirclePost) {
-  const picture = mediaList.find(({ mediaType }) => mediaType === 'IMAGE')
-  const video = mediaList.find(({ mediaType }) => mediaType === 'VIDEO')
-  const otherwise = picture ? '分享了几张照片' : video ? '分享了一段视频' : '分享了一条社区内容'
-  const data = {
-    postId: id,
-    title: '社区帖子',
-    author: author.name,
-    authorAvatar: author.avatar,
-    content: content || otherwise,
-    topic: topicName,
-    coverUrl: picture?.url ?? video?.coverUrl ?? '',
-    mediaLabel: video ? '视频' : '图片',
-  }
-  return { type: 'circle_share', data }
 }

@@ -1,0 +1,18 @@
+import { readRecord, readText } from '#common/lenient.ts'
+import type { Tx } from '#server/core/database.ts'
+import { refuse } from '#server/core/refusal.ts'
+import type { NewMessage } from '#server/im/messages.ts'
+import { areFriends } from '#server/people/friendships.ts'
+import { findUser } from '#server/people/users.ts'
+
+/** An account hands round its friends, and the service says who they are. Asking for anybody would be a way to guess numbers. */
+export async function fillContactCard(tx: Tx, message: NewMessage): Promise<void> {
+  const { type, data } = readRecord(message.attachment)
+  if (type !== 'contact_card') return
+  const accountId = readText(readRecord(data).accountId)
+  const friend = (await areFriends(tx, message.senderId, accountId)) && (await findUser(tx, accountId))
+  if (!friend) return refuse(['只能发送好友的名片', 'You can only send the cards of your friends'])
+  const { name, avatar } = friend
+  message.text = `${name}的电子名片`
+  message.attachment = { type, data: { accountId, name, avatar } }
+}
