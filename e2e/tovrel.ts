@@ -3,7 +3,7 @@ import { cpSync, mkdtempSync, rmSync } from 'node:fs'
 import { connect, createServer, type Server, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { test as base } from '@playwright/test'
+import { test as base, expect } from '@playwright/test'
 import { askServer } from '#server/admin-socket.ts'
 import packageJson from '../package.json' with { type: 'json' }
 import { optionsOfSeveral } from '../scripts/run.mjs'
@@ -159,10 +159,13 @@ export const test = base.extend<Fixtures>({
   },
   person: async ({ browser, tovrel }, use) => {
     let phones = 13900000000
+    const stopped: string[] = []
     await use(async phone => {
       const page = await (await browser.newContext()).newPage()
+      page.on('console', message => void (/Content Security Policy/.test(message.text()) && stopped.push(message.text())))
       return new Person(page, tovrel, phone ?? String(++phones))
     })
+    expect(stopped, 'what the app needs, but its policy forbids').toEqual([])
   },
 })
-export { expect } from '@playwright/test'
+export { expect }

@@ -63,7 +63,6 @@ async function sendFile(app: App, request: KeyRequest, reply: FastifyReply): Pro
   reply.headers({
     'content-type': type,
     'content-disposition': isShownInline(type) ? 'inline' : 'attachment',
-    'x-content-type-options': 'nosniff',
     'cache-control': closed ? 'private, max-age=86400' : 'public, max-age=31536000, immutable',
     'access-control-allow-origin': '*',
     'accept-ranges': 'bytes',
