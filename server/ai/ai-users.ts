@@ -57,7 +57,7 @@ export class AiUsers {
       db,
       this.users.map(({ account }) => account),
     )
-    return this.users.flatMap(({ account }) => rows.filter(row => row.id === account).map(row => showUser(row, '', now)))
+    return this.users.flatMap(({ account }) => rows.filter(row => row.id === account).map(row => showUser(row, { as: 'stranger', now })))
   }
 
   /** False when nothing has changed. */

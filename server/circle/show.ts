@@ -16,7 +16,7 @@ export const sightOf = (tx: Tx, account: string): Sight => ({ db: tx, account, n
 
 /** Everybody who is named in a list, asked for at once. */
 export async function readPeople({ db, now }: Sight, ids: readonly string[]): Promise<(id: string) => User> {
-  const users = new Map((await findUsers(db, [...new Set(ids)])).map(user => [user.id, showUser(user, '', now)]))
+  const users = new Map((await findUsers(db, [...new Set(ids)])).map(user => [user.id, showUser(user, { as: 'stranger', now })]))
   return id =>
     users.get(id) ?? { accountId: id, name: '', avatar: '', sign: '', gender: 0, birthday: '', serverExtension: '{}', createTime: 0, updateTime: 0 }
 }

@@ -27,7 +27,7 @@ async function showFriends(db: Reader, rows: readonly FriendRow[], now: number):
       serverExtension: row.extension,
       createTime: row.createdAt,
       updateTime: row.updatedAt,
-      userProfile: showUser(user, row.accountId, now),
+      userProfile: showUser(user, { as: 'friend', now }),
     }
   })
 }

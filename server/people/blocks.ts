@@ -37,7 +37,7 @@ export async function block(tx: Tx, accountId: string, blockedId: string): Promi
   if (!other) return false
   if (await isBlocked(tx, accountId, blockedId)) return true
   await tx.insertInto('blocks').values({ accountId, blockedId, at: tx.now }).execute()
-  await tx.deliver(accountId, 'onBlockListAdded', { user: showUser(other, accountId, tx.now) })
+  await tx.deliver(accountId, 'onBlockListAdded', { user: showUser(other, { as: 'stranger', now: tx.now }) })
   return true
 }
 

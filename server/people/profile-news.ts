@@ -4,11 +4,11 @@ import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { friendIdsOf } from './friendships.ts'
 import { teamMatesOf } from './membership.ts'
-import { findUser, showUser } from './users.ts'
+import { findUser, type Look, showUser } from './users.ts'
 
 declare module '#server/core/events.ts' {
   interface DomainEvents {
-    /** `told`: who hears of it already. */
+    /** `user`: as strangers see it; `told`: who hears of it already. */
     profileChanged: { user: User; told: ReadonlySet<string> }
   }
 }
@@ -19,14 +19,14 @@ declare module '#server/core/events.ts' {
  */
 export async function tellProfile(tx: Tx, accountId: string): Promise<void> {
   const row = (await findUser(tx, accountId)) ?? refuse(refusals.noAccount)
-  const user = showUser(row, '', tx.now)
-  const news = { users: [user] }
+  const show = (as: Look['as']) => showUser(row, { as, now: tx.now })
+  const user = show('stranger')
   const friends = await friendIdsOf(tx, accountId)
-  await tx.deliver(accountId, 'onUserProfileChanged', { users: [showUser(row, accountId, tx.now)] })
-  await tx.deliver(friends, 'onUserProfileChanged', news)
+  await tx.deliver(accountId, 'onUserProfileChanged', { users: [show('self')] })
+  await tx.deliver(friends, 'onUserProfileChanged', { users: [show('friend')] })
   const mates = (await teamMatesOf(tx, accountId)).filter(mate => !friends.includes(mate))
   tx.afterCommit(() => {
-    for (const mate of mates) tx.devices.sendLive(mate, 'onUserProfileChanged', news)
+    for (const mate of mates) tx.devices.sendLive(mate, 'onUserProfileChanged', { users: [user] })
   })
   await tx.emit('profileChanged', { user, told: new Set([accountId, ...friends, ...mates]) })
 }

@@ -137,8 +137,14 @@ export async function createUser(tx: Tx, user: NewUser): Promise<UserRow> {
     .executeTakeFirstOrThrow()
 }
 
-/** The record that others see; phone and e-mail are for the account itself. */
-export function showUser(user: UserRow, asker: string, now: number): User {
+/** Who looks at a person. Friends get each other's record with the friendship, and when it changes. */
+export interface Look {
+  as: 'self' | 'friend' | 'stranger'
+  now: number
+}
+
+/** What somebody may not see is left out and not empty: so it takes nothing away from what their device knows. */
+export function showUser(user: UserRow, { as, now }: Look): User {
   const extension: UserExtension = { ...readJsonRecord(user.extension), ...marksOf(user, now) }
   return {
     accountId: user.id,
@@ -150,6 +156,6 @@ export function showUser(user: UserRow, asker: string, now: number): User {
     serverExtension: JSON.stringify(extension),
     createTime: user.createdAt,
     updateTime: user.updatedAt,
-    ...(asker === user.id ? { email: user.email, mobile: user.phone ?? '' } : {}),
+    ...(as === 'self' ? { email: user.email, mobile: user.phone ?? '' } : {}),
   }
 }

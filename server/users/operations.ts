@@ -12,7 +12,7 @@ export function userOperations(on: Operations): void {
   on('getUserList', UserList, async ({ db, account, args, app }) => {
     const users = await findUsers(db.read, args.accountIds)
     app.limits.takeMisses(account, args.accountIds, users.length)
-    return users.map(user => showUser(user, account, app.clock.now()))
+    return users.map(user => showUser(user, { as: user.id === account ? 'self' : 'stranger', now: app.clock.now() }))
   })
 
   on('updateSelfUserProfile', ProfileUpdate, async ({ app, db, account, args }) => {

@@ -8,8 +8,7 @@ import { refuse } from '#server/core/refusal.ts'
 import type { Routes } from '#server/core/routes.ts'
 import { balanceOf } from '#server/ledger/ledger.ts'
 import { hasVip, isVip } from '#server/people/standing.ts'
-import type { UserRow } from '#server/people/users.ts'
-import { findUser, showUser } from '#server/people/users.ts'
+import { findUser, type Look, showUser, type UserRow } from '#server/people/users.ts'
 import { changePrivacy, Privacy, privacyOf } from './privacy.ts'
 import { changeExtension, changeProfile, profileFields, Tags } from './profile.ts'
 
@@ -35,7 +34,7 @@ export function userRoutes(route: Routes): void {
     const user = await findUser(db, ids.accountId)
     app.limits.takeMisses(account, [ids.accountId], user ? 1 : 0)
     if (!user) return refuse(refusals.noAccount)
-    return showProfile(user, account, app.clock.now())
+    return showProfile(user, { as: user.id === account ? 'self' : 'stranger', now: app.clock.now() })
   })
 
   route.on('PUT /api/user/profile', Change, (tx, { account, input: { nickname, signature, ...same } }) =>
@@ -83,21 +82,21 @@ function showAccount(user: UserRow, coinBalance: number, now: number): AccountIn
   }
 }
 
-function showProfile(user: UserRow, asker: string, now: number): UserProfile {
-  const { email, mobile } = showUser(user, asker, now)
+function showProfile(user: UserRow, look: Look): UserProfile {
+  const { name, avatar, sign, gender, birthday, email, mobile } = showUser(user, look)
   return {
     id: user.id,
     account: user.id,
-    nickname: user.name,
-    signature: user.sign,
+    nickname: name,
+    signature: sign,
     registerTime: chinaTime(user.createdAt),
     status: user.status,
     userLevel: user.level,
-    gender: user.gender,
+    gender,
     realNameVerified: user.realName ? 1 : 0,
     tags: tagsOf(user),
-    ...(user.avatar ? { avatarUrl: user.avatar } : {}),
-    ...(user.birthday ? { birthday: user.birthday } : {}),
-    ...(asker === user.id ? { email, phone: mobile, referrerUserId: '' } : {}),
+    ...(avatar ? { avatarUrl: avatar } : {}),
+    ...(birthday ? { birthday } : {}),
+    ...(look.as === 'self' ? { email, phone: mobile, referrerUserId: '' } : {}),
   }
 }
