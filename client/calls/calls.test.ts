@@ -1,26 +1,17 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { type Call, type CallMember, CallType } from '#common/calls.ts'
 import { ImCode } from '#common/im/codes.ts'
+import { fakeIm } from '#im/sdk/testing.ts'
 import { session } from '#im/session.ts'
 import { Calls } from './calls.ts'
 
 vi.mock('#ui/toast.tsx', () => ({ showAppToast: vi.fn() }))
 
-const asked: [string, unknown][] = []
-let listeners: Record<string, (data: never) => void>
-let answers: Record<string, unknown>
-const service = {
-  call: async (op: string, args?: unknown) => {
-    asked.push([op, args])
-    return answers[op] ?? { code: ImCode.ok, data: null }
-  },
-  on: (event: string, listener: (data: never) => void) => {
-    listeners[event] = listener
-    return () => {}
-  },
-}
-const startCalls = () => new Calls(service as unknown as ConstructorParameters<typeof Calls>[0])
-const hungUp = () => asked.flatMap(([op, args]) => (op === 'callHangup' ? [(args as { callId: string }).callId] : []))
+let im: ReturnType<typeof fakeIm>
+const asked = () => im.call.mock.calls
+const operations = () => asked().map(([operation]) => operation)
+const hungUp = () => asked().flatMap(([operation, args]) => (operation === 'callHangup' ? [(args as { callId: string }).callId] : []))
+const isConnected = () => im.tell('onDataSync', { type: 'main', state: 'completed' })
 
 const callWithMe = (me: Partial<CallMember>): Call => ({
   callId: '17',
@@ -34,19 +25,17 @@ const callWithMe = (me: Partial<CallMember>): Call => ({
 })
 
 beforeEach(() => {
-  asked.length = 0
-  listeners = {}
-  answers = {}
+  im = fakeIm()
   session.accountId = 'me'
   const track = { kind: 'audio', enabled: true, stop: vi.fn() }
   Object.assign(navigator, { mediaDevices: { getUserMedia: async () => ({ getTracks: () => [track] }) } })
 })
 
 test('a call that failed for the caller does not ring on, even when only the answer was lost', async () => {
-  answers.callInvite = { code: ImCode.localFailure }
-  const calls = startCalls()
+  im.answers.callInvite = { code: ImCode.localFailure }
+  const calls = new Calls(im)
   expect(await calls.call(CallType.audio, ['ben'])).toBe(false)
-  const [, invitation] = asked.find(([op]) => op === 'callInvite') ?? []
+  const [, invitation] = asked().find(([operation]) => operation === 'callInvite') ?? []
   expect(hungUp()).toEqual([(invitation as Call).callId])
 })
 
@@ -55,7 +44,7 @@ test('a call is there with the tap; who hangs up before the microphone has opene
   let open = (_: unknown) => {}
   const getUserMedia = vi.fn(() => new Promise(resolve => (open = resolve)))
   Object.assign(navigator, { mediaDevices: { getUserMedia } })
-  const calls = startCalls()
+  const calls = new Calls(im)
   const called = calls.call(CallType.audio, ['ben'])
   expect(calls.current).toMatchObject({ status: 'calling', isPlaced: false, others: [{ accountId: 'ben' }] })
   expect(await calls.call(CallType.audio, ['ben'])).toBe(false)
@@ -63,21 +52,21 @@ test('a call is there with the tap; who hangs up before the microphone has opene
   calls.hangUp()
   open({ getTracks: () => [track] })
   expect(await called).toBe(false)
-  expect(asked.map(([op]) => op)).not.toContain('callInvite')
+  expect(operations()).not.toContain('callInvite')
   expect(track.stop).toHaveBeenCalled()
 })
 
 test('who hangs up before the service has answered lets nobody ring on', async () => {
-  let answer = (_: unknown) => {}
-  answers.callInvite = new Promise(resolve => {
+  let answer = (_: { data: Call }) => {}
+  im.answers.callInvite = new Promise(resolve => {
     answer = resolve
   })
-  const calls = startCalls()
+  const calls = new Calls(im)
   const called = calls.call(CallType.audio, ['ben'])
-  await vi.waitFor(() => expect(asked.map(([op]) => op)).toContain('callInvite'))
+  await vi.waitFor(() => expect(operations()).toContain('callInvite'))
   calls.hangUp()
-  asked.length = 0
-  answer({ code: ImCode.ok, data: callWithMe({}) })
+  im.call.mockClear()
+  answer({ data: callWithMe({}) })
   expect(await called).toBe(false)
   expect([calls.current, hungUp().length]).toEqual([undefined, 1])
 })
@@ -87,13 +76,13 @@ test.each([
   ['goes on', 'joined', ['17']],
 ] as const)('signing out while a call %s: it ends, unless the other devices still ring', async (_, state, expected) => {
   const call = callWithMe({ state: 'invited' })
-  const calls = startCalls()
+  const calls = new Calls(im)
   calls.start()
-  listeners.onCallChanged?.({ call } as never)
+  im.tell('onCallChanged', { call })
   expect(calls.current?.status).toBe('incoming')
   if (state === 'joined') {
     const [caller, me] = call.members
-    answers.callAccept = { code: ImCode.ok, data: { ...call, members: [caller, { ...me, state }], version: 2 } }
+    im.answers.callAccept = { data: { ...call, members: [caller, { ...me, state }], version: 2 } }
     expect(await calls.accept()).toBe(true)
   }
   calls.forget()
@@ -101,46 +90,46 @@ test.each([
 })
 
 test('who answers and hangs up before the service has heard of it is in no call', async () => {
-  const calls = startCalls()
+  const calls = new Calls(im)
   calls.start()
-  listeners.onCallChanged?.({ call: callWithMe({ state: 'invited' }) } as never)
+  im.tell('onCallChanged', { call: callWithMe({ state: 'invited' }) })
   const { current } = calls
-  let answer = (_: unknown) => {}
-  answers.callAccept = new Promise(resolve => {
+  let answer = (_: { data: Call }) => {}
+  im.answers.callAccept = new Promise(resolve => {
     answer = resolve
   })
   const accepted = calls.accept()
-  await vi.waitFor(() => expect(asked.map(([op]) => op)).toContain('callAccept'))
+  await vi.waitFor(() => expect(operations()).toContain('callAccept'))
   calls.hangUp()
-  answer({ code: ImCode.ok, data: { ...callWithMe({}), seconds: 0, version: 2 } })
+  answer({ data: { ...callWithMe({}), seconds: 0, version: 2 } })
   await accepted
   expect([calls.current, current?.status]).toEqual([undefined, 'incoming'])
 })
 
 test('a page that is loaded anew keeps microphone and camera on, also when it is loaded again before they have opened', async () => {
   const data = callWithMe({ microphone: true, camera: true })
-  answers = { getCall: { code: ImCode.ok, data }, callResume: { code: ImCode.ok, data } }
+  Object.assign(im.answers, { getCall: { data }, callResume: { data } })
   Object.assign(navigator, { mediaDevices: { getUserMedia: () => new Promise(() => {}) } })
-  const calls = startCalls()
+  const calls = new Calls(im)
   calls.start()
   await vi.waitFor(() => expect(calls.current?.status).toBe('calling'))
-  expect(asked.filter(([op]) => op === 'callMedia')).toEqual([['callMedia', { callId: '17', microphone: true, camera: true }]])
+  expect(asked().filter(([operation]) => operation === 'callMedia')).toEqual([['callMedia', { callId: '17', microphone: true, camera: true }]])
   calls.hangUp()
 })
 
 test('who hangs up while the app asks to go on with the call is not taken back into it', async () => {
-  const joined = { code: ImCode.ok, data: callWithMe({ microphone: true }) }
-  answers = { getCall: joined, callResume: joined }
-  const calls = startCalls()
+  const joined = { data: callWithMe({ microphone: true }) }
+  Object.assign(im.answers, { getCall: joined, callResume: joined })
+  const calls = new Calls(im)
   calls.start()
   await vi.waitFor(() => expect(calls.current).toBeDefined())
-  let answer = (_: unknown) => {}
-  answers.callResume = new Promise(resolve => {
+  let answer = (_: { data: Call }) => {}
+  im.answers.callResume = new Promise(resolve => {
     answer = resolve
   })
-  asked.length = 0
-  listeners.onDataSync?.(undefined as never)
-  await vi.waitFor(() => expect(asked.map(([op]) => op)).toContain('callResume'))
+  im.call.mockClear()
+  isConnected()
+  await vi.waitFor(() => expect(operations()).toContain('callResume'))
   calls.hangUp()
   answer(joined)
   await new Promise(resolve => setTimeout(resolve))
@@ -149,14 +138,14 @@ test('who hangs up while the app asks to go on with the call is not taken back i
 
 test('the others learn of a microphone that was switched off without a network once it is back', async () => {
   const data = callWithMe({ microphone: true })
-  answers = { getCall: { code: ImCode.ok, data }, callResume: { code: ImCode.ok, data } }
-  const calls = startCalls()
+  Object.assign(im.answers, { getCall: { data }, callResume: { data } })
+  const calls = new Calls(im)
   calls.start()
   await vi.waitFor(() => expect(calls.current?.own.microphoneOn).toBe(true))
-  answers.callMedia = { code: ImCode.localFailure }
+  im.answers.callMedia = { code: ImCode.localFailure }
   await calls.current?.setMicrophone(false)
-  asked.length = 0
-  listeners.onDataSync?.(undefined as never)
-  await vi.waitFor(() => expect(asked).toContainEqual(['callMedia', { callId: '17', microphone: false, camera: false }]))
+  im.call.mockClear()
+  isConnected()
+  await vi.waitFor(() => expect(asked()).toContainEqual(['callMedia', { callId: '17', microphone: false, camera: false }]))
   calls.hangUp()
 })

@@ -1,25 +1,16 @@
 import { expect, test, vi } from 'vitest'
-import type { AiCall, ImEvents } from '#common/im/operations.ts'
+import type { AiCall } from '#common/im/operations.ts'
+import { fakeIm } from '#im/sdk/testing.ts'
 import { languages, Translation } from './translation.ts'
 
 vi.mock('#ui/toast.tsx', () => ({ showAppToast: vi.fn() }))
 
 function setUp(code = 0) {
   const asked: AiCall[] = []
-  let tell: (answer: ImEvents['onAIProxyResponse']) => void = () => {}
-  const service = {
-    account: 'me',
-    on: (_: string, listener: typeof tell) => {
-      tell = listener
-    },
-    call: async (_: string, call: AiCall) => {
-      asked.push(call)
-      return { code }
-    },
-  }
-  const translation = new Translation(service as never)
+  const im = fakeIm({ answers: { proxyAIModelCall: call => ({ code: asked.push(call) && code }) } })
+  const translation = new Translation(im)
   translation.open()
-  const answer = (index: number, msg: string, code = 200) => tell({ code, requestId: asked[index]?.requestId ?? '', msg })
+  const answer = (index: number, msg: string, code = 200) => im.tell('onAIProxyResponse', { code, requestId: asked[index]?.requestId ?? '', msg })
   return { translation, asked, answer }
 }
 

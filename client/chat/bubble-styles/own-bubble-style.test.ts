@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { People } from '#im/people/people.ts'
+import { fakeIm } from '#im/sdk/testing.ts'
 import { session } from '#im/session.ts'
 import { stored } from '#platform/storage.ts'
 import { OwnBubbleStyle } from './own-bubble-style.ts'
@@ -8,29 +9,29 @@ beforeEach(() => stored.clear())
 
 /** My profile at the service, and a device of mine. */
 function setUp(extension: object) {
-  const service = { extension, isAway: false, sync: () => {} }
-  const im = {
-    on: (event: string, listener: () => void) => {
-      if (event === 'onDataSync') service.sync = listener
+  const service = { extension, isAway: false }
+  const profile = () => (service.isAway ? { code: -1 } : { data: [{ accountId: 'me', serverExtension: JSON.stringify(extension) }] })
+  const im = fakeIm({
+    answers: {
+      getUserList: profile,
+      updateSelfUserProfile({ serverExtension = '' }) {
+        if (!service.isAway) Object.assign(extension, JSON.parse(serverExtension))
+        return profile()
+      },
     },
-    call: async (op: string, { serverExtension = '' }) => {
-      if (service.isAway) return { code: -1 }
-      if (op === 'updateSelfUserProfile') Object.assign(service.extension, JSON.parse(serverExtension))
-      return { code: 0, data: [{ accountId: 'me', serverExtension: JSON.stringify(service.extension) }] }
-    },
-  }
+  })
   session.began('me')
-  const people = new People(im as never)
+  const people = new People(im)
   const start = () => {
-    const style = new OwnBubbleStyle(people, im as never)
+    const style = new OwnBubbleStyle(people, im)
     style.start()
     return style
   }
-  return { service, people, start }
+  return { service, im, people, start }
 }
 
 test('a choice without a network holds, also after a restart, and reaches the profile with the next connection', async () => {
-  const { service, people, start } = setUp({ vip: 1, bubbleStyle: 'pink' })
+  const { service, im, people, start } = setUp({ vip: 1, bubbleStyle: 'pink' })
   const before = start()
   await people.refresh('me')
   expect(before.current.id).toBe('pink')
@@ -40,7 +41,7 @@ test('a choice without a network holds, also after a restart, and reaches the pr
   const own = start()
   expect(own.current.id).toBe('teal')
   service.isAway = false
-  service.sync()
+  im.tell('onDataSync', { type: 'main', state: 'completed' })
   await vi.waitFor(() => expect(own.unsent).toBeUndefined())
   expect([service.extension, own.current.id]).toEqual([{ vip: 1, bubbleStyle: 'teal' }, 'teal'])
 

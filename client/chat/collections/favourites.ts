@@ -35,9 +35,9 @@ export class Favourites {
   count = 0
   readonly lists: Readonly<Record<Tab, PagedList<Favourite>>>
   readonly #service
-  readonly #ends: (() => void)[]
+  readonly #stop
 
-  constructor(service: Pick<Im, 'call' | 'on' | 'messageDeserialization'> = im) {
+  constructor(service: Pick<Im, 'call' | 'follow' | 'messageDeserialization'> = im) {
     this.#service = service
     this.lists = Object.fromEntries(favouriteTabs.map(tab => [tab, new PagedList(after => this.load(tab, after))])) as typeof this.lists
     makeAutoObservable(this, { lists: false })
@@ -45,22 +45,21 @@ export class Favourites {
       for (const tab of favouriteTabs) if (this.lists[tab].answers > 0) this.lists[tab].replace(renew(this.lists[tab].items, tab))
       void this.recount()
     }
-    this.#ends = [
-      service.on('onCollectionAdded', ({ collection }) => {
+    this.#stop = service.follow({
+      onCollectionAdded({ collection }) {
         const added = readFavourite(service, collection)
         change((items, tab) => (belongsTo(tab, collection) ? [added, ...items] : items))
-      }),
-      service.on('onCollectionsRemoved', ({ collectionIds }) =>
+      },
+      onCollectionsRemoved: ({ collectionIds }) =>
         change(items => items.filter(({ collection }) => !collectionIds.includes(collection.collectionId))),
-      ),
-      service.on('onDataSync', () => {
+      onDataSync: () => {
         for (const list of Object.values(this.lists)) if (list.answers > 0 || list.state === 'failed') void list.refresh()
-      }),
-    ]
+      },
+    })
   }
 
   dispose(): void {
-    for (const end of this.#ends) end()
+    this.#stop()
   }
 
   private async load(tab: Tab, after: string | undefined): Promise<ListPage<Favourite>> {

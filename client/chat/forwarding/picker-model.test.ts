@@ -5,6 +5,7 @@ import type { Conversation, Friend, Team } from '#common/im/records.ts'
 import { conversationList } from '#im/conversations/conversation-list.ts'
 import { bannedUsers } from '#im/people/banned-user-cache.ts'
 import { people } from '#im/people/people.ts'
+import { fakeIm } from '#im/sdk/testing.ts'
 import { session } from '#im/session.ts'
 import { language } from '#ui/language.ts'
 import { showAppToast } from '#ui/toast.tsx'
@@ -38,7 +39,7 @@ beforeEach(async () => {
     'me|1|10': {},
   }))
     conversationList.rows.set(conversationId, { conversationId, sortOrder: 1, ...fields } as Conversation)
-  const teams = new TeamList({ on: () => () => {}, call: async () => ({ code: 0, data: joined }) } as never)
+  const teams = new TeamList(fakeIm({ answers: { getJoinedTeamList: { data: joined } } }))
   await vi.waitFor(() => expect(teams.teams).toBeDefined())
   model = new PickerModel(2, teams)
 })

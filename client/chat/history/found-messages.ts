@@ -12,10 +12,14 @@ export class FoundMessages {
   readonly list: PagedList<Message>
   /** The service was away: what the device has may not be all. */
   #isPartial = false
-  readonly #ends: (() => void)[]
+  readonly #stop
 
   /** `search` is read anew for each page; `isWanted` chooses among what it finds. */
-  constructor(im: Pick<Im, 'searchMessages' | 'on' | 'status'>, search: () => MessageSearch, isWanted: (message: Message) => boolean = () => true) {
+  constructor(
+    im: Pick<Im, 'searchMessages' | 'follow' | 'status'>,
+    search: () => MessageSearch,
+    isWanted: (message: Message) => boolean = () => true,
+  ) {
     this.list = new PagedList(async after => {
       const { to, ...wanted } = search()
       this.#isPartial = im.status !== 'logined'
@@ -25,14 +29,14 @@ export class FoundMessages {
       return { list: answer.data.filter(isWanted), next: isFull ? String(answer.data.at(-1)?.createTime) : undefined }
     })
     const drop = (refs: readonly MessageRef[]) => this.list.replace(this.list.items.filter(message => !refs.some(ref => sameMessage(ref, message))))
-    this.#ends = [
-      im.on('onMessagesDeleted', ({ refs }) => drop(refs)),
-      im.on('onMessageRevoked', ({ ref }) => drop([ref])),
-      im.on('onDataSync', () => this.#isPartial && void this.list.refresh()),
-    ]
+    this.#stop = im.follow({
+      onMessagesDeleted: ({ refs }) => drop(refs),
+      onMessageRevoked: ({ ref }) => drop([ref]),
+      onDataSync: () => this.#isPartial && void this.list.refresh(),
+    })
   }
 
   dispose(): void {
-    for (const end of this.#ends) end()
+    this.#stop()
   }
 }

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { MessageSearch } from '#common/im/operations.ts'
+import { fakeIm } from '#im/sdk/testing.ts'
 import type { Message } from '#im/sdk/types.ts'
 import { FoundMessages } from './found-messages.ts'
 import { HistorySearch } from './history-search.ts'
@@ -8,22 +9,18 @@ const conversationId = 'me|1|ann'
 
 test('a search follows what is typed, goes on from the last message found, and drops what was taken back', async () => {
   vi.useFakeTimers()
-  const listeners = new Map<string, (data: unknown) => void>()
-  const on = (event: string, listener: (data: never) => void) => {
-    listeners.set(event, listener as never)
-    return () => listeners.delete(event)
-  }
   const page = (to = 1000) =>
     Array.from({ length: Math.min(100, to - 850) }, (_, n) => ({ createTime: to - n, messageClientId: `${to - n}` }) as Message)
   const searchMessages = vi.fn(async ({ to }: MessageSearch) => ({ code: 0, data: page(to) }))
-  const search = new HistorySearch({ searchMessages, on } as never, conversationId)
+  const im = fakeIm({ searchMessages })
+  const search = new HistorySearch(im, conversationId)
   const wait = () => vi.advanceTimersByTimeAsync(300)
   for (const text of ['山', '山 ', '山😀']) search.change({ text })
   await wait()
   await search.found?.list.more()
   await search.found?.list.more()
   expect(searchMessages.mock.calls).toEqual([[{ conversationId, text: '山[大笑]' }], [{ conversationId, text: '山[大笑]', to: 900 }]])
-  listeners.get('onMessageRevoked')?.({ ref: { messageClientId: '900' } })
+  im.tell('onMessageRevoked', { ref: { messageClientId: '900' } as Message, revokeAccountId: 'ann' })
   expect(search.found?.list.items.map(({ createTime }) => createTime)).not.toContain(900)
   expect(search.found?.list).toMatchObject({ items: { length: 149 }, hasMore: false })
 
@@ -41,7 +38,7 @@ test('a page of which nothing is wanted does not end the search', async () => {
   const found = Array.from({ length: 150 }, (_, n) => ({ createTime: 150 - n }) as Message)
   const searchMessages = async ({ to = 150 }: MessageSearch) => ({ code: 0, data: found.filter(({ createTime }) => createTime <= to).slice(0, 100) })
   const { list } = new FoundMessages(
-    { searchMessages, on: () => () => {} } as never,
+    fakeIm({ searchMessages }),
     () => ({ conversationId }),
     ({ createTime }) => createTime <= 40,
   )

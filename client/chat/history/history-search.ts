@@ -20,7 +20,7 @@ export class HistorySearch {
   readonly #conversationId: ConversationId
   readonly #stop: () => void
 
-  constructor(im: Pick<Im, 'searchMessages' | 'on' | 'status'>, conversationId: ConversationId) {
+  constructor(im: Pick<Im, 'searchMessages' | 'follow' | 'status'>, conversationId: ConversationId) {
     this.#im = im
     this.#conversationId = conversationId
     makeAutoObservable(this, { days: observableRef, found: observableRef })

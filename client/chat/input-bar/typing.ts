@@ -13,30 +13,33 @@ export class Typing {
   peerIsTyping = false
   readonly #im
   readonly #session
-  #ends: ReturnType<typeof setTimeout> | undefined
+  #hides: ReturnType<typeof setTimeout> | undefined
   #told = { typing: false, at: 0 }
 
-  constructor(im: Pick<Im, 'call' | 'on' | 'status'>, session: ChatSession) {
+  constructor(im: Pick<Im, 'call' | 'follow' | 'status'>, session: ChatSession) {
     this.#im = im
     this.#session = session
     makeAutoObservable(this)
   }
 
   /** Listens; answers what ends it. */
-  follow(): (() => void)[] {
-    return [
-      this.#im.on('onCustomNotifications', ({ notifications }) => notifications.forEach(this.#received)),
-      this.#im.on('onReceiveMessages', ({ messages }) => {
+  follow(): () => void {
+    const stop = this.#im.follow({
+      onCustomNotifications: ({ notifications }) => notifications.forEach(this.#received),
+      onReceiveMessages: ({ messages }) => {
         if (messages.some(({ conversationId, isSelf }) => conversationId === this.#session.conversationId && !isSelf)) this.show(false)
-      }),
-      () => clearTimeout(this.#ends),
-    ]
+      },
+    })
+    return () => {
+      stop()
+      clearTimeout(this.#hides)
+    }
   }
 
   show(typing: boolean): void {
-    clearTimeout(this.#ends)
+    clearTimeout(this.#hides)
     this.peerIsTyping = typing
-    if (typing) this.#ends = setTimeout(() => this.show(false), shownFor)
+    if (typing) this.#hides = setTimeout(() => this.show(false), shownFor)
   }
 
   /** Tells the peer that I am typing, or have stopped. */

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { fakeIm } from '#im/sdk/testing.ts'
 import { type Message, SendingState } from '#im/sdk/types.ts'
 import { pause } from '#platform/pause.ts'
 import { chooseKept, MessageList } from './message-list.ts'
@@ -79,7 +80,7 @@ function historyOf(count: number) {
           : [...older.slice(-limit / 2), ...newer.slice(0, limit / 2)]
     return { code: 0, data }
   })
-  return { all, getMessagePage, pages: new MessagePages({ getMessagePage } as never, 'me|1|ann') }
+  return { all, getMessagePage, pages: new MessagePages(fakeIm({ getMessagePage }), 'me|1|ann') }
 }
 const stretch = ({ list: { messages } }: MessagePages) => [messages.at(-1)?.createTime, messages[0]?.createTime]
 

@@ -40,7 +40,7 @@ export class MessagePages {
   readonly #tag: string
   #run = 0
 
-  constructor(im: Pick<Im, 'getMessagePage' | 'getMessagesByRefs' | 'on'>, conversationId: ConversationId, tag = '[ChatViewModel]') {
+  constructor(im: Pick<Im, 'getMessagePage' | 'getMessagesByRefs' | 'follow'>, conversationId: ConversationId, tag = '[ChatViewModel]') {
     this.#im = im
     this.#conversationId = conversationId
     this.#tag = tag
@@ -49,19 +49,19 @@ export class MessagePages {
   }
 
   /** Keeps what is shown current; answers what ends it. */
-  follow(): (() => void)[] {
+  follow(): () => void {
     const isHere = (message: Message) => message.conversationId === this.#conversationId
-    return [
-      this.#im.on('onReceiveMessages', ({ messages }) => messages.slice(0, 1).some(isHere) && this.received(messages)),
-      this.#im.on('onMessageStatus', ({ message }) => isHere(message) && this.update(message)),
-      this.#im.on('onMessageModified', ({ message }) => isHere(message) && this.updateKnown(message)),
-      this.#im.on('onMessagesDeleted', ({ refs }) => this.remove(message => refs.some(ref => sameMessage(ref, message)))),
-      this.#im.on('onConversationChanged', ({ conversations }) => {
+    return this.#im.follow({
+      onReceiveMessages: ({ messages }) => messages.slice(0, 1).some(isHere) && this.received(messages),
+      onMessageStatus: ({ message }) => isHere(message) && this.update(message),
+      onMessageModified: ({ message }) => isHere(message) && this.updateKnown(message),
+      onMessagesDeleted: ({ refs }) => this.remove(message => refs.some(ref => sameMessage(ref, message))),
+      onConversationChanged: ({ conversations }) => {
         const clearedUpTo = conversations.find(({ conversationId }) => conversationId === this.#conversationId)?.clearedUpTo ?? 0
         this.remove(message => message.createTime <= clearedUpTo && message.sendingState !== SendingState.sending)
-      }),
-      this.#im.on('onDataSync', () => void this.refresh()),
-    ]
+      },
+      onDataSync: () => void this.refresh(),
+    })
   }
 
   /** Starts at the newest message, or at that of a time. */

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { im as chatService } from '#im/sdk/im.ts'
+import { fakeIm } from '#im/sdk/testing.ts'
 import type { Message } from '#im/sdk/types.ts'
 import { messageOfFile, sendFiles } from './picked-files.ts'
 import { Sender } from './sending.ts'
@@ -51,8 +52,8 @@ test('what is written right after a picture was picked comes after it', async ()
   const listed: string[] = []
   const named = (_: Blob, name = '') => ({ text: name }) as Message
   vi.spyOn(chatService, 'createImageMessage').mockImplementation(named)
-  const service = { on: () => () => {}, sendMessage: async ({ text }: Message) => ({ code: listed.push(text) && 0 }) }
-  const sender = new Sender(service as never, { conversationId: 'me|1|ann' } as never, { followLatest: true } as never)
+  const service = fakeIm({ sendMessage: async ({ text }: Message) => ({ code: listed.push(text) && 0 }) })
+  const sender = new Sender(service, { conversationId: 'me|1|ann' } as never, { followLatest: true } as never)
   sendFiles(sender, [new File(['a'], 'photo.png', { type: 'image/png' })])
   await sender.send({ text: 'look' } as Message)
   expect(listed).toEqual(['photo.png', 'look'])

@@ -2,8 +2,8 @@ import { expect, test, vi } from 'vitest'
 import { ImCode } from '#common/im/codes.ts'
 import { ImClient } from '#im/sdk/client.ts'
 import { MemoryDatabase } from '#im/sdk/store/memory-database.ts'
-import { FakeService } from '#im/sdk/testing.ts'
-import type { Im, Message } from '#im/sdk/types.ts'
+import { FakeService, fakeIm } from '#im/sdk/testing.ts'
+import type { Message } from '#im/sdk/types.ts'
 import { showAppToast } from '#ui/toast.tsx'
 import { sendAllTo, sendTo } from './sending.ts'
 
@@ -17,14 +17,12 @@ test.each([
   async (memberCount, readReceiptEnabled) => {
     const insertMessageToLocal = vi.fn()
     const sendMessage = vi.fn(async (data: Message) => ({ code: ImCode.memberMuted, data: { ...data, createTime: 7 } }))
-    const im = {
-      account: 'me',
-      on: () => () => {},
-      call: async () => ({ code: 0, data: { memberCount } }),
+    const im = fakeIm({
+      answers: { getTeamInfo: { data: { memberCount } } },
       sendMessage,
       createTipsMessage: (text: string) => ({ text, createTime: 5 }),
       insertMessageToLocal,
-    } as unknown as Im
+    })
     const { isListed, result } = sendTo('me|2|t', { messageClientId: 'a', text: 'hi' } as Message, {}, im)
     expect([await isListed, (await result).code]).toEqual([true, ImCode.memberMuted])
     expect(sendMessage).toHaveBeenCalledWith(
@@ -37,13 +35,11 @@ test.each([
 )
 
 test('several messages for a team that is not open keep their order, and ask about it once', async () => {
-  const call = vi.fn(async () => ({ code: 0, data: { memberCount: 3 } }))
-  const sendMessage = vi.fn(async (data: Message) => ({ code: ImCode.ok, data }))
-  const im = { account: 'me', on: () => () => {}, call, sendMessage } as unknown as Im
+  const im = fakeIm({ answers: { getTeamInfo: { data: { memberCount: 3 } } }, sendMessage: async (data: Message) => ({ code: ImCode.ok, data }) })
   const messages = ['a', 'b', 'c'].map(text => ({ messageClientId: text, text }) as Message)
   const results = await Promise.all(await sendAllTo('me|2|t', messages, im))
   expect(results.map(({ data }) => data?.text)).toEqual(['a', 'b', 'c'])
-  expect(call).toHaveBeenCalledTimes(1)
+  expect(im.call).toHaveBeenCalledTimes(1)
 })
 
 test('a message that still waits when somebody signs out goes out after the next sign-in, and is not said to have failed', async () => {

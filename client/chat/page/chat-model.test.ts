@@ -1,9 +1,9 @@
-import { observable, runInAction } from 'mobx'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { removeMessages } from '#client/chat/messages/removing.ts'
 import { outgoing } from '#client/chat/messages/sending.ts'
 import { ImCode } from '#common/im/codes.ts'
-import { type ClientEvents, type Im, type ImResult, type Message, SendingState } from '#im/sdk/types.ts'
+import { fakeIm } from '#im/sdk/testing.ts'
+import { type ImResult, type Message, SendingState } from '#im/sdk/types.ts'
 import { language } from '#ui/language.ts'
 import { ChatModel } from './chat-model.ts'
 
@@ -24,48 +24,30 @@ const message = (id: string, fields: Partial<Message> = {}) =>
     ...fields,
   }) as Message
 
-/** Stands in for the chat service: answers what a test says, and tells what it is told to tell. */
-class FakeIm {
-  account = 'me'
-  readonly state = observable({ status: 'logined' })
-  readonly listeners = new Map<string, Set<(data: never) => void>>()
-  readonly answers: Record<string, ImResult<unknown>> = {}
-  readonly call = vi.fn(async (op: string, _args: unknown) => this.answers[op] ?? { code: -1 })
-  readonly getMessagePage = vi.fn(async () => ({ code: 0, data: [message('1'), message('2')] }))
-  readonly deleteMessages = vi.fn(async (_messages: Message[]) => ({ code: 0 }))
-  readonly insertMessageToLocal = vi.fn(async () => ({ code: 0 }))
-  /** What the service says to the next message; the device has stored it before. */
-  verdict: ImResult<Message> = { code: 0 }
-
-  get status() {
-    return this.state.status
-  }
-  on(event: string, listener: (data: never) => void) {
-    const listeners = this.listeners.get(event) ?? new Set()
-    this.listeners.set(event, listeners.add(listener))
-    return () => listeners.delete(listener)
-  }
-  tell<Event extends keyof ClientEvents>(event: Event, data: ClientEvents[Event]) {
-    runInAction(() => {
-      for (const listener of this.listeners.get(event) ?? []) listener(data as never)
-    })
-  }
-  createTextMessage = (text: string) => message('9', { text, isSelf: true, senderId: 'me', messageServerId: '' })
-  createTipsMessage = (text: string) => message('10', { text, messageType: 10 })
-  async sendMessage(sent: Message): Promise<ImResult<Message>> {
-    const stored = { ...sent, sendingState: SendingState.sending }
-    this.tell('onMessageStatus', { message: stored })
-    await Promise.resolve()
-    const data = { ...stored, sendingState: this.verdict.code ? SendingState.failed : SendingState.succeeded }
-    this.tell('onMessageStatus', { message: data })
-    return { ...this.verdict, data }
-  }
-}
-
-let im: FakeIm
+/** What the service says to the next message; the device has stored it before. */
+let verdict: ImResult<Message>
+let im: ReturnType<typeof newService>
 let chat: ChatModel
+const newService = () => {
+  const im = fakeIm({
+    getMessagePage: async () => ({ code: 0, data: [message('1'), message('2')] }),
+    deleteMessages: vi.fn(async () => ({ code: 0 })),
+    insertMessageToLocal: vi.fn(async () => ({ code: 0 })),
+    createTextMessage: (text: string) => message('9', { text, isSelf: true, senderId: 'me', messageServerId: '' }),
+    createTipsMessage: (text: string) => message('10', { text, messageType: 10 }),
+    async sendMessage(sent: Message): Promise<ImResult<Message>> {
+      const stored = { ...sent, sendingState: SendingState.sending }
+      im.tell('onMessageStatus', { message: stored })
+      await Promise.resolve()
+      const data = { ...stored, sendingState: verdict.code ? SendingState.failed : SendingState.succeeded }
+      im.tell('onMessageStatus', { message: data })
+      return { ...verdict, data }
+    },
+  })
+  return im
+}
 const open = async (conversationId = 'me|1|ann') => {
-  chat = new ChatModel(conversationId, undefined, im as unknown as Im)
+  chat = new ChatModel(conversationId, undefined, im)
   await vi.waitFor(() => expect(chat.pages.list.messages.length).toBe(2))
 }
 const shown = () => chat.pages.list.messages.map(({ text }) => text).join(' ')
@@ -73,7 +55,8 @@ const asked = (op: string) => im.call.mock.calls.filter(([name]) => name === op)
 
 beforeEach(() => {
   language.choose('zh')
-  im = new FakeIm()
+  verdict = { code: 0 }
+  im = newService()
 })
 afterEach(() => {
   chat.dispose()
@@ -124,11 +107,11 @@ test.each([
   [ImCode.localFailure, undefined],
 ])('after refusal %i the failed message stays, with the reason under it', async (code, tip) => {
   await open()
-  im.verdict = { code, errorDetails: '{"ext":{"antispam":{"label":400}}}' }
+  verdict = { code, errorDetails: '{"ext":{"antispam":{"label":400}}}' }
   expect(await chat.sender.sendText('hello')).toBe(true)
   await vi.waitFor(() => expect(chat.pages.find('9')?.sendingState).toBe(SendingState.failed))
   await new Promise(resolve => setTimeout(resolve))
-  expect(im.insertMessageToLocal.mock.calls.map(([inserted]: unknown[]) => inserted)).toEqual(
+  expect(vi.mocked(im.insertMessageToLocal).mock.calls.map(([inserted]: unknown[]) => inserted)).toEqual(
     tip ? [expect.objectContaining({ text: tip, errorCode: code })] : [],
   )
 })
@@ -138,12 +121,11 @@ test('another try takes away what was said about the failure', async () => {
   const failed = message('8', { isSelf: true, sendingState: SendingState.failed })
   im.tell('onMessageStatus', { message: message('9', { messageType: 10, messageServerId: '', threadReply: failed }) })
   await chat.sender.sendAgain(failed)
-  expect(im.deleteMessages.mock.calls).toEqual([[[expect.objectContaining({ messageClientId: '9' })]]])
+  expect(vi.mocked(im.deleteMessages).mock.calls).toEqual([[[expect.objectContaining({ messageClientId: '9' })]]])
 })
 
 test('the peer learns that I have read a message once it is before my eyes, and only then', async () => {
   await open()
-  im.answers.sendP2PMessageReceipt = { code: 0 }
   chat.setInView([message('1')])
   expect(asked('sendP2PMessageReceipt')).toBe(0)
   chat.setWatched(true)
@@ -173,7 +155,7 @@ test('the peer learns that I have read a message once it is before my eyes, and 
 
 test('in a team my message is read when all have read it, also while its chat was closed', async () => {
   const counts = { conversationId: 'me|2|t', messageClientId: '7', messageServerId: 's7' }
-  im.answers.getTeamReceiptDetail = { code: 0, data: { ...counts, readCount: 1, unreadCount: 1 } }
+  im.answers.getTeamReceiptDetail = { data: { ...counts, readCount: 1, unreadCount: 1 } }
   await open('me|2|t')
   const own = message('7', { isSelf: true, conversationType: 2, messageConfig: { readReceiptEnabled: true } })
   chat.setWatched(true)
@@ -190,8 +172,8 @@ test('picked messages stay picked until they are gone, and are not deleted on th
   for (const id of ['1', '2', '3', '2']) chat.selection.toggle(message(id))
   im.tell('onMessagesDeleted', { refs: [message('1')] })
   expect(chat.selection.messages.map(({ text }) => text)).toEqual(['3'])
-  im.deleteMessages.mockResolvedValueOnce({ code: -1 })
-  expect(await removeMessages(chat.selection.messages, im as unknown as Im)).toBe(false)
+  vi.mocked(im.deleteMessages).mockResolvedValueOnce({ code: -1 })
+  expect(await removeMessages(chat.selection.messages, im)).toBe(false)
   im.tell('onMessageModified', { message: message('3', { revokeAccountId: 'ann' }) })
   expect(chat.selection.messages).toEqual([])
 })

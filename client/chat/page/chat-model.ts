@@ -43,10 +43,10 @@ export class ChatModel implements ChatActions {
     this.input = new InputModel(this.session, this.sender, this.typing)
     makeAutoObservable(this, { menuOf: observableRef, inView: observableRef })
     this.#ends = [
-      ...this.pages.follow(),
-      ...this.receipts.follow(() => (this.isWatched ? this.inView : [])),
-      ...this.typing.follow(),
-      ...this.selection.follow(service),
+      this.pages.follow(),
+      this.receipts.follow(() => (this.isWatched ? this.inView : [])),
+      this.typing.follow(),
+      this.selection.follow(service),
       reaction(
         () => this.session.destination,
         message => {

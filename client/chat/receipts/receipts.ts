@@ -27,7 +27,7 @@ export class Receipts {
   readonly #sentFor = new Set<string>()
   readonly #askedFor = new Set<string>()
 
-  constructor(im: Pick<Im, 'call' | 'on' | 'status'>, session: ChatSession) {
+  constructor(im: Pick<Im, 'call' | 'follow' | 'status'>, session: ChatSession) {
     this.#im = im
     this.#session = session
     this.peerReadTime = readInt(stored.text(keyOf(session.conversationId)))
@@ -40,17 +40,21 @@ export class Receipts {
   }
 
   /** Keeps the marks current, and tells the others which messages I have seen; answers what ends it. */
-  follow(seen: () => readonly Message[]): (() => void)[] {
+  follow(seen: () => readonly Message[]): () => void {
     const im = this.#im
     if (this.#session.type === P2P) void this.load()
-    return [
-      im.on('onP2PReceipts', ({ receipts }) => this.peerHasRead(receipts)),
-      im.on('onTeamReceipts', ({ receipts }) => this.teamHasRead(receipts)),
-      reaction(
-        () => (this.areOn && im.status === 'logined' ? seen() : []),
-        messages => void this.haveSeen(messages),
-      ),
-    ]
+    const endEvents = im.follow({
+      onP2PReceipts: ({ receipts }) => this.peerHasRead(receipts),
+      onTeamReceipts: ({ receipts }) => this.teamHasRead(receipts),
+    })
+    const endTelling = reaction(
+      () => (this.areOn && im.status === 'logined' ? seen() : []),
+      messages => void this.haveSeen(messages),
+    )
+    return () => {
+      endEvents()
+      endTelling()
+    }
   }
 
   private async load(): Promise<void> {

@@ -13,12 +13,12 @@ export class Selection {
   }
 
   /** Lets go of what is deleted or taken back, and learns what has arrived; answers what ends it. */
-  follow(im: Pick<Im, 'on'>): (() => void)[] {
-    return [
-      im.on('onMessageStatus', ({ message }) => this.has(message) && this.picked.set(message.messageClientId, message)),
-      im.on('onMessagesDeleted', ({ refs }) => this.drop(refs)),
-      im.on('onMessageModified', ({ message }) => message.revokeAccountId && this.drop([message])),
-    ]
+  follow(im: Pick<Im, 'follow'>): () => void {
+    return im.follow({
+      onMessageStatus: ({ message }) => this.has(message) && this.picked.set(message.messageClientId, message),
+      onMessagesDeleted: ({ refs }) => this.drop(refs),
+      onMessageModified: ({ message }) => message.revokeAccountId && this.drop([message]),
+    })
   }
 
   /** In the order in which they were picked. */

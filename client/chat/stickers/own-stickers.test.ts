@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Collection } from '#common/im/records.ts'
-import type { Im } from '#im/sdk/types.ts'
+import { fakeIm } from '#im/sdk/testing.ts'
 import { OwnStickers } from './own-stickers.ts'
 
 const kept = (collectionId: string, picture: string, collectionType = 2001): Collection => ({
@@ -12,21 +12,19 @@ const kept = (collectionId: string, picture: string, collectionType = 2001): Col
 })
 
 /** The service has these, and pages of two. */
-function service(...collections: Collection[]) {
-  const listeners = new Map<string, (data: never) => void>()
-  const im = {
-    async call(_: string, { anchorCollection }: { anchorCollection?: Collection }) {
-      const rest = collections.slice(collections.findIndex(({ collectionId }) => collectionId === anchorCollection?.collectionId) + 1)
-      return { code: 0, data: { collectionList: rest.slice(0, 2), totalCount: rest.length } }
+const service = (...collections: Collection[]) =>
+  fakeIm({
+    answers: {
+      getCollectionListExByOption({ anchorCollection }) {
+        const rest = collections.slice(collections.findIndex(({ collectionId }) => collectionId === anchorCollection?.collectionId) + 1)
+        return { data: { collectionList: rest.slice(0, 2), totalCount: rest.length } }
+      },
     },
-    on: (event: string, listener: (data: never) => void) => listeners.set(event, listener),
     messageDeserialization: (text: string) => ({ attachment: { url: text && `/files/message/202601/${text}.jpg` } }),
-  } as unknown as Im
-  return { im, tell: (event: string, data: object) => listeners.get(event)?.(data as never) }
-}
+  })
 
 test('own stickers come page by page, each picture once, and follow what other devices add and remove', async () => {
-  const { im, tell } = service(kept('4', 'cat'), kept('3', ''), kept('2', 'dog'), kept('1', 'cat'))
+  const im = service(kept('4', 'cat'), kept('3', ''), kept('2', 'dog'), kept('1', 'cat'))
   const own = new OwnStickers(im)
   const pictures = () => own.stickers.map(({ imageUrl, collections }) => [imageUrl.slice(22, 25), ...collections.map(one => one.collectionId)])
   await own.collections.more()
@@ -40,9 +38,9 @@ test('own stickers come page by page, each picture once, and follow what other d
     false,
   ])
 
-  tell('onCollectionAdded', { collection: kept('5', 'fox') })
-  tell('onCollectionAdded', { collection: kept('6', 'text', 1000) })
-  tell('onCollectionsRemoved', { collectionIds: ['4', '1'] })
+  im.tell('onCollectionAdded', { collection: kept('5', 'fox') })
+  im.tell('onCollectionAdded', { collection: kept('6', 'text', 1000) })
+  im.tell('onCollectionsRemoved', { collectionIds: ['4', '1'] })
   expect(pictures()).toEqual([
     ['fox', '5'],
     ['dog', '2'],

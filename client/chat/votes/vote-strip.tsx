@@ -17,16 +17,13 @@ export const VoteStrip = observer(function VoteStrip({ session: { type, target, 
     if (type !== TEAM) return
     const find = () => void votes.findOpenOne(target)
     find()
-    const ends = [
-      im.on('onDataSync', find),
+    return im.follow({
+      onDataSync: find,
       // Begins and ends are told in the chat.
-      im.on('onReceiveMessages', ({ messages }) => {
+      onReceiveMessages: ({ messages }) => {
         if (messages.some(message => message.conversationId === conversationId && readVoteMark(message.serverExtension))) find()
-      }),
-    ]
-    return () => {
-      for (const end of ends) end()
-    }
+      },
+    })
   }, [type, target, conversationId])
   const vote = votes.of(votes.openOnes.get(target) ?? '')
   if (!vote || hasEnded(vote)) return null

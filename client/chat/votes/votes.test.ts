@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { Vote } from '#common/votes.ts'
-import type { Im, Message } from '#im/sdk/types.ts'
+import { fakeIm } from '#im/sdk/testing.ts'
+import type { Message } from '#im/sdk/types.ts'
 import { ask } from '#net/backend.ts'
 import { timeOf } from './end-time.tsx'
 import { hasEnded, Votes } from './votes.ts'
@@ -12,7 +13,7 @@ const answer = (fields: Partial<Vote>) => vi.mocked(ask).mockResolvedValueOnce({
 const told = (yxVote: object) => ({ serverExtension: JSON.stringify({ yxVote }) }) as Message
 
 test('late answers and late news replace nothing newer', async () => {
-  const votes = new Votes({ on: () => () => {} } as unknown as Im)
+  const votes = new Votes(fakeIm())
   answer({ version: 5, totalVoters: 4 })
   await votes.load('1')
   answer({ version: 4, totalVoters: 3 })

@@ -10,10 +10,7 @@ import { pause } from '#platform/pause.ts'
 import { Composer } from './composer-model.ts'
 import { draft } from './draft.ts'
 
-vi.mock('#im/sdk/im.ts', async () => {
-  const { observable } = await import('mobx')
-  return { im: observable({ status: 'logined', on() {} }) }
-})
+vi.mock('#im/sdk/im.ts', async () => ({ im: (await import('#im/sdk/testing.ts')).fakeIm() }))
 vi.mock('#net/backend.ts', () => ({ ask: vi.fn() }))
 vi.mock('#net/uploads.ts', async original => ({ ...(await original<object>()), uploadFile: vi.fn() }))
 vi.mock('#client/media/picking.ts')

@@ -2,20 +2,13 @@ import { runInAction } from 'mobx'
 import { afterEach, expect, test, vi } from 'vitest'
 import { posts } from '#client/circle/posts/posts.ts'
 import type { CirclePost } from '#common/circle.ts'
+import { im } from '#im/sdk/im.ts'
+import type { fakeIm } from '#im/sdk/testing.ts'
 import { session } from '#im/session.ts'
 import { ask } from '#net/backend.ts'
 import { Feed } from './feed.ts'
 
-const connected = new Set<() => void>()
-vi.mock('#im/sdk/im.ts', () => ({
-  im: {
-    call: async () => ({ code: 0, data: [] }),
-    on(event: string, listener: () => void) {
-      if (event === 'onDataSync') connected.add(listener)
-      return () => connected.delete(listener)
-    },
-  },
-}))
+vi.mock('#im/sdk/im.ts', async () => ({ im: (await import('#im/sdk/testing.ts')).fakeIm() }))
 vi.mock('#net/backend.ts', async original => ({ ...(await original<object>()), ask: vi.fn() }))
 
 const post = (id: string) => ({ id, author: { accountId: 'carl' }, liked: false }) as CirclePost
@@ -50,6 +43,6 @@ test('a feed begins as it was last seen, by the same person only, and is renewed
   expect(next.list.refreshFailed).toBe(true)
 
   answer('4')
-  for (const hear of connected) hear()
+  ;(im as ReturnType<typeof fakeIm>).tell('onDataSync', { type: 'main', state: 'completed' })
   await vi.waitFor(() => expect(seen(next)).toEqual(['4']))
 })

@@ -4,7 +4,7 @@ import type { CirclePost } from '#common/circle.ts'
 import { ask } from '#net/backend.ts'
 import { TopicModel } from './topic-model.ts'
 
-vi.mock('#im/sdk/im.ts', () => ({ im: { status: 'logined', on() {} } }))
+vi.mock('#im/sdk/im.ts', async () => ({ im: (await import('#im/sdk/testing.ts')).fakeIm() }))
 vi.mock('#net/backend.ts', async original => ({ ...(await original<object>()), ask: vi.fn() }))
 
 test('the way back leads to a post that is still there, and is gone with the last one', async () => {

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { fakeIm } from '#im/sdk/testing.ts'
 import { showAppToast } from '#ui/toast.tsx'
 import { Broadcast } from './broadcast.ts'
 
@@ -8,9 +9,7 @@ test('friends get it one after another; who missed it stays chosen for another t
   const sent: string[] = []
   let running = 0
   let unwilling = 'b'
-  const broadcast = new Broadcast('八点见', {
-    account: 'me',
-    on: () => () => {},
+  const im = fakeIm({
     createTextMessage: (text: string) => ({ text }),
     sendMessage: async ({ text }: { text: string }, conversationId: string, { broadcast }: { broadcast: boolean }) => {
       expect([text, broadcast, ++running]).toEqual(['八点见', true, 1])
@@ -19,7 +18,8 @@ test('friends get it one after another; who missed it stays chosen for another t
       sent.push(conversationId)
       return { code: conversationId.endsWith(unwilling) ? 403 : 200 }
     },
-  } as never)
+  })
+  const broadcast = new Broadcast('八点见', im)
   broadcast.toggleAll(['a', 'b', 'c'])
   expect(await broadcast.send()).toBe(false)
   expect([broadcast.receivers.ids, broadcast.isSending]).toEqual([['b'], false])

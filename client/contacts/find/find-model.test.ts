@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { Conversation, Friend, Team, User } from '#common/im/records.ts'
 import { conversationList } from '#im/conversations/conversation-list.ts'
 import { people } from '#im/people/people.ts'
+import { fakeIm } from '#im/sdk/testing.ts'
 import { FindModel } from './find-model.ts'
 
 test('who is no friend is found by their chat, friends and teams once', async () => {
@@ -18,7 +19,7 @@ test('who is no friend is found by their chat, friends and teams once', async ()
     { teamId: '4', name: '周报', isValidTeam: true, serverExtension: '' },
     { teamId: '5', name: '周会', isValidTeam: false, serverExtension: '' },
   ] as Team[]
-  const model = new FindModel({ call: async () => ({ code: 0, data: teams }), on: () => () => {} } as never)
+  const model = new FindModel(fakeIm({ answers: { getJoinedTeamList: { data: teams } } }))
   const found = () => [model.friends, model.discussions.map(team => team.name), model.advancedTeams.map(team => team.name), model.strangers]
   expect(found()).toEqual([[], [], [], []])
   model.type(' 周 ')

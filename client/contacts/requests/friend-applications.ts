@@ -24,22 +24,22 @@ export class FriendApplications {
   readonly answering = new Answering()
   readonly #service
   readonly #acceptFriend
-  readonly #subscriptions: (() => void)[]
+  readonly #stop
 
   constructor(
-    service: Pick<typeof im, 'account' | 'call' | 'on'> = im,
+    service: Pick<typeof im, 'account' | 'call' | 'follow'> = im,
     acceptFriend = (friendAccountId: string) => ask('POST /api/friend/accept', { friendAccountId }),
   ) {
     this.#service = service
     this.#acceptFriend = acceptFriend
     makeAutoObservable(this)
-    this.#subscriptions = [
-      service.on('onDataSync', () => void this.applications.refresh()),
-      service.on('onAddApplicationsSeen', () => void this.applications.refresh()),
-      service.on('onFriendAddApplication', ({ application }) => this.applications.replace([application, ...this.applications.items])),
-      service.on('onFriendAddRejected', ({ application }) => this.settle(peerOf(application, service.account), application)),
-      service.on('onFriendAdded', ({ friend }) => this.settle(friend.accountId, { status: ApplicationStatus.agreed })),
-    ]
+    this.#stop = service.follow({
+      onDataSync: () => void this.applications.refresh(),
+      onAddApplicationsSeen: () => void this.applications.refresh(),
+      onFriendAddApplication: ({ application }) => this.applications.replace([application, ...this.applications.items]),
+      onFriendAddRejected: ({ application }) => this.settle(peerOf(application, service.account), application),
+      onFriendAdded: ({ friend }) => this.settle(friend.accountId, { status: ApplicationStatus.agreed }),
+    })
   }
 
   get entries(): ReadonlyMap<FriendApplication, RequestEntry<FriendApplication>> {
@@ -71,7 +71,7 @@ export class FriendApplications {
   }
 
   dispose(): void {
-    for (const end of this.#subscriptions) end()
+    this.#stop()
   }
 
   /** What waits between the account and me has its answer now. */

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import type { ImEvents } from '#common/im/operations.ts'
 import type { FriendApplication, TeamJoinAction } from '#common/im/records.ts'
+import { fakeIm } from '#im/sdk/testing.ts'
 import { language } from '#ui/language.ts'
 import { FriendApplications } from './friend-applications.ts'
 import { NewRequests } from './new-requests.ts'
@@ -19,17 +19,12 @@ const request = (from: string, to: string, more: Partial<FriendApplication> = {}
 
 async function show(applications: FriendApplication[], accept = async () => ({ code: 0 })) {
   language.choose('zh')
-  const listeners = new Map<string, (data: never) => void>()
-  const service = {
-    account: 'me',
-    call: async (op: string) => ({ code: 0, data: op === 'getAddApplicationList' ? applications : undefined }),
-    on: (event: string, listener: (data: never) => void) => listeners.set(event, listener),
-  }
-  const model = new FriendApplications(service as never, accept)
+  const im = fakeIm({ answers: { getAddApplicationList: { data: applications } } })
+  const model = new FriendApplications(im, accept)
   await model.applications.refresh()
   return {
     model,
-    tell: <Event extends keyof ImEvents>(event: Event, data: ImEvents[Event]) => listeners.get(event)?.(data as never),
+    tell: im.tell,
     rows: () =>
       [...model.entries.values()].map(entry => [
         entry.latest.applicantAccountId,
@@ -73,21 +68,18 @@ test('whatever has come since the last look counts as new, also a refusal, and w
   // By the clock of the service, which is ahead of the phone's.
   const now = Date.now() + 60_000
   const infos = [rejected, open].map(actionStatus => ({ actionStatus, timestamp: now }))
-  const listeners = new Map<string, Set<() => void>>()
-  const answers: Record<string, unknown> = {}
-  const requests = new NewRequests({
-    call: async (op: string) => (op in answers ? { code: 0, data: answers[op] } : { code: -1 }),
-    on: (event: string, listener: () => void) => listeners.set(event, (listeners.get(event) ?? new Set()).add(listener)),
-  } as never)
+  const im = fakeIm({ answers: { getTeamJoinActionInfoList: { code: -1 }, getAddApplicationUnreadCount: { code: -1 } } })
+  const { answers, tell } = im
+  const requests = new NewRequests(im)
   requests.start()
   expect(requests.count).toBe(0)
-  Object.assign(answers, { getTeamJoinActionInfoList: { infos }, getAddApplicationUnreadCount: 3, setAddApplicationRead: undefined })
-  for (const listener of listeners.get('onDataSync') ?? []) listener()
+  Object.assign(answers, { getTeamJoinActionInfoList: { data: { infos } }, getAddApplicationUnreadCount: { data: 3 } })
+  tell('onDataSync', { type: 'main', state: 'completed' })
   await vi.waitFor(() => expect([requests.friends, requests.teams]).toEqual([3, 2]))
   await requests.markRead()
   expect(requests.count).toBe(0)
   infos.unshift({ actionStatus: open, timestamp: now + 1 })
-  for (const listener of listeners.get('onReceiveTeamJoinActionInfo') ?? []) listener()
+  tell('onReceiveTeamJoinActionInfo', { action: infos[0] as TeamJoinAction })
   await vi.waitFor(() => expect([requests.friends, requests.teams]).toEqual([0, 1]))
 })
 
@@ -100,30 +92,19 @@ test.each([
   const invitation = (serverId: string, teamId: string) =>
     ({ serverId, teamId, actionType: 2, actionStatus: open, operatorAccountId: 'anna', timestamp: 1 }) as TeamJoinAction
   const infos = [invitation('3', 't'), invitation('2', 't'), invitation('1', 'other')]
-  const asked: unknown[] = []
-  const service = {
-    call: async (op: string, args: object) => {
-      if (op === 'getTeamJoinActionInfoList') return { code: 0, data: { infos, finished: true } }
-      if (op !== 'getTeamInfoByIds') asked.push(op, args)
-      return { code, data: [] }
-    },
-    on: () => () => {},
-  }
-  const model = new TeamActions(service as never)
+  const im = fakeIm({ answers: { getTeamJoinActionInfoList: { data: { infos, finished: true } }, acceptInvitation: { code } } })
+  const model = new TeamActions(im)
   await model.actions.refresh()
   await model.answer(infos[0] as TeamJoinAction, true)
-  expect([asked, model.actions.items.map(action => action.actionStatus)]).toEqual([[operation, { serverId: '3' }], statuses])
+  expect([im.call.mock.lastCall, model.actions.items.map(action => action.actionStatus)]).toEqual([[operation, { serverId: '3' }], statuses])
 })
 
 test('what another manager has answered waits no longer', async () => {
   const infos = [{ serverId: '1', teamId: 't', actionType: 0, actionStatus: open, operatorAccountId: 'ben', timestamp: 1 }]
-  const listeners = new Map<string, () => void>()
-  const model = new TeamActions({
-    call: async (op: string) => ({ code: 0, data: op === 'getTeamJoinActionInfoList' ? { infos, finished: true } : [] }),
-    on: (event: string, listener: () => void) => listeners.set(event, listener),
-  } as never)
+  const im = fakeIm({ answers: { getTeamJoinActionInfoList: { data: { infos, finished: true } } } })
+  const model = new TeamActions(im)
   await model.actions.refresh()
   infos.splice(0, 1, { ...infos[0], actionStatus: agreed } as never)
-  listeners.get('onTeamMemberJoined')?.()
+  im.tell('onTeamMemberJoined', { members: [] })
   await vi.waitFor(() => expect(model.actions.items.map(action => action.actionStatus)).toEqual([agreed]))
 })

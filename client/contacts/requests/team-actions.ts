@@ -29,19 +29,22 @@ export class TeamActions {
   readonly answering = new Answering()
   private readonly teamNames = new Map<string, string>()
   readonly #service
-  readonly #subscriptions: (() => void)[]
+  readonly #stop
 
-  constructor(service: Pick<typeof im, 'call' | 'on'> = im) {
+  constructor(service: Pick<typeof im, 'call' | 'follow'> = im) {
     this.#service = service
     makeAutoObservable(this)
-    this.#subscriptions = [
-      // Somebody joined: what let them in may have been answered by another manager, or on another device.
-      ...(['onDataSync', 'onTeamJoined', 'onTeamMemberJoined'] as const).map(event => service.on(event, () => void this.actions.refresh())),
-      service.on('onReceiveTeamJoinActionInfo', ({ action }) => {
+    const refresh = () => void this.actions.refresh()
+    this.#stop = service.follow({
+      onDataSync: refresh,
+      // What let them in may have been answered by another manager, or on another device.
+      onTeamJoined: refresh,
+      onTeamMemberJoined: refresh,
+      onReceiveTeamJoinActionInfo: ({ action }) => {
         this.actions.replace([action, ...this.actions.items])
         void this.learnNames([action])
-      }),
-    ]
+      },
+    })
   }
 
   get entries(): ReadonlyMap<TeamJoinAction, RequestEntry<TeamJoinAction>> {
@@ -74,7 +77,7 @@ export class TeamActions {
   }
 
   dispose(): void {
-    for (const end of this.#subscriptions) end()
+    this.#stop()
   }
 
   /** One answer holds for everything that the same person had asked about the team. */

@@ -1,49 +1,40 @@
 import { expect, test, vi } from 'vitest'
-import type { TeamMember } from '#common/im/records.ts'
+import type { Team, TeamMember } from '#common/im/records.ts'
+import { fakeIm } from '#im/sdk/testing.ts'
 import { ChatCache } from './chat-cache.ts'
 
 const member = (teamId: string, accountId: string, memberRole = 0, joinTime = 1) =>
   ({ teamId, accountId, memberRole, joinTime, teamNick: '' }) as TeamMember
 
 function setUp() {
-  const listeners = new Map<string, Set<(data: unknown) => void>>()
-  const call = vi.fn(async (op: string, { teamId }: { teamId: string }) => {
-    if (op !== 'getTeamMemberList') return { code: -1 }
-    const memberList = [
-      member(teamId, 'late', 0, 0),
-      member(teamId, 'new', 0, 9),
-      member(teamId, 'old', 0, 5),
-      member(teamId, 'manager', 2, 8),
-      member(teamId, 'me', 1, 7),
-    ]
-    return { code: 0, data: { finished: true, nextToken: '', memberList } }
-  })
-  const on = (event: string, listener: (data: unknown) => void) => {
-    const all = listeners.get(event) ?? new Set()
-    listeners.set(event, all.add(listener))
-    return () => all.delete(listener)
-  }
-  const tell = (event: string, data: unknown) => listeners.get(event)?.forEach(listener => void listener(data))
-  return { im: { account: 'me', call, on } as never, call, tell, cache: new ChatCache() }
+  const membersOf = (teamId: string) => [
+    member(teamId, 'late', 0, 0),
+    member(teamId, 'new', 0, 9),
+    member(teamId, 'old', 0, 5),
+    member(teamId, 'manager', 2, 8),
+    member(teamId, 'me', 1, 7),
+  ]
+  const getTeamMemberList = ({ teamId }: { teamId: string }) => ({ data: { finished: true, nextToken: '', memberList: membersOf(teamId) } })
+  return { im: fakeIm({ answers: { getTeamMemberList } }), cache: new ChatCache() }
 }
 
 test('each open chat knows its own team, whatever arrives for another one', async () => {
-  const { im, tell, cache } = setUp()
+  const { im, cache } = setUp()
   const [a, b] = [cache.hold('me|2|a', im), cache.hold('me|2|b', im)]
   await vi.waitFor(() => expect([a.members.size, b.members.size]).toEqual([5, 5]))
   expect(a.sortedMembers.map(({ accountId }) => accountId)).toEqual(['me', 'manager', 'old', 'new', 'late'])
-  tell('onTeamMemberJoined', { members: [member('b', 'ben')] })
-  tell('onTeamMemberKicked', { members: [member('a', 'old')] })
-  tell('onTeamInfoUpdated', { team: { teamId: 'b', name: 'B' } })
+  im.tell('onTeamMemberJoined', { members: [member('b', 'ben')] })
+  im.tell('onTeamMemberKicked', { members: [member('a', 'old')] })
+  im.tell('onTeamInfoUpdated', { team: { teamId: 'b', name: 'B' } as Team })
   expect([a.members.size, b.members.size, a.team, b.team?.name]).toEqual([4, 6, undefined, 'B'])
 })
 
 test('who has left while the device was away is gone when it comes back', async () => {
-  const { im, tell, cache } = setUp()
+  const { im, cache } = setUp()
   const session = cache.hold('me|2|a', im)
   await vi.waitFor(() => expect(session.members.size).toBe(5))
-  tell('onTeamMemberJoined', { members: [member('a', 'gone')] })
-  tell('onDataSync', {})
+  im.tell('onTeamMemberJoined', { members: [member('a', 'gone')] })
+  im.tell('onDataSync', { type: 'main', state: 'completed' })
   await vi.waitFor(() => expect(session.members.has('gone')).toBe(false))
   expect(session.members.size).toBe(5)
 })
@@ -60,10 +51,10 @@ test('two pages of a chat share its session until both have closed', () => {
 })
 
 test('a chat that closes late does not take the place of the one that is open now', () => {
-  const { im, call, cache } = setUp()
+  const { im, cache } = setUp()
   cache.watch('me|1|a', im)
   cache.watch('me|1|b', im)
   cache.lookAway('me|1|a', im)
   cache.lookAway('me|1|b', im)
-  expect(call.mock.calls.map(([, args]) => args)).toEqual(['me|1|a', 'me|1|b', ''].map(conversationId => ({ conversationId })))
+  expect(im.call.mock.calls.map(([, args]) => args)).toEqual(['me|1|a', 'me|1|b', ''].map(conversationId => ({ conversationId })))
 })

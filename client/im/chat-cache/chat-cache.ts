@@ -16,7 +16,7 @@ export class ChatCache {
     return this.#sessions.get(conversationId)?.session
   }
 
-  hold(conversationId: ConversationId, im: Pick<Im, 'account' | 'call' | 'on'>): ChatSession {
+  hold(conversationId: ConversationId, im: Pick<Im, 'account' | 'call' | 'follow'>): ChatSession {
     const open = this.#sessions.get(conversationId)
     if (open) {
       open.holds++

@@ -1,16 +1,17 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { MemberRole } from '#common/im/records.ts'
+import { fakeIm } from '#im/sdk/testing.ts'
 import { ChatSession } from './chat-session.ts'
 
 const { normal, owner, manager } = MemberRole
 
 async function join(role: number, team: object = {}): Promise<ChatSession> {
-  const answers: Record<string, unknown> = {
-    getTeamInfo: { teamId: 't', name: 'Team', isTeamEffective: true, chatBannedMode: 0, ...team },
-    getTeamMemberList: { finished: true, nextToken: '', memberList: [{ teamId: 't', accountId: 'me', memberRole: role, teamNick: 'Boss' }] },
+  const memberList = [{ teamId: 't', accountId: 'me', memberRole: role, teamNick: 'Boss' }]
+  const answers = {
+    getTeamInfo: { data: { teamId: 't', name: 'Team', isTeamEffective: true, chatBannedMode: 0, ...team } },
+    getTeamMemberList: { data: { finished: true, nextToken: '', memberList } },
   }
-  const call = async (op: string) => ({ code: 0, data: answers[op] })
-  const session = new ChatSession({ account: 'me', call, on: vi.fn() } as never, 'me|2|t')
+  const session = new ChatSession(fakeIm({ answers }), 'me|2|t')
   await session.load()
   expect([session.title, session.nameOf('me')]).toEqual(['Team', 'Boss'])
   return session

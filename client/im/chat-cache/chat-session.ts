@@ -41,7 +41,7 @@ export class ChatSession {
   readonly #ends: (() => void)[] = []
 
   constructor(
-    im: Pick<Im, 'account' | 'call' | 'on'>,
+    im: Pick<Im, 'account' | 'call' | 'follow'>,
     readonly conversationId: ConversationId,
   ) {
     const { type, target } = readConversationId(conversationId)
@@ -51,10 +51,7 @@ export class ChatSession {
     this.#im = im
     this.pinned = new PinnedMessages(im, conversationId)
     makeAutoObservable(this, { pinned: false, destination: observableRef, team: observableRef, members: observableShallow })
-    this.#ends.push(
-      ...this.pinned.follow(),
-      im.on('onDataSync', () => void this.load()),
-    )
+    this.#ends.push(this.pinned.follow(), im.follow({ onDataSync: () => void this.load() }))
     if (type === TEAM) this.followTeam()
   }
 
@@ -221,13 +218,15 @@ export class ChatSession {
         for (const { teamId, accountId } of members) if (teamId === target) this.members.delete(accountId)
       })
     this.#ends.push(
-      im.on('onTeamInfoUpdated', renew),
-      im.on('onTeamDismissed', renew),
-      im.on('onTeamLeft', renew),
-      im.on('onTeamMemberJoined', join),
-      im.on('onTeamMemberInfoUpdated', join),
-      im.on('onTeamMemberLeft', leave),
-      im.on('onTeamMemberKicked', leave),
+      im.follow({
+        onTeamInfoUpdated: renew,
+        onTeamDismissed: renew,
+        onTeamLeft: renew,
+        onTeamMemberJoined: join,
+        onTeamMemberInfoUpdated: join,
+        onTeamMemberLeft: leave,
+        onTeamMemberKicked: leave,
+      }),
     )
   }
 

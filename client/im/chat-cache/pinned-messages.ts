@@ -14,22 +14,22 @@ export class PinnedMessages {
   readonly #im
   readonly #conversationId: ConversationId
 
-  constructor(im: Pick<Im, 'account' | 'call' | 'on'>, conversationId: ConversationId) {
+  constructor(im: Pick<Im, 'account' | 'call' | 'follow'>, conversationId: ConversationId) {
     this.#im = im
     this.#conversationId = conversationId
     makeAutoObservable(this, { pins: observableRef })
   }
 
   /** Keeps it current; answers what ends it. */
-  follow(): (() => void)[] {
-    return [
-      this.#im.on('onMessagePin', ({ state, pin }) => {
+  follow(): () => void {
+    return this.#im.follow({
+      onMessagePin: ({ state, pin }) => {
         if (conversationIdFor(this.#im.account, pin.messageRefer) !== this.#conversationId) return
         this.drop([pin.messageRefer])
         if (state !== 0) this.add(pin)
-      }),
-      this.#im.on('onMessagesDeleted', ({ refs }) => this.drop(refs)),
-    ]
+      },
+      onMessagesDeleted: ({ refs }) => this.drop(refs),
+    })
   }
 
   of(message: Pick<MessageRef, 'messageClientId' | 'messageServerId'>): PinnedMessage | undefined {

@@ -1,7 +1,8 @@
 import { autorun } from 'mobx'
 import { beforeEach, expect, test } from 'vitest'
 import type { Conversation, Team } from '#common/im/records.ts'
-import type { ClientEvents, Im, Message } from '#im/sdk/types.ts'
+import { fakeIm } from '#im/sdk/testing.ts'
+import type { ClientEvents, Message } from '#im/sdk/types.ts'
 import { stored } from '#platform/storage.ts'
 import { ConversationList } from './conversation-list.ts'
 
@@ -20,51 +21,43 @@ const team = (target: string, sortOrder: number, fields: Partial<Conversation> =
 const notice = (type: number, senderId: string, ...targetIds: string[]) =>
   ({ messageType: 5, senderId, attachment: { type, targetIds } }) as unknown as Message
 
-/** Answers like the service, from what a test puts there. */
-class FakeIm {
-  conversations: Conversation[] = []
-  stored: Conversation[] = []
-  history: Message[] = []
-  readonly deleted: string[] = []
-  validTeam = true
-  code = 0
-  private readonly listeners = new Map<string, (data: never) => void>()
-  readonly service = {
-    getStoredConversations: async () => this.stored,
-    getMessagePage: async ({ limit }: { limit: number }) => ({ code: this.code, data: this.history.slice(-limit) }),
-    on: (event: string, listener: (data: never) => void) => {
-      this.listeners.set(event, listener)
-      return () => {}
-    },
-    call: async (op: string, args: { offset: number; limit: number; conversationId: string }) => {
-      if (op === 'getConversationList') {
-        const end = args.offset + args.limit
-        const data = { conversations: this.conversations.slice(args.offset, end), offset: end, finished: end >= this.conversations.length }
-        return { code: this.code, data }
-      }
-      if (op === 'deleteConversation') this.deleted.push(args.conversationId)
-      return { code: this.code, data: op === 'getTeamInfo' ? { isValidTeam: this.validTeam } : undefined }
-    },
-  } as unknown as Im
-
-  async tell<Event extends keyof ClientEvents>(event: Event, data: ClientEvents[Event]) {
-    this.listeners.get(event)?.(data as never)
-    await new Promise(resolve => setTimeout(resolve))
-  }
+/** What the device and the service have, and how the service answers. */
+let known: { stored: Conversation[]; conversations: Conversation[]; history: Message[]; validTeam: boolean; code: number }
+let im: ReturnType<typeof fakeIm>
+const tell = async <Event extends keyof ClientEvents>(event: Event, data: ClientEvents[Event]) => {
+  im.tell(event, data)
+  await new Promise(resolve => setTimeout(resolve))
 }
+const isConnected = () => tell('onDataSync', { type: 'main', state: 'completed' })
 
-let im: FakeIm
 async function listOf(...conversations: Conversation[]) {
-  im.conversations = conversations
-  const list = new ConversationList(im.service)
+  known.conversations = conversations
+  const list = new ConversationList(im)
   list.start(me)
-  await im.tell('onDataSync', { type: 'main', state: 'completed' })
+  await isConnected()
   return list
 }
-const targets = (list: ConversationList) => list.order.map(id => id.split('|')[2])
+const targetOf = ({ conversationId }: Pick<Conversation, 'conversationId'>) => conversationId.split('|')[2]
+const targets = (list: ConversationList) => list.order.map(conversationId => targetOf({ conversationId }))
 
 beforeEach(() => {
-  im = new FakeIm()
+  known = { stored: [], conversations: [], history: [], validTeam: true, code: 0 }
+  const change = () => ({ code: known.code })
+  im = fakeIm({
+    getStoredConversations: async () => known.stored,
+    getMessagePage: async ({ limit }: { limit: number }) => ({ code: 0, data: known.history.slice(-limit) }),
+    answers: {
+      getConversationList({ offset, limit }) {
+        const end = offset + limit
+        const data = { conversations: known.conversations.slice(offset, end), offset: end, finished: end >= known.conversations.length }
+        return { code: known.code, data }
+      },
+      stickTopConversation: change,
+      setPeerMessageMute: change,
+      deleteConversation: change,
+      getTeamInfo: () => ({ data: { isValidTeam: known.validTeam } }),
+    },
+  })
   stored.remove('mentions_me')
 })
 
@@ -72,8 +65,8 @@ test('stuck ones first, then the newest; only a row that moves changes the order
   const list = await listOf(row('old', 1, { stickTop: true }), row('b', 5, { unreadCount: 1 }), row('a', 9))
   const orders: string[][] = []
   const stop = autorun(() => orders.push(targets(list) as string[]))
-  await im.tell('onConversationChanged', { conversations: [row('a', 9, { unreadCount: 2 })] })
-  await im.tell('onConversationChanged', { conversations: [row('b', 10)] })
+  await tell('onConversationChanged', { conversations: [row('a', 9, { unreadCount: 2 })] })
+  await tell('onConversationChanged', { conversations: [row('b', 10)] })
   stop()
   expect(orders).toEqual([
     ['old', 'a', 'b'],
@@ -83,11 +76,11 @@ test('stuck ones first, then the newest; only a row that moves changes the order
 })
 
 test('what the device knows is there at once, and stays until the service answers; what waits to be sent stays longer', async () => {
-  im.stored = [row('a', 1), row('gone', 2), row('written', 0, { lastMessage: { messageServerId: '' } as Message })]
-  im.code = -1
+  known.stored = [row('a', 1), row('gone', 2), row('written', 0, { lastMessage: { messageServerId: '' } as Message })]
+  known.code = -1
   const list = await listOf(row('a', 1, { unreadCount: 1 }), row('b', 3))
   expect([targets(list), list.unread]).toEqual([['gone', 'a', 'written'], 0])
-  im.code = 0
+  known.code = 0
   await list.load()
   expect([targets(list), list.unread]).toEqual([['b', 'a', 'written'], 1])
 })
@@ -96,19 +89,19 @@ test('all pages are read, and what is no longer there goes', async () => {
   const many = Array.from({ length: 250 }, (_, index) => row(`p${index}`, index))
   const list = await listOf(...many)
   expect(list.order.length).toBe(250)
-  im.conversations = many.slice(0, 120)
+  known.conversations = many.slice(0, 120)
   const loading = list.load()
-  await im.tell('onConversationCreated', { conversation: row('new', 999) })
+  await tell('onConversationCreated', { conversation: row('new', 999) })
   await loading
   expect(list.order.length).toBe(121)
 })
 
 test('a refused change leaves the row as it was', async () => {
   const list = await listOf(row('a', 2), row('b', 1))
-  im.code = 403
+  known.code = 403
   expect([await list.stick('me|1|b', true), await list.mute('me|1|b', true), await list.delete('me|1|a')]).toMatchObject(Array(3).fill({ code: 403 }))
   expect([targets(list), list.rows.get('me|1|b')?.mute]).toEqual([['a', 'b'], undefined])
-  im.code = 0
+  known.code = 0
   await list.stick('me|1|b', true)
   await list.mute('me|1|b', true)
   expect(list.rows.get('me|1|b')?.mute).toBe(true)
@@ -124,12 +117,18 @@ test('conversations of lost teams go, others stay', async () => {
     team('left-by-another', 5, { lastMessage: notice(2, 'x') }),
     team('leaving', 4),
   )
-  await im.tell('onTeamLeft', { team: { teamId: 'leaving' } as Team, wasKicked: true })
-  await im.tell('onConversationCreated', { conversation: team('joined', 3) })
-  im.validTeam = false
-  await im.tell('onConversationCreated', { conversation: team('unknown', 2) })
+  await tell('onTeamLeft', { team: { teamId: 'leaving' } as Team, wasKicked: true })
+  await tell('onConversationCreated', { conversation: team('joined', 3) })
+  known.validTeam = false
+  await tell('onConversationCreated', { conversation: team('unknown', 2) })
   expect(targets(list)).toEqual(['kicked-another', 'left-by-another', 'joined'])
-  expect(im.deleted.map(id => id.split('|')[2])).toEqual(['dismissed', 'kicked', 'left', 'leaving', 'unknown'])
+  expect(im.call.mock.calls.flatMap(([op, args]) => (op === 'deleteConversation' ? targetOf(args as Conversation) : []))).toEqual([
+    'dismissed',
+    'kicked',
+    'left',
+    'leaving',
+    'unknown',
+  ])
 })
 
 test('unread messages that name me mark their team, also after a restart, until they are read or taken back', async () => {
@@ -146,29 +145,29 @@ test('unread messages that name me mark their team, also after a restart, until 
       ...fields,
     }) as Message
   const marked = () => list.isMentioned(list.rows.get(unread.conversationId) as Conversation)
-  const receive = (...messages: Message[]) => im.tell('onReceiveMessages', { messages })
+  const receive = (...messages: Message[]) => tell('onReceiveMessages', { messages })
 
   await receive(message('1', 'somebody'), message('2', me, { isSelf: true }), message('3', me, { createTime: 50 }))
   expect(marked()).toBe(false)
   await receive(message('4', 'ait_all'))
   expect(marked()).toBe(true)
-  await im.tell('onMessageRevoked', { ref: message('4', ''), revokeAccountId: 'x' })
+  await tell('onMessageRevoked', { ref: message('4', ''), revokeAccountId: 'x' })
   expect(marked()).toBe(false)
 
   await receive(message('5', me))
   list.reset()
   list.start(me)
-  await im.tell('onDataSync', { type: 'main', state: 'completed' })
+  await isConnected()
   expect(marked()).toBe(true)
-  await im.tell('onConversationChanged', { conversations: [{ ...unread, unreadCount: 0 }] })
-  await im.tell('onConversationChanged', { conversations: [unread] })
+  await tell('onConversationChanged', { conversations: [{ ...unread, unreadCount: 0 }] })
+  await tell('onConversationChanged', { conversations: [unread] })
   expect(marked()).toBe(false)
 })
 
 test('on a device that has just been signed in, unread messages that name me are found, also before notices', async () => {
   const message = (fields: object) => ({ messageClientId: '1', conversationId: 'me|2|t', conversationType: 2, createTime: 100, ...fields }) as Message
-  im.history = [message({ serverExtension: '{"yxAitMsg":{"me":{}}}' }), message({ messageClientId: '2', messageType: 5, createTime: 101 })]
-  const unread = { unreadCount: 1, readTime: 50, lastMessage: im.history[1] }
+  known.history = [message({ serverExtension: '{"yxAitMsg":{"me":{}}}' }), message({ messageClientId: '2', messageType: 5, createTime: 101 })]
+  const unread = { unreadCount: 1, readTime: 50, lastMessage: known.history[1] }
   const list = await listOf(team('t', 1, unread), team('other', 2, { ...unread, unreadCount: 0 }))
   expect([...list.rows.values()].map(row => list.isMentioned(row))).toEqual([true, false])
 })

@@ -3,7 +3,8 @@ import { isQuietTime } from '#common/im/quiet-time.ts'
 import type { Conversation, DndConfig } from '#common/im/records.ts'
 import { conversationList } from '#im/conversations/conversation-list.ts'
 import { people } from '#im/people/people.ts'
-import type { Im, Message } from '#im/sdk/types.ts'
+import { fakeIm } from '#im/sdk/testing.ts'
+import type { Message } from '#im/sdk/types.ts'
 import { showNotification } from '#platform/notifications.ts'
 import { language } from '#ui/language.ts'
 import { Alerts } from './alerts.ts'
@@ -27,15 +28,10 @@ test.each([
 
 test('a hidden app shows what is new, and no more of it than the person wants others to read', async () => {
   vi.stubGlobal('document', { visibilityState: 'hidden' })
-  const listeners = new Map<string, (data: { messages: Partial<Message>[] }) => void>()
-  let showDetail = true
-  const service = {
-    status: 'logined',
-    on: (event: string, listener: never) => void listeners.set(event, listener),
-    call: async () => ({ code: 0, data: { ...dnd, dndOn: false, showDetail } }),
-  }
+  const data = { ...dnd, dndOn: false }
+  const im = fakeIm({ answers: { getDndConfig: { data } } })
   language.choose('en')
-  const alerts = new Alerts(service as unknown as Im)
+  const alerts = new Alerts(im)
   alerts.start()
   await alerts.loadDnd()
   people.friends.set('anna', { alias: '安娜' } as never)
@@ -49,7 +45,7 @@ test('a hidden app shows what is new, and no more of it than the person wants ot
     text: '晚上见',
     ...fields,
   })
-  const receive = (...messages: Partial<Message>[]) => listeners.get('onReceiveMessages')?.({ messages })
+  const receive = (...messages: Partial<Message>[]) => im.tell('onReceiveMessages', { messages: messages as Message[] })
 
   receive(message('me|2|quiet'))
   receive(message('me|1|anna', { isSelf: true }), message('me|1|anna', { messageType: 10 }), message('me|1|anna', { messageType: 5 }))
@@ -57,7 +53,7 @@ test('a hidden app shows what is new, and no more of it than the person wants ot
   receive(message('me|1|anna'))
   receive(message('me|2|t'))
   receive(message('me|2|quiet', { text: '@all', serverExtension: '{"yxAitMsg":{"ait_all":{}}}' }))
-  showDetail = false
+  data.showDetail = false
   await alerts.loadDnd()
   receive(message('me|2|t'))
   expect(vi.mocked(showNotification).mock.calls.map(([{ title, body, target }]) => [title, body, target.sessionType, target.sessionId])).toEqual([

@@ -2,6 +2,7 @@ import { runInAction } from 'mobx'
 import { expect, test, vi } from 'vitest'
 import type { AiBot } from '#common/ai.ts'
 import type { User } from '#common/im/records.ts'
+import { fakeIm } from '#im/sdk/testing.ts'
 import { session } from '#im/session.ts'
 import { AiUsers } from './ai-users.ts'
 import { people } from './people.ts'
@@ -20,13 +21,9 @@ const listed = [
 
 /** `pages`: what is answered by the token that asks for it; an unknown one fails. */
 function setUp(pages: Record<string, { bots: AiBot[]; hasMore: boolean; nextToken: string }> = {}) {
-  const listeners = new Map<string, (data: never) => void>()
-  const call = vi.fn(async (op: string, args?: { pageToken?: string }) => {
-    const data = op === 'getAIUserList' ? listed : pages[args?.pageToken ?? '']
-    return data ? { code: 0, data } : { code: -1 }
-  })
-  const aiUsers = new AiUsers({ call, on: (event: string, listener: (data: never) => void) => listeners.set(event, listener) } as never)
-  return { aiUsers, call, sync: () => listeners.get('onDataSync')?.({} as never) }
+  const getUserAIBotList = ({ pageToken = '' }) => (pages[pageToken] ? { data: pages[pageToken] } : { code: -1 })
+  const im = fakeIm({ answers: { getAIUserList: { data: listed }, getUserAIBotList } })
+  return { aiUsers: new AiUsers(im), call: im.call, sync: () => im.tell('onDataSync', { type: 'main', state: 'completed' }) }
 }
 
 test('who talks, and who stands above the conversations until somebody takes them away', async () => {

@@ -20,9 +20,9 @@ export class AiUsers {
   /** By account. */
   bots: ReadonlyMap<string, AiBot> = new Map()
   readonly #service
-  readonly #ends: (() => void)[] = []
+  #stop = () => {}
 
-  constructor(service: Pick<Im, 'call' | 'on'> = im) {
+  constructor(service: Pick<Im, 'call' | 'follow'> = im) {
     this.#service = service
     makeAutoObservable(this, { users: observableRef, bots: observableRef })
   }
@@ -73,19 +73,19 @@ export class AiUsers {
   start(): void {
     this.reset()
     const service = this.#service
-    this.#ends.push(
-      service.on('onDataSync', () => void this.load()),
-      service.on('onAIUsersChanged', ({ users }) => this.take(users)),
+    this.#stop = service.follow({
+      onDataSync: () => void this.load(),
+      onAIUsersChanged: ({ users }) => this.take(users),
       // What it is about is known as soon as something was said there.
-      service.on('onConversationCreated', ({ conversation }) => {
+      onConversationCreated: ({ conversation }) => {
         if (isAiAccount(readConversationId(conversation.conversationId).target)) void this.loadBots()
-      }),
-    )
+      },
+    })
     void this.load()
   }
 
   reset(): void {
-    for (const end of this.#ends.splice(0)) end()
+    this.#stop()
     this.users = []
     this.bots = new Map()
   }

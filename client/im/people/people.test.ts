@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { Friend, User } from '#common/im/records.ts'
-import type { ClientEvents, Message } from '#im/sdk/types.ts'
+import { type Answers, fakeIm } from '#im/sdk/testing.ts'
+import type { Message } from '#im/sdk/types.ts'
 import { language } from '#ui/language.ts'
 import { readBadges } from './badges.ts'
 import { BannedUserCache } from './banned-user-cache.ts'
@@ -26,22 +27,16 @@ const friend = (accountId: string, name: string, alias = ''): Friend => ({
   userProfile: user(accountId, name),
 })
 
-function setUp(answers: Record<string, unknown>) {
-  const listeners = new Map<string, (data: never) => void>()
-  const call = vi.fn(async (op: string, args?: { accountIds?: string[] }) => {
-    const answer = answers[op]
-    return answer === undefined ? { code: -1 } : { code: 0, data: typeof answer === 'function' ? answer(args) : answer }
-  })
-  const service = { call, on: (event: string, listener: (data: never) => void) => listeners.set(event, listener) }
-  return {
-    people: new People(service as never),
-    call,
-    tell: <Event extends keyof ClientEvents>(event: Event, data: ClientEvents[Event]) => listeners.get(event)?.(data as never),
-  }
+function setUp(answers: Answers) {
+  const im = fakeIm({ answers })
+  return { people: new People(im), answers: im.answers, call: im.call, tell: im.tell }
 }
 
 test('people are called by my alias, else by their nickname, else by their account', async () => {
-  const { people, tell } = setUp({ getFriendList: [friend('1', 'Lee', 'Li'), friend('2', 'Mia', ' ')], getBlockList: ['2'] })
+  const { people, tell } = setUp({
+    getFriendList: { data: [friend('1', 'Lee', 'Li'), friend('2', 'Mia', ' ')] },
+    getBlockList: { data: ['2'] },
+  })
   people.start()
   await vi.waitFor(() => expect(people.state).toBe('ready'))
   expect([people.nameOf('1'), people.nameOf('2'), people.nameOf('3')]).toEqual(['Li', 'Mia', '3'])
@@ -62,7 +57,7 @@ test('a record as strangers see it takes nothing away from the own profile', () 
 })
 
 test('what happens while the list is loaded is newer than the list', async () => {
-  const { people, tell } = setUp({ getFriendList: [friend('1', 'Lee')], getBlockList: [] })
+  const { people, tell } = setUp({ getFriendList: { data: [friend('1', 'Lee')] } })
   people.start()
   tell('onFriendDeleted', { accountId: '1', deletionType: 2 })
   tell('onFriendAdded', { friend: friend('2', 'Mia') })
@@ -71,39 +66,37 @@ test('what happens while the list is loaded is newer than the list', async () =>
 })
 
 test('a failed load leaves the friends that are known', async () => {
-  const answers: Record<string, unknown> = { getFriendList: [friend('1', 'Lee')], getBlockList: [] }
-  const { people } = setUp(answers)
+  const { people, answers } = setUp({ getFriendList: { data: [friend('1', 'Lee')] } })
   await people.load()
-  delete answers.getFriendList
+  answers.getFriendList = { code: -1 }
   await people.load()
   expect(people.isFriend('1')).toBe(true)
 })
 
 test('strangers are asked for together, once, and again only after a failure', async () => {
-  const answers: Record<string, unknown> = {}
-  const { people, call, tell } = setUp(answers)
+  const { people, answers, call, tell } = setUp({ getUserList: { code: -1 } })
   const ask = async () => {
     for (const id of ['1', '2', '1']) people.nameOf(id)
     await new Promise(resolve => setTimeout(resolve))
   }
   await ask()
-  answers.getUserList = ({ accountIds }: { accountIds: string[] }) => accountIds.map(id => user(id, `name of ${id}`))
+  answers.getUserList = ({ accountIds }) => ({ data: accountIds.map(id => user(id, `name of ${id}`)) })
   await ask()
   await ask()
   expect(call.mock.calls).toEqual(Array(2).fill(['getUserList', { accountIds: ['1', '2'] }]))
   expect(people.nameOf('2')).toBe('name of 2')
 
   people.start()
-  delete answers.getUserList
+  answers.getUserList = { code: -1 }
   people.nameOf('3')
   await vi.waitFor(() => expect(call).toHaveBeenLastCalledWith('getUserList', { accountIds: ['3'] }))
-  answers.getUserList = [user('3', 'Mia')]
+  answers.getUserList = { data: [user('3', 'Mia')] }
   tell('onDataSync', { type: 'main', state: 'completed' })
   await vi.waitFor(() => expect(people.users.get('3')?.name).toBe('Mia'))
 })
 
 test('a sender whose marks are new is asked for again, and nobody else', async () => {
-  const { people, call, tell } = setUp({ getUserList: [] })
+  const { people, call, tell } = setUp({})
   people.start()
   people.keep([user('1', 'Lee'), user('2', 'Mia')])
   call.mockClear()

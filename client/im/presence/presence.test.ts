@@ -1,29 +1,17 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { OFFLINE, ONLINE, PRESENCE_ANNOUNCEMENT } from '#common/im/records.ts'
-import type { ClientEvents, Im } from '#im/sdk/types.ts'
+import { fakeIm } from '#im/sdk/testing.ts'
+import type { Im } from '#im/sdk/types.ts'
 import { Presence } from './presence.ts'
 
 afterEach(() => vi.unstubAllGlobals())
 
 function started(status: Im['status'] = 'logined') {
-  const listeners = new Map<string, (data: never) => void>()
   const asked: string[][] = []
-  const service = {
-    account: 'me',
-    status,
-    on: (event: string, listener: (data: never) => void) => {
-      listeners.set(event, listener)
-      return () => {}
-    },
-    call: async (_: string, { accountIds }: { accountIds: string[] }) => {
-      asked.push(accountIds)
-      return { code: 0, data: [] }
-    },
-  }
-  const tell = <Event extends keyof ClientEvents>(event: Event, data: ClientEvents[Event]) => listeners.get(event)?.(data as never)
-  const presence = new Presence(service as unknown as Im)
+  const im = fakeIm({ status, answers: { subscribeUserStatus: ({ accountIds }) => ({ code: asked.push(accountIds) && 0, data: [] }) } })
+  const presence = new Presence(im)
   presence.start()
-  return { presence, service, asked, tell }
+  return { presence, im, asked, tell: im.tell }
 }
 
 /** The backend answers each request when the test says so. */
@@ -35,11 +23,11 @@ function backend() {
 
 test('everybody shown is subscribed once, and all of them again after each reconnection', async () => {
   backend()
-  const { presence, service, asked, tell } = started('connecting')
+  const { presence, im, asked, tell } = started('connecting')
   const shown = Array.from({ length: 150 }, (_, index) => `p${index}`)
   await presence.watch(shown)
   expect(asked).toEqual([])
-  service.status = 'logined'
+  im.status = 'logined'
   tell('onDataSync', { type: 'main', state: 'completed' })
   await expect.poll(() => asked.map(part => part.length)).toEqual([100, 50])
   await presence.watch([...shown, 'new'])

@@ -29,10 +29,10 @@ export class Presence {
   readonly stealthAccounts = new Set<string>()
   readonly #service
   readonly #watched = new Set<string>()
-  readonly #subscriptions: (() => void)[] = []
+  #stop = () => {}
   #isSetting = false
 
-  constructor(service: Pick<Im, 'call' | 'on' | 'status' | 'account'> = im) {
+  constructor(service: Pick<Im, 'call' | 'follow' | 'status' | 'account'> = im) {
     this.#service = service
     makeAutoObservable(this)
   }
@@ -44,14 +44,14 @@ export class Presence {
 
   start(): void {
     this.reset()
-    this.#subscriptions.push(
-      this.#service.on('onUserStatusChanged', ({ statuses }) => this.keep(statuses)),
+    this.#stop = this.#service.follow({
+      onUserStatusChanged: ({ statuses }) => this.keep(statuses),
       // The service forgets who watches whom when a device goes.
-      this.#service.on('onDataSync', () => {
+      onDataSync: () => {
         void this.subscribe([...this.#watched])
         void this.loadCurrentStatus()
-      }),
-    )
+      },
+    })
   }
 
   /** From now on `isOnline` knows about them. */
@@ -98,7 +98,7 @@ export class Presence {
   }
 
   reset(): void {
-    for (const end of this.#subscriptions.splice(0)) end()
+    this.#stop()
     this.online.clear()
     this.#watched.clear()
     this.stealthAccounts.clear()

@@ -5,7 +5,6 @@ import { imLimits } from '#common/im/limits.ts'
 import type { ImArgs, ImData, ImOperation, ImReply, MessagePageQuery, MessageSearch } from '#common/im/operations.ts'
 import { type Conversation, type ConversationId, type MessageRef, MessageType } from '#common/im/records.ts'
 import { refusals } from '#common/refusals.ts'
-import { logError } from '#platform/log.ts'
 import { pause } from '#platform/pause.ts'
 import { language, say } from '#ui/language.ts'
 import { AccountLink } from './account-link.ts'
@@ -13,11 +12,12 @@ import { ask } from './answers.ts'
 import { deserialise, forwardOf, serialise } from './copies.ts'
 import { askWholePage, keepPage, storedPage } from './history.ts'
 import { forgetUnsent, leavePlaceholder, type Told } from './incoming.ts'
+import { Listeners } from './listeners.ts'
 import { fileAttachment, fromService, keyOf, newMessage, plainMessage, refOf, rowOf } from './messages.ts'
 import type { Upload } from './outbox.ts'
 import { searchStored } from './search.ts'
 import type { Database } from './store/database.ts'
-import { type Answerable, type ClientEvents, type Im, type ImResult, type LoginStatus, type Message, SendingState, type SendParams } from './types.ts'
+import { type Answerable, type Im, type ImResult, type LoginStatus, type Message, SendingState, type SendParams } from './types.ts'
 
 interface ImOptions {
   openSocket(): WebSocket
@@ -45,7 +45,9 @@ export class ImClient implements Im {
   #link: AccountLink | undefined
   /** Logins wait for each other, so that no connection is left over. */
   #opening: Promise<unknown> = Promise.resolve()
-  readonly #listeners = new Map<keyof ClientEvents, Set<(data: never) => void>>()
+  readonly #listeners = new Listeners()
+  readonly on = this.#listeners.on
+  readonly follow = this.#listeners.follow
 
   constructor(private readonly options: ImOptions) {
     makeObservable(this, { account: observable, status: observable })
@@ -86,13 +88,6 @@ export class ImClient implements Im {
 
   async call<Op extends ImOperation>(op: Op, ...args: ImArgs<Op> extends undefined ? [] : [ImArgs<Op>]): Promise<ImResult<ImData<Op>>> {
     return this.#link ? ask(this.#link, this.status === 'logined', op, args[0] as ImArgs<Op>) : signedOut
-  }
-
-  on<Event extends keyof ClientEvents>(event: Event, listener: (data: ClientEvents[Event]) => void): () => void {
-    const listeners = this.#listeners.get(event) ?? new Set()
-    this.#listeners.set(event, listeners)
-    listeners.add(listener)
-    return () => listeners.delete(listener)
   }
 
   async getStoredConversations(): Promise<Conversation[]> {
@@ -312,13 +307,7 @@ export class ImClient implements Im {
     runInAction(() => {
       for (const { event, data } of told) {
         if (event === 'onDataSync' && this.#link?.connection.readySince !== undefined) this.setStatus('logined')
-        for (const listener of [...(this.#listeners.get(event) ?? [])]) {
-          try {
-            listener(data as never)
-          } catch (error) {
-            logError(`[IM] a listener of ${event} failed`, error)
-          }
-        }
+        this.#listeners.tell(event, data as never)
         if (event === 'onKickedOffline') this.end()
       }
     })

@@ -1,4 +1,9 @@
-import type { ImReply, ImRequest } from '#common/im/operations.ts'
+import { makeObservable, observable, runInAction } from 'mobx'
+import { vi } from 'vitest'
+import { ImCode } from '#common/im/codes.ts'
+import type { ImArgs, ImOperation, ImReply, ImRequest } from '#common/im/operations.ts'
+import { Listeners } from './listeners.ts'
+import type { ClientEvents, Im, ImResult, LoginStatus } from './types.ts'
 
 /** The service's end of the wire, for tests that turn the clock. Each answer takes 10 ms. */
 export class FakeService {
@@ -53,4 +58,23 @@ class FakeSocket {
   private say(frame: object): void {
     setTimeout(() => this.onmessage?.({ data: JSON.stringify(frame) }), 10)
   }
+}
+
+type Answer = Partial<ImResult<unknown>>
+export type Answers = { [Op in ImOperation]?: Answer | Promise<Answer> | ((args: ImArgs<Op>) => Answer | Promise<Answer>) }
+
+/**
+ * The chat service as features see it: it answers with success, and with what `answers` say besides, which a test may change
+ * at any time. Whatever else the feature needs of it stands beside them.
+ */
+export function fakeIm({ answers = {}, ...parts }: { answers?: Answers } & Partial<Record<keyof Im, unknown>> = {}) {
+  const listeners = new Listeners()
+  const call = vi.fn(async (operation: ImOperation, args?: unknown): Promise<ImResult<unknown>> => {
+    const answer = answers[operation] as Answer | ((args: unknown) => Answer) | undefined
+    return { code: ImCode.ok, ...(await (typeof answer === 'function' ? answer(args) : answer)) }
+  })
+  const tell = <Event extends keyof ClientEvents>(event: Event, data: ClientEvents[Event]) => runInAction(() => listeners.tell(event, data))
+  const { on, follow } = listeners
+  const im = makeObservable({ account: 'me', status: 'logined', on, follow, ...parts, call, tell, answers }, { status: observable })
+  return im as unknown as Im & { status: LoginStatus; call: typeof call; tell: typeof tell; answers: Answers }
 }

@@ -79,6 +79,8 @@ export interface Im {
   call<Op extends ImOperation>(op: Op, ...args: ImArgs<Op> extends undefined ? [] : [ImArgs<Op>]): Promise<ImResult<ImData<Op>>>
   /** Returns the function that ends it. A listener that throws stops no other. */
   on<Event extends keyof ClientEvents>(event: Event, listener: (data: ClientEvents[Event]) => void): () => void
+  /** Several events with one end: `follow({ onTeamJoined: keep, onTeamLeft: drop })`. */
+  follow(listeners: { [Event in keyof ClientEvents]?: (data: ClientEvents[Event]) => void }): () => void
 
   /** The list as this device knows it, before the service has answered; stuck ones first, then the newest. */
   getStoredConversations(): Promise<Conversation[]>

@@ -23,10 +23,7 @@ export default observer(function AnnouncementsPage({ conversationId }: { convers
   const announcements = usePages(after => dataOf(ask('GET /api/team/:teamId/announcements', { teamId, after })))
   useEffect(() => {
     const refresh = () => void announcements.refresh()
-    const ends = [im.on('onTeamInfoUpdated', ({ team }) => team.teamId === teamId && refresh()), im.on('onDataSync', refresh)]
-    return () => {
-      for (const end of ends) end()
-    }
+    return im.follow({ onTeamInfoUpdated: ({ team }) => team.teamId === teamId && refresh(), onDataSync: refresh })
   }, [announcements, teamId])
   return (
     <Page

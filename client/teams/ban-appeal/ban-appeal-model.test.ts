@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ImCode } from '#common/im/codes.ts'
+import { fakeIm } from '#im/sdk/testing.ts'
 import { uploadFile } from '#net/uploads.ts'
 import { pickFiles } from '#platform/pick-files.ts'
 import { tell } from '#ui/dialogs.tsx'
@@ -24,8 +25,8 @@ beforeEach(() => {
 afterEach(() => vi.unstubAllGlobals())
 
 function appeal({ owner = 'me', code = ImCode.ok as number } = {}): BanAppealModel {
-  const service = { account: 'me', call: async () => ({ code, data: { teamId: 't', ownerAccountId: owner } }) }
-  const model = new BanAppealModel('t', page, service as never)
+  const im = fakeIm({ answers: { getTeamInfo: { code, data: { teamId: 't', ownerAccountId: owner } } } })
+  const model = new BanAppealModel('t', page, im)
   model.change({ reason: 'spam', statement: ' 误会 ', note: ' ' })
   return model
 }

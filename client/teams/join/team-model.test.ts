@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { openTeamChat } from '#client/chat/page/pages.ts'
 import { ImCode } from '#common/im/codes.ts'
-import type { Im, ImResult } from '#im/sdk/types.ts'
+import { fakeIm } from '#im/sdk/testing.ts'
+import type { ImResult } from '#im/sdk/types.ts'
 import { showAppToast } from '#ui/toast.tsx'
 import { TeamModel } from './team-model.ts'
 
@@ -18,8 +19,7 @@ test.each<[string, ImResult<unknown>, string | undefined]>([
   ['the service says why not', { code: ImCode.noTeamRight, errorDetails: '该群不允许申请加入' }, '该群不允许申请加入'],
   ['or does not say why', { code: ImCode.serverError }, '申请发送失败'],
 ])('%s', async (_, answer, message) => {
-  const service = { on: () => () => {}, call: async (op: string) => (op === 'applyJoinTeam' ? answer : { code: ImCode.notFound }) }
-  const model = new TeamModel('7', service as unknown as Im)
+  const model = new TeamModel('7', fakeIm({ answers: { applyJoinTeam: answer, getTeamInfo: { code: ImCode.notFound } } }))
   await model.apply()
   expect(vi.mocked(openTeamChat).mock.calls).toEqual(message ? [] : [['7']])
   expect(vi.mocked(showAppToast).mock.calls).toEqual(message ? [[message]] : [])

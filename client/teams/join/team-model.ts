@@ -17,25 +17,25 @@ export class TeamModel {
   applying = false
   private ownerNick = ''
   readonly #service
-  readonly #subscriptions: (() => void)[]
+  readonly #stop
 
   constructor(
     readonly teamId: string,
-    service: Pick<Im, 'call' | 'on'> = im,
+    service: Pick<Im, 'call' | 'follow'> = im,
   ) {
     this.#service = service
     makeAutoObservable(this, { team: observableRef })
     // Somebody may let me in, or send me away, while I look.
-    const follow = ({ team }: { team: Team }) => {
+    const renew = ({ team }: { team: Team }) => {
       if (team.teamId === teamId) this.keep(team)
     }
-    this.#subscriptions = [
-      service.on('onTeamJoined', follow),
-      service.on('onTeamInfoUpdated', follow),
-      service.on('onTeamLeft', follow),
-      service.on('onTeamDismissed', follow),
-      service.on('onDataSync', () => void this.load()),
-    ]
+    this.#stop = service.follow({
+      onTeamJoined: renew,
+      onTeamInfoUpdated: renew,
+      onTeamLeft: renew,
+      onTeamDismissed: renew,
+      onDataSync: () => void this.load(),
+    })
     void this.load()
   }
 
@@ -68,7 +68,7 @@ export class TeamModel {
   }
 
   dispose(): void {
-    for (const end of this.#subscriptions) end()
+    this.#stop()
   }
 
   private keep(team: Team): void {

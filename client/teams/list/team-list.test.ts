@@ -1,26 +1,21 @@
 import { expect, test } from 'vitest'
 import type { Team } from '#common/im/records.ts'
-import type { Im } from '#im/sdk/types.ts'
+import { fakeIm } from '#im/sdk/testing.ts'
 import { TeamList } from './team-list.ts'
 
 const team = (teamId: string, createTime = 0, isValidTeam = true) => ({ teamId, createTime, isValidTeam, name: teamId }) as Team
 
 /** The service answers when the test says so. */
 function openList() {
-  const answers: ((teams: Team[]) => void)[] = []
-  const listeners = new Map<string, (data: object) => void>()
-  const list = new TeamList({
-    on: (event: string, listener: (data: object) => void) => {
-      listeners.set(event, listener)
-      return () => {}
-    },
-    call: () => new Promise(resolve => answers.push(data => resolve({ code: 0, data }))),
-  } as unknown as Im)
-  const answer = async (...teams: Team[]) => {
-    answers.shift()?.(teams)
+  const waiting: ((answer: { data: Team[] }) => void)[] = []
+  const im = fakeIm({ answers: { getJoinedTeamList: () => new Promise(resolve => waiting.push(resolve)) } })
+  const list = new TeamList(im)
+  const answer = async (...data: Team[]) => {
+    waiting.shift()?.({ data })
     await new Promise(resolve => setTimeout(resolve))
   }
-  const tell = (event: string, told: Team) => listeners.get(event)?.({ team: told })
+  const tell = (event: 'onTeamJoined' | 'onTeamInfoUpdated' | 'onTeamDismissed' | 'onTeamLeft', told: Team) =>
+    im.tell(event, { team: told, wasKicked: false })
   return { list, answer, tell, ids: () => list.teams?.map(({ teamId }) => teamId) }
 }
 

@@ -19,23 +19,23 @@ export class TeamList {
   /** Why there is none. */
   problem = ''
   readonly #service
-  readonly #subscriptions: (() => void)[]
+  readonly #stop
   /** How many events there were: what is on its way meanwhile may be older. */
   #told = 0
 
-  constructor(service: Pick<Im, 'call' | 'on'> = im) {
+  constructor(service: Pick<Im, 'call' | 'follow'> = im) {
     this.#service = service
     makeAutoObservable(this, { teams: observableRef })
     const keep = ({ team }: { team: Team }) => this.keep(team)
     const drop = ({ team }: { team: Team }) => this.drop(team)
-    this.#subscriptions = [
-      service.on('onTeamCreated', keep),
-      service.on('onTeamJoined', keep),
-      service.on('onTeamInfoUpdated', keep),
-      service.on('onTeamDismissed', drop),
-      service.on('onTeamLeft', drop),
-      service.on('onDataSync', () => void this.load()),
-    ]
+    this.#stop = service.follow({
+      onTeamCreated: keep,
+      onTeamJoined: keep,
+      onTeamInfoUpdated: keep,
+      onTeamDismissed: drop,
+      onTeamLeft: drop,
+      onDataSync: () => void this.load(),
+    })
     void this.load()
   }
 
@@ -60,7 +60,7 @@ export class TeamList {
   }
 
   dispose(): void {
-    for (const end of this.#subscriptions) end()
+    this.#stop()
   }
 
   private keep(team: Team): void {

@@ -1,24 +1,22 @@
 import { expect, test, vi } from 'vitest'
+import type { Team } from '#common/im/records.ts'
+import { fakeIm } from '#im/sdk/testing.ts'
 import { onTeamLoss } from './team-loss.ts'
 
-const team = (ownerAccountId: string, teamId = 't') => ({ team: { teamId, ownerAccountId } })
+const team = (ownerAccountId: string, teamId = 't') => ({ team: { teamId, ownerAccountId } as Team, wasKicked: false })
 
 test.each([
   ['somebody dismissed the team', 'onTeamDismissed', team('ann'), [['dismissed']]],
   ['I dismissed it', 'onTeamDismissed', team('me'), []],
   ['I was removed', 'onTeamLeft', { ...team('ann'), wasKicked: true }, [['removed']]],
-  ['I left', 'onTeamLeft', { ...team('ann'), wasKicked: false }, []],
+  ['I left', 'onTeamLeft', team('ann'), []],
   ['I was removed from another one', 'onTeamLeft', { ...team('ann', 'other'), wasKicked: true }, []],
-])('%s', (_, event, data, calls) => {
-  const listeners = new Map<string, (data: unknown) => void>()
-  const on = (name: string, listener: (data: unknown) => void) => {
-    listeners.set(name, listener)
-    return () => listeners.delete(name)
-  }
+] as const)('%s', (_, event, data, calls) => {
+  const im = fakeIm()
   const lost = vi.fn()
-  const stop = onTeamLoss({ account: 'me', on } as never, 't', lost)
-  listeners.get(event)?.(data)
-  expect(lost.mock.calls).toEqual(calls)
+  const stop = onTeamLoss(im, 't', lost)
+  im.tell(event, data)
   stop()
-  expect(listeners.size).toBe(0)
+  im.tell(event, data)
+  expect(lost.mock.calls).toEqual(calls)
 })
