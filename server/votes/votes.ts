@@ -156,9 +156,9 @@ export async function endDueVotes({ db, clock }: App): Promise<void> {
 
 async function end(tx: Tx, row: VoteRow): Promise<VoteRow> {
   const ended = await renew(tx, row, { status: VoteStatus.ended })
-  const team = await tx.selectFrom('teams').select(['bannedAt', 'dismissedAt']).where('id', '=', row.teamId).executeTakeFirstOrThrow()
-  // Nothing new is said in a team that is closed.
-  if (!team.bannedAt && !team.dismissedAt) {
+  const team = await tx.selectFrom('teams').select('bannedAt').where('id', '=', row.teamId).executeTakeFirstOrThrow()
+  // Nothing new is said in a team that is closed, nor by somebody who has left it.
+  if (!team.bannedAt && (await findMember(tx, row.teamId, row.creatorId))) {
     await writeMarkedText(tx, row.creatorId, row.teamId, { text: `${voteAnnouncements.ended[0]}${row.title}`, marks: marksOf(ended) })
   }
   return ended
