@@ -6,17 +6,19 @@ import type { Module } from './module.ts'
 import { Refusal } from './refusal.ts'
 import { read } from './routes.ts'
 
+type Answer = string | readonly string[]
 type ArgumentNames<Usage extends string> = Usage extends `${string}<${infer Name}>${infer Rest}` ? Name | ArgumentNames<Rest> : never
 
 /**
  * Declares what the operator can do: `on('ban <phone> <days> <reason>', 'what it does', schema, work)`.
- * The last argument takes the rest of the line. The work is a write like that of a request; what it answers is printed.
+ * The last argument takes the rest of the line. The work is a write like that of a request; what it answers is printed,
+ * and of a list each entry for itself.
  */
 export type Commands = <Usage extends string, Input>(
   usage: Usage,
   help: string,
   schema: ZodType<Input, Record<ArgumentNames<Usage>, string>>,
-  work: (tx: Tx, call: { app: App; input: Input }) => Promise<string>,
+  work: (tx: Tx, call: { app: App; input: Input }) => Promise<Answer>,
 ) => void
 
 export interface CommandAnswer {
@@ -29,7 +31,7 @@ interface Command {
   usage: string
   help: string
   pattern: RegExp
-  run(input: unknown): Promise<string>
+  run(input: unknown): Promise<Answer>
 }
 
 /** The commands of all modules. */
@@ -55,9 +57,10 @@ export class CommandLine {
     const command = this.commands.find(({ pattern }) => pattern.test(line))
     if (!command) return this.explain(words[0])
     try {
-      return { text: await command.run(command.pattern.exec(line)?.groups), exitCode: 0 }
+      const answer = await command.run(command.pattern.exec(line)?.groups)
+      return { text: [answer].flat().map(printable).join('\n\n'), exitCode: 0 }
     } catch (error) {
-      if (error instanceof Refusal) return { text: error.text[1], exitCode: 1 }
+      if (error instanceof Refusal) return { text: printable(error.text[1]), exitCode: 1 }
       this.app.log.error({ err: error, command: command.usage }, 'command failed')
       return { text: refusals.serverFailed[1], exitCode: 1 }
     }
@@ -72,6 +75,11 @@ export class CommandLine {
     const problem = name && meant.length === 0 ? [`There is no command "${name}".`] : []
     return { text: [...problem, 'Usage: npm run admin -- …', ...lines].join('\n'), exitCode: name ? 2 : 0 }
   }
+}
+
+/** Much of it was written by strangers: nothing there may steer the terminal, or look like another entry. */
+function printable(entry: string): string {
+  return entry.replace(/[\p{Cc}\p{Zl}\p{Zp}\u202a-\u202e\u2066-\u2069]/gu, sign => (sign === '\n' ? '\n   ' : ' '))
 }
 
 function patternOf(usage: string): RegExp {

@@ -35,7 +35,7 @@ function commands(on: Commands): void {
   const Decision = z.object({ number: RowNumber, remark: z.string() })
   on('reports', 'lists the reports that wait for a decision', z.object({}), async (tx, { app }) => {
     const waiting = await waitingReports(tx)
-    return waiting.map(report => describe(report, `http://localhost:${app.settings.port}`)).join('\n\n') || 'No report is waiting'
+    return waiting.length > 0 ? waiting.map(report => describe(report, `http://localhost:${app.settings.port}`)) : 'No report is waiting'
   })
   on(
     'report <number> accept <days> <remark>',
@@ -54,8 +54,5 @@ function commands(on: Commands): void {
 
 function describe({ id, createdAt, kind, targetId, accusedId, reason, content, evidence }: ReportRow, server: string): string {
   const reported = (JSON.parse(evidence) as string[]).map(line => (line.startsWith('/files/') ? server + line : line))
-  return [`${id}  ${shownChinaTime(createdAt)}  ${kind} ${targetId} of ${accusedId}  ${reason}: ${content}`, ...reported]
-    .filter(Boolean)
-    .join('\n')
-    .replaceAll('\n', '\n   ')
+  return [`${id}  ${shownChinaTime(createdAt)}  ${kind} ${targetId} of ${accusedId}  ${reason}: ${content}`, ...reported].filter(Boolean).join('\n')
 }

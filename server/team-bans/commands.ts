@@ -27,7 +27,7 @@ export function teamBanCommands(on: Commands): void {
 
   on('appeals', 'lists the appeals that wait for a decision', z.object({}), async (tx, { app }) => {
     const waiting = await openBanAppeals(app, tx)
-    return waiting.map(appeal => describe(appeal, `http://localhost:${app.settings.port}`)).join('\n\n') || 'No appeal is waiting'
+    return waiting.length > 0 ? waiting.map(appeal => describe(appeal, `http://localhost:${app.settings.port}`)) : 'No appeal is waiting'
   })
   on('appeal <number> accept', 'opens the team again', Appeal, async (tx, { input: { number } }) => {
     const team = await teamOfOpenAppeal(tx, number)
@@ -47,8 +47,5 @@ export function teamBanCommands(on: Commands): void {
 
 function describe({ id, createTime, teamName, teamId, reasonCode, userStatement, contextNote, attachments }: TeamBanAppeal, server: string): string {
   const pictures = attachments.map(address => server + address)
-  return [`${id}  ${createTime}  ${teamName} (${teamId})  ${reasonCode}`, userStatement, contextNote, ...pictures]
-    .filter(Boolean)
-    .join('\n')
-    .replaceAll('\n', '\n   ')
+  return [`${id}  ${createTime}  ${teamName} (${teamId})  ${reasonCode}`, userStatement, contextNote, ...pictures].filter(Boolean).join('\n')
 }
