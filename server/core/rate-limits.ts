@@ -1,10 +1,11 @@
 import { isIPv6 } from 'node:net'
 import { ImCode } from '#common/im/codes.ts'
+import { refusals } from '#common/refusals.ts'
 import type { Text } from '#common/text.ts'
 import type { Clock } from './clock.ts'
 import type { Jobs } from './jobs.ts'
 import type { Others } from './others.ts'
-import { refuse } from './refusal.ts'
+import { Refusal, refuse } from './refusal.ts'
 
 declare module './others.ts' {
   interface News {
@@ -17,6 +18,12 @@ const minute = 60_000
 const tooOften: Text = ['操作太频繁，请稍后再试', 'Too many tries. Please wait a while.']
 /** What counts for so long is counted by all servers together: nobody can guess on at the next one. */
 const countedTogether = 10 * minute
+
+/** Apps know whom they ask for: only who guesses numbers asks so often for accounts and teams that do not exist. */
+const mostMisses = 500
+const missesWithin = 10 * minute
+const missesOf = (accountId: string) => `misses of ${accountId}`
+const notThere: readonly Text[] = [refusals.noAccount, refusals.noTeam, refusals.teamDismissed]
 
 /** Counts in windows of fixed length; forgotten at a restart, which is soon enough for limits of minutes. */
 export class RateLimits {
@@ -36,14 +43,13 @@ export class RateLimits {
 
   /** Refuses when the key has used up its share of the window. */
   take(key: string, most: number, windowMs: number, { amount = 1, refusal = tooOften }: { amount?: number; refusal?: Text } = {}): void {
-    const { count, ends } = this.count(key, amount, this.clock.now() + windowMs)
-    if (windowMs >= countedTogether) this.others.tell('counted', { key, amount, ends })
-    if (count > most) refuse(refusal, ImCode.tooOften)
+    if (this.add(key, amount, windowMs) > most) refuse(refusal, ImCode.tooOften)
   }
 
-  /** An account that asks for more than any app needs: its requests run in circles. */
+  /** An account that asks for more than any app needs: its requests run in circles. One that guesses learns nothing more for a while. */
   takeRequest(accountId: string): void {
     this.take(`requests of ${accountId}`, 3000, minute)
+    if (this.countOf(missesOf(accountId)) > mostMisses) refuse(tooOften, ImCode.tooOften)
   }
 
   /** For what is written down for everybody who hears of it. */
@@ -57,16 +63,32 @@ export class RateLimits {
     this.take(`people approached by ${accountId}`, 1000, 60 * minute, { amount: people })
   }
 
-  /** For accounts and teams that were asked for and do not exist: apps know whom they ask for, only guesses miss. */
+  /** For questions about several accounts or teams at once. */
   takeMisses(accountId: string, asked: readonly string[], found: number): void {
     const amount = new Set(asked).size - found
-    if (amount > 0) this.take(`misses of ${accountId}`, 500, 10 * minute, { amount })
+    if (amount > 0) this.take(missesOf(accountId), mostMisses, missesWithin, { amount })
+  }
+
+  /** Whatever was asked: to read that somebody does not exist is a miss. */
+  countRefusal(accountId: string, error: unknown): void {
+    if (error instanceof Refusal && notThere.includes(error.text)) this.add(missesOf(accountId), 1, missesWithin)
   }
 
   /** Starts the count again, as after the right password. */
   forget(key: string): void {
     this.windows.delete(key)
     this.others.tell('counted', { key, ends: 0 })
+  }
+
+  private add(key: string, amount: number, windowMs: number): number {
+    const { count, ends } = this.count(key, amount, this.clock.now() + windowMs)
+    if (windowMs >= countedTogether) this.others.tell('counted', { key, amount, ends })
+    return count
+  }
+
+  private countOf(key: string): number {
+    const window = this.windows.get(key)
+    return window && window.ends > this.clock.now() ? window.count : 0
   }
 
   /** `ends` is for a new window. */

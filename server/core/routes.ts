@@ -97,7 +97,7 @@ export function createRoutes(app: App, http: FastifyInstance): Routes {
           const first = keyed && (await findFirstAnswer(app.db.read, keyed))
           if (first) return first.data
           const input = schema && read(schema, method === 'GET' ? request.query : request.body)
-          return work({
+          const done = work({
             app,
             session,
             account: session?.accountId,
@@ -108,6 +108,8 @@ export function createRoutes(app: App, http: FastifyInstance): Routes {
             reply,
             write: (work: (tx: Tx) => Promise<unknown>) => app.db.write(tx => (keyed ? once(tx, keyed, () => work(tx)) : work(tx))),
           } as never)
+          if (session) done.catch(error => app.limits.countRefusal(session.accountId, error))
+          return done
         }),
     })
   }

@@ -93,6 +93,7 @@ function requireSender<Sender extends Pick<Standing, 'status'>>(sender: Sender |
 /** Refuses who is muted in the team or has left it, and everybody in a banned one. */
 export async function requireMayWrite(db: Reader, teamId: string, senderId: string): Promise<void> {
   const refusal = await writeRefusal(db, teamId, senderId)
+  if (refusal === ImCode.teamDismissed) refuse(refusals.teamDismissed, refusal)
   if (refusal) refuse(['现在不能在群里发言', 'You cannot write in this group at the moment'], refusal)
 }
 

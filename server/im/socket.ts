@@ -174,6 +174,7 @@ class Connection {
       const said = refusal ? `"errorDetails":${JSON.stringify(refusal.errorDetails)},` : ''
       return `{"id":${id},"code":${refusal?.code ?? ImCode.ok},${said}${seq ? `"seq":${seq},` : ''}"data":${json}}`
     } catch (error) {
+      if (this.device) this.app.limits.countRefusal(this.device.session.accountId, error)
       if (error instanceof Refusal) return JSON.stringify({ id, code: error.code, errorDetails: this.say(error.text) } satisfies ImReply)
       this.app.log.error({ err: error, op }, 'operation failed')
       return JSON.stringify({ id, code: ImCode.serverError, errorDetails: this.say(refusals.serverFailed) } satisfies ImReply)

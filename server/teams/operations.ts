@@ -3,6 +3,7 @@ import { ImCode } from '#common/im/codes.ts'
 import { imLimits } from '#common/im/limits.ts'
 import type { ImArgs, ImOperation } from '#common/im/operations.ts'
 import { JoinActionStatus, JoinActionType, MemberRole } from '#common/im/records.ts'
+import { refusals } from '#common/refusals.ts'
 import { writtenText } from '#server/common-info/written-text.ts'
 import type { Tx } from '#server/core/database.ts'
 import type { OperationCall, Operations } from '#server/core/operations.ts'
@@ -48,16 +49,15 @@ const change =
   }
 
 export function teamOperations(on: Operations): void {
-  const findTeams = async ({ app, db, account }: Pick<OperationCall<'getTeamInfo'>, 'app' | 'db' | 'account'>, teamIds: readonly string[]) => {
+  on('getTeamInfo', Team, async ({ db, account, args }) => {
+    const [team] = await teamRecords(db.read, [args.teamId], account)
+    return team ?? refuse(refusals.noTeam, ImCode.notFound)
+  })
+  on('getTeamInfoByIds', z.object({ teamIds: z.array(Id).max(200) }), async ({ app, db, account, args: { teamIds } }) => {
     const found = await teamRecords(db.read, teamIds, account)
     app.limits.takeMisses(account, teamIds, found.length)
     return found
-  }
-  on('getTeamInfo', Team, async call => {
-    const [team] = await findTeams(call, [call.args.teamId])
-    return team ?? refuse(['群组不存在', 'This group does not exist'], ImCode.notFound)
   })
-  on('getTeamInfoByIds', z.object({ teamIds: z.array(Id).max(200) }), call => findTeams(call, call.args.teamIds))
   on('getJoinedTeamList', undefined, ({ db, account }) => joinedTeams(db.read, account))
   on('updateTeamInfo', TeamUpdate, change<'updateTeamInfo'>(updateTeam))
   on(

@@ -2,6 +2,7 @@ import { shownChinaTime } from '#common/china-time.ts'
 import { ImCode } from '#common/im/codes.ts'
 import { MessageType, TEAM, type Team, type TeamMember, type TeamNoticeAttachment } from '#common/im/records.ts'
 import { readJsonRecord } from '#common/lenient.ts'
+import { refusals } from '#common/refusals.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { storeMessage } from '#server/im/messages.ts'
@@ -24,7 +25,7 @@ function teams(db: Reader) {
 /** As its members see it, or others. */
 export async function teamRecord(db: Reader, teamId: string, isMember = true): Promise<Team> {
   const team = await teams(db).where('id', '=', teamId).executeTakeFirst()
-  return team ? showTeam(team, isMember) : refuse(['群组不存在', 'This group does not exist'], ImCode.notFound)
+  return team ? showTeam(team, isMember) : refuse(refusals.noTeam, ImCode.notFound)
 }
 
 export async function teamRecords(db: Reader, teamIds: readonly string[], asker: string): Promise<Team[]> {

@@ -8,7 +8,7 @@ import { findMember, refuseBanned } from '#server/people/membership.ts'
 
 export async function requireTeam(db: Reader, teamId: string): Promise<TeamRow> {
   const team = await db.selectFrom('teams').selectAll().where('id', '=', teamId).executeTakeFirst()
-  return team && !team.dismissedAt ? team : refuse(['群组已解散', 'Team have Dismissed'], ImCode.teamDismissed)
+  return team && !team.dismissedAt ? team : refuse(refusals.teamDismissed, ImCode.teamDismissed)
 }
 
 export async function requireMember(db: Reader, teamId: string, account: string): Promise<{ team: TeamRow; member: TeamMemberRow }> {

@@ -31,9 +31,7 @@ export function userRoutes(route: Routes): void {
   })
 
   route.on('GET /api/users/:accountId', undefined, async (db, { ids, account, app }) => {
-    const user = await findUser(db, ids.accountId)
-    app.limits.takeMisses(account, [ids.accountId], user ? 1 : 0)
-    if (!user) return refuse(refusals.noAccount)
+    const user = (await findUser(db, ids.accountId)) ?? refuse(refusals.noAccount)
     return showProfile(user, { as: user.id === account ? 'self' : 'stranger', now: app.clock.now() })
   })
 
@@ -51,9 +49,10 @@ export function userRoutes(route: Routes): void {
   })
   route.on('PUT /api/user/privacy-settings', Privacy, (tx, { account, input }) => changePrivacy(tx, account, input))
 
-  route.on('GET /api/user/tags', Whose, async (db, { account, input }) => {
+  route.on('GET /api/user/tags', Whose, async (db, { app, account, input }) => {
     const asked = input.account ?? input.userId ?? account
     const user = await findUser(db, asked)
+    app.limits.takeMisses(account, [asked], user ? 1 : 0)
     return showTags(asked, user ? tagsOf(user) : [])
   })
   route.on('PUT /api/user/tags', z.object({ tags: Tags }), async (tx, { account, input }) => {
