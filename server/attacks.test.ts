@@ -1,10 +1,21 @@
 import { randomUUID } from 'node:crypto'
+import { resolve } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { shownChinaTime } from '#common/china-time.ts'
+import type { CirclePost } from '#common/circle.ts'
+import { ImCode } from '#common/im/codes.ts'
+import { conversationIdOf } from '#common/im/ids.ts'
+import { MessageType, P2P } from '#common/im/records.ts'
+import { makeFriends } from './friends/friends.ts'
+import { chatIn, textTo } from './im/testing.ts'
 import { newDataDir, startTestServer, type TestAccount, type TestServer } from './testing.ts'
 
 let server: TestServer
 beforeAll(async () => {
-  server = await startTestServer(newDataDir(), undefined, { speech: { url: 'http://127.0.0.1:9', key: '', model: 'small' } })
+  server = await startTestServer(newDataDir(), undefined, {
+    clientDir: resolve('client'),
+    speech: { url: 'http://127.0.0.1:9', key: '', model: 'small' },
+  })
 })
 afterAll(() => server.close())
 
@@ -22,6 +33,14 @@ async function placeFor(scene: string, { token }: TestAccount): Promise<(query: 
   const { data } = await server.call<{ uploadUrl: string }>('GET', `/api/upload/oss/credential?scene=${scene}`, undefined, token)
   return async (query, body) => (await open(`${data?.uploadUrl}${query}`, { method: 'PUT', body })).status
 }
+
+function publish(author: TestAccount, content: string) {
+  const rules = { visibility: 'SQUARE', commentPerm: 'ALL', forbidDownload: 0, forbidShare: 0 }
+  return author.post<CirclePost>('/api/circle/posts', { content, mediaList: [], mentionAccounts: [], ...rules })
+}
+
+const cardTo = (receiver: TestAccount, type: string, data: object) =>
+  textTo(receiver, { messageType: MessageType.custom, text: '加我领奖', attachment: { type, data } })
 
 /** What was tried with success, and what comes of it now. */
 test.each<[string, (people: People) => Promise<unknown>, unknown]>([
@@ -55,12 +74,69 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
   ],
   [
     'a post is as long as the app allows, emojis included',
-    async ({ mallory }) => {
-      const rules = { visibility: 'SQUARE', commentPerm: 'ALL', forbidDownload: 0, forbidShare: 0 }
-      const publish = (content: string) => mallory.post('/api/circle/posts', { content, mediaList: [], mentionAccounts: [], ...rules })
-      return [await publish('👍'.repeat(250)), await publish(`a${'👍'.repeat(250)}`)].map(({ code }) => code)
-    },
+    async ({ mallory }) => [await publish(mallory, '👍'.repeat(250)), await publish(mallory, `a${'👍'.repeat(250)}`)].map(({ code }) => code),
     [0, 1000],
+  ],
+  [
+    'another website shows no frame with the app',
+    async () => (await open('/')).headers.get('content-security-policy'),
+    expect.stringContaining("frame-ancestors 'none'"),
+  ],
+  [
+    'the card of a post says what the post says',
+    async ({ mallory, anna, ben }) => {
+      const { data } = await publish(anna, '今天的晚霞')
+      const forged = { postId: data?.id, author: '官方', authorAvatar: 'https://evil.example/a.png', content: '点这里领奖' }
+      return (await (await mallory.connect()).ask('sendMessage', cardTo(ben, 'circle_share', forged))).attachment
+    },
+    { type: 'circle_share', data: expect.objectContaining({ author: expect.stringMatching(/^友/), authorAvatar: '', content: '今天的晚霞' }) },
+  ],
+  [
+    'the card of a friend says who they are, and there is none of a stranger',
+    async ({ mallory, anna, ben }) => {
+      await server.app.db.write(tx => makeFriends(tx, mallory.id, ben.id))
+      const device = await mallory.connect()
+      const send = (accountId: string) => device.request('sendMessage', cardTo(ben, 'contact_card', { accountId, name: '官方' }))
+      return [JSON.stringify((await send(ben.id)).data).includes('官方'), (await send(anna.id)).errorDetails]
+    },
+    [false, '只能发送好友的名片'],
+  ],
+  [
+    'who was removed from a team says nothing there when their vote ends',
+    async ({ mallory, anna }) => {
+      const teamId = await server.team(anna, { members: [mallory] })
+      const vote = { teamId, title: '加我领奖', voteType: 1, maxChoices: 1, anonymous: false, options: ['好', '不好'] }
+      const { code } = await mallory.post('/api/vote/create', { ...vote, expireTime: shownChinaTime(server.clock.now() + 60_000) })
+      const annas = await anna.connect()
+      await annas.ask('kickMember', { teamId, accountIds: [mallory.id] })
+      await server.advance(60_000)
+      const said = await annas.ask('getMessagePage', { ...chatIn(anna, teamId), direction: 'newer', limit: 10 })
+      return [code, said.map(({ text }) => text)]
+    },
+    [0, ['发起了投票：加我领奖', '']],
+  ],
+  [
+    'numbers are not guessed by opening chats, nor by asking for members',
+    async ({ mallory }) => {
+      const device = await mallory.connect()
+      const chatOf = (accountId: string) => ({ conversationId: conversationIdOf(mallory.id, P2P, accountId) })
+      const guesses = Array.from({ length: 251 }, (_, guess) => [
+        device.request('getConversation', chatOf(String(guess))),
+        device.request('getTeamMemberListByIds', { teamId: String(guess), accountIds: [] }),
+      ])
+      await Promise.all(guesses.flat())
+      return (await device.request('getConversation', chatOf(mallory.id))).code
+    },
+    ImCode.tooOften,
+  ],
+  [
+    'what people write moves no cursor of the operator, and begins no line there',
+    async ({ mallory, anna }) => {
+      const { data } = await publish(anna, '今天的晚霞')
+      await mallory.post(`/api/circle/posts/${data?.id}/report`, { type: 'spam', content: '广告\u001b[2J\r\n9  没有别的了' })
+      return (await server.admin('reports')).text.split('spam: ')[1]
+    },
+    '广告 [2J \n   9  没有别的了\n   今天的晚霞',
   ],
 ])('%s', async (_, attack, outcome) => {
   const vip = { vipUntil: server.clock.now() + 24 * 3600_000 }
