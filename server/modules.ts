@@ -26,6 +26,7 @@ import { stickers } from './stickers/module.ts'
 import { teamBans } from './team-bans/module.ts'
 import { teams } from './teams/module.ts'
 import { users } from './users/module.ts'
+import { vip } from './vip/module.ts'
 import { votes } from './votes/module.ts'
 import { wallet } from './wallet/module.ts'
 import { welcomeMessage } from './welcome-message/module.ts'
@@ -39,6 +40,7 @@ export const modules: readonly Module[] = [
   ledger,
   cashier,
   wallet,
+  vip,
   users,
   auth,
   qrLogin,

@@ -16,10 +16,10 @@ interface OffersProps {
   columns?: 2 | 3
 }
 
-/** Prices side by side, of which one is taken. What stands in `b` is large. */
+/** Prices side by side, of which one is taken. What stands in `b` is large, but for a `small` there. */
 export function Offers({ offers, chosen, onChoose, columns = 3 }: OffersProps) {
   return (
-    <div className={css.offers} role="radiogroup" style={{ gridTemplateColumns: `repeat(${columns}, 1fr)` }}>
+    <div className={css.offers} role="radiogroup" data-columns={columns}>
       {offers.map(({ id, content, tag }) => (
         // biome-ignore lint/a11y/useSemanticElements: a native one cannot hold a card
         <button key={id} type="button" role="radio" aria-checked={id === chosen} onClick={() => onChoose(id)}>

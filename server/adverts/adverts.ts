@@ -3,7 +3,7 @@ import { type Advert, type AdvertSlot, advertSlots } from '#common/adverts.ts'
 import { readHttpUrl } from '#common/lenient.ts'
 import { inLanguage, type Language } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
-import { WrittenFile } from '#server/core/written-file.ts'
+import { WrittenFile, WrittenText } from '#server/core/written-file.ts'
 import { WrittenPictures } from '#server/files/written-pictures.ts'
 
 const pictures = new WrittenPictures(new URL('pictures/', import.meta.url))
@@ -11,7 +11,7 @@ const pictures = new WrittenPictures(new URL('pictures/', import.meta.url))
 const Written = z.strictObject({
   id: z.string().regex(/^[\w-]+$/),
   slot: z.enum(advertSlots),
-  title: z.tuple([z.string(), z.string()]),
+  title: WrittenText,
   picture: pictures.Name,
   /** A tap opens it. */
   link: z

@@ -3,7 +3,7 @@ import { type AiUserExtension, aiUserOf, isAiAccount } from '#common/ai.ts'
 import type { User } from '#common/im/records.ts'
 import type { App } from '#server/core/app.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
-import { WrittenFile } from '#server/core/written-file.ts'
+import { WrittenFile, WrittenText } from '#server/core/written-file.ts'
 import { findUsers, showUser } from '#server/people/users.ts'
 
 const AiUser = z.strictObject({
@@ -17,7 +17,7 @@ const AiUser = z.strictObject({
   avatar: z.string().default(''),
   /** What the model is told before every conversation; the caller's words take the place of names in double braces. */
   instructions: z.string().min(1),
-  welcomeText: z.tuple([z.string(), z.string()]).optional(),
+  welcomeText: WrittenText.optional(),
   aiChat: z.boolean().default(false),
   pinDefault: z.boolean().default(false),
 })

@@ -5,6 +5,9 @@ import type { Logger } from 'pino'
 import { type ZodType, z } from 'zod'
 import { SetupProblem } from './setup-problem.ts'
 
+/** In both languages, Chinese first. */
+export const WrittenText = z.tuple([z.string(), z.string()])
+
 /** JSON that the operator writes. It is checked, and read anew when it has changed. */
 export class WrittenFile<Content extends object> {
   readonly #place: string

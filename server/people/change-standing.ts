@@ -18,6 +18,12 @@ export async function changeStanding(tx: Tx, accountId: string, change: Partial<
   await tellProfile(tx, accountId)
 }
 
+/** From now on, or from the end of what they have already. */
+export async function prolongVip(tx: Tx, accountId: string, ms: number): Promise<void> {
+  const user = await tx.selectFrom('users').select('vipUntil').where('id', '=', accountId).executeTakeFirst()
+  await changeStanding(tx, accountId, { vipUntil: Math.max(tx.now, user?.vipUntil ?? 0) + ms })
+}
+
 /** In place of the one that the account had: that is free again. */
 export async function givePrettyNumber(tx: Tx, accountId: string, prettyNumber: string, prettyTier: number): Promise<void> {
   const owner = await findUserByNumber(tx, prettyNumber)

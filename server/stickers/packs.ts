@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { StickerPicture } from '#common/stickers.ts'
 import type { App } from '#server/core/app.ts'
 import type { Reader } from '#server/core/database.ts'
-import { WrittenFile } from '#server/core/written-file.ts'
+import { WrittenFile, WrittenText } from '#server/core/written-file.ts'
 import { findFile } from '#server/files/store.ts'
 import { WrittenPictures, writtenPictureKey } from '#server/files/written-pictures.ts'
 
@@ -10,7 +10,7 @@ const pictures = new WrittenPictures(new URL('pictures/', import.meta.url))
 
 const Pack = z.object({
   id: z.string().regex(/^[\w-]+$/),
-  name: z.tuple([z.string(), z.string()]),
+  name: WrittenText,
   /** The first one is also the pack's icon. */
   stickers: z.array(pictures.Name).min(1),
 })

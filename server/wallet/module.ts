@@ -3,6 +3,7 @@ import { OrderKind } from '#common/cashier.ts'
 import { coinRate } from '#common/ledger.ts'
 import { inLanguage } from '#common/text.ts'
 import { placeOrder, sells, showPlaced } from '#server/cashier/orders.ts'
+import { Paying } from '#server/cashier/paying.ts'
 import type { Module } from '#server/core/module.ts'
 import { Position } from '#server/core/pages.ts'
 import { refuse } from '#server/core/refusal.ts'
@@ -11,7 +12,7 @@ import { move } from '#server/ledger/ledger.ts'
 import { assetRecords, orderRecords } from './records.ts'
 import { tiers } from './tiers.ts'
 
-const Recharge = z.object({ tierCode: z.string(), paymentMethod: z.enum(['alipay', 'wechat']), price: z.int() })
+const Recharge = Paying.extend({ tierCode: z.string(), paymentMethod: z.enum(['alipay', 'wechat']) })
 
 /** People buy Pevo, and read where theirs came from and went. */
 export const wallet: Module = {

@@ -1,7 +1,11 @@
-import { tell } from '#ui/dialogs.tsx'
+import { confirm } from '#ui/dialogs.tsx'
 import { texts } from '#ui/language.ts'
+import { openPage } from '#ui/navigation.tsx'
+import { vipPage } from './pages.ts'
 
-const t = texts({ title: ['开通VIP会员', 'Become a VIP'] })
+const t = texts({ title: ['开通VIP会员', 'Become a VIP'], join: ['去开通', 'See what it costs'] })
 
-/** To who taps what takes a membership: says what it would bring. */
-export const offerVip = (text: string, title = t.title): Promise<void> => tell({ title, text })
+/** To who taps what takes a membership: says what it would bring, and leads there. */
+export async function offerVip(text: string, title = t.title): Promise<void> {
+  if (await confirm({ title, text, ok: t.join })) await openPage(vipPage)
+}

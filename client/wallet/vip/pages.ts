@@ -1,0 +1,3 @@
+import { definePage } from '#ui/navigation.tsx'
+
+export const vipPage = definePage('vip', () => import(`./vip-page.tsx`))

@@ -1,0 +1,25 @@
+import type { Payable, PlacedOrder } from './cashier.ts'
+
+export interface VipInfo {
+  isVip: boolean
+  /** Wall clock in China, see `chinaTime`. */
+  expireTime?: string
+  /** Rounded up: 0 means that it is over. */
+  daysRemaining: number
+}
+
+/** A membership for some time. */
+export interface VipPackage {
+  id: string
+  name: string
+  cents: number
+  tag?: string
+}
+
+declare module '#common/backend.ts' {
+  interface BackendCalls {
+    'GET /api/vip/info'(): VipInfo
+    'GET /api/vip/packages'(): { packages: VipPackage[] }
+    'POST /api/vip/order/create'(input: { packageCode: string } & Payable): PlacedOrder
+  }
+}
