@@ -37,14 +37,7 @@ declare module '#common/backend.ts' {
   interface BackendCalls {
     /** Oldest first. `total` counts replies too. `focus`: a comment that somebody came for; its thread comes first if it is not on this page. */
     'GET /api/circle/posts/:postId/comments'(query: PositionQuery & { focus?: string }): ListPage<CircleComment> & { total: number }
-    /** With a `draftId` as posts have it. */
-    'POST /api/circle/comments'(comment: {
-      postId: string
-      content: string
-      stickerId?: string
-      replyToCommentId?: string
-      draftId?: string
-    }): CircleComment
+    'POST /api/circle/comments'(comment: { postId: string; content: string; stickerId?: string; replyToCommentId?: string }): CircleComment
     /** With everything that was answered below it. */
     'DELETE /api/circle/comments/:commentId'(): { removed: number }
     'GET /api/circle/notifications'(query: PositionQuery): ListPage<CircleNotice> & { unreadCount: number }

@@ -69,8 +69,6 @@ export interface PostDraft {
   forbidDownload: 0 | 1
   forbidShare: 0 | 1
   mentionAccounts: string[]
-  /** Another one after every change: what comes twice with the same is published once. */
-  draftId?: string
 }
 
 /** What stands for a post in a chat; every value is a text. */

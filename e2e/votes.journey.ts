@@ -37,10 +37,19 @@ test('a team decides where to go, and who comes along', async ({ person, tovrel 
   await expect(ben.screen.getByRole('listitem').filter({ hasText: '爬山' })).toContainText('100%')
   await tap(ben, '返回')
 
-  await tap(anna, '更多')
-  await tap(anna, '接龙')
-  await anna.screen.getByLabel('接龙标题').fill('周六爬山')
-  await tap(anna, '发起新接龙')
+  const startList = async () => {
+    await tap(anna, '更多')
+    await tap(anna, '接龙')
+    await anna.screen.getByLabel('接龙标题').fill('周六爬山')
+    await tap(anna, '发起新接龙')
+  }
+  // The list is there, but its answer is lost. Whoever loses patience as well finds it once.
+  await anna.page.route('**/api/solitaire/create', async route => void (await route.fetch()), { times: 1 })
+  await startList()
+  await expect(ben.screen.getByText(`1. ${anna.name}`)).toBeVisible()
+  await anna.page.reload()
+  await startList()
+  for (const who of [anna, ben]) await expect(who.screen.getByText(`1. ${anna.name}`)).toHaveCount(1)
   await tap(ben, '参与')
   await expect(ben.screen.getByRole('button', { name: '已参与' })).toBeVisible()
   for (const who of [anna, ben]) await expect(who.screen.getByText(`2. ${ben.name}`)).toBeVisible()

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Announcement } from '#common/announcements.ts'
+import type { ListPage } from '#common/pages.ts'
 import { startTestServer, type TestAccount, type TestServer } from './testing.ts'
 
 let server: TestServer
@@ -15,7 +16,7 @@ async function publishers() {
   const [anna, ben] = [await server.account(), await server.account()]
   const teamId = await server.team(anna, { managers: [ben] })
   const publish = (account: TestAccount, key?: string) => account.post<Announcement>(`/api/team/${teamId}/announcements`, draft, key)
-  const count = async () => (await anna.get<{ total: number }>(`/api/team/${teamId}/announcements`)).data?.total
+  const count = async () => (await anna.get<ListPage<Announcement>>(`/api/team/${teamId}/announcements`)).data?.list.length
   return { anna, ben, teamId, publish, count }
 }
 

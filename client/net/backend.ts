@@ -24,6 +24,8 @@ interface Options {
   timeLimit?: number
   /** For calls that take a file. */
   form?: FormData
+  /** What comes twice with the same is done once. Only for drafts that stay the same although their files are uploaded anew: others have it by themselves. */
+  key?: string
 }
 
 /** What stands in the path and what the call takes, in one. */
@@ -64,7 +66,8 @@ export function ask<Call extends BackendCall>(
     delete input[name]
     return id
   })
-  return method === 'POST' && sessionToken && !options?.form ? askOnce(address, input, options) : request(method, address, input, options)
+  const needsKey = method === 'POST' && sessionToken && !options?.form && !options?.key
+  return needsKey ? askOnce(address, input, options) : request(method, address, input, options)
 }
 
 /** Of the request itself, these say nothing: it may have been done before. */
@@ -72,7 +75,7 @@ const noAnswers: readonly number[] = [-1, ReplyCode.signInFirst, ReplyCode.sessi
 
 async function askOnce<Data>(address: string, input: Record<string, unknown>, options?: Options): Promise<BackendResult<Data>> {
   const asked = JSON.stringify([address, input])
-  const result = await request<Data>('POST', address, input, options, keyFor(asked))
+  const result = await request<Data>('POST', address, input, { ...options, key: keyFor(asked) })
   if (!noAnswers.includes(result.code)) forgetKey(asked)
   return result
 }
@@ -84,13 +87,7 @@ export async function dataOf<Data>(result: Promise<BackendResult<Data>>): Promis
   return data as Data
 }
 
-async function request<Data>(
-  method: string,
-  path: string,
-  input: Record<string, unknown>,
-  options: Options = {},
-  key?: string,
-): Promise<BackendResult<Data>> {
+async function request<Data>(method: string, path: string, input: Record<string, unknown>, options: Options = {}): Promise<BackendResult<Data>> {
   const token = sessionToken
   const given = Object.entries(input).filter(([, value]) => value !== undefined)
   const search = method === 'GET' ? String(new URLSearchParams(given.map(([name, value]) => [name, String(value)]))) : ''
@@ -108,7 +105,7 @@ async function request<Data>(
         'accept-language': language.current,
         ...(typeof body === 'string' ? { 'content-type': 'application/json' } : {}),
         ...(token ? { authorization: `Bearer ${token}` } : {}),
-        ...(key ? { 'idempotency-key': key } : {}),
+        ...(options.key ? { 'idempotency-key': options.key } : {}),
       },
       body,
       signal,

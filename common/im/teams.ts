@@ -34,8 +34,7 @@ export const mostManagers = { vip: 10, others: 1 } as const
 
 declare module '#common/backend.ts' {
   interface BackendCalls {
-    /** What comes twice with the same `draftId` is created once. */
-    'POST /api/team/create'(input: { name: string; memberAccountIds: string[]; draftId?: string }): { teamId: string }
+    'POST /api/team/create'(input: { name: string; memberAccountIds: string[] }): { teamId: string }
     'POST /api/team/manager/update'(input: { teamId: string; memberAccountIds: string[]; action: 'add' | 'remove' }): void
     /** Empties a team's history for everybody in it. */
     'POST /api/message/clear-conversation'(input: { targetId: string; conversationType: 2 }): void

@@ -287,17 +287,6 @@ test('comments stand in threads, tell whom they concern, and go with what was an
   expect(await get(anna, 'notifications/unread-count')).toEqual({ unreadCount: 0 })
 })
 
-test('a comment whose answer was lost is sent again, and stands there once', async () => {
-  const [anna, ben] = [await server.account(), await server.account()]
-  const { id: postId } = await publish(anna)
-  const say = (draftId: string) => ben.post<CircleComment>('/api/circle/comments', { postId, content: '真美', draftId })
-  const tries = [...(await Promise.all([say('a'), say('a')])), await say('a')]
-  expect(new Set(tries.map(({ data }) => data?.id)).size).toBe(1)
-  await say('b')
-  expect(await get(anna, `posts/${postId}/comments`)).toMatchObject({ total: 2, list: [{ content: '真美' }, { content: '真美' }] })
-  expect(await get(anna, 'notifications/unread-count')).toEqual({ unreadCount: 2 })
-})
-
 test('what cannot be published or said is refused in a sentence', async () => {
   const [anna, ben] = [await server.account(), await server.account()]
   const teamId = await server.team(ben)

@@ -20,7 +20,6 @@ export const NewComment = z.object({
   content: writtenText({ called: ['评论', 'the comment'], most: circleLimits.comment, mayBeEmpty: true }),
   stickerId: Id.optional(),
   replyToCommentId: Id.optional(),
-  draftId: Id.optional(),
 })
 
 export const CommentPlace = Position.extend({ focus: Id.optional() })
@@ -78,19 +77,14 @@ async function commentsShown(sight: Sight, rows: readonly CommentRow[]): Promise
 export async function addComment(
   tx: Tx,
   account: string,
-  { postId, replyToCommentId, draftId, ...comment }: z.output<typeof NewComment>,
+  { postId, replyToCommentId, ...comment }: z.output<typeof NewComment>,
 ): Promise<CircleComment> {
   if (!comment.content && !comment.stickerId) refuse(['请填写评论', 'Write a comment first'])
-  await tx.takeTurn(`comments of ${account}`)
   if (comment.stickerId && !(await findSticker(tx, comment.stickerId))) refuse(['这个表情已经没有了', 'This sticker is gone'])
   await requireMayWrite(tx, account)
   const post = await requireSeenPost(tx, account, postId)
   await requireMayComment(tx, account, post)
   const answered = replyToCommentId === undefined ? undefined : await requireComment(tx, post.id, replyToCommentId)
-  const show = async (row: CommentRow) => (await commentsShown(sightOf(tx, account), answered ? [row, answered] : [row]))(row)
-  // The answer was lost on its way, so the app asks again.
-  const written = draftId && (await commentsOf(tx, post.id).where('authorId', '=', account).where('draftId', '=', draftId).executeTakeFirst())
-  if (written) return show(written)
   const row = await tx
     .insertInto('comments')
     .values({
@@ -101,7 +95,6 @@ export async function addComment(
       content: comment.content,
       stickerId: comment.stickerId ?? null,
       createdAt: tx.now,
-      draftId,
     })
     .returningAll()
     .executeTakeFirstOrThrow()
@@ -112,7 +105,7 @@ export async function addComment(
     if (wantsToHear) await notify(tx, { ...news, accountId: answered.authorId, type: 'REPLY', refCommentId: answered.id })
   }
   if (answered?.authorId !== post.authorId) await notify(tx, { ...news, accountId: post.authorId, type: 'COMMENT' })
-  return show(row)
+  return (await commentsShown(sightOf(tx, account), answered ? [row, answered] : [row]))(row)
 }
 
 async function requireComment(db: Reader, postId: number, id: string): Promise<CommentRow> {

@@ -10,26 +10,27 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
-const publish = (author: TestAccount, post: Partial<PostDraft> = {}) =>
-  author.post<CirclePost>('/api/circle/posts', {
+const publish = (author: TestAccount, post: Partial<PostDraft> = {}, key?: string) => {
+  const usual = {
     content: '今天的晚霞',
     mediaList: [],
+    mentionAccounts: [],
     visibility: 'SQUARE',
     commentPerm: 'ALL',
     forbidDownload: 0,
     forbidShare: 0,
-    mentionAccounts: [],
-    ...post,
-  })
+  }
+  return author.post<CirclePost>('/api/circle/posts', { ...usual, ...post }, key)
+}
 
 test('a draft that comes several times is one post, also where no other would be published today', async () => {
   const author = await server.account()
-  const first = await Promise.all([1, 2, 3].map(() => publish(author, { draftId: 'a' })))
+  const first = await Promise.all([1, 2, 3].map(() => publish(author, {}, 'a')))
   expect(new Set(first.map(({ data }) => data?.id)).size).toBe(1)
   expect(first.map(({ data }) => data?.firstPublish)).toEqual([true, true, true])
-  for (let count = 1; count < 20; count++) await publish(author, { draftId: `b${count}` })
-  expect(await publish(author, { draftId: 'c' })).toMatchObject({ code: 1000, message: '每天最多发表 20 条动态' })
-  expect((await publish(author, { draftId: 'a' })).data?.id).toBe(first[0]?.data?.id)
+  for (let count = 1; count < 20; count++) await publish(author)
+  expect(await publish(author)).toMatchObject({ code: 1000, message: '每天最多发表 20 条动态' })
+  expect((await publish(author, {}, 'a')).data?.id).toBe(first[0]?.data?.id)
   expect((await author.get<ListPage<CirclePost>>('/api/circle/mine/posts?size=50')).data?.list).toHaveLength(20)
 })
 

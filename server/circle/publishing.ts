@@ -41,17 +41,14 @@ export const Draft = z.object({
   forbidDownload: Flag,
   forbidShare: Flag,
   mentionAccounts: z.array(Id).max(circleLimits.mentions),
-  draftId: Id.optional(),
 })
 
 export async function publishPost(tx: Tx, account: string, draft: PostDraft): Promise<CirclePost> {
-  const { mediaList, teamId = null, topicId = null, draftId = null, mentionAccounts, ...fields } = draft
+  const { mediaList, teamId = null, topicId = null, mentionAccounts, ...fields } = draft
   if (!draft.content && mediaList.length === 0) refuse(['请填写内容', 'Write something, or add a picture'])
   await requireMayWrite(tx, account)
   // Who taps twice, or publishes from two phones, has one share.
   await tx.takeTurn(`posts of ${account}`)
-  const published = draftId && (await findPublished(tx, account, draftId))
-  if (published) return showPublished(tx, published)
   const day = chinaTime(tx.now).slice(0, 10)
   const postsThatDay = 1 + (await countPosts(tx, account, day))
   const most = (await hasVip(tx, account, tx.now)) ? circleLimits.postsEachDayOfVip : circleLimits.postsEachDay
@@ -78,7 +75,6 @@ export async function publishPost(tx: Tx, account: string, draft: PostDraft): Pr
       authorId: account,
       topicId,
       teamId,
-      draftId,
       media: JSON.stringify(media),
       mentions: JSON.stringify(mentions),
       createdAt: tx.now,
@@ -95,11 +91,6 @@ export async function publishPost(tx: Tx, account: string, draft: PostDraft): Pr
     if (await findSeenPost(tx, accountId, String(row.id))) await notify(tx, { accountId, actorId: account, type: 'MENTION', postId: row.id })
   }
   return showPublished(tx, row)
-}
-
-/** The answer was lost on its way, so the app asks again. */
-function findPublished(tx: Tx, authorId: string, draftId: string): Promise<PostRow | undefined> {
-  return tx.selectFrom('posts').selectAll().where('authorId', '=', authorId).where('draftId', '=', draftId).executeTakeFirst()
 }
 
 async function showPublished(tx: Tx, row: PostRow): Promise<CirclePost> {

@@ -32,7 +32,6 @@ export interface PostRow {
   /** Why the operator has taken it out of everybody's sight. */
   rejectReason: string
   createdAt: number
-  draftId: string | null
 }
 
 export type MarkKind = 'like' | 'favorite'
@@ -63,7 +62,6 @@ export interface CommentRow {
   content: string
   stickerId: string | null
   createdAt: number
-  draftId: string | null
 }
 
 export interface CircleNoticeRow {
@@ -99,10 +97,10 @@ interface TopicCountRow {
 
 declare module '#server/core/database.ts' {
   interface Tables {
-    posts: Defaulted<PostRow, 'id' | 'likeCount' | 'favoriteCount' | 'commentCount' | 'shareCount' | 'status' | 'rejectReason' | 'draftId'>
+    posts: Defaulted<PostRow, 'id' | 'likeCount' | 'favoriteCount' | 'commentCount' | 'shareCount' | 'status' | 'rejectReason'>
     postMarks: Defaulted<PostMarkRow, 'id'>
     postDislikes: Defaulted<PostDislikeRow, 'id'>
-    comments: Defaulted<CommentRow, 'id' | 'draftId'>
+    comments: Defaulted<CommentRow, 'id'>
     circleNotices: Defaulted<CircleNoticeRow, 'id' | 'isRead'>
     topicCounts: TopicCountRow
     postAuthors: PostAuthorRow
@@ -189,6 +187,7 @@ export const circleTables: Migrations = {
     )
     await createTable(db, 'topicCounts', { topicId: 'text', posts: 'number', people: 'number' }, { key: ['topicId'] })
   },
+  // Only earlier versions write it, as with comments.
   'drafts of posts': db => addColumns(db, 'posts', { draftId: 'text?' }),
   'circle with many people': async db => {
     await createTable(db, 'postAuthors', { accountId: 'text', newestPost: 'number' }, { key: ['accountId'], clustered: true })

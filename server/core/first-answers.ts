@@ -22,8 +22,8 @@ declare module './database.ts' {
   }
 }
 
-/** Apps try again for some minutes. */
-const keptFor = 24 * 3600_000
+/** Apps try again for some minutes; people come back to a post that was not published. */
+const keptFor = 7 * 24 * 3600_000
 
 export const firstAnswers: Module = {
   migrations: {

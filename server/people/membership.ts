@@ -31,7 +31,6 @@ export interface TeamRow {
   bannedAt: number | null
   bannedUntil: number
   banReason: string
-  draftId: string | null
 }
 
 /** Who is in a team now; who left has no row. */
@@ -62,7 +61,6 @@ declare module '#server/core/database.ts' {
       | 'extension'
       | 'bannedUntil'
       | 'banReason'
-      | 'draftId'
     >
     teamMembers: Defaulted<TeamMemberRow, 'role' | 'nick' | 'chatBanned' | 'inviterId'>
   }
@@ -112,6 +110,7 @@ export const teamTables: Migrations = {
     )
   },
   'team bans': db => addColumns(db, 'teams', { bannedUntil: { default: 0 }, banReason: { default: '' } }, { indexes: { teamsByBan: ['bannedAt'] } }),
+  // Only earlier versions write it.
   'drafts of teams': db => addColumns(db, 'teams', { draftId: 'text?' }),
 }
 

@@ -6,29 +6,19 @@ import { refuse } from '#server/core/refusal.ts'
 import { addMembers, insertMembers, reachableBy } from './members.ts'
 import { teamRecord } from './records.ts'
 
-export async function createTeam(tx: Tx, account: string, name: string, accountIds: readonly string[], draftId?: string): Promise<string> {
-  await tx.takeTurn(`teams of ${account}`)
-  // The answer was lost on its way, so the app asks again.
-  const created = draftId && (await findCreated(tx, account, draftId))
-  if (created) return created.id
+export async function createTeam(tx: Tx, account: string, name: string, accountIds: readonly string[]): Promise<string> {
   const invited = await reachableBy(
     tx,
     account,
     [...new Set(accountIds)].filter(id => id !== account),
   )
   if (invited.length === 0) refuse(['创建群组失败', 'The group could not be created'])
-  const times = { createdAt: tx.now, updatedAt: tx.now }
-  const row = { id: await freeTeamId(tx), name, ownerId: account, memberLimit: imLimits.newTeamMembers, draftId, ...times }
+  const row = { id: await freeTeamId(tx), name, ownerId: account, memberLimit: imLimits.newTeamMembers, createdAt: tx.now, updatedAt: tx.now }
   const team = await tx.insertInto('teams').values(row).returningAll().executeTakeFirstOrThrow()
   await insertMembers(tx, team.id, [account], { role: MemberRole.owner })
   await tx.deliver(account, 'onTeamCreated', { team: await teamRecord(tx, team.id) })
   await addMembers(tx, team, invited, { by: account, type: TeamNoticeType.invite, targetIds: invited, inviterId: account })
   return team.id
-}
-
-function findCreated(tx: Tx, account: string, draftId: string) {
-  const own = tx.selectFrom('teamMembers').select('teamId').where('accountId', '=', account)
-  return tx.selectFrom('teams').select('id').where('id', 'in', own).where('draftId', '=', draftId).executeTakeFirst()
 }
 
 /** Ten digits: neither an account nor a phone number has as many. */

@@ -22,13 +22,12 @@ export function teamRoutes(route: Routes): void {
       .array(Id)
       .min(1, says('请选择群成员', 'Please choose the members'))
       .max(imLimits.newTeamMembers, says(`群成员最多${imLimits.newTeamMembers}人`, `A new group has at most ${imLimits.newTeamMembers} members`)),
-    draftId: Id.optional(),
   })
-  route.free('POST /api/team/create', NewTeam, ({ app, account, write, input: { name, memberAccountIds, draftId } }) => {
+  route.free('POST /api/team/create', NewTeam, ({ app, account, write, input: { name, memberAccountIds } }) => {
     app.limits.takeApproach(account, memberAccountIds.length)
     return write(async tx => {
       await requireRealName(tx, account)
-      return { teamId: await createTeam(tx, account, name, memberAccountIds, draftId) }
+      return { teamId: await createTeam(tx, account, name, memberAccountIds) }
     })
   })
 

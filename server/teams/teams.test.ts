@@ -40,7 +40,7 @@ const { invite, kick, leave, update, dismiss, ownerChanged, applicationPassed, i
 test('a team whose answer was lost is asked for again, and is one', async () => {
   const [anna, ben] = await four()
   await createTeam(anna, ben)
-  const create = (draftId: string) => anna.post<{ teamId: string }>('/api/team/create', { name: '球友', memberAccountIds: [ben.id], draftId })
+  const create = (key: string) => anna.post<{ teamId: string }>('/api/team/create', { name: '球友', memberAccountIds: [ben.id] }, key)
   const tries = [...(await Promise.all([create('a'), create('a')])), await create('a'), await create('b')]
   expect(new Set(tries.map(({ data }) => data?.teamId)).size).toBe(2)
   expect(await (await ben.connect()).ask('getJoinedTeamList')).toHaveLength(3)

@@ -46,8 +46,12 @@ export const votes: Module = {
       return createVote(tx, { app, account }, { ...draft, voteType, maxChoices: most, endsAt })
     })
     route.on('GET /api/vote/:id', undefined, (db, { app, account, ids }) => readVote(db, { app, account }, read(VoteId, ids.id)))
-    route.on('POST /api/vote/:id/cast', Ballot, (tx, { app, account, ids, input }) =>
-      castVote(tx, { app, account }, read(VoteId, ids.id), input.optionIds),
+    // An answer that is remembered would tell what somebody chose in an anonymous vote.
+    route.on(
+      'POST /api/vote/:id/cast',
+      Ballot,
+      (tx, { app, account, ids, input }) => castVote(tx, { app, account }, read(VoteId, ids.id), input.optionIds),
+      'repeatable',
     )
     route.on(
       'POST /api/vote/:id/close',

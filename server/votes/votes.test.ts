@@ -22,7 +22,7 @@ const startGood = async (...given: Parameters<typeof start>): Promise<Vote> => {
   if (!data) throw new Error(message)
   return data
 }
-const cast = (by: TestAccount, { id }: Vote, ...optionIds: string[]) => by.post<Vote>(`/api/vote/${id}/cast`, { optionIds })
+const cast = (by: TestAccount, { id }: Vote, ...optionIds: string[]) => by.post<Vote>(`/api/vote/${id}/cast`, { optionIds }, 'key')
 const openVotes = async (by: TestAccount, teamId: string) => (await by.get<ListPage<Vote>>(`/api/team/${teamId}/votes?status=1`)).data?.list
 
 test('a vote is announced in the team, and its first announcement follows every ballot', async () => {
@@ -50,15 +50,6 @@ test('a vote is announced in the team, and its first announcement follows every 
   expect((await cast(ben, vote, '1', '3')).data).toEqual(after)
   expect(await cast(ben, vote, '2')).toMatchObject({ message: '你已经投过票了' })
   expect(await openVotes(anna, teamId)).toEqual([{ ...after, myOptionIds: [] }])
-})
-
-test('a vote whose answer was lost is started again, and announced once', async () => {
-  const anna = await server.account()
-  const teamId = await server.team(anna, { members: [await server.account()] })
-  const tries = [...(await Promise.all([startGood(anna, teamId), startGood(anna, teamId)])), await startGood(anna, teamId)]
-  expect(new Set(tries.map(({ id }) => id)).size).toBe(1)
-  await startGood(anna, teamId, { expireTime: '2026-03-07 13:00:01' })
-  expect(await openVotes(anna, teamId)).toHaveLength(2)
 })
 
 test('all ballots of the same moment count, and each has a version of its own', async () => {
@@ -98,7 +89,7 @@ test('whoever looks for it learns nowhere who chose what in an anonymous vote, n
   const { read } = server.app.db
   const ballots = await read.selectFrom('ballots').selectAll().where('voteId', '=', Number(vote.id)).execute()
   expect(new Set(ballots.map(({ castAt }) => castAt)).size).toBe(1)
-  seen.push(ballots, await read.selectFrom('votes').selectAll().execute(), annas.events)
+  seen.push(ballots, await read.selectFrom('votes').selectAll().execute(), await read.selectFrom('firstAnswers').selectAll().execute(), annas.events)
   for (const { id } of [ben, carl]) expect(JSON.stringify(seen)).not.toContain(id)
   expect((await ben.get<Vote>(`/api/vote/${vote.id}`)).data).toMatchObject({ totalVoters: 2, myOptionIds: ['1'] })
 })

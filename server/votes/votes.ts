@@ -96,19 +96,13 @@ export async function readVote(db: Reader, asking: Asking, id: number): Promise<
   return show(db, asking, await requireVote(db, asking.account, id))
 }
 
-/** Who asks again because the answer was lost gets the same vote: another one ends at another second. */
 export async function createVote(tx: Tx, asking: Asking, { anonymous, options, ...vote }: NewVote): Promise<Vote> {
-  await tx.takeTurn(`votes in ${vote.teamId}`)
   await requireMayWrite(tx, vote.teamId, asking.account)
-  const values = { ...vote, creatorId: asking.account, anonymous: anonymous ? 1 : 0, options: JSON.stringify(options) } as const
-  const open = { ...values, status: VoteStatus.open }
-  const started = await tx
-    .selectFrom('votes')
-    .selectAll()
-    .where(({ and }) => and(open))
-    .executeTakeFirst()
-  if (started) return show(tx, asking, started)
-  const row = await tx.insertInto('votes').values(values).returningAll().executeTakeFirstOrThrow()
+  const row = await tx
+    .insertInto('votes')
+    .values({ ...vote, creatorId: asking.account, anonymous: anonymous ? 1 : 0, options: JSON.stringify(options) })
+    .returningAll()
+    .executeTakeFirstOrThrow()
   const messageId = await writeMarkedText(tx, asking.account, row.teamId, {
     text: `${voteAnnouncements.started[0]}${row.title}`,
     marks: marksOf(row),

@@ -60,8 +60,4 @@ test('a comment whose answer was lost is sent as the same one, and counts once a
   await comments.send()
   expect(vi.mocked(ask).mock.lastCall).toEqual(lost)
   expect([comments.threads.length, post.commentCount, comments.text]).toEqual([1, 1, ''])
-  comments.write('真美')
-  vi.mocked(ask).mockResolvedValueOnce({ code: -1 })
-  await comments.send()
-  expect(vi.mocked(ask).mock.lastCall).not.toEqual(lost)
 })

@@ -2,7 +2,6 @@ import { makeAutoObservable, observableRef, runInAction } from 'mobx'
 import type { CirclePost } from '#common/circle.ts'
 import type { CircleComment } from '#common/circle-comments.ts'
 import type { User } from '#common/im/records.ts'
-import { randomHex } from '#common/random-hex.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { people } from '#im/people/people.ts'
 import { session } from '#im/session.ts'
@@ -29,7 +28,7 @@ export interface ChosenSticker {
 const renewedAtOnce = 25
 
 /** What was being written when the sheet closed, by post. */
-const drafts = new Map<string, Pick<Comments, 'text' | 'sticker' | 'answered' | 'draftId'>>()
+const drafts = new Map<string, Pick<Comments, 'text' | 'sticker' | 'answered'>>()
 session.onReset(() => drafts.clear())
 
 /** What people say about one post, and what the person is writing. Nothing typed is lost when it could not be sent. */
@@ -39,8 +38,6 @@ export class Comments {
   sticker: ChosenSticker | undefined
   /** The comment that the next one answers. */
   answered: CircleComment | undefined
-  /** Another one after every change: what is sent twice with the same stands there once. */
-  draftId = randomHex(16)
   /** The one that somebody came for, or has just written: it is brought into view, and marked. */
   sought: string | undefined
   isSending = false
@@ -55,8 +52,8 @@ export class Comments {
   }
 
   dispose(): void {
-    const { text, sticker, answered, draftId } = this
-    if (text || sticker) drafts.set(this.#post.id, { text, sticker, answered, draftId })
+    const { text, sticker, answered } = this
+    if (text || sticker) drafts.set(this.#post.id, { text, sticker, answered })
     else drafts.delete(this.#post.id)
   }
 
@@ -109,31 +106,26 @@ export class Comments {
   }
 
   write(text: string): void {
-    this.change({ text })
+    this.text = text
   }
 
   choose(sticker: ChosenSticker | undefined): void {
-    this.change({ sticker })
+    this.sticker = sticker
   }
 
   answer(comment: CircleComment | undefined): void {
-    this.change({ answered: comment })
-  }
-
-  private change(change: Partial<Pick<Comments, 'text' | 'sticker' | 'answered'>>): void {
-    Object.assign(this, change, { draftId: randomHex(16) })
+    this.answered = comment
   }
 
   async send(): Promise<void> {
     if (!this.canSend) return
-    const { answered, sticker, draftId } = this
+    const { answered, sticker } = this
     this.isSending = true
     const { code, message, data } = await ask('POST /api/circle/comments', {
       postId: this.#post.id,
       content: this.text.trim(),
       stickerId: sticker?.id,
       replyToCommentId: answered?.id,
-      draftId,
     })
     const isSent = code === ReplyCode.ok
     runInAction(() => {
@@ -141,7 +133,9 @@ export class Comments {
       if (!isSent) return
       // The sheet may have been closed meanwhile.
       drafts.delete(this.#post.id)
-      this.change({ text: '', sticker: undefined, answered: undefined })
+      this.text = ''
+      this.sticker = undefined
+      this.answered = undefined
       if (data) this.add(data, answered)
     })
     showAppToast(isSent ? (answered ? t.replied : t.sent) : (message ?? t.notSent))

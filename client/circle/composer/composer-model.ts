@@ -176,7 +176,7 @@ export class Composer {
   }
 
   private async send(mediaList: PostDraft['mediaList']): Promise<CirclePost> {
-    const { files, content, topic, team, disableShare, disableDownload, ...fields } = this.written
+    const { draftId, files, content, topic, team, disableShare, disableDownload, ...fields } = this.written
     const post: PostDraft = {
       ...fields,
       content: content.trim(),
@@ -187,7 +187,7 @@ export class Composer {
       forbidDownload: disableDownload ? 1 : 0,
     }
     const { code, message, data } = await this.getThrough(async () => {
-      const result = await ask('POST /api/circle/posts', post)
+      const result = await ask('POST /api/circle/posts', post, { key: draftId })
       if (result.code < 0) throw new Error(result.message)
       return result
     })

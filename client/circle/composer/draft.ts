@@ -20,6 +20,7 @@ export interface Named {
 
 /** What a post is to be. */
 export interface Written extends PostSettings, Pick<PostDraft, 'content' | 'mentionAccounts'> {
+  /** Another one after every change. */
   draftId: string
   topic?: Named
   team?: Named

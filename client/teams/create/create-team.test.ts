@@ -1,5 +1,4 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { choosePeople } from '#client/contacts/selector/choose-people.tsx'
 import { people } from '#im/people/people.ts'
 import { createTeam } from './create-team.ts'
 
@@ -19,16 +18,4 @@ test('a group that grows out of a chat of two carries the name of that friend as
   })
   await createTeam('1')
   expect(sent.map(body => JSON.parse(body))).toMatchObject([{ name: '一鸣、小满', memberAccountIds: ['2', '1'] }])
-})
-
-test('after a lost answer the same group is asked for, and another one for other people', async () => {
-  vi.mocked(choosePeople).mockResolvedValueOnce(['2']).mockResolvedValueOnce(['2']).mockResolvedValueOnce(['2', '3'])
-  const drafts: string[] = []
-  vi.stubGlobal('fetch', async (_: string, { body }: { body: string }) => {
-    drafts.push(JSON.parse(body).draftId)
-    if (drafts.length < 3) throw new TypeError('Failed to fetch')
-    return Response.json({ code: 0, data: { teamId: '7' } })
-  })
-  await createTeam()
-  expect(drafts.map(draft => drafts.indexOf(draft))).toEqual([0, 0, 2])
 })

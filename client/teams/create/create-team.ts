@@ -2,7 +2,6 @@ import { openTeamChat } from '#client/chat/page/pages.ts'
 import { choosePeople } from '#client/contacts/selector/choose-people.tsx'
 import { ensureRealNameVerified } from '#client/mine/real-name/ensure-real-name.ts'
 import { imLimits } from '#common/im/limits.ts'
-import { randomHex } from '#common/random-hex.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { requireNetwork } from '#im/away.ts'
 import { people } from '#im/people/people.ts'
@@ -22,24 +21,21 @@ export async function createTeam(partner?: string): Promise<void> {
   // I am in it as well.
   const most = imLimits.newTeamMembers - 1 - others.length
   let chosen: readonly string[] | undefined
-  let draftId = ''
   do {
-    const before = String(chosen)
     // Who was chosen stays chosen when it does not work.
     chosen = await choosePeople({ most, without: others, chosen })
-    if (String(chosen) !== before) draftId = randomHex(16)
-  } while (chosen && !(await open([...chosen, ...others], draftId)))
+  } while (chosen && !(await open([...chosen, ...others])))
 }
 
 /** Called after everybody in it: by one name alone, it would look like the chat with that friend. */
-async function open(memberAccountIds: string[], draftId: string): Promise<boolean> {
+async function open(memberAccountIds: string[]): Promise<boolean> {
   const name = memberAccountIds.map(id => people.publicNameOf(id)).join('、')
   const word = await sensitiveWords.findInName(name)
   if (word) {
     showAppToast(say([`群名称包含敏感词"${word}"，请修改`, `Somebody is called "${word}", which no group may be: please choose others`]))
     return false
   }
-  const { code, message, data } = await ask('POST /api/team/create', { name, memberAccountIds, draftId })
+  const { code, message, data } = await ask('POST /api/team/create', { name, memberAccountIds })
   if (code !== ReplyCode.ok || !data) {
     showAppToast(message ?? say(['创建群组失败', 'The group could not be created']))
     return false
