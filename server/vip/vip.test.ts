@@ -14,9 +14,13 @@ test('a membership begins now or after the one that runs, ends by itself, and co
   expect(await info()).toEqual({ isVip: false, daysRemaining: 0 })
   await buy('m1', 6800)
   await server.advance(10 * 24 * 3600_000)
-  await buy('m3', 18900)
-  expect(await info()).toEqual({ isVip: true, expireTime: '2026-07-05T12:00:00', daysRemaining: 110 })
-  await server.advance(110 * 24 * 3600_000)
+  await buy('m1', 6800)
+  expect(await info()).toEqual({ isVip: true, expireTime: '2026-05-06T12:00:00', daysRemaining: 50 })
+  for (const left of [25, 1]) {
+    await server.advance((left === 25 ? 25 : 24) * 24 * 3600_000)
+    expect(await info()).toMatchObject({ isVip: true, daysRemaining: left })
+  }
+  await server.advance(24 * 3600_000)
   expect(await info()).toEqual({ isVip: false, daysRemaining: 0 })
   await server.close()
 })
