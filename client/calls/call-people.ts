@@ -1,12 +1,11 @@
+import { chooseMembers } from '#client/teams/members/choose-members.ts'
 import { offerVip } from '#client/wallet/vip/offer-vip.ts'
-import { CallType } from '#common/calls.ts'
+import { CallType, callLimits } from '#common/calls.ts'
 import { requireNetwork } from '#im/away.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { people } from '#im/people/people.ts'
 import { session as own } from '#im/session.ts'
 import { choose } from '#ui/dialogs.tsx'
-import { openPage } from '#ui/navigation.tsx'
-import { calleesPage } from './pages.ts'
 import { t } from './stage/texts.ts'
 
 /** Asks how, and calls. False when the person thought better of it, or may not. */
@@ -28,7 +27,14 @@ export async function callBack(accountId: string, callType: CallType): Promise<v
 export async function callTeam({ conversationId, target: teamId }: ChatSession): Promise<void> {
   if (!mayCall()) return
   prepare()
-  const accountIds = await openPage(calleesPage, { conversationId })
+  const accountIds = await chooseMembers({
+    conversationId,
+    title: t.whoToCall,
+    done: t.call,
+    among: ({ accountId }) => accountId !== own.accountId,
+    most: callLimits.people - 1,
+    full: t.full,
+  })
   if (accountIds) await call(CallType.audio, [...accountIds], teamId)
 }
 

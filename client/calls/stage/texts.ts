@@ -30,6 +30,9 @@ export const t = texts({
 
   videoCall: ['视频通话', 'Video Call'],
   voiceCall: ['语音通话', 'Voice Call'],
+  whoToCall: ['选择通话成员', 'Who to call'],
+  call: [(count: number) => `呼叫(${count})`, count => `Call(${count})`],
+  full: ['群呼人数已达上限', 'Group call is full'],
   takesVip: ['开通VIP会员即可使用音视频通话功能', 'With VIP you can make audio and video calls'],
   mayNotAnswer: ['新通话呼入，但因权限不足，无法接听。请确认摄像头/麦克风权限已开启。', 'insufficient permissions'],
 })

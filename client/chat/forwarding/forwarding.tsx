@@ -1,5 +1,5 @@
 import { refusalText, sendAllTo } from '#client/chat/messages/sending.ts'
-import { preSendSensitiveCheck } from '#client/chat/messages/word-check.ts'
+import { mayBeSent } from '#client/chat/messages/word-check.ts'
 import { ImCode, succeeded } from '#common/im/codes.ts'
 import { requireNetwork } from '#im/away.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
@@ -66,7 +66,8 @@ async function sendCopies(what: string, pack: () => Promise<(() => Message[]) | 
   const chats = await chooseChats({ most: mostChats })
   if (!chats) return false
   const send = async (postScript: string) => {
-    if (!requireNetwork() || !(await mayBeSent(postScript))) return false
+    // Before anything goes out: a blocked word stays where it can be changed.
+    if (!requireNetwork() || !mayBeSent(im.createTextMessage(postScript))) return false
     const copies = await pack()
     if (!copies) return false
     recordForwards(chats.map(({ conversationId }) => conversationId))
@@ -79,9 +80,6 @@ async function sendCopies(what: string, pack: () => Promise<(() => Message[]) | 
   }
   return (await openOverlay<boolean>('dialog', <SendToDialog chats={chats} what={what} send={send} />)) === true
 }
-
-/** Before anything goes out: a blocked word stays where it can be changed. */
-const mayBeSent = async (text: string) => (await preSendSensitiveCheck(im.createTextMessage(text))) !== undefined
 
 interface SentInto {
   name: string

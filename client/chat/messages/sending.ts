@@ -16,17 +16,12 @@ import { texts } from '#ui/language.ts'
 import { showAppToast } from '#ui/toast.tsx'
 import { keptBackText } from './kept-back.ts'
 import type { MessagePages } from './message-pages.ts'
-import { preSendSensitiveCheck } from './word-check.ts'
+import { mayBeSent } from './word-check.ts'
 
 const t = texts({
   blocked: ['对方已将您拉黑，消息发送失败', 'Send failed, you are in the blacklist'],
   notSent: ['发送失败', 'Send failed'],
 })
-
-type PreSendHook = (message: Message, conversationId: ConversationId, params: SendParams) => Promise<Message | undefined>
-
-/** Sees each message before it goes out, and may change it or, with `undefined`, keep it back. */
-export const outgoing: { preSendHook: PreSendHook | undefined } = { preSendHook: preSendSensitiveCheck }
 
 interface SendOptions {
   /** The message that this one answers. */
@@ -90,14 +85,12 @@ class Delivery {
   }
 
   private async send(message: Message, { replied, ...options }: SendOptions): Promise<ImResult<Message>> {
-    const { conversationId } = this
     this.#hasReceipts ??= this.hasReceipts()
     const messageConfig = { readReceiptEnabled: await this.#hasReceipts, unreadEnabled: true, lastMessageUpdateEnabled: true }
     const params = { messageConfig, ...options }
     const stamped = withOwnBubble({ ...message, messageConfig })
-    const checked = outgoing.preSendHook ? await outgoing.preSendHook(stamped, conversationId, params) : stamped
-    if (!checked) return { code: ImCode.blockedWord }
-    const result = await this.hand(checked, replied, params)
+    if (!mayBeSent(stamped)) return { code: ImCode.blockedWord }
+    const result = await this.hand(stamped, replied, params)
     if (succeeded(result.code)) return result
     log(`[Chat] message ${message.messageClientId} was not sent: ${result.code} ${result.errorDetails ?? ''}`)
     if (result.data) await this.explain(result.data, result)

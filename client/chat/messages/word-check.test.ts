@@ -3,17 +3,17 @@ import type { Message } from '#im/sdk/types.ts'
 import { sensitiveWords } from '#im/sensitive-words.ts'
 import { language } from '#ui/language.ts'
 import { showAppToast } from '#ui/toast.tsx'
-import { preSendSensitiveCheck } from './word-check.ts'
+import { mayBeSent } from './word-check.ts'
 
 vi.mock('#ui/toast.tsx', () => ({ showAppToast: vi.fn() }))
 afterEach(() => vi.unstubAllGlobals())
 
-const passes = async (text: string) => (await preSendSensitiveCheck({ text } as Message)) !== undefined
+const passes = (text: string) => mayBeSent({ text } as Message)
 
 test('a text with a blocked word does not leave the phone, and without an answer about words everything does', async () => {
   language.choose('zh')
   vi.stubGlobal('fetch', async () => Promise.reject(new TypeError('offline')))
-  expect([await passes('赌球'), await sensitiveWords.load()]).toEqual([true, undefined])
+  expect([passes('赌球'), await sensitiveWords.load()]).toEqual([true, undefined])
 
   const rule = { matchMode: 'TEXT', block: true }
   const lexicon = [
@@ -28,8 +28,8 @@ test('a text with a blocked word does not leave the phone, and without an answer
   }
   vi.stubGlobal('fetch', async (address: string) => Response.json({ code: 0, data: answers[address] }))
   await sensitiveWords.load()
-  const told = async (text: string) => [await passes(text), vi.mocked(showAppToast).mock.lastCall?.[0]]
-  expect(await told('一起赌球')).toEqual([false, '十赌九骗'])
-  expect(await told('有冰毒')).toEqual([false, '内容包含敏感词，无法发送'])
-  expect(await passes('有内幕')).toBe(true)
+  const told = (text: string) => [passes(text), vi.mocked(showAppToast).mock.lastCall?.[0]]
+  expect(told('一起赌球')).toEqual([false, '十赌九骗'])
+  expect(told('有冰毒')).toEqual([false, '内容包含敏感词，无法发送'])
+  expect(passes('有内幕')).toBe(true)
 })

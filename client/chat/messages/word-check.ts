@@ -7,17 +7,17 @@ import { showAppToast } from '#ui/toast.tsx'
 
 const t = texts({ blocked: ['内容包含敏感词，无法发送', 'Some words in it are not allowed, so it cannot be sent'] })
 
-/** `undefined` for what the service would keep back anyway: its writer still has it, and can change it. When the check fails, the message goes out. */
-export async function preSendSensitiveCheck(message: Message): Promise<Message | undefined> {
+/** False for what the service would keep back anyway: its writer is told why, and can change it. When the check fails, the message goes out. */
+export function mayBeSent(message: Message): boolean {
   try {
     const rule = sensitiveWords.findBlocking(message)
-    if (!rule) return message
+    if (!rule) return true
     log(`[MessageBusiness] 敏感词阻断命中"${rule.word}"，消息不发送`)
     showAppToast(sensitiveWords.tipOf(rule.categoryId) || t.blocked)
-    return undefined
+    return false
   } catch (error) {
     logError('[MessageBusiness] 敏感词检查异常，放行', error)
-    return message
+    return true
   }
 }
 

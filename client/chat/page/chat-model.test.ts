@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { removeMessages } from '#client/chat/messages/removing.ts'
-import { outgoing } from '#client/chat/messages/sending.ts'
 import { ImCode } from '#common/im/codes.ts'
+import type { SensitiveRule } from '#common/sensitive-words.ts'
 import { fakeIm } from '#im/sdk/testing.ts'
 import { type ImResult, type Message, SendingState } from '#im/sdk/types.ts'
+import { sensitiveWords } from '#im/sensitive-words.ts'
 import { language } from '#ui/language.ts'
 import { ChatModel } from './chat-model.ts'
 
@@ -58,10 +59,7 @@ beforeEach(() => {
   verdict = { code: 0 }
   im = newService()
 })
-afterEach(() => {
-  chat.dispose()
-  outgoing.preSendHook = undefined
-})
+afterEach(() => chat.dispose())
 
 test('what happens in the chat is shown; what happens elsewhere is not', async () => {
   await open()
@@ -84,10 +82,9 @@ test('what happens in the chat is shown; what happens elsewhere is not', async (
 
 test('a sent text is safe as soon as it is stored; what was kept back or could not be stored stays with its writer', async () => {
   await open()
-  outgoing.preSendHook = async () => undefined
+  vi.spyOn(sensitiveWords, 'findBlocking').mockReturnValueOnce({ word: 'bad' } as SensitiveRule)
   expect([await chat.sender.sendText('bad'), shown()]).toEqual([false, '2 1'])
 
-  outgoing.preSendHook = undefined
   const { sendMessage } = im
   im.sendMessage = async () => Promise.reject(new DOMException('', 'QuotaExceededError'))
   expect([await chat.sender.sendText('too much'), shown()]).toEqual([false, '2 1'])
