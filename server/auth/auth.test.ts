@@ -106,7 +106,12 @@ test('strangers who guess codes, or ask for them, keep nobody else from signing 
     await ask(`203.0.113.${10 + (codes % 5)}`)
   }
   expect(sent.mock.calls.length).toBeLessThan(25)
-  expect(await ask('203.0.113.4')).toMatchObject({ code: ImCode.tooOften })
+  // They have lost their phone, and hold a new one.
+  const forAnybody = sent.mock.lastCall?.[2] ?? ''
+  expect(await ask('203.0.113.4')).toMatchObject({ code: ReplyCode.refused })
+  for (let guess = 0; guess < 21; guess++) await enter('203.0.113.2', '000000000000')
+  expect(await enter('203.0.113.4', forAnybody)).toMatchObject({ code: 0 })
+  expect(await enter('203.0.113.4', forAnybody)).toMatchObject({ code: ReplyCode.refused })
   expect(await ask('203.0.113.4', owner.cookie)).toMatchObject({ code: 0 })
   // The answer was lost with its cookie, and the code came all the same.
   expect(await enter('203.0.113.4', sent.mock.lastCall?.[2] ?? '', owner.cookie)).toMatchObject({ code: 0 })

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { checkPasswordRule, phoneLength } from '#common/accounts.ts'
+import { checkPasswordRule, longestSmsCode, phoneLength } from '#common/accounts.ts'
 import { refusals } from '#common/refusals.ts'
 import type { Text } from '#common/text.ts'
 import { writtenText } from '#server/common-info/written-text.ts'
@@ -18,7 +18,7 @@ import { checkSmsCode, hasSmsCode, isRegistered, noLongerValid, notRegistered, s
 const wrongSignIn: Text = ['账号或密码不正确', 'Wrong account or password']
 
 const Phone = z.string().regex(new RegExp(`^\\d{${phoneLength}}$`), says('手机号格式不正确', 'This is not a phone number'))
-const VerifyCode = z.string().trim().min(1, says('请填写验证码', 'Enter the code')).max(6, says('验证码不正确', 'Wrong code'))
+const VerifyCode = z.string().trim().min(1, says('请填写验证码', 'Enter the code')).max(longestSmsCode, says('验证码不正确', 'Wrong code'))
 const Password = z.string().min(1, says('请填写密码', 'Enter your password')).max(200, says('密码太长了', 'This password is too long'))
 const NewPassword = Password.superRefine((password, context) => {
   const problem = checkPasswordRule(password)
@@ -104,7 +104,7 @@ export function authRoutes(route: Routes): void {
 
   route.open('POST /api/auth/password/reset', PasswordReset, async call => {
     const { app, input, session } = call
-    if (!(await hasSmsCode(call, input.phone, 'resetPassword'))) {
+    if (!(await hasSmsCode(call, input.phone, 'resetPassword', input.verifyCode))) {
       // Their phone may have lost the answer, and asks once more.
       const user = (await findUserByPhone(app.db.read, input.phone)) ?? { id: input.phone, passwordHash: '' }
       return checkPassword(app, user, input.newPassword, guesser(call, user.id), noLongerValid)

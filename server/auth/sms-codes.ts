@@ -1,5 +1,5 @@
 import { randomBytes, randomInt } from 'node:crypto'
-import type { SmsCodePurpose } from '#common/accounts.ts'
+import { longestSmsCode, type SmsCodePurpose } from '#common/accounts.ts'
 import { inLanguage, type Text } from '#common/text.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
@@ -58,12 +58,13 @@ export const smsCodeTables: Migrations = {
 export const isRegistered: Text = ['该手机号已注册，请直接登录', 'This number is registered already. Please sign in.']
 export const notRegistered: Text = ['该手机号还没有注册', 'Nobody has registered with this number']
 export const noLongerValid: Text = ['验证码已失效，请重新获取', 'This code no longer works. Please ask for a new one.']
-const tooManyCodes: Text = ['今天获取验证码的次数太多，请明天再试', 'Too many codes for one day. Please try again tomorrow.']
 
 const minute = 60_000
+const hour = 60 * minute
+const day = 24 * hour
 const mostTries = 5
 /** An appeal checks its code only after its other steps. */
-const lifetime = (purpose: SmsCodePurpose) => (purpose === 'appeal' ? 30 : 5) * minute
+const lifetimeFor = (purpose: SmsCodePurpose) => (purpose === 'appeal' ? 30 : 5) * minute
 
 const textOf = (code: string, minutes: number): Text => [
   `Tovrel验证码：${code}，${minutes}分钟内有效，请勿告诉他人。`,
@@ -74,6 +75,29 @@ type Caller = Pick<OpenCall<never, undefined>, 'app' | 'address' | 'request' | '
 
 const cookieFor = (purpose: SmsCodePurpose) => `code_for_${purpose}`
 
+/** How a code is made, and how soon the next one may follow. */
+interface Terms {
+  /** Who asked: a device that the account has used, or an address. */
+  origin: string
+  digits: number
+  lifetime: number
+  pause: number
+  hasty: Text
+}
+
+/**
+ * Each code can be guessed at a few times: without an end to the codes, one of them would be met some day. A number that
+ * has had all of its day gets one that is too long for guessing, and that works for whoever reads it there: strangers
+ * who ask and guess without end still keep nobody out.
+ */
+const forAnybody: Terms = {
+  origin: 'anybody',
+  digits: longestSmsCode,
+  lifetime: 3 * hour,
+  pause: 3 * hour,
+  hasty: ['这个手机号已收到一条 3 小时内有效的验证码，请查看短信', 'This phone has got a code that works for 3 hours. Please look at its messages.'],
+}
+
 /**
  * Everybody who asks gets a code of their own, with its own tries: strangers who ask for a number, or guess, take nothing
  * from its owner. A device that the account has used counts for itself also when many of them are at it.
@@ -81,40 +105,45 @@ const cookieFor = (purpose: SmsCodePurpose) => `code_for_${purpose}`
 export async function sendSmsCode(call: Caller, phone: string, purpose: SmsCodePurpose): Promise<void> {
   const { app, address, request, reply } = call
   // Also for what is refused: it tells who is registered.
-  app.limits.take(`sms from ${address}`, 100, 60 * minute)
+  app.limits.take(`sms from ${address}`, 100, hour)
   const known = await findUserByPhone(app.db.read, phone)
   if (purpose === 'register' && known) refuse(isRegistered)
   if (purpose !== 'register' && !known) refuse(notRegistered)
   const device = known && knownDevice(call, known.id)
-  const origin = device ?? address
-  const refuseHaste = async (db: Reader) => {
-    const codes = await findCodes(db, phone, purpose)
-    const isHasty = codes.some(code => code.origin === origin && code.sentAt > app.db.now() - minute)
-    if (isHasty) refuse(['验证码已发送，请一分钟后再试', 'A code was sent just now. Please wait a minute.'])
+  const own: Terms = {
+    origin: device ?? address,
+    digits: 6,
+    lifetime: lifetimeFor(purpose),
+    pause: minute,
+    hasty: ['验证码已发送，请一分钟后再试', 'A code was sent just now. Please wait a minute.'],
   }
-  await refuseHaste(app.db.read)
-  app.limits.take(`sms to ${phone} from ${origin}`, 8, 24 * 60 * minute, { refusal: tooManyCodes })
-  // Each code can be guessed at a few times: without an end to the codes, one of them would be met some day.
-  if (!device) app.limits.take(`sms to ${phone}`, 20, 24 * 60 * minute, { refusal: tooManyCodes })
-  const code = String(randomInt(1_000_000)).padStart(6, '0')
+  const refuseHaste = async (db: Reader, { origin, pause, hasty }: Terms) => {
+    const codes = await findCodes(db, phone, purpose)
+    if (codes.some(code => code.origin === origin && code.sentAt > app.db.now() - pause)) refuse(hasty)
+  }
+  await refuseHaste(app.db.read, own)
+  const isLeft = app.limits.mayTake(`sms to ${phone} from ${own.origin}`, 8, day) && (device || app.limits.mayTake(`sms to ${phone}`, 20, day))
+  const terms = isLeft ? own : forAnybody
+  const { origin, digits, lifetime } = terms
+  const code = String(randomInt(10 ** digits)).padStart(digits, '0')
   const codeHash = await hashSecret(code, 1)
   const id = randomBytes(16).toString('hex')
   const before = readCookie(request, cookieFor(purpose)) ?? ''
   await app.db.write(async tx => {
-    await refuseHaste(tx)
+    await refuseHaste(tx, terms)
     await tx
       .deleteFrom('askedCodes')
       .where(code => code.or([code('expiresAt', '<=', tx.now), code('id', '=', before)]))
       .execute()
-    const times = { sentAt: tx.now, expiresAt: tx.now + lifetime(purpose) }
+    const times = { sentAt: tx.now, expiresAt: tx.now + lifetime }
     await tx
       .insertInto('askedCodes')
       .values({ id, phone, purpose, origin, codeHash, tries: 0, ...times })
       .execute()
   })
-  leaveCookie(reply, cookieFor(purpose), id, lifetime(purpose) / 1000)
+  if (terms === own) leaveCookie(reply, cookieFor(purpose), id, lifetime / 1000)
   try {
-    await sms.send(app, phone, code, inLanguage(textOf(code, lifetime(purpose) / minute), languageOf(request)))
+    await sms.send(app, phone, code, inLanguage(textOf(code, lifetime / minute), languageOf(request)))
   } catch (error) {
     app.log.error({ err: error }, 'a code was not sent')
     // They need not wait for another try. The code stays good: it may have gone out all the same.
@@ -131,10 +160,12 @@ interface CheckedCode {
 }
 
 export async function checkSmsCode(call: Caller, phone: string, purpose: SmsCodePurpose, code: string): Promise<CheckedCode> {
+  const isOwn = !isForAnybody(code)
+  if (!isOwn) call.app.limits.take(`long codes from ${call.address}`, 20, 10 * minute)
   // Counted before it is compared, so that many tries at once are no way around the limit.
   const { id, codeHash } = await call.app.db.write(async tx => {
-    const row = await findCodeOf(call, tx, phone, purpose)
-    if (!row || row.expiresAt <= tx.now || row.tries >= mostTries) return refuse(noLongerValid)
+    const row = await findCodeOf(call, tx, phone, purpose, code)
+    if (!row || row.expiresAt <= tx.now || (isOwn && row.tries >= mostTries)) return refuse(noLongerValid)
     await tx
       .updateTable('askedCodes')
       .set({ tries: row.tries + 1 })
@@ -158,12 +189,15 @@ export async function checkSmsCode(call: Caller, phone: string, purpose: SmsCode
   }
 }
 
-export const hasSmsCode = async (call: Caller, phone: string, purpose: SmsCodePurpose): Promise<boolean> =>
-  (await findCodeOf(call, call.app.db.read, phone, purpose)) !== undefined
+export const hasSmsCode = async (call: Caller, phone: string, purpose: SmsCodePurpose, code: string): Promise<boolean> =>
+  (await findCodeOf(call, call.app.db.read, phone, purpose, code)) !== undefined
+
+const isForAnybody = (code: string) => code.length === forAnybody.digits
 
 /** The answer that brought the cookie may have been lost, though the code arrived: then it is the last one asked for from there. */
-async function findCodeOf(call: Caller, db: Reader, phone: string, purpose: SmsCodePurpose): Promise<AskedCodeRow | undefined> {
+async function findCodeOf(call: Caller, db: Reader, phone: string, purpose: SmsCodePurpose, given: string): Promise<AskedCodeRow | undefined> {
   const [codes, user] = await Promise.all([findCodes(db, phone, purpose), findUserByPhone(db, phone)])
+  if (isForAnybody(given)) return codes.find(({ origin }) => origin === forAnybody.origin)
   const origin = (user && knownDevice(call, user.id)) ?? call.address
   const id = readCookie(call.request, cookieFor(purpose))
   return codes.find(code => code.id === id) ?? codes.find(code => code.origin === origin)

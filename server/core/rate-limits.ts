@@ -46,6 +46,11 @@ export class RateLimits {
     if (this.add(key, amount, windowMs) > most) refuse(refusal, ImCode.tooOften)
   }
 
+  /** The same, for who has another way. */
+  mayTake(key: string, most: number, windowMs: number): boolean {
+    return this.add(key, 1, windowMs) <= most
+  }
+
   /** An account that asks for more than any app needs: its requests run in circles. One that guesses learns nothing more for a while. */
   takeRequest(accountId: string): void {
     this.take(`requests of ${accountId}`, 3000, minute)
