@@ -14,6 +14,7 @@ import { files } from './files/module.ts'
 import { friends } from './friends/module.ts'
 import { im } from './im/module.ts'
 import { ledger } from './ledger/module.ts'
+import { mall } from './mall/module.ts'
 import { mergedHistories } from './merged-histories/module.ts'
 import { people } from './people/module.ts'
 import { presence } from './presence/module.ts'
@@ -41,6 +42,7 @@ export const modules: readonly Module[] = [
   cashier,
   wallet,
   vip,
+  mall,
   users,
   auth,
   qrLogin,

@@ -22,6 +22,7 @@ const kept = {
   files: 'those in messages stay, the others are removed from the disk as well',
   hiddenMessages: 'numbers of messages, and nothing else',
   ledger: 'the books stay whole',
+  mallOrders: 'what was paid can still be proved',
   messages: 'others have them in their chats',
   orders: 'what was paid can still be proved',
   postMarks: 'posts keep their likes',

@@ -1,0 +1,128 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { PayMethod } from '#common/cashier.ts'
+import type { Receiver } from '#common/mall.ts'
+import { balanceOf } from '#server/ledger/ledger.ts'
+import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
+import { buy, cancel, findOwn, payAgain, refund, requestBack, ship } from './orders.ts'
+import { type Sku, shop } from './shop.ts'
+import { takenOf } from './stock.ts'
+
+let server: TestServer
+beforeAll(async () => {
+  server = await startTestServer()
+})
+afterAll(() => server.close())
+
+const receiver: Receiver = {
+  receiverName: '安娜',
+  receiverMobile: '13800000001',
+  province: '浙江省',
+  city: '杭州市',
+  district: '西湖区',
+  detailAddress: '文三路 1 号',
+}
+const [product] = shop.content().products
+if (!product) throw new Error('Nothing is for sale')
+let skus = 0
+/** A variant of its own for each test. */
+const sku = (supplied: number, rest: Partial<Sku> = {}): Sku => ({
+  id: `test-${++skus}`,
+  spec: ['蓝', 'Blue'],
+  cents: 100,
+  coins: 100,
+  supplied,
+  ...rest,
+})
+
+const order = ({ id }: TestAccount, sku: Sku, paymentMethod: PayMethod, { qty = 1, price = 100 * qty }: { qty?: number; price?: number } = {}) =>
+  server.app.db.write(tx => buy(tx, { accountId: id, product, sku, picture: '', qty, receiver, paying: { paymentMethod, price } }))
+const coinsOf = ({ id }: TestAccount) => balanceOf(server.app.db.read, id, 'COIN')
+const left = async (sku: Sku) => sku.supplied - ((await takenOf(server.app.db.read, [product])).get(sku.id) ?? 0)
+const statusOf = async ({ id }: TestAccount, { item }: { item: string }) => (await findOwn(server.app.db.read, id, Number(item))).status
+const settle = (anna: TestAccount, { ticket }: { ticket: string }, outcome = 'paid') => anna.post('/api/pay/cashier', { ticket, outcome })
+const rich = async (coins = 1000) => {
+  const anna = await server.account()
+  await server.admin(`pevo ${anna.id} ${coins} 欢迎`)
+  return anna
+}
+
+test('the last piece is sold once, however many people tap at the same moment; the others keep their Pevo', async () => {
+  const last = sku(1)
+  const crowd = await Promise.all(Array.from({ length: 100 }, () => rich()))
+  const answers = await Promise.allSettled(crowd.map((one, place) => order(one, last, place % 2 ? 'coin' : 'wechat')))
+  expect(answers.filter(({ status }) => status === 'fulfilled')).toHaveLength(1)
+  const spent = (await Promise.all(crowd.map(coinsOf))).reduce((sum, coins) => sum + 1000 - coins, 0)
+  expect([0, 100]).toContain(spent)
+  expect(await left(last)).toBe(0)
+})
+
+test('an order is paid once: a second payment and one after the end come back, and what nobody paid can be bought again', async () => {
+  const [anna, chairs] = [await rich(), sku(3)]
+  const paidTwice = await order(anna, chairs, 'wechat')
+  const again = await server.app.db.write(tx => payAgain(tx, anna.id, Number(paidTwice.item), { paymentMethod: 'alipay', price: 100 }))
+  expect(await settle(anna, again)).toMatchObject({ data: { status: 1 } })
+  expect(await settle(anna, paidTwice)).toMatchObject({ data: { status: 2 } })
+  const third = await server.app.db.write(tx => payAgain(tx, anna.id, Number(paidTwice.item), { paymentMethod: 'coin', price: 100 }))
+  expect([third.id, await coinsOf(anna)]).toEqual([again.id, 1000])
+
+  const [cancelled, forgotten] = [await order(anna, chairs, 'wechat'), await order(anna, chairs, 'alipay')]
+  await expect(order(anna, chairs, 'coin')).rejects.toThrow('not enough left')
+  await server.app.db.write(tx => cancel(tx, anna.id, Number(cancelled.item)))
+  await server.app.db.write(tx => cancel(tx, anna.id, Number(cancelled.item)))
+  expect(await left(chairs)).toBe(1)
+  await server.advance(31 * 60_000)
+  expect([await statusOf(anna, forgotten), await left(chairs)]).toEqual(['CLOSED', 2])
+  for (const late of [cancelled, forgotten]) await settle(anna, late)
+  expect([await statusOf(anna, cancelled), await statusOf(anna, forgotten), await left(chairs)]).toEqual(['CLOSED', 'CLOSED', 2])
+
+  const back = await server.app.db.read.selectFrom('refunds').select(['orderId', 'amount']).orderBy('orderId').execute()
+  expect(back).toEqual([paidTwice, cancelled, forgotten].map(({ id }) => ({ orderId: id, amount: 100 })))
+})
+
+test('nobody buys for another price than the one on the shelf, in a way that is not taken, or for nothing', async () => {
+  const anna = await rich()
+  const refused: [Sku, PayMethod, { qty?: number; price?: number }, string][] = [
+    [sku(9), 'coin', { qty: 2, price: 100 }, 'price has just changed'],
+    [sku(9), 'wechat', { price: 1 }, 'price has just changed'],
+    [sku(9, { coins: 0 }), 'coin', { price: 0 }, 'cannot be paid in this way'],
+    [sku(99), 'coin', { qty: 11 }, 'not have enough'],
+  ]
+  for (const [wanted, method, terms, why] of refused) {
+    await expect(order(anna, wanted, method, terms)).rejects.toThrow(why)
+    expect(await left(wanted)).toBe(wanted.supplied)
+  }
+  expect(await coinsOf(anna)).toBe(1000)
+})
+
+test('nobody keeps goods from others with orders that are never paid, also when each payment was cancelled', async () => {
+  const [anna, wanted] = [await server.account(), sku(9)]
+  for (let count = 0; count < 5; count++) await settle(anna, await order(anna, wanted, 'wechat'), 'cancelled')
+  await expect(order(anna, wanted, 'wechat')).rejects.toThrow('not paid yet')
+})
+
+test('nobody gets both the goods and their money: a refund comes before the parcel, and the order ends with its last piece', async () => {
+  const [anna, chairs] = [await rich(), sku(9)]
+  const bought = Number((await order(anna, chairs, 'coin', { qty: 3 })).item)
+  const write = server.app.db.write.bind(server.app.db)
+  const send = () => write(tx => ship(tx, bought, { company: '顺丰', trackingNo: 'SF1' }))
+  await write(tx => requestBack(tx, anna.id, bought, 2))
+  await expect(write(tx => requestBack(tx, anna.id, bought, 2))).rejects.toThrow('not so many')
+  await expect(send()).rejects.toThrow('asks the money back')
+  await write(tx => refund(tx, bought, { pieces: 2, key: 'request 1' }))
+  await expect(write(tx => refund(tx, bought, { pieces: 1, key: 'request 2' }))).rejects.toThrow('Nobody asks')
+  expect([await coinsOf(anna), await left(chairs)]).toEqual([900, 8])
+  await write(tx => requestBack(tx, anna.id, bought, 1))
+  await write(tx => refund(tx, bought, { pieces: 1, key: 'request 2' }))
+  expect([await coinsOf(anna), await left(chairs), await statusOf(anna, { item: String(bought) })]).toEqual([1000, 9, 'CLOSED'])
+  await expect(send()).rejects.toThrow('does not wait')
+})
+
+test('a parcel counts as received after a week, also when no server ran meanwhile', async () => {
+  const [anna, chairs] = [await rich(), sku(9)]
+  const bought = await order(anna, chairs, 'coin')
+  await server.app.db.write(tx => ship(tx, Number(bought.item), { company: '顺丰', trackingNo: 'SF1' }))
+  await server.advance(6 * 24 * 3600_000)
+  expect(await statusOf(anna, bought)).toBe('SHIPPED')
+  await server.advance(24 * 3600_000)
+  expect(await statusOf(anna, bought)).toBe('COMPLETED')
+})

@@ -1,0 +1,311 @@
+import { OrderKind, type Payable, type PayMethod } from '#common/cashier.ts'
+import { shownChinaTime } from '#common/china-time.ts'
+import { type MallOrder, type MallOrderStatus, mallLimits, type Receiver } from '#common/mall.ts'
+import { inLanguage, type Language, type Text } from '#common/text.ts'
+import { endOpenPayments, giveBack, numberOf, type OrderRow, placeOrder } from '#server/cashier/orders.ts'
+import type { App } from '#server/core/app.ts'
+import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { autoId, createTable, type Migrations } from '#server/core/tables.ts'
+import { takeAssetTurn } from '#server/ledger/ledger.ts'
+import { type Product, payMethodsOf, type Sku } from './shop.ts'
+import { putBack, takePieces, takeStockTurn } from './stock.ts'
+import { terms } from './terms.ts'
+
+/** What was ordered, as it stood on the page: prices and pictures may change, and products go. */
+interface Goods {
+  productId: string
+  name: Text
+  spec: Text
+  picture: string
+  cents: number
+  coins: number
+  payMethods: PayMethod[]
+}
+
+export interface MallOrderRow {
+  id: number
+  accountId: string
+  status: MallOrderStatus
+  skuId: string
+  /** JSON: Goods. */
+  goods: string
+  qty: number
+  /** Of these pieces, the money was given back. */
+  refundedQty: number
+  /** And for these somebody asks it back. */
+  requestedQty: number
+  /** JSON: a Receiver. */
+  receiver: string
+  /** The order of the cashier that paid it. */
+  paymentId: number
+  payMethod: PayMethod | ''
+  company: string
+  trackingNo: string
+  createdAt: number
+  paidAt: number
+  shippedAt: number
+  completedAt: number
+  closedAt: number
+  /** JSON: a Text. */
+  closeReason: string
+  /** When an unpaid one closes, and a shipped one counts as received. */
+  dueAt: number
+}
+
+type Filled = Exclude<keyof MallOrderRow, 'accountId' | 'status' | 'skuId' | 'goods' | 'qty' | 'receiver' | 'createdAt' | 'dueAt'>
+
+declare module '#server/core/database.ts' {
+  interface Tables {
+    mallOrders: Defaulted<MallOrderRow, Filled>
+  }
+}
+
+export const mallOrderTables: Migrations = {
+  'mall orders': db =>
+    createTable(
+      db,
+      'mallOrders',
+      {
+        id: autoId,
+        accountId: 'text',
+        status: 'text',
+        skuId: 'text',
+        goods: 'text',
+        qty: 'number',
+        refundedQty: { default: 0 },
+        requestedQty: { default: 0 },
+        receiver: 'text',
+        paymentId: { default: 0 },
+        payMethod: { default: '' },
+        company: { default: '' },
+        trackingNo: { default: '' },
+        createdAt: 'number',
+        paidAt: { default: 0 },
+        shippedAt: { default: 0 },
+        completedAt: { default: 0 },
+        closedAt: { default: 0 },
+        closeReason: { default: '' },
+        dueAt: 'number',
+      },
+      { indexes: { mallOrdersByAccount: ['accountId', 'id'], mallOrdersByEnd: ['status', 'dueAt'] } },
+    ),
+}
+
+export interface Purchase {
+  accountId: string
+  product: Product
+  sku: Sku
+  /** Of the product. */
+  picture: string
+  qty: number
+  receiver: Receiver
+  paying: Payable
+}
+
+/** Paid with Pevo, it is bought at once or not at all; with money, the pieces wait for the payment. */
+export async function buy(tx: Tx, { accountId, product, sku, picture, qty, receiver, paying }: Purchase): Promise<OrderRow> {
+  await takeAssetTurn(tx, accountId)
+  await takeStockTurn(tx, sku.id)
+  if (paying.paymentMethod !== 'coin') await refuseTooManyUnpaid(tx, accountId)
+  if (!(await takePieces(tx, { product, sku }, qty)))
+    refuse(['库存不够了，请看看别的规格', 'There are not enough left. Please look at the other variants.'])
+  const { id: productId, name } = product
+  const { spec, cents, coins } = sku
+  const goods: Goods = { productId, name, spec, picture, cents, coins, payMethods: payMethodsOf(product, sku) }
+  const order = await tx
+    .insertInto('mallOrders')
+    .values({
+      accountId,
+      status: 'PENDING_PAY',
+      skuId: sku.id,
+      goods: JSON.stringify(goods),
+      qty,
+      receiver: JSON.stringify(receiver),
+      createdAt: tx.now,
+      dueAt: tx.now + terms.content().payTimeoutMinutes * 60_000,
+    })
+    .returningAll()
+    .executeTakeFirstOrThrow()
+  return placePayment(tx, order, paying)
+}
+
+/** Nobody keeps goods from others with orders that are never paid. */
+async function refuseTooManyUnpaid(tx: Tx, accountId: string): Promise<void> {
+  const unpaid = await tx.selectFrom('mallOrders').select('id').where('accountId', '=', accountId).where('status', '=', 'PENDING_PAY').execute()
+  if (unpaid.length >= mallLimits.unpaidOrders)
+    refuse(['你有几笔订单还没付款，请先付款或取消', 'Some of your orders are not paid yet. Please pay or cancel them first.'])
+}
+
+/** The price is that of the day on which it was ordered. */
+function placePayment(tx: Tx, { id, accountId, qty, goods }: MallOrderRow, paying: Payable): Promise<OrderRow> {
+  const { name, cents, coins, payMethods } = JSON.parse(goods) as Goods
+  if (!payMethods.includes(paying.paymentMethod)) refuse(['这件商品不支持这种支付方式', 'This cannot be paid in this way'])
+  const [chinese, english] = name
+  const title: Text = qty > 1 ? [`${chinese} ×${qty}`, `${english} ×${qty}`] : name
+  return placeOrder(tx, { accountId, kind: OrderKind.mall, item: String(id), title, cents: cents * qty, coins: coins * qty, paying })
+}
+
+/** Another try, also in another way. Who pays a paid order again gets its payment. */
+export async function payAgain(tx: Tx, accountId: string, id: number, paying: Payable): Promise<OrderRow> {
+  const order = await requireOwn(tx, accountId, id)
+  if (order.paymentId > 0) return tx.selectFrom('orders').selectAll().where('id', '=', order.paymentId).executeTakeFirstOrThrow()
+  if (order.status !== 'PENDING_PAY') refuse(['订单已关闭，请重新下单', 'This order is closed. Please order again.'])
+  await endOpenPayments(tx, { accountId, kind: OrderKind.mall, item: String(id) })
+  return placePayment(tx, order, paying)
+}
+
+/** What the cashier asks when somebody has paid. A second payment, or one after the end, goes back. */
+export async function acceptPayment(tx: Tx, payment: OrderRow): Promise<boolean> {
+  const order = await requireOwn(tx, payment.accountId, Number(payment.item))
+  if (order.status !== 'PENDING_PAY') return false
+  await change(tx, order, { status: 'PENDING_SHIP', paymentId: payment.id, payMethod: payment.method, paidAt: tx.now })
+  return true
+}
+
+export async function cancel(tx: Tx, accountId: string, id: number): Promise<void> {
+  const order = await requireOwn(tx, accountId, id)
+  if (order.status === 'PENDING_PAY') await close(tx, order, ['你取消了订单', 'You cancelled the order'])
+  else if (order.status !== 'CLOSED') refuse(['订单已付款，不能取消了', 'This order is paid and cannot be cancelled'])
+}
+
+export async function confirmReceipt(tx: Tx, accountId: string, id: number): Promise<void> {
+  const order = await requireOwn(tx, accountId, id)
+  if (order.status === 'SHIPPED') await complete(tx, order)
+  else if (order.status !== 'COMPLETED') refuse(['还没有发货，不能确认收货', 'This order has not been shipped yet'])
+}
+
+export async function ship(tx: Tx, id: number, parcel: Pick<MallOrderRow, 'company' | 'trackingNo'>): Promise<MallOrderRow> {
+  const order = await requireInTurn(tx, id)
+  if (order.status !== 'PENDING_SHIP') refuse(['这个订单不是待发货', `Order ${id} does not wait to be shipped: ${order.status}`])
+  if (order.requestedQty > 0) refuse(['买家正在申请退款', `The buyer of order ${id} asks the money back: decide that first`])
+  return change(tx, order, { ...parcel, status: 'SHIPPED', shippedAt: tx.now, dueAt: tx.now + terms.content().autoConfirmDays * 24 * 3600_000 })
+}
+
+const complete = (tx: Tx, order: MallOrderRow) => change(tx, order, { status: 'COMPLETED', completedAt: tx.now })
+
+/** What was not shipped can be bought by others. */
+async function close(tx: Tx, order: MallOrderRow, reason: Text): Promise<MallOrderRow> {
+  const { id, accountId, skuId, qty, refundedQty, shippedAt } = order
+  await endOpenPayments(tx, { accountId, kind: OrderKind.mall, item: String(id) })
+  if (shippedAt === 0) {
+    await takeStockTurn(tx, skuId)
+    await putBack(tx, skuId, qty - refundedQty)
+  }
+  return change(tx, order, { status: 'CLOSED', closedAt: tx.now, closeReason: JSON.stringify(reason) })
+}
+
+/** As many pieces as the money can still be asked back for. */
+const refundableOf = ({ status, qty, refundedQty, requestedQty }: MallOrderRow): number =>
+  status === 'PENDING_PAY' || status === 'CLOSED' ? 0 : qty - refundedQty - requestedQty
+
+/** Somebody asks the money for some pieces back: until that is decided, the order is not shipped. */
+export async function requestBack(tx: Tx, accountId: string, id: number, pieces: number): Promise<MallOrderRow> {
+  const order = await requireOwn(tx, accountId, id)
+  if (pieces > refundableOf(order)) refuse(['可退的件数不够', 'There are not so many pieces left to be refunded'])
+  return change(tx, order, { requestedQty: order.requestedQty + pieces })
+}
+
+/** The request came to nothing. */
+export async function withdrawRequest(tx: Tx, id: number, pieces: number): Promise<MallOrderRow> {
+  const order = await requireInTurn(tx, id)
+  return change(tx, order, { requestedQty: order.requestedQty - pieces })
+}
+
+/** Gives back what was paid for pieces that were requested back, in the way it was paid. The order ends with its last one. */
+export async function refund(tx: Tx, id: number, { pieces, key }: { pieces: number; key: string }): Promise<MallOrderRow> {
+  const order = await requireInTurn(tx, id)
+  const { skuId, qty, payMethod, paymentId, shippedAt } = order
+  const requestedQty = order.requestedQty - pieces
+  if (requestedQty < 0) throw new Error(`Nobody asks the money for ${pieces} pieces of order ${id} back`)
+  await giveBack(tx, paymentId, { amount: refundFor(order, pieces)[payMethod === 'coin' ? 'coins' : 'cents'], key })
+  if (shippedAt === 0) {
+    await takeStockTurn(tx, skuId)
+    await putBack(tx, skuId, pieces)
+  }
+  const refunded = await change(tx, order, { requestedQty, refundedQty: order.refundedQty + pieces })
+  return refunded.refundedQty === qty ? close(tx, refunded, ['已全部退款', 'The money for all of it was given back']) : refunded
+}
+
+/** What some pieces come to, in the currency they were paid in: the other one is 0. */
+export function refundFor({ goods, payMethod }: MallOrderRow, pieces: number): { cents: number; coins: number } {
+  const { cents, coins } = JSON.parse(goods) as Goods
+  return payMethod === 'coin' ? { cents: 0, coins: coins * pieces } : { cents: cents * pieces, coins: 0 }
+}
+
+/** Also right after a time in which no server ran. */
+export async function endDueOrders({ db, clock }: Pick<App, 'db' | 'clock'>): Promise<void> {
+  const due = await db.read
+    .selectFrom('mallOrders')
+    .select('id')
+    .where('status', 'in', ['PENDING_PAY', 'SHIPPED'])
+    .where('dueAt', '<=', clock.now())
+    .execute()
+  for (const { id } of due) {
+    await db.write(async tx => {
+      const order = await requireInTurn(tx, id)
+      if (order.dueAt > tx.now) return
+      if (order.status === 'PENDING_PAY') await close(tx, order, ['超时未付款，订单已关闭', 'It was not paid in time'])
+      if (order.status === 'SHIPPED') await complete(tx, order)
+    })
+  }
+}
+
+async function change(tx: Tx, order: MallOrderRow, change: Partial<MallOrderRow>): Promise<MallOrderRow> {
+  await tx.updateTable('mallOrders').set(change).where('id', '=', order.id).execute()
+  return { ...order, ...change }
+}
+
+const unknown: Text = ['订单不存在', 'There is no such order']
+
+export async function findOwn(db: Reader, accountId: string, id: number): Promise<MallOrderRow> {
+  const order = await db.selectFrom('mallOrders').selectAll().where('id', '=', id).where('accountId', '=', accountId).executeTakeFirst()
+  return order ?? refuse(unknown)
+}
+
+/** An order takes turns with the money of whoever ordered it. */
+async function requireOwn(tx: Tx, accountId: string, id: number): Promise<MallOrderRow> {
+  await takeAssetTurn(tx, accountId)
+  return findOwn(tx, accountId, id)
+}
+
+/** For the house. */
+async function requireInTurn(tx: Tx, id: number): Promise<MallOrderRow> {
+  const order = await tx.selectFrom('mallOrders').selectAll().where('id', '=', id).executeTakeFirst()
+  if (!order) return refuse(unknown)
+  await takeAssetTurn(tx, order.accountId)
+  return order
+}
+
+export function showOrder(order: MallOrderRow, language: Language): MallOrder {
+  const { id, status, skuId, qty, refundedQty, payMethod, company, trackingNo, createdAt, paidAt, shippedAt, completedAt, closedAt, closeReason } =
+    order
+  const { productId, name, spec, picture, cents, coins, payMethods } = JSON.parse(order.goods) as Goods
+  const say = (text: Text) => inLanguage(text, language)
+  return {
+    id: String(id),
+    orderNo: numberOf(order),
+    status,
+    item: {
+      productId,
+      skuId,
+      productName: say(name),
+      skuSpecText: say(spec),
+      mainImage: picture,
+      priceCents: cents,
+      priceCoins: coins,
+      qty,
+      refundedQty,
+      refundableQty: refundableOf(order),
+    },
+    totalCents: cents * qty,
+    totalCoins: coins * qty,
+    payMethods,
+    receiver: JSON.parse(order.receiver) as Receiver,
+    createTime: shownChinaTime(createdAt),
+    ...(payMethod ? { payMethod, payTime: shownChinaTime(paidAt) } : {}),
+    ...(shippedAt > 0 ? { logisticsCompanyName: company, trackingNo, shipTime: shownChinaTime(shippedAt) } : {}),
+    ...(completedAt > 0 ? { completeTime: shownChinaTime(completedAt) } : {}),
+    ...(closedAt > 0 ? { closeTime: shownChinaTime(closedAt), closeReason: say(JSON.parse(closeReason) as Text) } : {}),
+  }
+}

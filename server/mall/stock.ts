@@ -1,0 +1,64 @@
+import { sql } from 'kysely'
+import type { Reader, Tx } from '#server/core/database.ts'
+import { statement } from '#server/core/statement.ts'
+import { createTable, type Migrations } from '#server/core/tables.ts'
+import type { Product, Sku } from './shop.ts'
+
+/** How many pieces of the supply belong to somebody, or wait for the payment. */
+interface StockRow {
+  skuId: string
+  productId: string
+  taken: number
+}
+
+declare module '#server/core/database.ts' {
+  interface Tables {
+    mallStock: StockRow
+  }
+}
+
+export const stockTables: Migrations = {
+  'mall stock': db =>
+    createTable(
+      db,
+      'mallStock',
+      { skuId: 'text', productId: 'text', taken: 'number' },
+      { key: ['skuId'], clustered: true, indexes: { mallStockByProduct: ['productId'] } },
+    ),
+}
+
+/** For writes that change it: a crowd wants the last piece. */
+export const takeStockTurn = (tx: Tx, skuId: string) => tx.takeTurn(`stock of ${skuId}`)
+
+/** False when fewer are left. It looks and takes in one step. */
+export async function takePieces(tx: Tx, { product, sku }: { product: Product; sku: Sku }, pieces: number): Promise<boolean> {
+  if (pieces > sku.supplied) return false
+  const taken = await take(tx, { skuId: sku.id, productId: product.id, pieces, most: sku.supplied - pieces })
+  return taken.length > 0
+}
+
+const take = statement<{ skuId: string; productId: string; pieces: number; most: number }>()((db, value) =>
+  db
+    .insertInto('mallStock')
+    .values({ skuId: value('skuId'), productId: value('productId'), taken: value('pieces') })
+    .onConflict(conflict =>
+      conflict.column('skuId').doUpdateSet({ taken: sql`"mallStock".taken + excluded.taken` }).where('mallStock.taken', '<=', value('most')),
+    )
+    .returning('taken'),
+)
+
+export async function putBack(tx: Tx, skuId: string, pieces: number): Promise<void> {
+  await tx
+    .updateTable('mallStock')
+    .set({ taken: sql`taken - cast(${pieces} as bigint)` })
+    .where('skuId', '=', skuId)
+    .execute()
+}
+
+/** By variant; those that nobody has bought are missing. */
+export async function takenOf(db: Reader, products: readonly Product[]): Promise<Map<string, number>> {
+  if (products.length === 0) return new Map()
+  const ids = products.map(({ id }) => id)
+  const rows = await db.selectFrom('mallStock').select(['skuId', 'taken']).where('productId', 'in', ids).execute()
+  return new Map(rows.map(({ skuId, taken }) => [skuId, taken]))
+}
