@@ -1,23 +1,32 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
 import css from './button.module.css'
 import { Spinner } from './spinner.tsx'
 
 interface ButtonProps {
   children: ReactNode
-  onTap?: () => void
+  /** While what it answers runs, the button shows it and takes no taps. */
+  onTap?: () => unknown
   /** full: the page's main action; soft: beside it; plain: text alone; quiet: the same, while there is nothing to do it with; row: small, at the end of a row. */
   look?: 'full' | 'soft' | 'plain' | 'quiet' | 'row'
   /** It takes something away. */
   danger?: boolean
   /** As wide as its surroundings. */
   wide?: boolean
-  /** Shows that the action runs, and takes no taps meanwhile. */
+  /** The same, for what runs elsewhere. */
   busy?: boolean
   disabled?: boolean
   type?: 'button' | 'submit'
 }
 
 export function Button({ children, onTap, look = 'full', danger, wide, busy, disabled, type = 'button' }: ButtonProps) {
+  const [runs, setRuns] = useState(false)
+  const isBusy = busy || runs
+  const tap = async () => {
+    const done = onTap?.()
+    if (!(done instanceof Promise)) return
+    setRuns(true)
+    await done.finally(() => setRuns(false))
+  }
   return (
     <button
       type={type}
@@ -25,11 +34,11 @@ export function Button({ children, onTap, look = 'full', danger, wide, busy, dis
       data-look={look}
       data-danger={danger || undefined}
       data-wide={wide || undefined}
-      aria-busy={busy || undefined}
-      disabled={disabled || busy}
-      onClick={onTap}
+      aria-busy={isBusy || undefined}
+      disabled={disabled || isBusy}
+      onClick={() => void tap()}
     >
-      {busy && <Spinner small />}
+      {isBusy && <Spinner small />}
       {children}
     </button>
   )

@@ -117,7 +117,7 @@ const NoConversations = observer(function NoConversations() {
       </div>
       <h2>{t.empty}</h2>
       <p>{t.emptyHint}</p>
-      <Button look="soft" onTap={() => openPage(addFriendPage)}>
+      <Button look="soft" onTap={() => void openPage(addFriendPage)}>
         {t.addFriend}
       </Button>
     </div>
