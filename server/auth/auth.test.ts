@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import WebSocket from 'ws'
 import type { SignInAnswer, SmsCodePurpose } from '#common/accounts.ts'
 import { ImCode } from '#common/im/codes.ts'
 import { ReplyCode } from '#common/reply.ts'
-import { startTestServer, TestAccount, type TestServer } from '#server/testing.ts'
+import { startTestServer, TestAccount, TestDevice, type TestServer } from '#server/testing.ts'
 import { effort } from './secrets.ts'
 import { sms } from './sms.ts'
 
@@ -197,6 +198,13 @@ test('another device takes the place of the first, a tab of the same browser doe
   expect(await connected.next('onKickedOffline')).toEqual({ reason: 'otherDevice' })
   await connected.closed
   for (const token of [first?.token, tab?.token]) expect(await account(token)).toMatchObject({ code: ReplyCode.sessionEnded })
+
+  // It was without a network meanwhile.
+  const away = new TestDevice(new WebSocket(`${server.address.replace('http', 'ws')}/im`))
+  await away.opened
+  expect(await away.request('login', { accountId: first?.account, imToken: first?.imToken })).toMatchObject({ code: ImCode.signedOut })
+  expect(away.events).toMatchObject([{ event: 'onKickedOffline', data: { reason: 'otherDevice' } }])
+  away.close()
 })
 
 test('a phone and a computer are signed in side by side', async () => {

@@ -78,7 +78,7 @@ export class Devices {
 
   /** Tells the devices why, then closes them; their sessions end elsewhere. */
   displace(accountId: string, which: (session: Session) => boolean, reason: string): void {
-    const frame = JSON.stringify({ event: 'onKickedOffline', data: { reason } } satisfies ImEventFrame)
+    const frame = kickedFrame(reason)
     for (const device of [...this.of(accountId)]) {
       if (!which(device.session)) continue
       device.send(frame)
@@ -118,5 +118,7 @@ export class Devices {
     for (const listener of this.listeners) listener(accountId)
   }
 }
+
+export const kickedFrame = (reason: string) => JSON.stringify({ event: 'onKickedOffline', data: { reason } } satisfies ImEventFrame)
 
 const none: ReadonlySet<Device> = new Set()

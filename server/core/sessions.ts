@@ -17,9 +17,14 @@ interface SessionRow {
   deviceKind: DeviceKind
   expiresAt: number
 }
+/** A device that was away hears why when it comes back. */
+interface EndedSessionRow extends Pick<SessionRow, 'imTokenHash' | 'expiresAt'> {
+  reason: KickReason
+}
 declare module './database.ts' {
   interface Tables {
     sessions: Defaulted<SessionRow, 'id'>
+    endedSessions: EndedSessionRow
   }
 }
 
@@ -41,6 +46,13 @@ export const sessions: Module = {
           unique: { sessionsByToken: ['tokenHash'], sessionsByImToken: ['imTokenHash'] },
           indexes: { sessionsByAccount: ['accountId'], sessionsByEnd: ['expiresAt'] },
         },
+      ),
+    'ended sessions': db =>
+      createTable(
+        db,
+        'endedSessions',
+        { imTokenHash: 'text', expiresAt: 'number', reason: 'text' },
+        { key: ['imTokenHash'], indexes: { endedSessionsByEnd: ['expiresAt'] } },
       ),
   },
   start(app) {
@@ -95,12 +107,23 @@ export async function endSession(tx: Tx, id: number): Promise<void> {
   await tx.deleteFrom('sessions').where('id', '=', id).execute()
 }
 
-/** Ends the chosen sessions of the account; their connected devices are told why. */
+export async function whyEnded(db: Reader, imToken: string): Promise<KickReason | undefined> {
+  return (await db.selectFrom('endedSessions').select('reason').where('imTokenHash', '=', hash(imToken)).executeTakeFirst())?.reason
+}
+
+/** Ends the chosen sessions of the account; their devices are told why, those that are away when they come back. */
 export async function endSessions(tx: Tx, accountId: string, which: (session: Session) => boolean, reason: KickReason): Promise<void> {
-  const sessions = await tx.selectFrom('sessions').select(columns).where('accountId', '=', accountId).execute()
-  const ended = sessions.filter(which).map(session => session.id)
-  if (ended.length === 0) return
+  const sessions = await tx
+    .selectFrom('sessions')
+    .select([...columns, 'imTokenHash'])
+    .where('accountId', '=', accountId)
+    .execute()
+  const chosen = sessions.filter(which)
+  if (chosen.length === 0) return
+  const ended = chosen.map(session => session.id)
   await tx.deleteFrom('sessions').where('id', 'in', ended).execute()
+  const told = chosen.map(({ imTokenHash, expiresAt }) => ({ imTokenHash, expiresAt, reason }))
+  await tx.insertInto('endedSessions').values(told).execute()
   tx.afterCommit(() => tx.devices.displace(accountId, session => ended.includes(session.id), reason))
 }
 
@@ -116,5 +139,5 @@ export async function displaceSignedOut(db: Reader, devices: Devices): Promise<v
 }
 
 async function forgetExpired(tx: Tx): Promise<void> {
-  await tx.deleteFrom('sessions').where('expiresAt', '<=', tx.now).execute()
+  for (const table of ['sessions', 'endedSessions'] as const) await tx.deleteFrom(table).where('expiresAt', '<=', tx.now).execute()
 }

@@ -137,7 +137,10 @@ export class AccountLink implements ConnectionOwner {
       if (this.#seen !== undefined && frame.seq <= this.#seen) return
       this.#seen = frame.seq
     }
-    if (frame.event === 'onKickedOffline') this.connection.close()
+    if (frame.event === 'onKickedOffline') {
+      this.connection.close()
+      this.#answer({ code: ImCode.signedOut })
+    }
     this.take(this.withoutAcknowledged(frame))
   }
 
