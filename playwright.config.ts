@@ -1,29 +1,6 @@
 import { availableParallelism } from 'node:os'
 import { defineConfig } from '@playwright/test'
 
-/**
- * The suggestions under the address bar, which every new window draws unseen: they take a sixth of the processor time.
- * Only the last such list counts, so Playwright's own stands here too.
- */
-const withoutFeatures = [
-  'WebUIOmniboxPopup',
-  'WebUIOmniboxAimPopup',
-  'AimEnabled',
-  'AvoidCorsURLLoaderRestartOnRedirect',
-  'AvoidUnnecessaryBeforeUnloadCheckSync',
-  'DestroyProfileOnBrowserClose',
-  'HttpsFirstBalancedModeAutoEnable',
-  'HttpsUpgrades',
-  'LensOverlay',
-  'MediaRouter',
-  'NetworkTimeServiceQuerying',
-  'OptimizationHints',
-  'PaintHolding',
-  'PreconnectToSearch',
-  'SuppressFullscreenFromUnfocusedView',
-  'ThirdPartyStoragePartitioning',
-]
-
 export default defineConfig({
   testDir: 'e2e',
   globalSetup: './e2e/first-start.ts',
@@ -40,7 +17,6 @@ export default defineConfig({
     navigationTimeout: 30_000,
     viewport: { width: 390, height: 844 },
     locale: 'zh-CN',
-    permissions: ['notifications'],
     // To keep the whole app for later costs more than most journeys; one that needs it allows it.
     serviceWorkers: 'block',
     hasTouch: true,
@@ -48,15 +24,8 @@ export default defineConfig({
     screenshot: 'only-on-failure',
     launchOptions: {
       executablePath: process.env.CHROMIUM,
-      args: [
-        '--disable-background-networking',
-        '--disable-component-update',
-        '--disable-sync',
-        `--disable-features=${withoutFeatures}`,
-        // A camera and a microphone for everybody, who allow them.
-        '--use-fake-device-for-media-stream',
-        '--use-fake-ui-for-media-stream',
-      ],
+      // A camera and a microphone for everybody, who allow them.
+      args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
     },
   },
 })

@@ -9,7 +9,12 @@ declare global {
   var told: string[]
 }
 
-function remember(): void {
+/** Runs before every page that this phone loads. `kept` is what the app had stored there before the first. */
+function prepare(kept: Record<string, string>): void {
+  if (localStorage.length === 0) Object.assign(localStorage, kept)
+  // Browsers without windows say no for everybody.
+  Object.defineProperty(Notification, 'permission', { value: 'granted' })
+  Object.defineProperty(navigator, 'connection', { value: { saveData: true } })
   globalThis.told = []
   const look = () => {
     for (const { textContent } of document.querySelectorAll('[role="status"]')) if (told.at(-1) !== textContent) told.push(textContent)
@@ -35,8 +40,8 @@ export class Person {
     return this.page.locator('[data-state="open"]:not([inert])').last()
   }
 
-  async open(): Promise<void> {
-    await this.page.addInitScript(remember)
+  async open(kept: Record<string, string> = {}): Promise<void> {
+    await this.page.addInitScript(prepare, kept)
     await this.page.goto(this.tovrel.url)
   }
 
@@ -67,14 +72,13 @@ export class Person {
     await this.screen.getByRole('button', { name: '马上登录' }).click()
   }
 
-  /** From the first start to the conversation list. */
+  /** Opens the app as somebody who has registered and signed in on this phone before. */
   async joinTovrel(): Promise<void> {
     const { phone, name: nickname } = this
-    await this.open()
-    await this.agree()
-    await this.ask('POST /api/auth/sms/send', { phone, type: 'register' })
-    await this.ask('POST /api/auth/register', { phone, password, nickname, verifyCode: await this.tovrel.code(phone) })
-    await this.signIn()
+    await this.request('POST /api/auth/sms/send', { phone, type: 'register' })
+    const registration = { phone, password, nickname, verifyCode: await this.tovrel.code(phone) }
+    const { token, userId, imToken } = await this.request('POST /api/auth/register', registration)
+    await this.open({ privacy_agreed: 'true', auth_token: token, saved_account_id: userId, saved_im_token: imToken })
     await this.tab('聊天').waitFor()
   }
 
@@ -92,8 +96,12 @@ export class Person {
 
   /** For what a journey needs and is not about: asks the backend in this person's name. */
   async ask<Call extends BackendCall>(call: Call, ...[input]: CallInput<Call> extends undefined ? [] : [CallInput<Call>]): Promise<CallAnswer<Call>> {
+    const token = await this.page.evaluate(() => localStorage.getItem('auth_token'))
+    return this.request(call, input, { authorization: `Bearer ${token}` })
+  }
+
+  private async request<Call extends BackendCall>(call: Call, input?: CallInput<Call>, headers = {}): Promise<CallAnswer<Call>> {
     const [method = '', address = ''] = call.split(' ')
-    const headers = { authorization: `Bearer ${await this.page.evaluate(() => localStorage.getItem('auth_token'))}` }
     const response = await this.page.request.fetch(this.tovrel.url + address, { method, headers, data: input })
     const { code, message, data } = await response.json()
     if (code !== 0) throw new Error(`${call}: ${message}`)

@@ -2,10 +2,17 @@ import { existsSync, readdirSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { run } from './run.mjs'
 
-/** The browser for the journeys: one on the machine, else Debian's. */
-export function findChromium() {
-  const found = () => [process.env.CHROMIUM, ...['chromium', 'chromium-browser', 'google-chrome'].map(which)].find(path => path && existsSync(path))
-  if (!found()) installFromDebian('chromium', 'fonts-noto-cjk', 'fonts-noto-color-emoji')
+const browsers = ['chromium', 'chromium-browser', 'google-chrome']
+
+/** One on the machine, else Debian's. */
+export const findChromium = () => findBrowser('chromium', browsers)
+
+/** For journeys, Debian has one that draws no windows: it takes a quarter less of the processor. In CI no other will do. */
+export const findHeadless = () => findBrowser('chromium-headless-shell', process.env.CI ? [] : browsers)
+
+function findBrowser(ofDebian, others) {
+  const found = () => [process.env.CHROMIUM, ...[ofDebian, ...others].map(which)].find(path => path && existsSync(path))
+  if (!found()) installFromDebian(ofDebian, 'fonts-noto-cjk', 'fonts-noto-color-emoji')
   const path = found()
   if (!path) throw new Error('Chromium is missing: name it in CHROMIUM')
   return path

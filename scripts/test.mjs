@@ -1,6 +1,6 @@
 import { clientBuild, serverBuild } from './build.mjs'
 import { installPackages } from './packages.mjs'
-import { findChromium, installPostgres } from './programs.mjs'
+import { findHeadless, installPostgres } from './programs.mjs'
 import { run, runTogether } from './run.mjs'
 import { testsAbout } from './tests-about.mjs'
 
@@ -26,6 +26,6 @@ await runTogether([
 console.log('Tests run now, beside the journeys in a browser: each tells its results at its end')
 await runTogether([
   ...(isAll || tests.length > 0 ? [['node_modules/.bin/vitest', ['run', ...tests]]] : []),
-  ...(hasJourneys ? [['node_modules/.bin/playwright', ['test', ...journeys], { CHROMIUM: findChromium() }]] : []),
+  ...(hasJourneys ? [['node_modules/.bin/playwright', ['test', ...journeys], { CHROMIUM: findHeadless() }]] : []),
 ])
 if (isAll && process.env.CI) run('node_modules/.bin/tsx', ['e2e/storm.ts', '--short'])

@@ -10,6 +10,13 @@ import { preloadPages } from '#ui/navigation.tsx'
 import { askConsent } from './consent-dialog.tsx'
 import { watchSession } from './watch-session.ts'
 
+declare global {
+  interface Navigator {
+    /** Not in every browser. */
+    connection?: { saveData: boolean }
+  }
+}
+
 /** Nothing that collects data starts before the consent. */
 export async function startUp(): Promise<void> {
   if (!stored.flag('privacy_agreed')) {
@@ -25,5 +32,5 @@ export async function startUp(): Promise<void> {
   // Both fetch the whole app, so that it opens without a network, and every page at once.
   if (import.meta.env.PROD)
     afterList(0, () => navigator.serviceWorker?.register('/service-worker.js').catch(error => log(`[App] service worker: ${error}`)))
-  afterList(1500, () => preloadPages().catch(error => log(`[App] preload: ${error}`)))
+  if (!navigator.connection?.saveData) afterList(1500, () => preloadPages().catch(error => log(`[App] preload: ${error}`)))
 }
