@@ -192,8 +192,12 @@ test('the service answers long messages in pieces, and the app has the whole pag
   for (const text of numbers)
     await anna.client.sendMessage(anna.client.createCustomMessage(text, { type: 1, data: '长'.repeat(10_000) }), anna.chatWith(ben))
   await ben.open()
-  const query = { conversationId: ben.chatWith(anna), direction: 'older', limit: 40 } as const
+  const conversationId = ben.chatWith(anna)
+  const query = { conversationId, direction: 'older', limit: 40 } as const
+  const refs = (await anna.client.getMessagePage({ ...query, conversationId: anna.chatWith(ben) })).data ?? []
   expect((await ben.client.call('getMessagePage', query)).data?.length).toBeLessThan(39)
+  expect(textsOf((await ben.client.getMessagesByRefs(refs)).data ?? [])).toEqual(numbers)
+  expect(textsOf((await ben.client.searchMessages({ conversationId })).data ?? [])).toEqual(numbers.toReversed())
   expect(textsOf((await ben.client.getMessagePage(query)).data ?? [])).toEqual(numbers)
 })
 

@@ -1,14 +1,14 @@
 import { randomUUID } from 'node:crypto'
 import { resolve } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { shownChinaTime } from '#common/china-time.ts'
 import type { CirclePost } from '#common/circle.ts'
 import { ImCode } from '#common/im/codes.ts'
 import { conversationIdOf } from '#common/im/ids.ts'
-import { MessageType, P2P } from '#common/im/records.ts'
+import { type MessageRef, MessageType, P2P, type SentMessage } from '#common/im/records.ts'
 import { makeFriends } from './friends/friends.ts'
-import { chatIn, textTo } from './im/testing.ts'
-import { newDataDir, startTestServer, type TestAccount, type TestServer } from './testing.ts'
+import { chatIn, chatWith, textTo } from './im/testing.ts'
+import { newDataDir, startTestServer, type TestAccount, type TestDevice, type TestServer } from './testing.ts'
 
 let server: TestServer
 beforeAll(async () => {
@@ -41,6 +41,17 @@ function publish(author: TestAccount, content: string) {
 
 const cardTo = (receiver: TestAccount, type: string, data: object) =>
   textTo(receiver, { messageType: MessageType.custom, text: '加我领奖', attachment: { type, data } })
+
+/** The longest that a person can send. */
+async function sendLong(device: TestDevice, to: TestAccount, count: number): Promise<MessageRef[]> {
+  const filling = 'x'.repeat(30_000)
+  const long = { messageType: MessageType.custom, attachment: { type: 1, data: filling }, serverExtension: JSON.stringify({ filling }) }
+  const sent: SentMessage[] = []
+  for (let number = 0; number < count; number++) sent.push(await device.ask('sendMessage', textTo(to, long as object)))
+  return sent.map(({ messageClientId, messageServerId, conversationType, senderId, receiverId, createTime }) => {
+    return { messageClientId, messageServerId, conversationType, senderId, receiverId, createTime }
+  })
+}
 
 /** What was tried with success, and what comes of it now. */
 test.each<[string, (people: People) => Promise<unknown>, unknown]>([
@@ -137,6 +148,39 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
       return (await server.admin('reports')).text.split('spam: ')[1]
     },
     '广告 [2J \n   9  没有别的了\n   今天的晚霞',
+  ],
+  [
+    'who merges many long chats at once has one after another',
+    async ({ mallory, ben }) => {
+      const devices = [await mallory.connect(), await mallory.connect()]
+      const messages = await sendLong(devices[0] as TestDevice, ben, 2)
+      const { files } = server.app
+      const write = files.write.bind(files)
+      let [running, most] = [0, 0]
+      const spy = vi.spyOn(files, 'write').mockImplementation(async (...args) => {
+        most = Math.max(most, ++running)
+        return write(...args).finally(() => running--)
+      })
+      const merged = await Promise.all(devices.flatMap(device => [1, 2, 3].map(() => device.ask('mergeMessages', { messages, language: 'zh' }))))
+      spy.mockRestore()
+      return [merged.length, most]
+    },
+    [6, 1],
+  ],
+  [
+    'the longest messages are answered a few at a time, however they are asked for',
+    async ({ mallory, ben }) => {
+      const device = await mallory.connect()
+      const refs = await sendLong(device, ben, 25)
+      const chat = chatWith(mallory, ben)
+      const answers = [
+        await device.ask('getMessagesByRefs', { refs }),
+        await device.ask('searchMessages', chat),
+        await device.ask('getMessagePage', { ...chat, direction: 'older', limit: 100 }),
+      ]
+      return answers.map(({ length }) => length)
+    },
+    [18, 18, 18],
   ],
 ])('%s', async (_, attack, outcome) => {
   const vip = { vipUntil: server.clock.now() + 24 * 3600_000 }

@@ -21,7 +21,7 @@ export const imLimits = {
   replyWithin: 15_000,
   sendGivenUpAfter: 30_000,
   page: 100,
-  /** A page of messages also ends once its texts and attachments are so long. */
+  /** An answer with messages also ends once their texts and attachments are so long. */
   pageBytes: 1024 * 1024,
   /** Of a request over the socket. */
   frameBytes: 256 * 1024,

@@ -66,9 +66,12 @@ export interface ImOperations {
    * unless it has become too long (see `imLimits.pageBytes`).
    */
   getMessagePage(args: MessagePageQuery): SentMessage[]
-  /** Without those that are gone or revoked. */
+  /**
+   * In this order, without those that are gone or revoked. Once the answer has become too long, those after its last one
+   * have to be asked for again.
+   */
   getMessagesByRefs(args: { refs: MessageRef[] }): SentMessage[]
-  /** Newest first, a page at a time (`imLimits.page`); what follows is earlier than the last one. */
+  /** Newest first, a page at a time, which may have become too long as well; what follows is earlier than the last one. */
   searchMessages(args: MessageSearch): SentMessage[]
   /** Those of one chat become one history. Answers what a message carries that shows it; how it begins is told in this language. */
   mergeMessages(args: { messages: MessageRef[]; language: Language }): CustomAttachment

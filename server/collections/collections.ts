@@ -3,6 +3,7 @@ import { ImCode } from '#common/im/codes.ts'
 import { imLimits } from '#common/im/limits.ts'
 import { type Collection, OWN_STICKER } from '#common/im/records.ts'
 import type { Defaulted, Reader } from '#server/core/database.ts'
+import { idsForOneAnswer } from '#server/core/one-answer.ts'
 import type { OperationCall } from '#server/core/operations.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { autoId, createTable, type Migrations } from '#server/core/tables.ts'
@@ -74,12 +75,7 @@ export async function getCollectionListExByOption({ db, account, args }: Operati
       .limit(limit)
       .execute(),
   ])
-  let room: number = imLimits.pageBytes
-  const ids: number[] = []
-  for (const { id, bytes } of found) {
-    if (room > 0) ids.push(id)
-    room -= bytes
-  }
+  const ids = idsForOneAnswer(found)
   const rows = ids.length > 0 ? await collectionsOf(db.read, account).selectAll().where('id', 'in', ids).orderBy('id', 'desc').execute() : []
   return { totalCount, collectionList: rows.map(show) }
 }

@@ -1,19 +1,14 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { inTurn } from './in-turn.ts'
 
-afterEach(() => vi.useRealTimers())
-
-test('what one account asks for at once is worked on one after another, and keeps nobody else waiting', async () => {
-  vi.useFakeTimers({ toFake: ['performance'] })
+test('what waits in one line is worked on one after another, whatever becomes of it; other lines go on', async () => {
   const begun: string[] = []
-  const ask = inTurn(async ({ name }: { account: string; name: string }) => {
-    begun.push(name)
-    if (name === 'a1') throw new Error(name)
-    if (name === 'a2') vi.advanceTimersByTime(100)
-  })
-  setImmediate(() => begun.push('a request that has just arrived'))
-  const asked = ['a1', 'a2', 'a3', 'b1'].map(name => ask({ account: name.slice(0, 1), name }))
-  const answers = await Promise.allSettled(asked)
-  expect(begun).toEqual(['a1', 'b1', 'a2', 'a request that has just arrived', 'a3'])
-  expect(answers.map(({ status }) => status)).toEqual(['rejected', 'fulfilled', 'fulfilled', 'fulfilled'])
+  const ask = (name: string) =>
+    inTurn(name.slice(0, 1), async () => {
+      begun.push(name)
+      if (name === 'a1') throw new Error(name)
+    })
+  const answers = await Promise.allSettled(['a1', 'a2', 'b1'].map(ask))
+  expect(begun).toEqual(['a1', 'b1', 'a2'])
+  expect(answers.map(({ status }) => status)).toEqual(['rejected', 'fulfilled', 'fulfilled'])
 })

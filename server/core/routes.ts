@@ -7,6 +7,7 @@ import { inLanguage, type Language } from '#common/text.ts'
 import type { App } from './app.ts'
 import type { Reader, Tx } from './database.ts'
 import { findFirstAnswer, keyedRequest, once } from './first-answers.ts'
+import { inTurn } from './in-turn.ts'
 import { networkOf } from './rate-limits.ts'
 import { badArgument, Refusal, refuse } from './refusal.ts'
 import { heard } from './schemas.ts'
@@ -122,7 +123,9 @@ export function createRoutes(app: App, http: FastifyInstance): Routes {
         else app.limits.takeChange(given.account)
         return given.write(tx => work(tx as never, given as never) as Promise<never>)
       }
-      declare(call, schema, run, { makes: isPost(call) && kind !== 'repeatable' })
+      declare(call, schema, (given: SignedInCall<never, never>) => inTurn(given.account, () => run(given)), {
+        makes: isPost(call) && kind !== 'repeatable',
+      })
     },
     free: (call, schema, work) => declare(call, schema, work, { makes: isPost(call) }),
     open: (call, schema, work, limits) => declare(call, schema, work, { ...limits, isOpen: true }),

@@ -4,6 +4,7 @@ import { imLimits } from '#common/im/limits.ts'
 import type { MessagePageQuery } from '#common/im/operations.ts'
 import type { MessageRef, SentMessage } from '#common/im/records.ts'
 import type { Reader } from '#server/core/database.ts'
+import { idsForOneAnswer } from '#server/core/one-answer.ts'
 import type { OperationCall } from '#server/core/operations.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { statement } from '#server/core/statement.ts'
@@ -50,18 +51,17 @@ async function page(
     .limit(limit)
   if (anchorTime !== undefined && !newer) query = query.where('messages.createTime', '<', anchorTime)
   const found = await query.clearSelect().select(['messages.id', bytes]).execute()
-  let room: number = imLimits.pageBytes
-  const ids: number[] = []
-  for (const row of found) {
-    if (room > 0) ids.push(row.id)
-    room -= row.bytes
-  }
-  if (ids.length === 0) return []
-  const rows = await db.selectFrom('messages').selectAll().where('id', 'in', ids).orderBy('createTime').execute()
-  return rows.map(showMessage)
+  return (await readAnswer(db, found)).reverse()
 }
 
-const bytes = sql<number>`octet_length(messages.text) + octet_length(messages.rest)`.as('bytes')
+export const bytes = sql<number>`octet_length(messages.text) + octet_length(messages.rest)`.as('bytes')
+
+/** As many of the found messages as one answer takes, the newest first. */
+export async function readAnswer(db: Reader, found: readonly { id: number; bytes: number }[]): Promise<SentMessage[]> {
+  if (found.length === 0) return []
+  const rows = await db.selectFrom('messages').selectAll().where('id', 'in', idsForOneAnswer(found)).orderBy('createTime', 'desc').execute()
+  return rows.map(showMessage)
+}
 
 /** One by one: for a list of them the database may read the whole chat instead. */
 const findSeenRow = statement<{ account: string; chat: string; senderId: string; clientId: string }>()((db, value) =>
@@ -72,18 +72,26 @@ const findSeenRow = statement<{ account: string; chat: string; senderId: string;
 )
 
 /** Rows of the messages that the account sees; the references may belong to several chats. */
-export async function findSeenRows(db: Reader, account: string, refs: readonly MessageRef[]): Promise<MessageRow[]> {
+export async function findSeenRows(db: Reader, account: string, refs: readonly MessageRef[], mostBytes = Infinity): Promise<MessageRow[]> {
   const found = new Map<number, MessageRow>()
+  let room = mostBytes
   for (const ref of refs) {
+    if (room <= 0) break
     const { senderId, messageClientId: clientId } = ref
     const [row] = await findSeenRow(db, { account, chat: chatOfMessage(account, ref).key, senderId, clientId })
-    if (row) found.set(row.id, row)
+    if (!row) continue
+    found.set(row.id, row)
+    room -= Buffer.byteLength(row.text) + Buffer.byteLength(row.rest)
   }
   return [...found.values()]
 }
 
 export async function findSeen(db: Reader, account: string, refs: readonly MessageRef[]): Promise<SentMessage[]> {
   return (await findSeenRows(db, account, refs)).map(showMessage)
+}
+
+export async function getMessagesByRefs({ db, account, args }: OperationCall<'getMessagesByRefs'>): Promise<SentMessage[]> {
+  return (await findSeenRows(db.read, account, args.refs, imLimits.pageBytes)).map(showMessage)
 }
 
 export async function requireSeenRow(db: Reader, account: string, ref: MessageRef) {

@@ -53,7 +53,9 @@ export const messageTables: Migrations = {
 
 export const isInTeam = ({ chat }: Pick<MessageRow, 'chat'>): boolean => chat.startsWith(`${TEAM}|`)
 
-export function refOf(row: MessageRow): MessageRef {
+export type MessageHead = Pick<MessageRow, 'id' | 'chat' | 'clientId' | 'senderId' | 'receiverId' | 'createTime'>
+
+export function refOf(row: MessageHead): MessageRef {
   return {
     messageClientId: row.clientId,
     messageServerId: String(row.id),

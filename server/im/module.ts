@@ -13,7 +13,7 @@ import * as conversations from './conversation-operations.ts'
 import { conversationTables, totalUnread } from './conversations.ts'
 import { dndConfigOf, dndTables, setDndConfig } from './do-not-disturb.ts'
 import { beginLogAnew, eventTables, forgetOldEvents } from './event-log.ts'
-import { findSeen, getMessagePage } from './history.ts'
+import { getMessagePage, getMessagesByRefs } from './history.ts'
 import { changedTextTables, changeWaitingTexts } from './marked-texts.ts'
 import { messageTables } from './message-rows.ts'
 import { getPinnedMessageList, pinMessage, pinTables, unpinMessage } from './pins.ts'
@@ -90,7 +90,7 @@ export const im: Module = {
     on('deleteMessages', z.object({ messages: refs(99) }), deleteMessages)
     const page = conversation.extend({ anchorTime: position.optional(), direction: z.enum(['older', 'newer', 'around']), limit: Page.shape.limit })
     on('getMessagePage', page, getMessagePage)
-    on('getMessagesByRefs', z.object({ refs: refs(imLimits.page) }), ({ db, account, args }) => findSeen(db.read, account, args.refs))
+    on('getMessagesByRefs', z.object({ refs: refs(imLimits.page) }), getMessagesByRefs)
     const search = conversation.extend({
       text: z.string().max(100).optional(),
       types: z.array(z.int()).min(1).max(20).optional(),

@@ -9,7 +9,7 @@ import { isBlocked } from '#server/people/blocks.ts'
 import { refuseBanned } from '#server/people/membership.ts'
 import { chatOfMessage, openChat } from './chats.ts'
 import { findSeenRows, requireSeenRow } from './history.ts'
-import { type MessageRow, refOf } from './message-rows.ts'
+import { type MessageHead, type MessageRow, refOf } from './message-rows.ts'
 import { readersOf } from './messages.ts'
 
 interface PinRow {
@@ -33,8 +33,7 @@ export async function getPinnedMessageList({ db, account, args }: OperationCall<
   const pinned = await db.read
     .selectFrom('pins')
     .innerJoin('messages', 'messages.id', 'pins.messageId')
-    .selectAll('messages')
-    .select(['pins.operatorId', 'pins.at'])
+    .select(['id', 'messages.chat', 'senderId', 'receiverId', 'clientId', 'createTime', 'operatorId', 'at'])
     .where('pins.chat', '=', chat.key)
     .orderBy('pins.at', 'desc')
     .execute()
@@ -85,6 +84,6 @@ async function tellPin(tx: Tx, row: MessageRow, state: 0 | 1, pin: PinnedMessage
   await tx.deliver(await readersOf(tx, row), 'onMessagePin', { state, pin })
 }
 
-function showPin(row: MessageRow, { operatorId, at }: { operatorId: string; at: number }): PinnedMessage {
+function showPin(row: MessageHead, { operatorId, at }: { operatorId: string; at: number }): PinnedMessage {
   return { messageRefer: refOf(row), operatorId, createTime: at, updateTime: at }
 }

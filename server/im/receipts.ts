@@ -59,12 +59,14 @@ export function sendP2PMessageReceipt({ db, account, args }: OperationCall<'send
   })
 }
 
-export function sendTeamMessageReceipts({ db, account, args }: OperationCall<'sendTeamMessageReceipts'>): Promise<void> {
-  return db.write(async tx => {
+export async function sendTeamMessageReceipts({ db, account, args }: OperationCall<'sendTeamMessageReceipts'>): Promise<void> {
+  const wanted = (await findSeenRows(db.read, account, args.messages)).filter(row => row.senderId !== account && asksForReceipts(row))
+  if (wanted.length === 0) return
+  await db.write(async tx => {
     const receipts = new Map<string, TeamReceipt[]>()
     const hiding = await hidingOf(tx, account)
-    for (const row of await findSeenRows(tx, account, args.messages)) {
-      if (row.senderId === account || !asksForReceipts(row) || hidesFrom(hiding, row.senderId)) continue
+    for (const row of wanted) {
+      if (hidesFrom(hiding, row.senderId)) continue
       const members = await memberIds(tx, row.receiverId)
       if (members.length > membersWithReceipts) continue
       const added = await tx

@@ -1,12 +1,11 @@
-import { setImmediate } from 'node:timers/promises'
-import { type RawBuilder, sql } from 'kysely'
+import { type RawBuilder, type SqlBool, sql } from 'kysely'
 import { imLimits } from '#common/im/limits.ts'
 import type { MessageSearch } from '#common/im/operations.ts'
 import { type MessageType, remarks, type SentMessage } from '#common/im/records.ts'
 import type { Reader } from '#server/core/database.ts'
 import type { OperationCall } from '#server/core/operations.ts'
 import { type Chat, openChat } from './chats.ts'
-import { showMessage } from './message-rows.ts'
+import { bytes, readAnswer } from './history.ts'
 import { askIndex, foldCase } from './search-index.ts'
 import { isSeenLater } from './visibility.ts'
 
@@ -15,23 +14,19 @@ type Place = { from: number; to: number } | { times: readonly number[] }
 
 /** A person who types asks for some fifty. */
 const searchesEachMinute = 300
-const readAtOnce = 10_000
+const readAtOnce = 2000
 const lookedAtOnce = 500
 
 /** The newest messages of a chat are read through, the index tells which of the older ones to look at. */
 export async function searchMessages({ app, db: { read }, account, args }: OperationCall<'searchMessages'>): Promise<SentMessage[]> {
   app.limits.take(`searches of ${account}`, searchesEachMinute, 60_000)
   const chat = await openChat(read, account, args.conversationId)
-  const hits: number[] = []
+  const hits: { id: number; bytes: number }[] = []
   for await (const place of placesToLook(read, account, chat, args)) {
     hits.push(...(await findHits(read, account, chat, args, place, imLimits.page - hits.length)))
     if (hits.length === imLimits.page) break
-    // Everybody else has a turn.
-    await setImmediate()
   }
-  if (hits.length === 0) return []
-  const rows = await read.selectFrom('messages').selectAll().where('id', 'in', hits).orderBy('createTime', 'desc').execute()
-  return rows.map(showMessage)
+  return readAnswer(read, hits)
 }
 
 async function* placesToLook(db: Reader, account: string, chat: Chat, search: MessageSearch): AsyncGenerator<Place> {
@@ -70,13 +65,13 @@ async function seesSince(db: Reader, account: string, { key, target }: Chat): Pr
   return Math.max((row?.clearedUpTo ?? 0) + 1, row?.joinedAt ?? 0)
 }
 
-async function findHits(db: Reader, account: string, chat: Chat, search: MessageSearch, place: Place, most: number): Promise<number[]> {
+async function findHits(db: Reader, account: string, chat: Chat, search: MessageSearch, place: Place, most: number) {
   const { text, types, senderId, from = 0, to = Number.MAX_SAFE_INTEGER } = search
   const stretch = 'times' in place ? { from, to } : place
   let query = db
     .selectFrom('conversations')
     .innerJoin('messages', 'messages.chat', 'conversations.chat')
-    .select('messages.id')
+    .select(['messages.id', bytes])
     .where('conversations.chat', '=', chat.key)
     .where('conversations.accountId', '=', account)
     .where(isSeenLater(stretch.from - 1))
@@ -85,16 +80,17 @@ async function findHits(db: Reader, account: string, chat: Chat, search: Message
     .orderBy('messages.createTime', 'desc')
     .limit(most)
   if ('times' in place) query = query.where('messages.createTime', 'in', place.times)
-  if (text) query = query.where(contains(text))
+  if (text) query = query.where(contains(db, text))
   query = types ? query.where('messages.type', 'in', types as MessageType[]) : query.where('messages.type', 'not in', remarks)
   // What an AI user has answered them is not their word.
   if (senderId) query = query.where('messages.senderId', '=', senderId).where('messages.rest', 'not like', '%"aiStatus":2%')
-  return (await query.execute()).map(({ id }) => id)
+  return query.execute()
 }
 
-function contains(text: string): RawBuilder<boolean> {
-  const pattern = `%${foldCase(text).replace(/[%_!]/g, '!$&')}%`
+/** Not by `like`: a text that begins again and again as the searched one does takes it a hundred times as long. */
+function contains({ kind }: Reader, text: string): RawBuilder<SqlBool> {
   // Folding every message takes longer than looking through it, and Chinese does not need it.
   const written = /[a-z]/i.test(text) ? sql`lower(messages.text)` : sql`messages.text`
-  return sql`${written} like ${pattern} escape '!'`
+  const place = kind === 'embedded' ? sql`instr` : sql`strpos`
+  return sql`${place}(${written}, ${foldCase(text)}) > 0`
 }

@@ -38,9 +38,8 @@ export function serveSocket(app: App, http: FastifyInstance, modules: readonly M
   const operations = new Map<string, Operation>()
   const on: Operations = (op, schema, handler) => {
     const answer = handler as unknown as Operation['handler']
-    // Changes wait for each other anyway, and share a commit. A database elsewhere holds up nobody here while it reads.
-    const holdsUp = app.db.read.kind === 'embedded' && /^(get|search)/.test(op)
-    operations.set(op, { schema, handler: holdsUp ? inTurn(answer) : answer })
+    // Messages are many, cost little, and share a commit.
+    operations.set(op, { schema, handler: op === 'sendMessage' ? answer : call => inTurn(call.account, () => answer(call)) })
   }
   for (const module of modules) module.operations?.(on)
 

@@ -1,5 +1,4 @@
 import { createHash } from 'node:crypto'
-import { Readable } from 'node:stream'
 import { aiUserOf, isAiReply, speakerOf } from '#common/ai.ts'
 import { ImCode } from '#common/im/codes.ts'
 import { summaryOf } from '#common/im/message-texts.ts'
@@ -50,17 +49,25 @@ export async function mergeMessages({ app, db, account, args }: OperationCall<'m
 
   const { title, speakers } = await namesIn(db.read, chat, messages)
   const nameOf = (message: SentMessage) => speakers.get(speakerOf(message))?.name ?? speakerOf(message)
-  const header = { version: 0, terminal: 6, message_count: messages.length }
-  const lines = messages.map(message => writeDown(message, nameOf(message), speakers.get(speakerOf(message))?.avatar))
-  const file = Buffer.from([JSON.stringify(header), ...lines].join('\n'))
+  const md5 = createHash('md5')
+  const bytesOf = (text: string) => {
+    const bytes = Buffer.from(text)
+    md5.update(bytes)
+    return bytes
+  }
+  // Line by line: it can be long, and others want to be heard in between.
+  const content = async function* () {
+    yield bytesOf(JSON.stringify({ version: 0, terminal: 6, message_count: messages.length }))
+    for (const message of messages) yield bytesOf(`\n${writeDown(message, nameOf(message), speakers.get(speakerOf(message))?.avatar)}`)
+  }
   const key = newKey('message', 'txt', app.clock.now())
-  await storeFile(app, key, account, Readable.from([file]))
+  await storeFile(app, key, account, content())
   const history: MergedHistory = {
     // With an AI user, everybody has conversations of their own that nobody else knows.
     sessionId: aiUserOf(chat.target),
     sessionName: title,
     url: `/files/${key}`,
-    md5: createHash('md5').update(file).digest('hex'),
+    md5: md5.digest('hex'),
     depth,
     abstracts: messages.slice(0, abstracts).map(message => ({
       senderNick: nameOf(message),

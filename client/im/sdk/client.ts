@@ -1,6 +1,6 @@
 import { makeObservable, observable, reaction, runInAction } from 'mobx'
 import { ImCode, succeeded } from '#common/im/codes.ts'
-import { readConversationId } from '#common/im/ids.ts'
+import { readConversationId, sameMessage } from '#common/im/ids.ts'
 import { imLimits } from '#common/im/limits.ts'
 import type { ImArgs, ImData, ImOperation, ImReply, MessagePageQuery, MessageSearch } from '#common/im/operations.ts'
 import { type Conversation, type ConversationId, type MessageRef, MessageType } from '#common/im/records.ts'
@@ -10,7 +10,7 @@ import { language, say } from '#ui/language.ts'
 import { AccountLink } from './account-link.ts'
 import { ask } from './answers.ts'
 import { deserialise, forwardOf, serialise } from './copies.ts'
-import { askWholePage, keepPage, storedPage } from './history.ts'
+import { askInPieces, askWholePage, keepPage, storedPage } from './history.ts'
 import { forgetUnsent, leavePlaceholder, type Told } from './incoming.ts'
 import { Listeners } from './listeners.ts'
 import { fileAttachment, fromService, keyOf, newMessage, plainMessage, refOf, rowOf } from './messages.ts'
@@ -205,7 +205,10 @@ export class ImClient implements Im {
     const link = this.#link
     if (!link) return signedOut
     if (this.status === 'logined') {
-      const { code, data, errorDetails } = await this.call('searchMessages', search)
+      const { code, data, errorDetails } = await askInPieces(imLimits.page, there => {
+        const last = there.at(-1)
+        return this.call('searchMessages', last ? { ...search, to: last.createTime - 1 } : search)
+      })
       if (code !== ImCode.localFailure) return { code, data: data?.map(sent => fromService(link.account, sent)), errorDetails }
     }
     return { code: ImCode.ok, data: await link.database.read(tx => searchStored(tx, search)) }
@@ -219,7 +222,11 @@ export class ImClient implements Im {
     for (const row of rows) if (row && !row.message.revokeAccountId) found.set(row.key, row.message)
     const missing = refs.filter((_, index) => !rows[index])
     if (missing.length > 0) {
-      const { code, data, errorDetails } = await this.call('getMessagesByRefs', { refs: missing.map(refOf) })
+      const { code, data, errorDetails } = await askInPieces(missing.length, there => {
+        const last = there.at(-1)
+        const next = last ? 1 + missing.findIndex(ref => sameMessage(ref, last)) : 0
+        return this.call('getMessagesByRefs', { refs: missing.slice(next).map(refOf) })
+      })
       if (!succeeded(code)) return { code, errorDetails }
       for (const sent of data ?? []) found.set(keyOf(sent), fromService(link.account, sent))
     }

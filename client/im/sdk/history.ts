@@ -24,20 +24,32 @@ export async function storedPage(tx: Reading, query: MessagePageQuery): Promise<
   return { messages: rows.map(row => row.message), isWhole }
 }
 
-/** The service answers a long page in pieces. */
+/** The service answers in pieces what would be too long. `ask` goes on after the messages that are there. */
+export async function askInPieces(
+  most: number,
+  ask: (there: readonly SentMessage[]) => Promise<ImResult<SentMessage[]>>,
+): Promise<ImResult<SentMessage[]>> {
+  const whole: SentMessage[] = []
+  for (;;) {
+    const { code, data: piece, errorDetails } = await ask(whole)
+    if (!succeeded(code) || !piece) return { code, errorDetails }
+    whole.push(...piece)
+    if (whole.length >= most || !isLong(piece)) return { code, data: whole }
+  }
+}
+
 export async function askWholePage(
   query: MessagePageQuery,
   ask: (query: MessagePageQuery) => Promise<ImResult<SentMessage[]>>,
 ): Promise<ImResult<SentMessage[]>> {
-  const isNewer = query.direction === 'newer' && query.anchorTime !== undefined
-  let page: SentMessage[] = []
-  for (;;) {
-    const { createTime: anchorTime } = (isNewer ? page.at(-1) : page[0]) ?? { createTime: query.anchorTime }
-    const { code, data: piece, errorDetails } = await ask({ ...query, anchorTime, limit: query.limit - page.length })
-    if (!succeeded(code) || !piece) return { code, errorDetails }
-    page = isNewer ? [...page, ...piece] : [...piece, ...page]
-    if (page.length >= query.limit || query.direction === 'around' || !isLong(piece)) return { code, data: page }
-  }
+  const { direction, limit } = query
+  const furthest = direction === 'newer' && query.anchorTime !== undefined ? Math.max : Math.min
+  const answer = await askInPieces(direction === 'around' ? 0 : limit, there => {
+    const anchorTime = there.length > 0 ? furthest(...there.map(({ createTime }) => createTime)) : query.anchorTime
+    return ask({ ...query, anchorTime, limit: limit - there.length })
+  })
+  answer.data?.sort((a, b) => a.createTime - b.createTime)
+  return answer
 }
 
 const mostBytesOfCharacter = 3
