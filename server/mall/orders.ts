@@ -175,6 +175,10 @@ export async function confirmReceipt(tx: Tx, accountId: string, id: number): Pro
   else if (order.status !== 'COMPLETED') refuse(['还没有发货，不能确认收货', 'This order has not been shipped yet'])
 }
 
+/** The oldest first; not those for which somebody asks the money back. */
+export const ordersToShip = (db: Reader): Promise<MallOrderRow[]> =>
+  db.selectFrom('mallOrders').selectAll().where('status', '=', 'PENDING_SHIP').where('requestedQty', '=', 0).orderBy('paidAt').execute()
+
 export async function ship(tx: Tx, id: number, parcel: Pick<MallOrderRow, 'company' | 'trackingNo'>): Promise<MallOrderRow> {
   const order = await requireInTurn(tx, id)
   if (order.status !== 'PENDING_SHIP') refuse(['这个订单不是待发货', `Order ${id} does not wait to be shipped: ${order.status}`])
@@ -263,6 +267,11 @@ export async function findOwn(db: Reader, accountId: string, id: number): Promis
   return order ?? refuse(unknown)
 }
 
+export function ordersOf(db: Reader, accountId: string, status?: MallOrderStatus) {
+  const orders = db.selectFrom('mallOrders').selectAll().where('accountId', '=', accountId)
+  return status ? orders.where('status', '=', status) : orders
+}
+
 /** An order takes turns with the money of whoever ordered it. */
 async function requireOwn(tx: Tx, accountId: string, id: number): Promise<MallOrderRow> {
   await takeAssetTurn(tx, accountId)
@@ -300,6 +309,7 @@ export function showOrder(order: MallOrderRow, language: Language): MallOrder {
     },
     totalCents: cents * qty,
     totalCoins: coins * qty,
+    freightTip: say(terms.content().freightTip),
     payMethods,
     receiver: JSON.parse(order.receiver) as Receiver,
     createTime: shownChinaTime(createdAt),

@@ -16,6 +16,8 @@ const Sku = z
     /** Never given to another one: orders and the stock go by it. */
     id: Id,
     spec: Name,
+    /** That of the product which shows this one. */
+    picture: z.string().optional(),
     cents: z.int().positive(),
     /** What the money comes to, unless it is named; 0: it cannot be paid with Pevo. */
     coins: z.int().min(0).optional(),
@@ -53,6 +55,10 @@ export const Shop = z
   .refine(({ categories }) => areUnique(categories), 'Two categories have the same id')
   .refine(({ products }) => areUnique(products), 'Two products have the same id')
   .refine(({ products }) => areUnique(products.flatMap(({ skus }) => skus)), 'Two variants have the same id')
+  .refine(
+    ({ products }) => products.every(({ pictures, skus }) => skus.every(({ picture }) => !picture || pictures.includes(picture))),
+    'A variant has a picture that its product lacks',
+  )
   .refine(({ categories, products }) => products.every(({ category }) => categories.some(({ id }) => id === category)), 'A product has no category')
   .transform(shop => ({
     ...shop,
@@ -64,10 +70,14 @@ export type Shop = z.output<typeof Shop>
 /** Everything that is for sale, as the operator says, and in that order. */
 export const shop = new WrittenFile<Shop>(new URL('shop.json', import.meta.url), Shop)
 
+/** Their addresses, in the order of the file. */
 export async function picturesOf(app: App, product: Product): Promise<string[]> {
   const offered = await pictures.offer(app, product, product.pictures)
   return offered.map(({ imageUrl }) => imageUrl)
 }
+
+/** Which picture of its product shows it best. */
+export const pictureNumberOf = ({ pictures }: Product, { picture }: Sku): number => (picture ? pictures.indexOf(picture) : 0)
 
 /** Pevo only where all pieces can be paid with them. */
 export const payMethodsOf = ({ payMethods }: Pick<Product, 'payMethods'>, { coins }: Pick<Sku, 'coins'>): PayMethod[] =>

@@ -1,0 +1,38 @@
+import { z } from 'zod'
+import { shownChinaTime } from '#common/china-time.ts'
+import type { Commands } from '#server/core/commands.ts'
+import { RowNumber, says } from '#server/core/schemas.ts'
+import { type MallOrderRow, ordersToShip, ship, showOrder } from './orders.ts'
+
+const Parcel = z.object({
+  order: RowNumber,
+  trackingNo: z.string().regex(/^[\w-]{4,40}$/, says('运单号由字母和数字组成', 'A tracking number is made of letters and digits')),
+  company: z.string().max(30),
+})
+
+/** What the operator does with parcels. */
+export function parcelCommands(on: Commands): void {
+  on('orders-to-ship', 'lists what was paid and waits for its parcel', z.object({}), async tx => {
+    const waiting = await ordersToShip(tx)
+    return waiting.length > 0 ? waiting.map(describe) : 'No order waits for its parcel'
+  })
+  on(
+    'ship <order> <trackingNo> <company>',
+    'says that a parcel is on its way; the buyer sees who brings it',
+    Parcel,
+    async (tx, { input: { order, ...parcel } }) => {
+      await ship(tx, order, parcel)
+      return `Order ${order} is on its way`
+    },
+  )
+}
+
+function describe(order: MallOrderRow): string {
+  const { item, receiver, orderNo } = showOrder(order, 'zh')
+  const { receiverName, receiverMobile, province, city, district, detailAddress } = receiver
+  const goods = `${item.productName} (${item.skuSpecText}) ×${item.qty - item.refundedQty}`
+  return [
+    `${order.id}  ${shownChinaTime(order.paidAt)}  ${goods}  no. ${orderNo}`,
+    `    ${receiverName} ${receiverMobile} ${province}${city}${district} ${detailAddress}`,
+  ].join('\n')
+}

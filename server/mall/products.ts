@@ -1,0 +1,78 @@
+import type { MallProduct, MallProductDetail } from '#common/mall.ts'
+import type { ListPage } from '#common/pages.ts'
+import { inLanguage, type Language } from '#common/text.ts'
+import type { App } from '#server/core/app.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { type Product, pictureNumberOf, picturesOf, type Shop } from './shop.ts'
+import { takenOf } from './stock.ts'
+import { terms } from './terms.ts'
+
+interface Asking {
+  app: App
+  language: Language
+}
+
+interface Query {
+  categoryId?: string
+  /** The last product of the page before. */
+  after?: string
+  size?: number
+}
+
+const usualSize = 20
+
+export async function listProducts(
+  { app, language }: Asking,
+  { products }: Shop,
+  { categoryId, after, size = usualSize }: Query,
+): Promise<ListPage<MallProduct>> {
+  const offered = categoryId ? products.filter(({ category }) => category === categoryId) : products
+  const last = offered.findIndex(({ id }) => id === after)
+  // The operator has taken it away meanwhile.
+  if (after !== undefined && last < 0) return { list: [] }
+  const start = last + 1
+  const shown = offered.slice(start, start + size)
+  const taken = await takenOf(app.db.read, shown)
+  const list = await Promise.all(
+    shown.map(async product => {
+      const [mainImage = ''] = await picturesOf(app, product)
+      const { id, name, skus } = product
+      const coins = skus.map(sku => sku.coins).filter(price => price > 0)
+      return {
+        id,
+        name: inLanguage(name, language),
+        mainImage,
+        minPriceCents: Math.min(...skus.map(({ cents }) => cents)),
+        minPriceCoins: coins.length > 0 ? Math.min(...coins) : 0,
+        salesCount: salesOf(product, taken),
+      }
+    }),
+  )
+  return { list, next: start + size < offered.length ? shown.at(-1)?.id : undefined }
+}
+
+export async function readProduct({ app, language }: Asking, { products }: Shop, productId: string): Promise<MallProductDetail> {
+  const product = products.find(({ id }) => id === productId) ?? refuse(['商品不存在', 'This product does not exist'])
+  const [pictures, taken] = await Promise.all([picturesOf(app, product), takenOf(app.db.read, [product])])
+  const { id, name, code, detail, skus } = product
+  return {
+    id,
+    name: inLanguage(name, language),
+    productCode: code,
+    pictures,
+    detailHtml: inLanguage(detail, language),
+    payMethods: product.payMethods,
+    freightTip: inLanguage(terms.content().freightTip, language),
+    salesCount: salesOf(product, taken),
+    skus: skus.map(sku => ({
+      id: sku.id,
+      specText: inLanguage(sku.spec, language),
+      priceCents: sku.cents,
+      priceCoins: sku.coins,
+      stock: Math.max(0, sku.supplied - (taken.get(sku.id) ?? 0)),
+      picture: pictureNumberOf(product, sku),
+    })),
+  }
+}
+
+const salesOf = ({ skus }: Product, taken: Map<string, number>) => skus.reduce((sum, { id }) => sum + (taken.get(id) ?? 0), 0)
