@@ -1,8 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import { resolve } from 'node:path'
+import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { shownChinaTime } from '#common/china-time.ts'
 import type { CirclePost } from '#common/circle.ts'
+import type { UploadCredential } from '#common/files.ts'
 import { ImCode } from '#common/im/codes.ts'
 import { conversationIdOf } from '#common/im/ids.ts'
 import { type MessageRef, MessageType, P2P, type SentMessage } from '#common/im/records.ts'
@@ -29,9 +31,10 @@ interface People {
 
 const open = (address: string, init?: RequestInit) => fetch(new URL(address, server.address), init)
 
-async function placeFor(scene: string, { token }: TestAccount): Promise<(query: string, content: BodyInit) => Promise<number>> {
-  const { data } = await server.call<{ uploadUrl: string }>('GET', `/api/upload/oss/credential?scene=${scene}`, undefined, token)
-  return async (query, body) => (await open(`${data?.uploadUrl}${query}`, { method: 'PUT', body })).status
+async function placeFor(scene: string, { token }: TestAccount) {
+  const { data } = await server.call<UploadCredential>('GET', `/api/upload/oss/credential?scene=${scene}`, undefined, token)
+  const put = async (query: string, body: BodyInit) => (await open(`${data?.uploadUrl}${query}`, { method: 'PUT', body })).status
+  return { url: data?.url, put }
 }
 
 function publish(author: TestAccount, content: string) {
@@ -53,6 +56,20 @@ async function sendLong(device: TestDevice, to: TestAccount, count: number): Pro
   })
 }
 
+/** Of what is asked for together, so much is worked on with files at the same moment. */
+async function mostAtOnce(how: 'write' | 'onDisk', asked: (() => Promise<unknown>)[]): Promise<number> {
+  const { files } = server.app
+  const work = files[how].bind(files) as (...args: unknown[]) => Promise<unknown>
+  let [running, most] = [0, 0]
+  const spy = vi.spyOn(files, how).mockImplementation(((...args: unknown[]) => {
+    most = Math.max(most, ++running)
+    return work(...args).finally(() => running--)
+  }) as never)
+  await Promise.all(asked.map(ask => ask()))
+  spy.mockRestore()
+  return most
+}
+
 /** What was tried with success, and what comes of it now. */
 test.each<[string, (people: People) => Promise<unknown>, unknown]>([
   [
@@ -67,7 +84,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
   [
     'a part of a file that comes twice is refused',
     async ({ mallory }) => {
-      const put = await placeFor('message', mallory)
+      const { put } = await placeFor('message', mallory)
       return [await put('&part=the-same', 'a'), await put('&part=the-same', 'a')]
     },
     [200, 422],
@@ -154,18 +171,29 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     async ({ mallory, ben }) => {
       const devices = [await mallory.connect(), await mallory.connect()]
       const messages = await sendLong(devices[0] as TestDevice, ben, 2)
-      const { files } = server.app
-      const write = files.write.bind(files)
-      let [running, most] = [0, 0]
-      const spy = vi.spyOn(files, 'write').mockImplementation(async (...args) => {
-        most = Math.max(most, ++running)
-        return write(...args).finally(() => running--)
-      })
-      const merged = await Promise.all(devices.flatMap(device => [1, 2, 3].map(() => device.ask('mergeMessages', { messages, language: 'zh' }))))
-      spy.mockRestore()
-      return [merged.length, most]
+      return mostAtOnce(
+        'write',
+        devices.flatMap(device => [1, 2, 3].map(() => () => device.ask('mergeMessages', { messages, language: 'zh' }))),
+      )
     },
-    [6, 1],
+    1,
+  ],
+  [
+    'who asks for many small versions of a picture gets one after another',
+    async ({ mallory }) => {
+      const { url, put } = await placeFor('message', mallory)
+      await put(
+        '',
+        (await sharp({ create: { width: 900, height: 900, channels: 3, background: '#3b82f6' } })
+          .jpeg()
+          .toBuffer()) as BodyInit,
+      )
+      return mostAtOnce(
+        'onDisk',
+        ['120x120', '240x240', '72y120', '480x480'].map(box => () => open(`${url}?thumbnail=${box}`)),
+      )
+    },
+    1,
   ],
   [
     'the longest messages are answered a few at a time, however they are asked for',

@@ -1,17 +1,10 @@
 import { randomBytes, type ScryptOptions, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
+import { twoAtOnce } from '#server/core/in-turn.ts'
 
 const deriveNow = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt)
-/** Two at a time: the same few threads read and write all files, which must not wait for many people who sign in. */
-const lanes: Promise<unknown>[] = [Promise.resolve(), Promise.resolve()]
-let turn = 0
 
-function derive(...args: Parameters<typeof deriveNow>): Promise<Buffer> {
-  const lane = turn++ % lanes.length
-  const result = Promise.resolve(lanes[lane]).then(() => deriveNow(...args))
-  lanes[lane] = result.catch(() => {})
-  return result
-}
+const derive = (...args: Parameters<typeof deriveNow>): Promise<Buffer> => twoAtOnce('secrets', () => deriveNow(...args))
 
 /** How slow it is; tests with many sign-ins take less. */
 export const effort = { N: 16_384, r: 8 }

@@ -8,3 +8,10 @@ export function inTurn<Answer>(line: string, work: () => Promise<Answer>): Promi
   void ended.then(() => lines.get(line) === ended && lines.delete(line))
   return answer
 }
+
+let works = 0
+
+/** For what keeps a thread busy: the same few read and write all files, and nobody gets one while they all work on something else. */
+export function twoAtOnce<Answer>(kind: string, work: () => Promise<Answer>): Promise<Answer> {
+  return inTurn(`${kind} ${works++ % 2}`, work)
+}

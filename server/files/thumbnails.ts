@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path'
 import type { Readable } from 'node:stream'
 import type { App } from '#server/core/app.ts'
 import type { Range } from '#server/core/file-store.ts'
+import { inTurn, twoAtOnce } from '#server/core/in-turn.ts'
 import { isPicture, openPicture } from './pictures.ts'
 import type { FileRow } from './tables.ts'
 
@@ -43,7 +44,7 @@ export async function findThumbnail(app: App, file: FileRow, asked: string, isSt
   if (!box || !isPicture(file.type)) return undefined
   if (!isStill && animated.includes(file.type) && (await isSmallAnimation(app, file))) return originalOf(app, file)
   const place = join(folderOf(app, file.key), `${box.width}x${box.height}.${box.fit}.webp`)
-  const size = (await sizeOf(place)) ?? (await makeOnce(place, () => app.files.onDisk(file.key, original => draw(original, box))))
+  const size = (await sizeOf(place)) ?? (await makeOnce(place, file.ownerId, () => app.files.onDisk(file.key, original => draw(original, box))))
   return size > 0 ? { type: 'image/webp', size, read: range => createReadStream(place, range) } : undefined
 }
 
@@ -72,8 +73,11 @@ const sizeOf = (place: string): Promise<number | undefined> =>
 
 const running = new Map<string, Promise<number>>()
 
-function makeOnce(place: string, drawIt: () => Promise<Buffer>): Promise<number> {
-  const work = running.get(place) ?? make(place, drawIt).finally(() => running.delete(place))
+/** Those of one person are drawn one after another, so that nobody else's wait for many large ones. */
+function makeOnce(place: string, ownerId: string, drawIt: () => Promise<Buffer>): Promise<number> {
+  const work =
+    running.get(place) ??
+    inTurn(`pictures of ${ownerId}`, () => twoAtOnce('pictures', () => make(place, drawIt))).finally(() => running.delete(place))
   running.set(place, work)
   return work
 }
