@@ -1,3 +1,4 @@
+import type { Receiver } from './addresses.ts'
 import type { Payable, PayMethod, PlacedOrder } from './cashier.ts'
 import type { ListPage, PositionQuery } from './pages.ts'
 
@@ -50,16 +51,6 @@ export type MallOrderStatus = (typeof mallOrderStatuses)[number]
 
 /** So that one account never keeps the shelf from all others. */
 export const mallLimits = { unpaidOrders: 5, piecesOfOrder: 20 } as const
-
-/** Where goods go. An order keeps it as it was. */
-export interface Receiver {
-  receiverName: string
-  receiverMobile: string
-  province: string
-  city: string
-  district: string
-  detailAddress: string
-}
 
 /** What was ordered, as it stood on the page then. */
 export interface MallOrderItem {

@@ -1,3 +1,4 @@
+import { addresses } from './addresses/module.ts'
 import { advertising } from './adverts/module.ts'
 import { ai } from './ai/module.ts'
 import { auth } from './auth/module.ts'
@@ -42,6 +43,7 @@ export const modules: readonly Module[] = [
   cashier,
   wallet,
   vip,
+  addresses,
   mall,
   users,
   auth,

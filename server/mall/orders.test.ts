@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Receiver } from '#common/addresses.ts'
 import type { PayMethod } from '#common/cashier.ts'
-import type { Receiver } from '#common/mall.ts'
 import { balanceOf } from '#server/ledger/ledger.ts'
 import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
 import { buy, cancel, findOwn, payAgain, refund, requestBack, ship } from './orders.ts'

@@ -1,6 +1,7 @@
+import type { Receiver } from '#common/addresses.ts'
 import { OrderKind, type Payable, type PayMethod } from '#common/cashier.ts'
 import { shownChinaTime } from '#common/china-time.ts'
-import { type MallOrder, type MallOrderStatus, mallLimits, type Receiver } from '#common/mall.ts'
+import { type MallOrder, type MallOrderStatus, mallLimits } from '#common/mall.ts'
 import { inLanguage, type Language, type Text } from '#common/text.ts'
 import { endOpenPayments, giveBack, numberOf, type OrderRow, placeOrder } from '#server/cashier/orders.ts'
 import type { App } from '#server/core/app.ts'
