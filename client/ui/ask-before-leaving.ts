@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent } from 'react'
 import { confirm } from './dialogs.tsx'
 import { texts } from './language.ts'
 import { usePage } from './navigation.tsx'
+import { useRunning } from './running.ts'
 
 const t = texts({
   title: ['放弃编辑？', 'Leave without saving?'],
@@ -10,9 +11,11 @@ const t = texts({
   stay: ['继续编辑', 'Stay'],
 })
 
-/** Going back asks first when something would be lost, and waits while it is being saved. */
-export function useAskBeforeLeaving(wouldLose: boolean, isSaving: boolean): void {
+/** Going back asks first when something would be lost, and waits while it is being saved, by what this answers. */
+export function useAskBeforeLeaving(wouldLose: boolean, save?: () => Promise<unknown>): ReturnType<typeof useRunning> {
   const page = usePage()
+  const saving = useRunning(save)
+  const [, isSaving] = saving
   const hold = useEffectEvent(() => {
     if (wouldLose && !isSaving) void ask()
     return wouldLose || isSaving
@@ -23,4 +26,5 @@ export function useAskBeforeLeaving(wouldLose: boolean, isSaving: boolean): void
   useEffect(() => {
     page.onBack = () => hold()
   }, [page])
+  return saving
 }

@@ -1,11 +1,14 @@
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import css from './button.module.css'
+import { useRunning } from './running.ts'
 import { Spinner } from './spinner.tsx'
 
 interface ButtonProps {
   children: ReactNode
   /** While what it answers runs, the button shows it and takes no taps. */
   onTap?: () => unknown
+  /** What it says meanwhile. */
+  meanwhile?: string
   /** full: the page's main action; soft: beside it; plain: text alone; quiet: the same, while there is nothing to do it with; row: small, at the end of a row. */
   look?: 'full' | 'soft' | 'plain' | 'quiet' | 'row'
   /** It takes something away. */
@@ -18,15 +21,9 @@ interface ButtonProps {
   type?: 'button' | 'submit'
 }
 
-export function Button({ children, onTap, look = 'full', danger, wide, busy, disabled, type = 'button' }: ButtonProps) {
-  const [runs, setRuns] = useState(false)
+export function Button({ children, onTap, meanwhile, look = 'full', danger, wide, busy, disabled, type = 'button' }: ButtonProps) {
+  const [tap, runs] = useRunning(onTap)
   const isBusy = busy || runs
-  const tap = async () => {
-    const done = onTap?.()
-    if (!(done instanceof Promise)) return
-    setRuns(true)
-    await done.finally(() => setRuns(false))
-  }
   return (
     <button
       type={type}
@@ -39,7 +36,7 @@ export function Button({ children, onTap, look = 'full', danger, wide, busy, dis
       onClick={() => void tap()}
     >
       {isBusy && <Spinner small />}
-      {children}
+      {(isBusy && meanwhile) || children}
     </button>
   )
 }

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import css from './dialogs.module.css'
 import { texts } from './language.ts'
 import { openOverlay, usePage } from './navigation.tsx'
+import { useRunning } from './running.ts'
 import { Spinner } from './spinner.tsx'
 
 const t = texts({
@@ -50,19 +51,19 @@ interface DialogFrameProps {
   ok?: string
   cancel?: string
   danger?: boolean
-  /** Shows that what was agreed to runs, and takes no further tap. */
-  busy?: boolean
-  onOk: () => void
+  /** While what it answers runs, the dialog shows it and takes no further yes. */
+  onOk: () => unknown
   onCancel: () => void
 }
 
-export const DialogFrame = observer(function DialogFrame({ title, children, ok, cancel, danger, busy, onOk, onCancel }: DialogFrameProps) {
+export const DialogFrame = observer(function DialogFrame({ title, children, ok, cancel, danger, onOk, onCancel }: DialogFrameProps) {
+  const [agree, runs] = useRunning(onOk)
   return (
     <form
       className={css.dialog}
       onSubmit={event => {
         event.preventDefault()
-        onOk()
+        void agree()
       }}
     >
       {title && <h2>{title}</h2>}
@@ -73,8 +74,8 @@ export const DialogFrame = observer(function DialogFrame({ title, children, ok, 
             {cancel ?? t.cancel}
           </button>
         )}
-        <button type="submit" data-look={danger ? 'danger' : 'ok'} disabled={busy}>
-          {busy ? <Spinner small /> : (ok ?? t.ok)}
+        <button type="submit" data-look={danger ? 'danger' : 'ok'} disabled={runs}>
+          {runs ? <Spinner small /> : (ok ?? t.ok)}
         </button>
       </div>
     </form>

@@ -35,24 +35,17 @@ export async function editText(question: TextQuestion): Promise<void> {
 const TextSheet = observer(function TextSheet({ title, ok = t.save, value, save, ...field }: TextQuestion) {
   const sheet = usePage()
   const [text, setText] = useState(value)
-  const [saving, setSaving] = useState(false)
   const [known, setKnown] = useState<string | undefined>(value)
-  useAskBeforeLeaving(text.trim() !== value, saving)
-  const submit = async () => {
-    if (saving) return
-    if (text.trim() === known) return sheet.close()
-    setSaving(true)
-    const isSaved = await save(text.trim())
-    setSaving(false)
-    if (isSaved) return sheet.close()
+  const [submit, isSaving] = useAskBeforeLeaving(text.trim() !== value, async () => {
+    if (text.trim() === known || (await save(text.trim()))) return sheet.close()
     // It may stand there all the same, when only the answer was lost: then whoever writes the old text means it.
     setKnown(undefined)
-  }
+  })
   return (
     <SheetFrame
       title={title}
       end={
-        <Button look="plain" busy={saving} onTap={() => void submit()}>
+        <Button look="plain" busy={isSaving} onTap={submit}>
           {ok}
         </Button>
       }

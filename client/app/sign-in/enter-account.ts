@@ -1,8 +1,7 @@
 import { keeper } from '#client/app/session/keeper.ts'
 import type { SignInAnswer } from '#common/accounts.ts'
 import { ImCode, succeeded } from '#common/im/codes.ts'
-import { ReplyCode } from '#common/reply.ts'
-import { setSessionToken } from '#net/backend.ts'
+import { isDone, setSessionToken } from '#net/backend.ts'
 import { confirm } from '#ui/dialogs.tsx'
 import { showAppToast, toastGone } from '#ui/toast.tsx'
 import { authApi } from './auth-api.ts'
@@ -32,10 +31,9 @@ async function goIn({ account: accountId, imToken, hasPendingCancellation }: Sig
 async function keepAccount(): Promise<boolean> {
   const question = { title: t.pendingTitle, text: t.pending, ok: t.withdraw, cancel: t.stillDelete, dismissible: false }
   if (!(await confirm(question))) return false
-  const { code, message } = await authApi.withdrawAccountCancellation()
-  const isKept = code === ReplyCode.ok
-  showAppToast(isKept ? t.withdrawn : (message ?? t.notWithdrawn))
+  if (!(await isDone(authApi.withdrawAccountCancellation(), t.notWithdrawn))) return false
+  showAppToast(t.withdrawn)
   // The welcome would take its place before anybody has read it.
-  if (isKept) await toastGone()
-  return isKept
+  await toastGone()
+  return true
 }

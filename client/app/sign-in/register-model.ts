@@ -1,7 +1,7 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { phoneProblem, SmsCode } from '#client/mine/sms-code/sms-code.ts'
 import { checkPasswordRule, phoneLength } from '#common/accounts.ts'
-import { ReplyCode } from '#common/reply.ts'
+import { isDone } from '#net/backend.ts'
 import { say } from '#ui/language.ts'
 import type { PageHandle } from '#ui/page-stack.tsx'
 import { showAppToast } from '#ui/toast.tsx'
@@ -43,16 +43,12 @@ export class RegisterModel {
     const problem = this.problemWith(password)
     if (problem) return showAppToast(problem)
     this.busy = true
-    const { code, message } = await authApi.registerAccount({
-      phone,
-      verifyCode: this.code.text,
-      password,
-      nickname: `Tovrel友${phone.slice(7)}`,
-    })
+    const registered = authApi.registerAccount({ phone, verifyCode: this.code.text, password, nickname: `Tovrel友${phone.slice(7)}` })
+    const isRegistered = await isDone(registered, t.notRegistered)
     runInAction(() => {
       this.busy = false
     })
-    if (code !== ReplyCode.ok) return showAppToast(message ?? t.notRegistered)
+    if (!isRegistered) return
     showAppToast(t.registered)
     this.#page.close(phone)
   }

@@ -1,7 +1,7 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { phoneProblem, SmsCode } from '#client/mine/sms-code/sms-code.ts'
 import { phoneLength } from '#common/accounts.ts'
-import { ReplyCode } from '#common/reply.ts'
+import { dataOf, isDone } from '#net/backend.ts'
 import { showAppToast } from '#ui/toast.tsx'
 import { authApi } from './auth-api.ts'
 import { enterAccount } from './enter-account.ts'
@@ -62,9 +62,8 @@ export class SignInModel {
     if (!this.check()) return
     this.busy = true
     try {
-      const { code, message, data } = await this.ask()
-      if (code !== ReplyCode.ok || !data) return showAppToast(message ?? t.failed)
-      await enterAccount(data)
+      const signedIn = this.ask()
+      if (await isDone(signedIn, t.failed)) await enterAccount(await dataOf(signedIn))
     } finally {
       runInAction(() => {
         this.busy = false

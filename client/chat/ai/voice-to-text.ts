@@ -1,16 +1,15 @@
 import { t } from '#client/chat/voice/voice-texts.ts'
 import { offerVip } from '#client/wallet/vip/offer-vip.ts'
-import { ReplyCode } from '#common/reply.ts'
 import { people } from '#im/people/people.ts'
 import { session } from '#im/session.ts'
-import { ask, type BackendResult } from '#net/backend.ts'
+import { ask, type BackendResult, dataOf, isDone } from '#net/backend.ts'
 import { showAppToast } from '#ui/toast.tsx'
 
 /** Nobody speaks for a minute to learn that nothing listens: they are told before. */
 export async function mayTurnVoiceToText(): Promise<boolean> {
-  const { code, data, message } = await ask('GET /api/common/config')
-  if (code !== ReplyCode.ok) showAppToast(message ?? t.notRecognised)
-  else if (!data?.features.voiceToText) showAppToast(t.notOffered)
+  const config = ask('GET /api/common/config')
+  if (!(await isDone(config, t.notRecognised))) return false
+  if (!(await dataOf(config)).features.voiceToText) showAppToast(t.notOffered)
   else if (people.badgesOf(session.accountId).vip) return true
   else void offerVip(t.takesVip)
   return false

@@ -26,16 +26,12 @@ interface SendToProps {
 export const SendToDialog = observer(function SendToDialog({ chats, what, send }: SendToProps) {
   const dialog = usePage<boolean>()
   const [postScript, setPostScript] = useState('')
-  const [isSending, setSending] = useState(false)
   const confirm = async () => {
-    if (isSending) return
-    setSending(true)
-    const isSent = await send(postScript.trim()).finally(() => setSending(false))
-    if (isSent) dialog.close(true)
+    if (await send(postScript.trim())) dialog.close(true)
   }
   const [only] = chats
   return (
-    <DialogFrame title={t.title} ok={t.send} busy={isSending} onOk={() => void confirm()} onCancel={() => dialog.close(false)}>
+    <DialogFrame title={t.title} ok={t.send} onOk={confirm} onCancel={() => dialog.close(false)}>
       <div className={css.chats}>
         {chats.map(chat => (
           <ChatAvatar key={chat.conversationId} chat={chat} size={32} />

@@ -3,10 +3,9 @@ import { circleNews } from '#client/circle/home/circle-news.ts'
 import type { CircleNotice } from '#common/circle-comments.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { people } from '#im/people/people.ts'
-import { ask, type BackendResult, dataOf } from '#net/backend.ts'
+import { ask, type BackendResult, dataOf, isDone } from '#net/backend.ts'
 import { texts } from '#ui/language.ts'
 import { PagedList } from '#ui/paged-list.tsx'
-import { showAppToast } from '#ui/toast.tsx'
 
 const t = texts({
   MENTION: [' 在动态里提到了你', ' mentioned you in a post'],
@@ -76,8 +75,7 @@ export class Notices {
   }
 
   private async mark(request: Promise<BackendResult>, isMeant: (notice: CircleNotice) => boolean, unread: number): Promise<void> {
-    const { code, message } = await request
-    if (code !== ReplyCode.ok) return showAppToast(message ?? t.failed)
+    if (!(await isDone(request, t.failed))) return
     runInAction(() => {
       this.list.replace(this.list.items.map(notice => (isMeant(notice) ? { ...notice, readStatus: 1 } : notice)))
       circleNews.setUnread(unread)

@@ -1,7 +1,6 @@
 import { runInAction } from 'mobx'
 import type { CirclePost } from '#common/circle.ts'
-import { ReplyCode } from '#common/reply.ts'
-import { ask, type BackendResult } from '#net/backend.ts'
+import { ask, type BackendResult, isDone } from '#net/backend.ts'
 import { texts } from '#ui/language.ts'
 import { showAppToast } from '#ui/toast.tsx'
 import { posts } from './posts.ts'
@@ -40,18 +39,13 @@ export function flip(post: CirclePost, mark: keyof typeof flips): Promise<void> 
       })
     const on = !post[mark]
     show(on)
-    const { code, message } = await ask(flips[mark][on ? 'add' : 'remove'], { postId: post.id })
-    if (code === ReplyCode.ok) return
-    show(!on)
-    showAppToast(message ?? t.failed)
+    if (!(await isDone(ask(flips[mark][on ? 'add' : 'remove'], { postId: post.id }), t.failed))) show(!on)
   })
 }
 
 /** Lists follow once the service has agreed. */
 async function settle(request: Promise<BackendResult>, show: () => void, failed: string): Promise<void> {
-  const { code, message } = await request
-  if (code === ReplyCode.ok) show()
-  else showAppToast(message ?? failed)
+  if (await isDone(request, failed)) show()
 }
 
 export function dislike(post: CirclePost): Promise<void> {

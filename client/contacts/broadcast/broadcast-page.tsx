@@ -17,7 +17,7 @@ const receiversPage = definePage<{ text: string }, 'sent'>('broadcast-receivers'
 export default observer(function BroadcastPage() {
   const page = usePage()
   const [text, setText] = useState('')
-  useAskBeforeLeaving(text.trim() !== '', false)
+  useAskBeforeLeaving(text.trim() !== '')
   const goOn = async () => {
     if (!text.trim()) showAppToast(t.noText)
     else if ((await openPage(receiversPage, { text: text.trim() })) === 'sent') page.close()

@@ -22,7 +22,7 @@ test('friends get it one after another; who missed it stays chosen for another t
   const broadcast = new Broadcast('八点见', im)
   broadcast.toggleAll(['a', 'b', 'c'])
   expect(await broadcast.send()).toBe(false)
-  expect([broadcast.receivers.ids, broadcast.isSending]).toEqual([['b'], false])
+  expect(broadcast.receivers.ids).toEqual(['b'])
   expect(showAppToast).toHaveBeenLastCalledWith('发送完成：成功 2，失败 1')
   unwilling = 'nobody'
   expect(await broadcast.send()).toBe(true)

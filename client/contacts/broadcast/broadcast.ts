@@ -14,7 +14,6 @@ const most = 200
 /** One text on its way to many friends. */
 export class Broadcast {
   readonly receivers = new Picks([], { most, full: () => t.full })
-  isSending = false
   readonly #text
   readonly #service
 
@@ -34,12 +33,10 @@ export class Broadcast {
 
   /** True when everybody got it. Who did not stays chosen, so that another try reaches nobody twice. */
   async send(): Promise<boolean> {
-    this.isSending = true
     const { ids } = this.receivers
     const reached = new Set<string>()
     for (const id of ids) if (await this.sendTo(id)) reached.add(id)
     runInAction(() => {
-      this.isSending = false
       this.receivers.replace(this.receivers.ids.filter(id => !reached.has(id)))
     })
     const missed = ids.length - reached.size

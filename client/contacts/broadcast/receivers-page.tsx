@@ -21,7 +21,7 @@ import css from './receivers-page.module.css'
 export default observer(function ReceiversPage({ text }: { text: string }) {
   const page = usePage<'sent'>()
   const broadcast = usePageModel(() => new Broadcast(text))
-  const { receivers, isSending } = broadcast
+  const { receivers } = broadcast
   const { vip } = people.badgesOf(session.accountId)
   const count = receivers.ids.length
   const send = async () => {
@@ -36,7 +36,7 @@ export default observer(function ReceiversPage({ text }: { text: string }) {
       fixed
       actions={
         count > 0 && (
-          <Button look="plain" busy={isSending} onTap={() => void send()}>
+          <Button look="plain" onTap={send}>
             {t.send(count)}
             {!vip && <VipMark />}
           </Button>

@@ -17,20 +17,15 @@ const longest = 10
 export default observer(function RemarkPage({ accountId }: { accountId: string }) {
   const page = usePage()
   const [alias, setAlias] = useState(people.aliasOf(accountId))
-  const [saving, setSaving] = useState(false)
-  useAskBeforeLeaving(alias.trim() !== people.aliasOf(accountId), saving)
-  const save = async () => {
-    setSaving(true)
-    const isSaved = await attempt(() => people.setAlias(accountId, alias.trim()), t.notDone)
-    setSaving(false)
-    if (isSaved) page.close()
-  }
+  const [save, isSaving] = useAskBeforeLeaving(alias.trim() !== people.aliasOf(accountId), async () => {
+    if (await attempt(() => people.setAlias(accountId, alias.trim()), t.notDone)) page.close()
+  })
   return (
     <Page
       title={t.setRemark}
       ground="white"
       actions={
-        <Button look="plain" busy={saving} onTap={() => void save()}>
+        <Button look="plain" busy={isSaving} onTap={save}>
           {t.save}
         </Button>
       }
@@ -39,7 +34,7 @@ export default observer(function RemarkPage({ accountId }: { accountId: string }
         className={css.form}
         onSubmit={event => {
           event.preventDefault()
-          if (!saving) void save()
+          void save()
         }}
       >
         <Field

@@ -22,7 +22,7 @@ export default observer(function WelcomeMessagePage() {
     <Page
       title={t.title}
       actions={
-        <Button look="plain" busy={model.saving} disabled={!model.isChanged} onTap={() => void model.save()}>
+        <Button look="plain" disabled={!model.isChanged} onTap={() => model.save()}>
           {t.save}
         </Button>
       }

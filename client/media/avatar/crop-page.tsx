@@ -24,7 +24,6 @@ export default observer(function CropPage({ picture, onCut }: CropProps) {
   const [crop, setCrop] = useState({ x: 0, y: 0 })
   const [zoom, setZoom] = useState(1)
   const [area, setArea] = useState<Area>()
-  const [busy, setBusy] = useState(false)
   useEffect(() => {
     const made = URL.createObjectURL(picture)
     setAddress(made)
@@ -32,11 +31,8 @@ export default observer(function CropPage({ picture, onCut }: CropProps) {
   }, [picture])
   const use = async () => {
     if (!area) return
-    setBusy(true)
     const square = await cutSquare(picture, area, side)
-    const isDone = square && (await onCut(square, page.signal))
-    setBusy(false)
-    if (isDone) page.close()
+    if (square && (await onCut(square, page.signal))) page.close()
   }
   return (
     <div className={css.page}>
@@ -59,7 +55,7 @@ export default observer(function CropPage({ picture, onCut }: CropProps) {
         <button type="button" onClick={() => page.back()}>
           {t.cancel}
         </button>
-        <Button busy={busy} disabled={!area} onTap={() => void use()}>
+        <Button disabled={!area} onTap={use}>
           {t.use}
         </Button>
       </footer>

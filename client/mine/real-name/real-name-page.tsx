@@ -19,7 +19,7 @@ import { t } from './real-name-texts.ts'
 export default observer(function RealNamePage() {
   const page = usePage<boolean>()
   const form = usePageModel(() => new RealNameForm(page))
-  useAskBeforeLeaving(form.name !== '' || form.idCard !== '', form.submitting)
+  const [submit] = useAskBeforeLeaving(form.name !== '' || form.idCard !== '', () => form.submit())
   // Who cannot be told where they stand may try: the service knows.
   const state = useLoaded(async () => (await ask('GET /api/user/realname/status')).data ?? {}).value
   const { status, rejectReason } = state ?? {}
@@ -30,7 +30,7 @@ export default observer(function RealNamePage() {
       footer={
         mayApply && (
           <Foot>
-            <Button wide busy={form.submitting} onTap={() => void form.submit()}>
+            <Button wide onTap={submit}>
               {t.submit}
             </Button>
           </Foot>

@@ -23,5 +23,4 @@ test.each<[string, ImResult<unknown>, string | undefined]>([
   await model.apply()
   expect(vi.mocked(openTeamChat).mock.calls).toEqual(message ? [] : [['7']])
   expect(vi.mocked(showAppToast).mock.calls).toEqual(message ? [[message]] : [])
-  expect(model.applying).toBe(false)
 })

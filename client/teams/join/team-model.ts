@@ -14,7 +14,6 @@ export class TeamModel {
   team: Team | undefined
   /** Why there is nothing to see; its number is enough to ask for entry. */
   problem = ''
-  applying = false
   private ownerNick = ''
   readonly #service
   readonly #stop
@@ -57,14 +56,10 @@ export class TeamModel {
 
   /** Whoever is in it, or gets in at once, is in its chat then. */
   async apply(): Promise<void> {
-    this.applying = true
     const result = await this.#service.call('applyJoinTeam', { teamId: this.teamId, postscript: '' })
     const isIn = succeeded(result.code) ? result.data?.joinMode === 0 : result.code === ImCode.alreadyMember
     if (isIn) openTeamChat(this.teamId)
     else showAppToast(succeeded(result.code) ? t.applied : failureText(result, t.notApplied))
-    runInAction(() => {
-      this.applying = false
-    })
   }
 
   dispose(): void {

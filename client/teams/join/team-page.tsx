@@ -15,10 +15,7 @@ import css from './team-page.module.css'
 
 export default observer(function TeamPage({ teamId }: { teamId: string }) {
   const model = usePageModel(() => new TeamModel(teamId))
-  const { team, ownerName, problem, applying } = model
-  const apply = () => {
-    if (requireNetwork()) void model.apply()
-  }
+  const { team, ownerName, problem } = model
   const reason = away.isNoticed ? imTexts.noNetwork : problem
   const name = team?.name.trim() || teamId
   return (
@@ -31,7 +28,7 @@ export default observer(function TeamPage({ teamId }: { teamId: string }) {
               {t.enter}
             </Button>
           ) : (
-            <Button wide busy={applying} onTap={apply}>
+            <Button wide onTap={() => requireNetwork() && model.apply()}>
               {t.apply}
             </Button>
           )}
