@@ -48,3 +48,17 @@ test('a refusal is forgotten: the same tap works when its reason is gone', async
   expect((await publish(ben, 'a')).code).toBe(0)
   expect((await publish(ben, 'b')).code).not.toBe(0)
 })
+
+test('Pevo are taken once, however often a purchase is asked for, and also when they were missing at first', async () => {
+  const [anna, ben] = [await server.account(), await server.account()]
+  const buy = (account: TestAccount) => account.post('/api/vip/order/create', { packageCode: 'm1', price: 6800, paymentMethod: 'coin' }, 'a')
+  const left = async (account: TestAccount) => (await account.get<{ balance: number }>('/api/coin/balance')).data?.balance
+  expect((await buy(anna)).message).toBe('Pevo 余额不足')
+  for (const { id } of [anna, ben]) await server.admin(`pevo ${id} 20000 欢迎`)
+  const [first, ...others] = await Promise.all(Array.from({ length: 9 }, () => buy(anna)))
+  expect(first).toMatchObject({ code: 0, data: { paymentMethod: 'coin' } })
+  expect([...others, await buy(anna)]).toEqual(Array(9).fill(first))
+  expect([await left(anna), await left(ben)]).toEqual([13200, 20000])
+  await buy(ben)
+  expect(await left(ben)).toBe(13200)
+})
