@@ -12,7 +12,8 @@ test.each([
   [CallEnd.otherAccepted, '其他端已经接听', '其他端已经接听'],
   [CallEnd.otherRejected, '其他端已经拒绝', '其他端已经拒绝'],
   [CallEnd.hangUp, '', ''],
-  [CallEnd.peerDisconnected, '', ''],
+  [CallEnd.peerDisconnected, '对方网络中断，通话已结束', '对方网络中断，通话已结束'],
+  [CallEnd.disconnected, '网络中断，通话已结束', '网络中断，通话已结束'],
 ])('a call that ends with %i says "%s" to the caller and "%s" to the called', (end, caller, called) => {
   language.choose('zh')
   const call = { callId: '1', callType: 1 as const, callerId: 'anna', members: [], version: 1 }

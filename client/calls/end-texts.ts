@@ -8,6 +8,8 @@ const t = texts({
   cancelled: ['对方取消', 'The call was canceled'],
   answeredElsewhere: ['其他端已经接听', 'The other client has answered the call'],
   refusedElsewhere: ['其他端已经拒绝', 'The other client has rejected the call'],
+  lost: ['网络中断，通话已结束', 'The network was lost, and the call has ended'],
+  peerLost: ['对方网络中断，通话已结束', 'The other side has lost the network, and the call has ended'],
   teamCallEnded: ['群呼已结束', 'Group call ended'],
 })
 
@@ -22,8 +24,10 @@ export function whyNotHere(end: CallEnd | undefined): string {
 export function endText(end: CallEnd, { teamId, callerId }: Call, me: string): string {
   if (end === CallEnd.otherAccepted) return t.answeredElsewhere
   if (end === CallEnd.otherRejected) return t.refusedElsewhere
+  if (end === CallEnd.disconnected) return t.lost
   const why = whyNotHere(end)
   if (why && callerId === me) return why
   if (teamId && end !== CallEnd.normal) return end === CallEnd.timeOut ? t.noAnswer : t.teamCallEnded
+  if (end === CallEnd.peerDisconnected) return t.peerLost
   return end === CallEnd.callerCancel && callerId !== me ? t.cancelled : ''
 }

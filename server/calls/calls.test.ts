@@ -1,6 +1,6 @@
 import { createHmac, randomUUID } from 'node:crypto'
 import { sql } from 'kysely'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { serviceAccounts } from '#common/accounts.ts'
 import { CallEnd, callLimits } from '#common/calls.ts'
 import { ImCode } from '#common/im/codes.ts'
@@ -66,15 +66,27 @@ async function lose(device: TestDevice): Promise<void> {
 }
 const lost = sql`select 1 from "callMembers" where "lostAt" > 0 and state = 'joined'`
 
-test.each<[string, () => Promise<Scene>, (scene: Scene) => Promise<unknown>, (keyof Scene)[], CallEnd[], number]>([
+/** Its network is gone, which no socket says; the other one is still heard. */
+async function fallSilent(device: TestDevice, other: TestDevice): Promise<void> {
+  device.socket.pause()
+  const now = Date.now
+  const later = vi.spyOn(Date, 'now').mockImplementation(() => now() + 10_000)
+  await other.ask('getCall')
+  await server.advance(1000)
+  await server.advance(callLimits.lostFor)
+  later.mockRestore()
+}
+
+test.each<[string, () => Promise<Scene>, (scene: Scene) => Promise<unknown>, (keyof Scene)[], CallEnd[], number, number?]>([
   ['the caller cancels', ring, s => s.annas.ask('callHangup', from(s.annas, s.callId)), ['annas', 'bens', 'bensOther'], [11, 11, 11], 2],
   ['the called refuses', ring, s => s.bens.ask('callHangup', from(s.bens, s.callId)), ['annas', 'bens', 'bensOther'], [13, 13, 17], 3],
   ['nobody answers', ring, () => server.advance(callLimits.ringsFor), ['annas', 'bens', 'bensOther'], [2, 2, 2], 4],
   ['the caller is gone before the answer', ring, s => lose(s.annas), ['bens', 'bensOther'], [11, 11], 2],
-  ['the caller hangs up', talk, s => s.annas.ask('callHangup', from(s.annas, s.callId)), ['annas', 'bens'], [15, 15], 1],
-  ['the called hangs up', talk, s => s.bens.ask('callHangup', from(s.bens, s.callId)), ['annas', 'bens'], [16, 16], 1],
-  ['the called loses the network', talk, s => lose(s.bens), ['annas'], [19], 1],
-])('%s: both sides know, one record is in the chat, and nobody is in a call', async (_, begin, end, devices, reasons, status) => {
+  ['the caller hangs up', talk, s => s.annas.ask('callHangup', from(s.annas, s.callId)), ['annas', 'bens'], [15, 15], 1, 65],
+  ['the called hangs up', talk, s => s.bens.ask('callHangup', from(s.bens, s.callId)), ['annas', 'bens'], [16, 16], 1, 65],
+  ['the called loses the network', talk, s => lose(s.bens), ['annas'], [19], 1, 65],
+  ['the called falls silent', talk, s => fallSilent(s.bens, s.annas), ['annas'], [19], 1, 55],
+])('%s: both sides know, one record is in the chat, and nobody is in a call', async (_, begin, end, devices, reasons, status, talked = 0) => {
   const scene = await begin()
   const { anna, ben, callId } = scene
   await end(scene)
@@ -92,7 +104,7 @@ test.each<[string, () => Promise<Scene>, (scene: Scene) => Promise<unknown>, (ke
         type: 1,
         channelId: callId,
         status,
-        durations: status === 1 ? [anna, ben].map(({ id }) => ({ accountId: id, duration: expect.any(Number) })) : [],
+        durations: status === 1 ? [anna, ben].map(({ id }) => ({ accountId: id, duration: expect.closeTo(talked, -1) })) : [],
       },
     },
   ])

@@ -76,7 +76,9 @@ async function writeRecord(tx: Tx, call: StoredCall): Promise<void> {
   const called = members.find(({ accountId }) => accountId !== callerId)
   if (teamId !== null || !called) return
   const status = recordStatus(call)
-  const duration = connectedAt && Math.floor((endedAt - connectedAt) / 1000)
+  // Whoever has lost the connection heard nothing any more, long before they were taken out.
+  const talkedUntil = Math.min(...members.map(({ lostAt }) => lostAt || endedAt))
+  const duration = connectedAt && Math.max(0, Math.floor((talkedUntil - connectedAt) / 1000))
   await storeMessage(tx, {
     conversationType: P2P,
     senderId: callerId,

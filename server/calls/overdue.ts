@@ -7,6 +7,8 @@ import { leave } from './rules.ts'
 const keptFor = 3600_000
 /** A phone without a network says nothing. In a call, that is noticed sooner than elsewhere. */
 const silentAtMost = 8000
+/** Nobody is heard over such a line either: they have talked until then, should it be over now. */
+const quietAtMost = 3000
 
 type Waiting = Awaited<ReturnType<typeof findWaiting>>[number]
 
@@ -14,9 +16,9 @@ type Waiting = Awaited<ReturnType<typeof findWaiting>>[number]
 export async function endOverdue(app: App): Promise<void> {
   const now = app.db.now()
   for (const member of await findWaiting(app)) {
-    const isHere = member.state === 'joined' && isConnected(app, member)
-    if (member.state === 'invited' ? member.startedAt <= now - callLimits.ringsFor : !isHere && isOver(member, now)) await takeOut(app.db, member)
-    else if (member.state === 'joined' && isHere === member.lostAt > 0) await setLost(app.db, member, !isHere)
+    const lostAt = member.state === 'joined' ? lostSince(app, member, now) : 0
+    if (member.state === 'invited' ? member.startedAt <= now - callLimits.ringsFor : lostAt > 0 && isOver(member, now)) await takeOut(app.db, member)
+    else if (member.state === 'joined' && lostAt > 0 !== member.lostAt > 0) await setLost(app.db, member, lostAt)
   }
 }
 
@@ -30,9 +32,15 @@ const findWaiting = ({ db }: App) =>
 
 const isOver = ({ lostAt }: Waiting, now: number) => lostAt > 0 && lostAt <= now - callLimits.lostFor
 
-function isConnected({ devices }: App, { accountId, callId }: Waiting): boolean {
-  for (const device of devices.of(accountId)) if (device.callId === callId) device.probe?.(silentAtMost)
-  return [...devices.of(accountId)].some(device => device.callId === callId)
+/** Since when the device that has the call was not heard any more; 0 while it is there. */
+function lostSince({ devices }: App, { accountId, callId, lostAt }: Waiting, now: number): number {
+  const withCall = [...devices.of(accountId)].filter(device => device.callId === callId)
+  if (withCall.length === 0) return now
+  const silences = withCall.flatMap(device => device.probe?.(silentAtMost) ?? [])
+  // Another server hears it.
+  if (silences.length === 0) return lostAt
+  const silent = Math.min(...silences)
+  return silent > quietAtMost ? now - silent : 0
 }
 
 async function takeOut(db: Database, { callId, accountId, state }: Waiting): Promise<void> {
@@ -44,15 +52,8 @@ async function takeOut(db: Database, { callId, accountId, state }: Waiting): Pro
   )
 }
 
-async function setLost(db: Database, { callId, accountId }: Waiting, isLost: boolean): Promise<void> {
-  await db.write(tx =>
-    tx
-      .updateTable('callMembers')
-      .set({ lostAt: isLost ? tx.now : 0 })
-      .where('callId', '=', callId)
-      .where('accountId', '=', accountId)
-      .execute(),
-  )
+async function setLost(db: Database, { callId, accountId }: Waiting, lostAt: number): Promise<void> {
+  await db.write(tx => tx.updateTable('callMembers').set({ lostAt }).where('callId', '=', callId).where('accountId', '=', accountId).execute())
 }
 
 export async function forgetEnded(db: Database): Promise<void> {

@@ -11,8 +11,11 @@ export interface Device {
   /** The call in which it takes part, or took part last. */
   callId?: string
   send(frame: string): void
-  /** Closes the connection when nothing came over it for so many milliseconds, and sees to it that something comes. Only of this server's devices. */
-  probe?(silentAtMost: number): void
+  /**
+   * Closes the connection when nothing came over it for so many milliseconds, and sees to it that something comes. Answers
+   * for how long nothing came. Only of this server's devices.
+   */
+  probe?(silentAtMost: number): number
   close(): void
 }
 

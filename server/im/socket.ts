@@ -258,9 +258,11 @@ class Connection {
     return this.device
   }
 
-  private checkAlive(silentAtMost: number = imLimits.offlineAfter): void {
-    if (Date.now() - this.heard > silentAtMost) this.socket.terminate()
+  private checkAlive(silentAtMost: number = imLimits.offlineAfter): number {
+    const silent = Date.now() - this.heard
+    if (silent > silentAtMost) this.socket.terminate()
     else this.socket.ping()
+    return silent
   }
 }
 
