@@ -7,8 +7,8 @@ import { Chip, Chips } from '#ui/chip.tsx'
 import { language } from '#ui/language.ts'
 import { openOverlay, usePage } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
-import { SheetFrame } from '#ui/sheet-frame.tsx'
 import { Wheel, Wheels } from '#ui/wheel.tsx'
+import { WheelSheet } from '#ui/wheel-sheet.tsx'
 import { type Days, dayOf, firstYear, lastDays, type Month, monthOf, monthsUntil, placesOf } from './calendar.ts'
 import css from './days.module.css'
 import { t } from './history-texts.ts'
@@ -98,23 +98,10 @@ const MonthView = observer(function MonthView({ month: { year, month }, now, day
 })
 
 const MonthSheet = observer(function MonthSheet({ month, last }: { month: Month; last: Month }) {
-  const sheet = usePage<Month>()
   const [chosen, setChosen] = useState(month)
   const lastMonth = chosen.year === last.year ? last.month : 12
   return (
-    <SheetFrame
-      title={t.chooseDate}
-      start={
-        <Button look="quiet" onTap={() => sheet.close()}>
-          {t.cancel}
-        </Button>
-      }
-      end={
-        <Button look="plain" onTap={() => sheet.close(chosen)}>
-          {t.done}
-        </Button>
-      }
-    >
+    <WheelSheet title={t.chooseDate} ok={t.done} answer={chosen}>
       <Wheels>
         <Wheel
           label={t.yearWheel}
@@ -125,6 +112,6 @@ const MonthSheet = observer(function MonthSheet({ month, last }: { month: Month;
         />
         <Wheel label={t.monthWheel} from={1} to={lastMonth} value={chosen.month} onChange={month => setChosen(({ year }) => ({ year, month }))} />
       </Wheels>
-    </SheetFrame>
+    </WheelSheet>
   )
 })

@@ -27,7 +27,6 @@ export const t = texts({
   week: ['最近7天', 'Last 7 days'],
   month: ['最近30天', 'Last 30 days'],
   chooseDate: ['选择聊天日期', 'Select Chat Date'],
-  cancel: ['取消', 'Cancel'],
   yearWheel: ['年', 'Year'],
   monthWheel: ['月', 'Month'],
   monthOfYear: [(year: number, month: number) => `${year}年${month}月`, (year, month) => `${month}/${year}`],

@@ -62,7 +62,6 @@ export const t = texts({
   week: ['一周后', 'In a week'],
   otherTime: ['自选时间…', 'Another time…'],
   tooEarly: ['结束时间要晚于现在', 'It has to end later than now'],
-  ok: ['确定', 'OK'],
   monthWheel: ['月', 'Month'],
   dayWheel: ['日', 'Day'],
   hourWheel: ['时', 'Hour'],

@@ -1,9 +1,8 @@
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
-import { Button } from '#ui/button.tsx'
-import { openOverlay, usePage } from '#ui/navigation.tsx'
-import { SheetFrame } from '#ui/sheet-frame.tsx'
+import { openOverlay } from '#ui/navigation.tsx'
 import { Wheel, Wheels } from '#ui/wheel.tsx'
+import { WheelSheet } from '#ui/wheel-sheet.tsx'
 import { type Day, dayOf, firstYear, lastDay, lastMonth, nearestDay, readBirthday, writeBirthday } from './birthday.ts'
 import { t } from './profile-texts.ts'
 
@@ -12,30 +11,17 @@ export function chooseBirthday(current: string): Promise<string | undefined> {
 }
 
 const BirthdaySheet = observer(function BirthdaySheet({ current }: { current: string }) {
-  const sheet = usePage<string>()
   const [today] = useState(() => dayOf(new Date()))
   const [chosen, setChosen] = useState(() => readBirthday(current, today))
   const turn = (change: Partial<Day>) => setChosen(before => nearestDay({ ...before, ...change }, today))
   const { year, month, day } = chosen
   return (
-    <SheetFrame
-      title={t.birthday}
-      start={
-        <Button look="quiet" onTap={() => sheet.close()}>
-          {t.cancel}
-        </Button>
-      }
-      end={
-        <Button look="plain" onTap={() => sheet.close(writeBirthday(chosen))}>
-          {t.ok}
-        </Button>
-      }
-    >
+    <WheelSheet title={t.birthday} ok={t.ok} answer={writeBirthday(chosen)}>
       <Wheels>
         <Wheel label={t.year} from={firstYear} to={today.year} value={year} onChange={year => turn({ year })} />
         <Wheel label={t.month} from={1} to={lastMonth(chosen, today)} value={month} onChange={month => turn({ month })} />
         <Wheel label={t.day} from={1} to={lastDay(chosen, today)} value={day} onChange={day => turn({ day })} />
       </Wheels>
-    </SheetFrame>
+    </WheelSheet>
   )
 })

@@ -16,7 +16,6 @@ export const t = texts({
   year: ['年', 'Year'],
   month: ['月', 'Month'],
   day: ['日', 'Day'],
-  cancel: ['取消', 'Cancel'],
   ok: ['确认', 'OK'],
   phone: ['手机号', 'Phone number'],
   phoneFixed: ['手机号不支持修改', 'The phone number cannot be changed'],
