@@ -22,7 +22,7 @@ export interface Address extends NewAddress {
   id: string
 }
 
-export const addressLimits = { ofAccount: 50, name: 25, detail: 100 } as const
+export const addressLimits = { ofAccount: 50, name: 30, detail: 100 } as const
 
 export const mobileForm = /^1\d{10}$/
 

@@ -12,10 +12,12 @@ interface WheelProps {
   to: number
   value: number
   onChange: (value: number) => void
+  /** What stands there, unless it is the number itself. */
+  show?: (value: number) => string
 }
 
 /** One number of many, turned up and down by the finger; several stand side by side in `Wheels`. */
-export function Wheel({ label, from, to, value, onChange }: WheelProps) {
+export function Wheel({ label, from, to, value, onChange, show = String }: WheelProps) {
   const frame = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     const wheel = frame.current
@@ -35,6 +37,7 @@ export function Wheel({ label, from, to, value, onChange }: WheelProps) {
       aria-valuemin={from}
       aria-valuemax={to}
       aria-valuenow={value}
+      aria-valuetext={show(value)}
       onScroll={({ currentTarget }) => turnTo(from + Math.round(currentTarget.scrollTop / step))}
       onKeyDown={event => {
         const by = { ArrowUp: -1, ArrowDown: 1 }[event.key]
@@ -45,7 +48,7 @@ export function Wheel({ label, from, to, value, onChange }: WheelProps) {
     >
       {Array.from({ length: to - from + 1 }, (_, index) => from + index).map(number => (
         <div key={number} data-on={number === value || undefined}>
-          {number}
+          {show(number)}
         </div>
       ))}
     </div>
