@@ -8,6 +8,7 @@ import type { UploadCredential } from '#common/files.ts'
 import { ImCode } from '#common/im/codes.ts'
 import { conversationIdOf } from '#common/im/ids.ts'
 import { type MessageRef, MessageType, P2P, type SentMessage } from '#common/im/records.ts'
+import { mostStoredADay } from './core/rate-limits.ts'
 import { makeFriends } from './friends/friends.ts'
 import { chatIn, chatWith, textTo } from './im/testing.ts'
 import { newDataDir, startTestServer, type TestAccount, type TestDevice, type TestServer } from './testing.ts'
@@ -33,7 +34,8 @@ const open = (address: string, init?: RequestInit) => fetch(new URL(address, ser
 
 async function placeFor(scene: string, { token }: TestAccount) {
   const { data } = await server.call<UploadCredential>('GET', `/api/upload/oss/credential?scene=${scene}`, undefined, token)
-  const put = async (query: string, body: BodyInit) => (await open(`${data?.uploadUrl}${query}`, { method: 'PUT', body })).status
+  const put = async (query: string, body: BodyInit) =>
+    (await open(`${data?.uploadUrl}${query}`, { method: 'PUT', body, duplex: 'half' } as RequestInit)).status
   return { url: data?.url, put }
 }
 
@@ -209,6 +211,39 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
       return answers.map(({ length }) => length)
     },
     [18, 18, 18],
+  ],
+  [
+    'what is sent without an end, or joined again and again, takes its share of the day',
+    async ({ mallory }) => {
+      const { put } = await placeFor('message', mallory)
+      const [part, room] = [new Uint8Array(500_000), 3_000_000]
+      await put('&part=the-same', part)
+      server.app.limits.countStored(mallory.id, mostStoredADay - room)
+      const endless = new ReadableStream({ pull: stream => stream.enqueue(part) })
+      const places = await Promise.all(Array.from({ length: 9 }, () => placeFor('message', mallory)))
+      const joined = await Promise.all(places.map(place => place.put('&parts=the-same', '')))
+      return [joined.includes(422), await put('', endless)]
+    },
+    [true, 422],
+  ],
+  [
+    'long messages, and news to all who hear of a change, take theirs too; reading and a short word are always possible',
+    async ({ mallory, anna, ben }) => {
+      const device = await mallory.connect()
+      const teamId = await server.team(mallory, { members: [anna, ben] })
+      server.app.limits.countStored(mallory.id, mostStoredADay - 1000)
+      const asked = [
+        ['updateTeamInfo', { teamId, intro: '一' }],
+        ['updateTeamInfo', { teamId, intro: '二' }],
+        ['sendMessage', textTo(ben, { text: 'x'.repeat(5000) })],
+        ['sendMessage', textTo(ben)],
+        ['getTeamInfo', { teamId }],
+      ] as const
+      const codes: number[] = []
+      for (const [operation, args] of asked) codes.push((await device.request(operation, args)).code)
+      return codes
+    },
+    [ImCode.ok, ImCode.tooOften, ImCode.tooOften, ImCode.ok, ImCode.ok],
   ],
 ])('%s', async (_, attack, outcome) => {
   const vip = { vipUntil: server.clock.now() + 24 * 3600_000 }

@@ -35,6 +35,7 @@ export class Writer {
   constructor(reader: Reader, { devices, events, outlet, deliver }: Surroundings, takeTurn: (name: string) => Promise<void> | void) {
     const tx: Tx & { now: number } = Object.assign(reader, {
       now: 0,
+      told: 0,
       devices,
       emit: (name: keyof DomainEvents, data: unknown) => events.emit(tx, name, data as never),
       deliver: (accounts: string | readonly string[], event: ImEvent, data: unknown) =>
@@ -50,6 +51,7 @@ export class Writer {
   open(now: number): Tx {
     this.actions = []
     this.tx.now = now
+    this.tx.told = 0
     return this.tx
   }
 

@@ -30,6 +30,8 @@ export interface Reader extends Kysely<Tables> {
 /** A write in progress: all of it is stored, or nothing. */
 export interface Tx extends Reader {
   readonly now: number
+  /** Bytes of the events that were delivered until now, for each account anew. */
+  told: number
   readonly devices: Devices
   /** Tells the other modules; what they change in answer is part of this write. */
   emit<Name extends keyof DomainEvents>(name: Name, data: DomainEvents[Name]): Promise<void> | void

@@ -25,9 +25,21 @@ const missesWithin = 10 * minute
 const missesOf = (accountId: string) => `misses of ${accountId}`
 const notThere: readonly Text[] = [refusals.noAccount, refusals.noTeam, refusals.teamDismissed]
 
+const day = 24 * 60 * minute
+/** Far more than anybody has to say or to show. */
+export const mostStoredADay = 10 * 1024 ** 3
+const megabyte = 1024 ** 2
+
+interface Window {
+  count: number
+  ends: number
+  /** What the other servers have not heard of yet. */
+  untold: number
+}
+
 /** Counts in windows of fixed length; forgotten at a restart, which is soon enough for limits of minutes. */
 export class RateLimits {
-  private readonly windows = new Map<string, { count: number; ends: number }>()
+  private readonly windows = new Map<string, Window>()
 
   constructor(
     private readonly clock: Clock,
@@ -79,16 +91,34 @@ export class RateLimits {
     if (error instanceof Refusal && notThere.includes(error.text)) this.add(missesOf(accountId), 1, missesWithin)
   }
 
+  /** For whatever is kept: without an end, one account could fill the disk, and then nobody could write to anybody. */
+  takeStored(accountId: string, bytes: number): void {
+    if (this.countStored(accountId, bytes) > mostStoredADay)
+      refuse(['今天发送的内容太多，请明天再试', 'Too much for one day. Please try again tomorrow.'], ImCode.tooOften)
+  }
+
+  /** When it is there already; a negative number when it is gone again. */
+  countStored(accountId: string, bytes: number): number {
+    return this.add(`bytes stored by ${accountId}`, bytes, day, megabyte)
+  }
+
   /** Starts the count again, as after the right password. */
   forget(key: string): void {
     this.windows.delete(key)
     this.others.tell('counted', { key, ends: 0 })
   }
 
-  private add(key: string, amount: number, windowMs: number): number {
-    const { count, ends } = this.count(key, amount, this.clock.now() + windowMs)
-    if (windowMs >= countedTogether) this.others.tell('counted', { key, amount, ends })
-    return count
+  /** The other servers hear of each `step`. */
+  private add(key: string, amount: number, windowMs: number, step = 1): number {
+    const window = this.count(key, amount, this.clock.now() + windowMs)
+    if (windowMs >= countedTogether) {
+      window.untold += amount
+      if (window.untold >= step) {
+        this.others.tell('counted', { key, amount: window.untold, ends: window.ends })
+        window.untold = 0
+      }
+    }
+    return window.count
   }
 
   private countOf(key: string): number {
@@ -97,10 +127,10 @@ export class RateLimits {
   }
 
   /** `ends` is for a new window. */
-  private count(key: string, amount: number, ends: number): { count: number; ends: number } {
+  private count(key: string, amount: number, ends: number): Window {
     let window = this.windows.get(key)
     if (!window || window.ends <= this.clock.now()) {
-      window = { count: 0, ends }
+      window = { count: 0, ends, untold: 0 }
       this.windows.set(key, window)
     }
     window.count += amount

@@ -4,6 +4,7 @@ import type { BackendCall, CallAnswer, CallIds, CallInput } from '#common/backen
 import { refusals } from '#common/refusals.ts'
 import { type BackendReply, ReplyCode } from '#common/reply.ts'
 import { inLanguage, type Language } from '#common/text.ts'
+import { AccountDatabase } from './account-database.ts'
 import type { App } from './app.ts'
 import type { Reader, Tx } from './database.ts'
 import { findFirstAnswer, keyedRequest, once } from './first-answers.ts'
@@ -98,6 +99,8 @@ export function createRoutes(app: App, http: FastifyInstance): Routes {
           const first = keyed && (await findFirstAnswer(app.db.read, keyed))
           if (first) return first.data
           const input = schema && read(schema, method === 'GET' ? request.query : request.body)
+          const db = session ? new AccountDatabase(app.db, app.limits, session.accountId) : app.db
+          if (session && request.body) app.limits.takeStored(session.accountId, JSON.stringify(request.body).length)
           const done = work({
             app,
             session,
@@ -107,7 +110,7 @@ export function createRoutes(app: App, http: FastifyInstance): Routes {
             address: networkOf(request.ip),
             request,
             reply,
-            write: (work: (tx: Tx) => Promise<unknown>) => app.db.write(tx => (keyed ? once(tx, keyed, () => work(tx)) : work(tx))),
+            write: (work: (tx: Tx) => Promise<unknown>) => db.write(tx => (keyed ? once(tx, keyed, () => work(tx)) : work(tx))),
           } as never)
           if (session) done.catch(error => app.limits.countRefusal(session.accountId, error))
           return done

@@ -11,8 +11,11 @@ export const RowNumber = z
   .string()
   .regex(/^\d{1,15}$/)
   .transform(Number)
+const extension = (mostBytes: number) => z.string().refine(text => Buffer.byteLength(text) <= mostBytes && !isNestedTooDeep(text))
 /** JSON text of a record, kept for the app's features. */
-export const Extension = z.string().refine(text => Buffer.byteLength(text) <= imLimits.serverExtensionBytes && !isNestedTooDeep(text))
+export const Extension = extension(imLimits.serverExtensionBytes)
+/** The same for records that are always told with many others. */
+export const ShortExtension = extension(imLimits.recordExtensionBytes)
 /** Of a list that is asked for in pages. */
 export const Page = z.object({ offset: z.int().min(0), limit: z.int().min(1).max(imLimits.page) })
 

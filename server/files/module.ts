@@ -11,7 +11,7 @@ export const files: Module = {
   http: serveFiles,
   start(app) {
     app.jobs.every(3600_000, 'forget unfinished uploads', async () => {
-      await app.db.write(tx => forgetOldParts(app, tx))
+      await forgetOldParts(app)
       await app.files.removeBrokenOff()
     })
     app.events.on('accountCancelled', (tx, { accountId }) => removeFilesOf(app, tx, accountId))

@@ -4,7 +4,7 @@ import type { App } from '#server/core/app.ts'
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { createTable, type Migrations } from '#server/core/tables.ts'
-import { receive, storeFile, takeBytes } from './store.ts'
+import { receive, storeFile } from './store.ts'
 
 /** A stretch of a large file that is on its way: after a lost network only the last stretch is sent again. */
 interface PartRow {
@@ -24,6 +24,7 @@ export const partTables: Migrations = {
 
 const keptFor = 24 * 3600_000
 const mostParts = 100
+const forgottenAtOnce = 1000
 
 /** Whoever has no session sends pictures of an appeal, which need no parts. */
 function keyOf(ownerId: string, name: string): string {
@@ -40,45 +41,41 @@ export async function storePart(app: App, ownerId: string, name: string, content
       .onConflict(conflict => conflict.doNothing())
       .execute(),
   )
-  const size = await receive(app, key, 'message', content)
-  try {
-    takeBytes(app, ownerId, size)
-  } catch (error) {
-    await app.db.write(tx => forget(app, tx, [key]))
-    throw error
-  }
+  await receive(app, key, ownerId, 'message', content)
 }
 
-/** They become the file, in this order. Each only once: its bytes were counted once. */
+/** They become the file, in this order. */
 export async function joinParts(app: App, key: string, ownerId: string, names: readonly string[]): Promise<void> {
   if (names.length > mostParts || new Set(names).size < names.length) refuse(refusals.badRequest)
   const parts = names.map(name => keyOf(ownerId, name))
   const content = async function* () {
     for (const part of parts) yield* app.files.read(part)
   }
-  await storeFile(app, key, ownerId, content(), { isCounted: true })
-  await app.db.write(tx => forget(app, tx, parts))
+  const size = await storeFile(app, key, ownerId, content())
+  const gone = await app.db.write(tx => forget(app, tx, parts))
+  // Unless another file is made of the same ones at this moment.
+  if (gone === parts.length) app.limits.countStored(ownerId, -size)
 }
 
-/** Of uploads that nobody has finished. */
-export async function forgetOldParts(app: App, tx: Tx): Promise<void> {
-  const old = await tx
-    .selectFrom('fileParts')
-    .select('key')
-    .where('createdAt', '<', tx.now - keptFor)
-    .limit(1000)
-    .execute()
-  await forget(
-    app,
-    tx,
-    old.map(({ key }) => key),
-  )
+/** Of uploads that nobody has finished: a few at a time, so that others write in between. */
+export async function forgetOldParts(app: App): Promise<void> {
+  const forgetSome = async (tx: Tx) => {
+    const old = tx
+      .selectFrom('fileParts')
+      .select('key')
+      .where('createdAt', '<', tx.now - keptFor)
+    const keys = (await old.limit(forgottenAtOnce).execute()).map(({ key }) => key)
+    return forget(app, tx, keys)
+  }
+  while ((await app.db.write(forgetSome)) === forgottenAtOnce);
 }
 
-async function forget(app: App, tx: Tx, keys: readonly string[]): Promise<void> {
-  if (keys.length === 0) return
-  await tx.deleteFrom('fileParts').where('key', 'in', keys).execute()
+/** Answers how many there were. */
+async function forget(app: App, tx: Tx, keys: readonly string[]): Promise<number> {
+  if (keys.length === 0) return 0
+  const gone = await tx.deleteFrom('fileParts').where('key', 'in', keys).returning('key').execute()
   tx.afterCommit(() => {
     for (const key of keys) app.files.remove(key).catch(error => app.log.error({ err: error, key }, 'a removed part is still there'))
   })
+  return gone.length
 }

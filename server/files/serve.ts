@@ -37,7 +37,7 @@ async function receiveFile(app: App, request: KeyRequest, reply: FastifyReply): 
     }
     checkSize(sceneOf(key), Number(headers['content-length'] ?? 1))
     if (query.part) await storePart(app, owner, query.part, raw)
-    else if ('vframe' in query) await storeFile(app, firstPictureOf(key), owner, raw, { scene: 'avatar' })
+    else if ('vframe' in query) await storeFile(app, firstPictureOf(key), owner, raw, 'avatar')
     else await storeFile(app, key, owner, raw)
     return reply.status(200).send()
   } catch (error) {

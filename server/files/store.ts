@@ -12,8 +12,6 @@ const isPlayed = (type: string): boolean => /^(video|audio)\//.test(type)
 export const isShownInline = (type: string): boolean => isPicture(type) || isPlayed(type)
 
 export const brokenOff: Text = ['文件没有传完整，请重新上传', 'The file did not arrive whole. Please send it again.']
-const tooManyFiles: Text = ['今天上传的文件太多，请明天再试', 'Too many files for one day. Please try again tomorrow.']
-const mostBytesADay = 10 * 1024 ** 3
 
 export function findFile(db: Reader, key: string): Promise<FileRow | undefined> {
   return db.selectFrom('files').selectAll().where('key', '=', key).executeTakeFirst()
@@ -32,41 +30,39 @@ export async function requireOwnFiles(db: Reader, ownerId: string, addresses: re
   if (own.length < keys.size) refuse(['请重新上传图片', 'Please upload the picture again'])
 }
 
-interface StoreOptions {
-  /** What the file must be, unless its key says it. */
-  scene?: UploadScene
-  /** Its bytes have arrived, and were counted, before. */
-  isCounted?: boolean
-}
-
-/** Only what arrived whole, and is what its scene takes, gets a row and can be read. */
+/** Only what arrived whole, and is what its scene takes, gets a row and can be read. Answers how many bytes it has. */
 export async function storeFile(
   app: App,
   key: string,
   ownerId: string,
   content: AsyncIterable<Uint8Array>,
-  { scene = sceneOf(key), isCounted = false }: StoreOptions = {},
-): Promise<void> {
-  const size = await receive(app, key, scene, content)
+  scene: UploadScene = sceneOf(key),
+): Promise<number> {
+  const size = await receive(app, key, ownerId, scene, content)
   try {
     checkSize(scene, size)
-    if (!isCounted) takeBytes(app, ownerId, size)
     const type = await app.files.onDisk(key, place => checkedType(place, scene))
     await app.db.write(tx => tx.insertInto('files').values({ key, type, size, ownerId, createdAt: tx.now }).execute())
+    return size
   } catch (error) {
     await app.files.remove(key)
     throw error
   }
 }
 
-/** What breaks off does not stay. Answers how many bytes there are. */
-export async function receive(app: App, key: string, scene: UploadScene, content: AsyncIterable<Uint8Array>): Promise<number> {
+/** What the smallest file takes there, its entry included. */
+const leastOnDisk = 16 * 1024
+
+/** What breaks off does not stay, but counts: somebody may send it without an end. Answers how many bytes there are. */
+export async function receive(app: App, key: string, ownerId: string, scene: UploadScene, content: AsyncIterable<Uint8Array>): Promise<number> {
   let size = 0
+  app.limits.takeStored(ownerId, leastOnDisk)
   const arriving = async function* () {
     try {
       for await (const chunk of content) {
         size += chunk.length
         checkSize(scene, size)
+        app.limits.takeStored(ownerId, chunk.length)
         yield chunk
       }
     } catch (error) {
@@ -75,11 +71,6 @@ export async function receive(app: App, key: string, scene: UploadScene, content
   }
   if (!(await app.files.write(key, arriving()))) refuse(['上传地址已经用过', 'This file was sent already'])
   return size
-}
-
-/** Without an end, one account could fill the disk, and then nobody could write to anybody. */
-export function takeBytes(app: App, ownerId: string, amount: number): void {
-  app.limits.take(`bytes from ${ownerId}`, mostBytesADay, 24 * 3600_000, { amount, refusal: tooManyFiles })
 }
 
 export function checkSize(scene: UploadScene, bytes: number): void {

@@ -5,7 +5,7 @@ import { ApplicationStatus } from '#common/im/records.ts'
 import { refusals } from '#common/refusals.ts'
 import type { Operations } from '#server/core/operations.ts'
 import { refuse } from '#server/core/refusal.ts'
-import { Extension, fits, Id, Page, says } from '#server/core/schemas.ts'
+import { fits, Id, Page, ShortExtension, says } from '#server/core/schemas.ts'
 import { block, blockedBy, unblock } from '#server/people/blocks.ts'
 import { friendIdsAmong } from '#server/people/friendships.ts'
 import { accept, applicationsOf, clearApplications, countUnread, markRead, reject } from './applications.ts'
@@ -30,7 +30,7 @@ export function friendOperations(on: Operations): void {
 
   on(
     'setFriendInfo',
-    Account.extend({ alias: Alias.optional(), serverExtension: Extension.optional() }),
+    Account.extend({ alias: Alias.optional(), serverExtension: ShortExtension.optional() }),
     async ({ db, account, args: { accountId, alias, serverExtension: extension } }) => {
       const change = { ...(alias === undefined ? {} : { alias }), ...(extension === undefined ? {} : { extension }) }
       if (!(await db.write(tx => changeFriend(tx, account, accountId, change))))

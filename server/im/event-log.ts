@@ -70,6 +70,7 @@ const insertEvent = statement<{ accountId: string; event: ImEvent; data: string;
 /** Numbers the event in the log of each account; their devices get it after the commit. */
 export async function deliverTo(tx: Tx, accounts: readonly string[], event: ImEvent, data: unknown): Promise<void> {
   const json = JSON.stringify(data)
+  tx.told += Buffer.byteLength(json) * accounts.length
   await Promise.all(
     accounts.map(async accountId => {
       const [row] = await insertEvent(tx, { accountId, event, data: json, at: tx.now })

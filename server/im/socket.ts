@@ -8,6 +8,7 @@ import type { ImOperation, ImReply } from '#common/im/operations.ts'
 import { isNestedTooDeep } from '#common/lenient.ts'
 import { refusals } from '#common/refusals.ts'
 import { inLanguage, type Language, type Text } from '#common/text.ts'
+import { AccountDatabase } from '#server/core/account-database.ts'
 import type { App } from '#server/core/app.ts'
 import type { Database } from '#server/core/database.ts'
 import { type Device, kickedFrame } from '#server/core/devices.ts'
@@ -61,6 +62,8 @@ export function serveSocket(app: App, http: FastifyInstance, modules: readonly M
 
 /** Enough to sign in, with some tries. */
 const mostBytesOfStrangers = 4096
+/** Nobody fills a disk with these, and a short word can always be said. */
+const shortRequest = 1024
 /** So many requests of one device run at the same time; the others wait, so that it leaves room for everybody else. */
 const mostRunning = 16
 /** A device with more answers on the way gets no further ones. */
@@ -77,7 +80,9 @@ class Connection {
   private running = 0
   private language: Language = 'zh'
   private readonly waiting: string[] = []
-  private readonly db: Database
+  private readonly ordered: Database
+  /** That of the device's account. */
+  private db: Database
   private readonly ping = setInterval(() => this.checkAlive(), imLimits.pingEvery)
   private heardOfStranger = 0
 
@@ -87,7 +92,8 @@ class Connection {
     private readonly stream: Duplex,
     private readonly operations: Map<string, Operation>,
   ) {
-    this.db = app.db.inOrder()
+    this.ordered = app.db.inOrder()
+    this.db = this.ordered
     socket.on('pong', () => this.hear())
     stream.prependListener('data', this.hearStranger)
   }
@@ -123,7 +129,7 @@ class Connection {
     if (!request.success) return this.refuseUnread(text)
     const { id, op, args } = request.data
     this.running++
-    const reply = await this.answer(id, op, args)
+    const reply = await this.answer(id, op, args, text.length > shortRequest ? Buffer.byteLength(text) : 0)
     this.running--
     this.send(reply)
   }
@@ -165,9 +171,9 @@ class Connection {
     this.socket.close(4001, 'displaced')
   }
 
-  private async answer(id: number, op: string, args: unknown): Promise<string> {
+  private async answer(id: number, op: string, args: unknown, bytes: number): Promise<string> {
     try {
-      const data = await this.run(op, args)
+      const data = await this.run(op, args, bytes)
       if (!(data instanceof ReadyData)) return JSON.stringify({ id, code: ImCode.ok, data } satisfies ImReply)
       const { json, seq, refusal } = data
       const said = refusal ? `"errorDetails":${JSON.stringify(refusal.errorDetails)},` : ''
@@ -185,7 +191,7 @@ class Connection {
   }
 
   /** Not async itself: each function that waits keeps what it knows for as long. */
-  private run(op: string, args: unknown): unknown {
+  private run(op: string, args: unknown, bytes: number): unknown {
     if (op === 'login') return this.login(read(Login, args, ImCode.badArgument))
     if (op === 'logout') return this.logout()
     if (op === 'ping') return
@@ -195,6 +201,7 @@ class Connection {
     if (!operation) return refuse(badArgument(op), ImCode.notFound)
     const account = device.session.accountId
     app.limits.takeRequest(account)
+    if (bytes > 0) app.limits.takeStored(account, bytes)
     const checked = operation.schema ? read(operation.schema, args, ImCode.badArgument) : undefined
     return operation.handler({ app, db: this.db, account, device, args: checked } as OperationCall<ImOperation>)
   }
@@ -253,6 +260,7 @@ class Connection {
     if (others.size >= mostDevices) [...others][0]?.close()
     this.heard = Date.now()
     this.stream.off('data', this.hearStranger)
+    this.db = new AccountDatabase(this.ordered, this.app.limits, session.accountId)
     this.device = { ...before, session, send, probe: silentAtMost => this.checkAlive(silentAtMost), close: () => this.displace() }
     this.app.devices.add(this.device)
     return this.device
