@@ -245,6 +245,20 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     },
     [ImCode.ok, ImCode.tooOften, ImCode.tooOften, ImCode.ok, ImCode.ok],
   ],
+  [
+    'who connects to a call again and again is not listened to for a while',
+    async ({ mallory, anna }) => {
+      const [mallorys, annas] = [await mallory.connect(), await anna.connect()]
+      const teamId = await server.team(anna, { members: [mallory] })
+      const callId = randomUUID()
+      await annas.ask('callInvite', { callId, device: 'phone', callType: 1, accountIds: [mallory.id], teamId })
+      await mallorys.ask('callAccept', { callId, device: 'phone' })
+      const connect = () => mallorys.request('callForwarder', { callId, message: { is: 'answer', sdp: '' } })
+      const answers = await Promise.all(Array.from({ length: 61 }, connect))
+      return [answers[0]?.code, answers.at(-1)?.code]
+    },
+    [ImCode.ok, ImCode.tooOften],
+  ],
 ])('%s', async (_, attack, outcome) => {
   const vip = { vipUntil: server.clock.now() + 24 * 3600_000 }
   const [mallory, anna, ben] = [await server.account(vip), await server.account(vip), await server.account(vip)]

@@ -28,7 +28,11 @@ export async function relaySignal({ app, db, account, device, args: { callId, to
   app.devices.sendLive(to, 'onCallSignal', { callId, from: account, signal }, other => other.callId === callId)
 }
 
+/** Twice as much as a browser on a bad line: each connection keeps the process busy that carries all calls. */
+const mostForwardedEachMinute = 60
+
 export async function tellForwarder({ app, db, account, device, args: { callId, message } }: OperationCall<'callForwarder'>): Promise<void> {
+  app.limits.take(`connections of ${account} to calls`, mostForwardedEachMinute, 60_000)
   const { forwarder } = await requireJoined(db.read, device, callId, account)
   if (forwarder) forwarderOf(app).tell(forwarder, { callId, accountId: account, message })
 }
