@@ -1,8 +1,7 @@
 import { defineConfig } from 'vitest/config'
 import { findPostgres } from './scripts/programs.mjs'
 
-/** The server keeps nothing outside its data folder, so its tests share what they have loaded: that takes longer than most tests. */
-const server = { include: ['{server,e2e}/**/*.test.ts'], isolate: false }
+const server = { include: ['{server,e2e}/**/*.test.ts'] }
 const hasPostgres = process.env.TEST_DATABASE_URL || findPostgres()
 if (!hasPostgres) console.log('No PostgreSQL found: the server is only tested on its embedded database')
 
@@ -13,6 +12,8 @@ export default defineConfig({
     hookTimeout: 60_000,
     expect: { poll: { timeout: 20_000 } },
     silent: 'passed-only',
+    // To load everything anew for each file takes longer than most tests: the setup knows what each needs for itself.
+    isolate: false,
     setupFiles: ['client/test-setup.ts'],
     projects: [
       { extends: true, test: { name: 'app', include: ['{client,common}/**/*.test.{ts,tsx}'], pool: 'threads' } },
