@@ -1,5 +1,6 @@
 import { addresses } from './addresses/module.ts'
 import { advertising } from './adverts/module.ts'
+import { afterSales } from './after-sales/module.ts'
 import { ai } from './ai/module.ts'
 import { auth } from './auth/module.ts'
 import { calls } from './calls/module.ts'
@@ -45,6 +46,7 @@ export const modules: readonly Module[] = [
   vip,
   addresses,
   mall,
+  afterSales,
   users,
   auth,
   qrLogin,

@@ -14,6 +14,7 @@ const week = 7 * 24 * 3600_000
 
 /** Tables that tell of an account and are not `personal`, each with the reason. */
 const kept = {
+  afterSales: 'what was paid back can still be proved',
   calls: 'ended ones are forgotten soon',
   callMembers: 'with their calls',
   comments: 'deleted with the answers to them',

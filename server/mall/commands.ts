@@ -14,7 +14,7 @@ const Parcel = z.object({
 export function parcelCommands(on: Commands): void {
   on('orders-to-ship', 'lists what was paid and waits for its parcel', z.object({}), async tx => {
     const waiting = await ordersToShip(tx)
-    return waiting.length > 0 ? waiting.map(describe) : 'No order waits for its parcel'
+    return waiting.length > 0 ? waiting.map(order => describe(order, tx.now)) : 'No order waits for its parcel'
   })
   on(
     'ship <order> <trackingNo> <company>',
@@ -27,8 +27,8 @@ export function parcelCommands(on: Commands): void {
   )
 }
 
-function describe(order: MallOrderRow): string {
-  const { item, receiver, orderNo } = showOrder(order, 'zh')
+function describe(order: MallOrderRow, now: number): string {
+  const { item, receiver, orderNo } = showOrder(order, { language: 'zh', now })
   const { receiverName, receiverMobile, province, city, district, detailAddress } = receiver
   const goods = `${item.productName} (${item.skuSpecText}) ×${item.qty - item.refundedQty}`
   return [

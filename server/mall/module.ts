@@ -42,11 +42,13 @@ export const mall: Module = {
       readProduct({ app, language: languageOf(request) }, shop.content(app.log), ids.productId),
     )
 
-    route.on('GET /api/mall/orders', Position.extend({ status: z.enum(mallOrderStatuses).optional() }), (db, { account, input, request }) =>
-      pageOf(ordersOf(db, account, input.status), input, rows => rows.map(row => showOrder(row, languageOf(request)))),
+    route.on('GET /api/mall/orders', Position.extend({ status: z.enum(mallOrderStatuses).optional() }), (db, { app, account, input, request }) =>
+      pageOf(ordersOf(db, account, input.status), input, rows =>
+        rows.map(row => showOrder(row, { language: languageOf(request), now: app.clock.now() })),
+      ),
     )
-    route.on('GET /api/mall/orders/:orderId', undefined, async (db, { account, ids, request }) =>
-      showOrder(await findOwn(db, account, read(RowNumber, ids.orderId)), languageOf(request)),
+    route.on('GET /api/mall/orders/:orderId', undefined, async (db, { app, account, ids, request }) =>
+      showOrder(await findOwn(db, account, read(RowNumber, ids.orderId)), { language: languageOf(request), now: app.clock.now() }),
     )
     route.on('POST /api/mall/orders/:orderId/pay', Paying, async (tx, { account, ids, input }) =>
       showPlaced(await payAgain(tx, account, read(RowNumber, ids.orderId), input)),

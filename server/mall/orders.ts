@@ -93,6 +93,8 @@ export const mallOrderTables: Migrations = {
     ),
 }
 
+const day = 24 * 3600_000
+
 export interface Purchase {
   accountId: string
   product: Product
@@ -184,7 +186,7 @@ export async function ship(tx: Tx, id: number, parcel: Pick<MallOrderRow, 'compa
   const order = await requireInTurn(tx, id)
   if (order.status !== 'PENDING_SHIP') refuse(['这个订单不是待发货', `Order ${id} does not wait to be shipped: ${order.status}`])
   if (order.requestedQty > 0) refuse(['买家正在申请退款', `The buyer of order ${id} asks the money back: decide that first`])
-  return change(tx, order, { ...parcel, status: 'SHIPPED', shippedAt: tx.now, dueAt: tx.now + terms.content().autoConfirmDays * 24 * 3600_000 })
+  return change(tx, order, { ...parcel, status: 'SHIPPED', shippedAt: tx.now, dueAt: tx.now + terms.content().autoConfirmDays * day })
 }
 
 const complete = (tx: Tx, order: MallOrderRow) => change(tx, order, { status: 'COMPLETED', completedAt: tx.now })
@@ -201,13 +203,15 @@ async function close(tx: Tx, order: MallOrderRow, reason: Text): Promise<MallOrd
 }
 
 /** As many pieces as the money can still be asked back for. */
-const refundableOf = ({ status, qty, refundedQty, requestedQty }: MallOrderRow): number =>
-  status === 'PENDING_PAY' || status === 'CLOSED' ? 0 : qty - refundedQty - requestedQty
+function refundableOf({ status, completedAt, qty, refundedQty, requestedQty }: MallOrderRow, now: number): number {
+  const isOver = status === 'COMPLETED' && completedAt + terms.content().afterSaleDaysAfterComplete * day <= now
+  return status === 'PENDING_PAY' || status === 'CLOSED' || isOver ? 0 : qty - refundedQty - requestedQty
+}
 
 /** Somebody asks the money for some pieces back: until that is decided, the order is not shipped. */
 export async function requestBack(tx: Tx, accountId: string, id: number, pieces: number): Promise<MallOrderRow> {
   const order = await requireOwn(tx, accountId, id)
-  if (pieces > refundableOf(order)) refuse(['可退的件数不够', 'There are not so many pieces left to be refunded'])
+  if (pieces > refundableOf(order, tx.now)) refuse(['可退的件数不够', 'There are not so many pieces left to be refunded'])
   return change(tx, order, { requestedQty: order.requestedQty + pieces })
 }
 
@@ -280,14 +284,17 @@ async function requireOwn(tx: Tx, accountId: string, id: number): Promise<MallOr
 }
 
 /** For the house. */
+export async function findOrder(db: Reader, id: number): Promise<MallOrderRow> {
+  return (await db.selectFrom('mallOrders').selectAll().where('id', '=', id).executeTakeFirst()) ?? refuse(unknown)
+}
+
 async function requireInTurn(tx: Tx, id: number): Promise<MallOrderRow> {
-  const order = await tx.selectFrom('mallOrders').selectAll().where('id', '=', id).executeTakeFirst()
-  if (!order) return refuse(unknown)
+  const order = await findOrder(tx, id)
   await takeAssetTurn(tx, order.accountId)
   return order
 }
 
-export function showOrder(order: MallOrderRow, language: Language): MallOrder {
+export function showOrder(order: MallOrderRow, { language, now }: { language: Language; now: number }): MallOrder {
   const { id, status, skuId, qty, refundedQty, payMethod, company, trackingNo, createdAt, paidAt, shippedAt, completedAt, closedAt, closeReason } =
     order
   const { productId, name, spec, picture, cents, coins, payMethods } = JSON.parse(order.goods) as Goods
@@ -306,7 +313,7 @@ export function showOrder(order: MallOrderRow, language: Language): MallOrder {
       priceCoins: coins,
       qty,
       refundedQty,
-      refundableQty: refundableOf(order),
+      refundableQty: refundableOf(order, now),
     },
     totalCents: cents * qty,
     totalCoins: coins * qty,

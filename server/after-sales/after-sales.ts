@@ -1,0 +1,173 @@
+import type { AfterSale, AfterSaleReason, AfterSaleStatus, AfterSaleType } from '#common/after-sales.ts'
+import { OrderKind } from '#common/cashier.ts'
+import { shownChinaTime } from '#common/china-time.ts'
+import type { Text } from '#common/text.ts'
+import { numberOf, type OrderRow } from '#server/cashier/orders.ts'
+import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { autoId, createTable, type Migrations } from '#server/core/tables.ts'
+import { refund, refundFor, requestBack, withdrawRequest } from '#server/mall/orders.ts'
+
+export interface AfterSaleRow {
+  id: number
+  accountId: string
+  /** Of the mall. */
+  orderId: number
+  type: AfterSaleType
+  status: AfterSaleStatus
+  qty: number
+  /** What comes back: money or Pevo. */
+  cents: number
+  coins: number
+  reason: AfterSaleReason | ''
+  description: string
+  createdAt: number
+  /** What the operator wrote to refuse it. */
+  rejectReason: string
+  /** Where the operator wants the goods. */
+  returnAddress: string
+  company: string
+  trackingNo: string
+  refundedAt: number
+}
+
+declare module '#server/core/database.ts' {
+  interface Tables {
+    afterSales: Defaulted<AfterSaleRow, 'id' | 'rejectReason' | 'returnAddress' | 'company' | 'trackingNo' | 'refundedAt'>
+  }
+}
+
+export const afterSaleTables: Migrations = {
+  'after-sales': db =>
+    createTable(
+      db,
+      'afterSales',
+      {
+        id: autoId,
+        accountId: 'text',
+        orderId: 'number',
+        type: 'text',
+        status: 'text',
+        qty: 'number',
+        cents: 'number',
+        coins: 'number',
+        reason: 'text',
+        description: 'text',
+        createdAt: 'number',
+        rejectReason: { default: '' },
+        returnAddress: { default: '' },
+        company: { default: '' },
+        trackingNo: { default: '' },
+        refundedAt: { default: 0 },
+      },
+      { indexes: { afterSalesByAccount: ['accountId', 'id'], afterSalesByStatus: ['status', 'id'] } },
+    ),
+}
+
+type Request = Pick<AfterSaleRow, 'accountId' | 'orderId' | 'type' | 'qty' | 'reason' | 'description'>
+
+/** Until it is decided, the order is not shipped, and nobody asks for the same pieces again. */
+export async function askBack(tx: Tx, request: Request): Promise<AfterSaleRow> {
+  const { accountId, orderId, type, qty } = request
+  const order = await requestBack(tx, accountId, orderId, qty)
+  const isShipped = order.status !== 'PENDING_SHIP'
+  if (isShipped && type === 'REFUND_ONLY') refuse(['已发货订单不支持仅退款', 'The parcel is on its way: please send the goods back'])
+  if (!isShipped && type === 'RETURN_REFUND') refuse(['未发货订单请选仅退款', 'Nothing was sent yet: please ask for the money alone'])
+  return tx
+    .insertInto('afterSales')
+    .values({ ...request, ...refundFor(order, qty), status: 'APPLYING', createdAt: tx.now })
+    .returningAll()
+    .executeTakeFirstOrThrow()
+}
+
+export async function cancel(tx: Tx, accountId: string, id: number): Promise<AfterSaleRow> {
+  const request = await findOwn(tx, accountId, id)
+  requireStatus(request, ['APPLYING', 'APPROVED_WAIT_RETURN'])
+  await withdrawRequest(tx, request.orderId, request.qty)
+  return change(tx, request, { status: 'CLOSED' })
+}
+
+export async function sendBack(tx: Tx, accountId: string, id: number, parcel: Pick<AfterSaleRow, 'company' | 'trackingNo'>): Promise<AfterSaleRow> {
+  const request = await findOwn(tx, accountId, id)
+  requireStatus(request, ['APPROVED_WAIT_RETURN'])
+  return change(tx, request, { ...parcel, status: 'RETURNED_WAIT_RECEIVE' })
+}
+
+/** The operator agrees, and waits for the goods. */
+export async function approveReturn(tx: Tx, id: number, returnAddress: string): Promise<void> {
+  const request = await find(tx, id)
+  if (request.type === 'REFUND_ONLY') refuse(['商品还没有发出', `The goods of request ${id} were never sent: give the money back`])
+  requireStatus(request, ['APPLYING'])
+  await change(tx, request, { status: 'APPROVED_WAIT_RETURN', returnAddress })
+}
+
+export async function giveMoneyBack(tx: Tx, id: number): Promise<AfterSaleRow> {
+  const request = await find(tx, id)
+  // Goods may arrive before anybody has said so.
+  requireStatus(request, request.type === 'REFUND_ONLY' ? ['APPLYING'] : ['APPROVED_WAIT_RETURN', 'RETURNED_WAIT_RECEIVE'])
+  await refund(tx, request.orderId, { pieces: request.qty, key: `after-sale ${id}` })
+  return change(tx, request, request.coins > 0 ? { status: 'REFUNDED', refundedAt: tx.now } : { status: 'REFUNDING' })
+}
+
+/** Also when the parcel that came back is empty. */
+export async function reject(tx: Tx, id: number, rejectReason: string): Promise<void> {
+  const request = await find(tx, id)
+  requireStatus(request, openStatuses)
+  await withdrawRequest(tx, request.orderId, request.qty)
+  await change(tx, request, { status: 'REJECTED', rejectReason })
+}
+
+/** The channel has taken the money that goes back. */
+export async function endRefund(tx: Tx, { order, key }: { order: OrderRow; key: string }): Promise<void> {
+  const id = /^after-sale (\d+)$/.exec(key)?.[1]
+  if (order.kind === OrderKind.mall && id) await change(tx, await find(tx, Number(id)), { status: 'REFUNDED', refundedAt: tx.now })
+}
+
+const openStatuses: readonly AfterSaleStatus[] = ['APPLYING', 'APPROVED_WAIT_RETURN', 'RETURNED_WAIT_RECEIVE']
+
+/** The oldest first. */
+export const openRequests = (db: Reader): Promise<AfterSaleRow[]> =>
+  db.selectFrom('afterSales').selectAll().where('status', 'in', openStatuses).orderBy('id').execute()
+
+function requireStatus({ id, status }: AfterSaleRow, wanted: readonly AfterSaleStatus[]): void {
+  if (!wanted.includes(status)) refuse(['售后状态已变化，请刷新后再试', `That cannot be done with request ${id} any more: ${status}`])
+}
+
+async function change(tx: Tx, request: AfterSaleRow, change: Partial<AfterSaleRow>): Promise<AfterSaleRow> {
+  await tx.updateTable('afterSales').set(change).where('id', '=', request.id).execute()
+  return { ...request, ...change }
+}
+
+const unknown: Text = ['售后申请不存在', 'There is no such request']
+
+async function find(db: Reader, id: number): Promise<AfterSaleRow> {
+  return (await db.selectFrom('afterSales').selectAll().where('id', '=', id).executeTakeFirst()) ?? refuse(unknown)
+}
+
+export async function findOwn(db: Reader, accountId: string, id: number): Promise<AfterSaleRow> {
+  const request = await find(db, id)
+  return request.accountId === accountId ? request : refuse(unknown)
+}
+
+export const requestsOf = (db: Reader, accountId: string) => db.selectFrom('afterSales').selectAll().where('accountId', '=', accountId)
+
+export function showRequest(request: AfterSaleRow): AfterSale {
+  const { id, type, status, qty, cents, coins, reason, description, createdAt, rejectReason, returnAddress, company, trackingNo, refundedAt } =
+    request
+  return {
+    id: String(id),
+    afterSaleNo: numberOf(request),
+    type,
+    status,
+    refundQty: qty,
+    refundCents: cents,
+    refundCoins: coins,
+    description,
+    createTime: shownChinaTime(createdAt),
+    ...(reason && { reason }),
+    ...(rejectReason && { rejectReason }),
+    ...(returnAddress && { returnAddress }),
+    ...(trackingNo && { returnLogisticsName: company, returnTrackingNo: trackingNo }),
+    ...(refundedAt > 0 && { refundTime: shownChinaTime(refundedAt) }),
+  }
+}

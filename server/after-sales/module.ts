@@ -1,0 +1,59 @@
+import { z } from 'zod'
+import { type AfterSaleReason, afterSaleLimits, afterSaleReasons } from '#common/after-sales.ts'
+import type { Module } from '#server/core/module.ts'
+import { Position, pageOf } from '#server/core/pages.ts'
+import { read } from '#server/core/routes.ts'
+import { fits, RowNumber, says } from '#server/core/schemas.ts'
+import { afterSaleTables, askBack, cancel, endRefund, findOwn, requestsOf, sendBack, showRequest } from './after-sales.ts'
+import { afterSaleCommands } from './commands.ts'
+
+const { description, company, trackingNo } = afterSaleLimits
+
+const Request = z.object({
+  orderId: RowNumber,
+  type: z.enum(['REFUND_ONLY', 'RETURN_REFUND']),
+  refundQty: z.int().min(1),
+  reason: z.enum(Object.keys(afterSaleReasons) as AfterSaleReason[]).optional(),
+  description: z
+    .string()
+    .trim()
+    .refine(fits(description), says(`问题描述最多${description}个字`, `Please use at most ${description} characters`)),
+})
+
+const Parcel = z.object({
+  logisticsName: z
+    .string()
+    .trim()
+    .min(1, says('请填写物流公司', 'Please enter the carrier'))
+    .refine(fits(company), says('物流公司名称太长', 'The name of the carrier is too long')),
+  trackingNo: z
+    .string()
+    .trim()
+    .min(1, says('请填写运单号', 'Please enter the tracking number'))
+    .refine(fits(trackingNo), says('运单号太长', 'The tracking number is too long')),
+})
+
+/** People ask the money for what they ordered in the mall back, and the operator decides. */
+export const afterSales: Module = {
+  migrations: afterSaleTables,
+  start(app) {
+    app.events.on('refunded', endRefund)
+  },
+  routes(route) {
+    route.on('GET /api/mall/after-sales', Position, (db, { account, input }) => pageOf(requestsOf(db, account), input, rows => rows.map(showRequest)))
+    route.on('POST /api/mall/after-sales', Request, async (tx, { account, input: { orderId, type, refundQty: qty, reason, description } }) =>
+      showRequest(await askBack(tx, { accountId: account, orderId, type, qty, reason: reason ?? '', description })),
+    )
+    route.on('GET /api/mall/after-sales/:afterSaleId', undefined, async (db, { account, ids }) =>
+      showRequest(await findOwn(db, account, read(RowNumber, ids.afterSaleId))),
+    )
+    route.on('POST /api/mall/after-sales/:afterSaleId/cancel', undefined, async (tx, { account, ids }) =>
+      showRequest(await cancel(tx, account, read(RowNumber, ids.afterSaleId))),
+    )
+    route.on('POST /api/mall/after-sales/:afterSaleId/return-logistics', Parcel, async (tx, { account, ids, input }) => {
+      const { logisticsName: company, trackingNo } = input
+      return showRequest(await sendBack(tx, account, read(RowNumber, ids.afterSaleId), { company, trackingNo }))
+    })
+  },
+  commands: afterSaleCommands,
+}
