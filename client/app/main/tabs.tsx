@@ -1,5 +1,4 @@
 import { Compass, MessageCircle, UserRound, UsersRound } from 'lucide-react'
-import type { ComponentType } from 'react'
 import { ConversationsTab } from '#client/chat/conversations/conversations-tab.tsx'
 // They are there before the circle's own code, so that those which were open are open again after a reload.
 import '#client/circle/pages.ts'
@@ -11,6 +10,7 @@ import { MineTab } from '#client/mine/tab/mine-tab.tsx'
 import { conversationList } from '#im/conversations/conversation-list.ts'
 import { texts } from '#ui/language.ts'
 import { lazyPart } from '#ui/navigation.tsx'
+import type { TabPage } from '#ui/tab-pages.tsx'
 
 const t = texts({
   chats: ['聊天', 'chats'],
@@ -19,13 +19,7 @@ const t = texts({
   profile: ['个人中心', 'profile'],
 })
 
-export interface Tab {
-  key: string
-  label: () => string
-  Icon: ComponentType
-  View: ComponentType
-  /** What waits there for the person. */
-  count?: () => number
+export interface Tab extends TabPage {
   /** It was tapped while it was open. */
   onTapAgain?: () => void
   /** It is looked at again after so many milliseconds, or for the first time since the app was opened. */
