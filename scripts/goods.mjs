@@ -159,7 +159,7 @@ function svg(drawing, { tone: [light, dark], ground: [top, foot], shadow }, isPa
   // Who draws it knows no variables of CSS.
   const named = { light, dark: isPale ? '#cdbb98' : dark, shadow, print: isPale ? '#3a74dd' : '#fff', 'print-face': isPale ? '#fff' : dark }
   const body = drawing.replace(/var\(--([\w-]+)\)/g, (_, name) => named[name])
-  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 600 600"><defs>${gradient('ground', top, foot)}${gradient('tone', light, dark)}</defs><rect width="600" height="600" fill="url(#ground)"/>${body}</svg>`
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 600 600"><defs>${gradient('ground', top, foot)}${gradient('tone', light, dark)}</defs><rect width="600" height="600" fill="url(#ground)"/><g transform="translate(42 32) scale(.86)">${body}</g></svg>`
 }
 
 for (const [name, tones] of Object.entries(goods)) {

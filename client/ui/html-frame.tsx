@@ -33,13 +33,24 @@ img { max-width: 100%; height: auto; border-radius: 8px; }
 <body>
 `
 
+interface HtmlFrameProps {
+  title: string
+  /** It is as high as its content and scrolls with the page, in place of filling it. */
+  whole?: boolean
+  children: string
+}
+
 /** Shows HTML from the backend in a document of its own, which runs no scripts; links open a new tab. */
-export function HtmlFrame({ title, children }: { title: string; children: string }) {
+export function HtmlFrame({ title, whole, children }: HtmlFrameProps) {
   return (
     <iframe
       title={title}
       className={css.frame}
-      sandbox="allow-popups allow-popups-to-escape-sandbox"
+      onLoad={({ currentTarget: { style, contentDocument } }) => {
+        if (whole) style.height = `${contentDocument?.body.offsetHeight}px`
+      }}
+      // Without scripts, `allow-same-origin` lets only us look into it.
+      sandbox={`allow-popups allow-popups-to-escape-sandbox${whole ? ' allow-same-origin' : ''}`}
       referrerPolicy="no-referrer"
       srcDoc={`${head}${children}\n</body>\n</html>\n`}
     />

@@ -1,14 +1,27 @@
-import { Children, type ReactNode, type UIEvent, useState } from 'react'
+import { Children, type ReactNode, type UIEvent, useEffect, useRef, useState } from 'react'
 import css from './swipe-pages.module.css'
 
+interface SwipePagesProps {
+  /** It comes into sight whenever it is another one. */
+  at?: number
+  /** The dots lie on the pages, such as pictures. */
+  over?: boolean
+  children: ReactNode
+}
+
 /** Pages side by side, with a dot for each under them. */
-export function SwipePages({ children }: { children: ReactNode }) {
+export function SwipePages({ at = 0, over, children }: SwipePagesProps) {
   const [shown, setShown] = useState(0)
+  const frame = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const { current } = frame
+    current?.scrollTo({ left: at * current.clientWidth, behavior: 'smooth' })
+  }, [at])
   const pages = Children.toArray(children)
   const follow = ({ currentTarget: { scrollLeft, clientWidth } }: UIEvent<HTMLElement>) => setShown(Math.round(scrollLeft / clientWidth))
   return (
-    <div className={css.frame}>
-      <div className={css.pages} onScroll={follow}>
+    <div className={css.frame} data-over={over || undefined}>
+      <div ref={frame} className={css.pages} onScroll={follow}>
         {pages.map((page, index) => (
           <div key={index} className={css.page}>
             {page}

@@ -1,9 +1,10 @@
-import { BadgeCheck, ChevronRight, Hand, MessageCircleHeart, Settings, Star, Tag, Wallet } from 'lucide-react'
+import { BadgeCheck, ChevronRight, Hand, MessageCircleHeart, Settings, Star, Store, Tag, Wallet } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { bubbleShopPage } from '#client/chat/bubble-styles/pages.ts'
 import { favouritesPage } from '#client/chat/collections/pages.ts'
 import { tagsPage } from '#client/contacts/tags/pages.ts'
 import { welcomeMessagePage } from '#client/contacts/welcome-message/pages.ts'
+import { mallPage } from '#client/mall/pages.ts'
 import { profilePage } from '#client/mine/profile/pages.ts'
 import { realNamePage } from '#client/mine/real-name/pages.ts'
 import { settingsPage } from '#client/mine/settings/pages.ts'
@@ -27,6 +28,8 @@ const t = texts({
   addTags: ['添加标签让好友更了解你', 'Add tags to tell friends who you are'],
   wallet: ['我的钱包', 'My wallet'],
   walletAbout: ['Pevo 充值与明细', 'Your Pevo, and more of them'],
+  mall: ['Tovrel商城', 'Tovrel Mall'],
+  mallAbout: ['好物、订单与收货地址', 'Good things, and your orders'],
   bubbles: ['个人气泡商城', 'Bubble shop'],
   bubblesAbout: ['VIP专属个性聊天气泡', 'Chat bubbles of your own'],
   realName: ['实名认证', 'Real name'],
@@ -48,6 +51,7 @@ export const MineTab = observer(function MineTab() {
       <OwnCard />
       <RowGroup coloured>
         <Row start={<Wallet />} title={t.wallet} detail={t.walletAbout} onTap={() => void openPage(walletPage)} />
+        <Row start={<Store />} title={t.mall} detail={t.mallAbout} onTap={() => void openPage(mallPage)} />
         <Row start={<MessageCircleHeart />} title={t.bubbles} detail={t.bubblesAbout} end={<VipMark />} onTap={() => void openPage(bubbleShopPage)} />
         {!realNameVerified && <Row start={<BadgeCheck />} title={t.realName} detail={t.realNameAbout} onTap={() => void openPage(realNamePage)} />}
         <Row start={<Star />} title={t.favourites} detail={t.favouritesAbout} onTap={() => void openPage(favouritesPage, {})} />

@@ -14,7 +14,7 @@ const t = texts({
 })
 
 /** Takes an order to its channel. Whatever that says, the service alone knows whether it is paid; who pays reads why when it is not. */
-export async function payOutside({ orderId }: PlacedOrder, method: CashMethod): Promise<boolean> {
+export async function payOutside({ orderId }: PlacedOrder, method: CashMethod, unpaid?: string): Promise<boolean> {
   const { data, message } = await ask('POST /api/pay/start', { orderId })
   if (!data) {
     showAppToast(message ?? t.badOrder)
@@ -25,7 +25,7 @@ export async function payOutside({ orderId }: PlacedOrder, method: CashMethod): 
   if (outcome === undefined) await ask('POST /api/pay/cashier', { ticket, outcome: 'cancelled' })
   const status = await settledStatus(orderId)
   if (status === OrderStatus.paid) return true
-  showAppToast(status === undefined ? t.waiting : outcome === 'failed' ? t.failed : t.cancelled)
+  showAppToast(status === undefined ? t.waiting : (unpaid ?? (outcome === 'failed' ? t.failed : t.cancelled)))
   return false
 }
 

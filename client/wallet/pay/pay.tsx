@@ -17,6 +17,8 @@ export interface Sale {
   order(paying: Payable): Promise<BackendResult<PlacedOrder>>
   /** What is told when it was refused without a reason. */
   failed: string
+  /** And when it can still be paid later, in place of the reason. */
+  unpaid?: string
 }
 
 export type Paid =
@@ -31,5 +33,5 @@ export async function pay(sale: Sale): Promise<Paid | undefined> {
   const answer = await openOverlay<PlacedOrder | 'changed'>('sheet', <PaySheet sale={{ coins: coinsFor(sale.cents), ...sale }} />)
   if (answer === undefined || answer === 'changed') return answer
   const { paymentMethod } = answer
-  return paymentMethod === 'coin' || (await payOutside(answer, paymentMethod)) ? 'paid' : 'unpaid'
+  return paymentMethod === 'coin' || (await payOutside(answer, paymentMethod, sale.unpaid)) ? 'paid' : 'unpaid'
 }

@@ -1,0 +1,1 @@
+export { MallOrders as default } from './mall-orders.tsx'

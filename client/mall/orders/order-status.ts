@@ -1,0 +1,36 @@
+import type { MallOrder, MallOrderStatus } from '#common/mall.ts'
+import { texts } from '#ui/language.ts'
+
+const t = texts({
+  PENDING_PAY: ['待付款', 'To pay'],
+  PENDING_SHIP: ['待发货', 'To ship'],
+  SHIPPED: ['待收货', 'On its way'],
+  COMPLETED: ['已完成', 'Done'],
+  CLOSED: ['已关闭', 'Closed'],
+  unpaid: ['请尽快完成支付，超时订单将自动关闭', 'Please pay soon, or the order will be closed'],
+  unsent: ['商家正在加急发货，请耐心等待', 'Your parcel is being packed'],
+  completed: ['交易完成，感谢您的支持', 'Thank you for shopping with us'],
+})
+
+export const statusLabel = (status: MallOrderStatus): string => t[status]
+
+const colours: Record<MallOrderStatus, string> = {
+  PENDING_PAY: 'var(--danger)',
+  PENDING_SHIP: 'var(--amber-deep)',
+  SHIPPED: 'var(--brand-deep)',
+  COMPLETED: 'var(--online-deep)',
+  CLOSED: 'var(--text-3)',
+}
+export const statusColour = (status: MallOrderStatus): string => colours[status]
+
+/** What happens next, or why nothing does any more. */
+export function statusHint({ status, logisticsCompanyName, trackingNo, closeReason = '' }: MallOrder): string {
+  const hints = {
+    PENDING_PAY: t.unpaid,
+    PENDING_SHIP: t.unsent,
+    SHIPPED: `${logisticsCompanyName} ${trackingNo}`,
+    COMPLETED: t.completed,
+    CLOSED: closeReason,
+  }
+  return hints[status]
+}

@@ -1,0 +1,18 @@
+import { MapPin } from 'lucide-react'
+import { addressLine, maskMobile, type Receiver } from '#common/addresses.ts'
+import css from './receiver-lines.module.css'
+
+/** Where it goes. */
+export function ReceiverLines({ receiver }: { receiver: Receiver }) {
+  return (
+    <span className={css.receiver}>
+      <MapPin />
+      <span>
+        <b>
+          {receiver.receiverName} {maskMobile(receiver.receiverMobile)}
+        </b>
+        <small>{addressLine(receiver)}</small>
+      </span>
+    </span>
+  )
+}

@@ -1,0 +1,49 @@
+import { expect, test } from './tovrel.ts'
+
+test('somebody buys two mugs in the mall, thinks better of paying once, and receives what the operator has shipped', async ({ person, tovrel }) => {
+  const anna = await person()
+  await anna.joinTovrel()
+  await anna.ask('POST /api/mall/addresses', {
+    receiverName: '安娜',
+    receiverMobile: anna.phone,
+    province: '浙江省',
+    city: '杭州市',
+    district: '西湖区',
+    detailAddress: '文三路 1 号',
+    regionCode: '330106',
+    isDefault: true,
+  })
+  await tovrel.admin('pevo', anna.phone, '10000', '欢迎')
+  await anna.tab('个人中心').click()
+  await anna.screen.getByRole('button', { name: 'Tovrel商城' }).click()
+  await anna.screen.getByRole('button', { name: '生活' }).click()
+  await anna.screen.getByRole('button', { name: '泡泡马克杯' }).click()
+  await anna.screen.getByRole('button', { name: '奶油白' }).click()
+  await anna.screen.getByRole('button', { name: '增加' }).click()
+  await anna.screen.getByRole('button', { name: '立即购买' }).click()
+  await expect(anna.screen.getByText('文三路 1 号')).toBeVisible()
+  await anna.screen.getByRole('button', { name: '提交订单' }).click()
+  await anna.screen.getByRole('radio', { name: '支付宝' }).click()
+  await anna.screen.getByRole('button', { name: '确认付款 ¥98' }).click()
+  await anna.screen.getByRole('button', { name: '取消付款' }).click()
+  await anna.isTold('未完成支付，订单在订单中心等你')
+
+  await anna.screen.getByRole('button', { name: '去付款' }).click()
+  await anna.screen.getByRole('button', { name: '去付款 ¥98.00' }).click()
+  await anna.screen.getByRole('radio', { name: 'Pevo' }).click()
+  await anna.screen.getByRole('button', { name: '确认付款 9800 Pevo' }).click()
+  await anna.isTold('支付成功')
+  await expect(anna.screen.getByText('9800Pevo')).toBeVisible()
+  await expect(anna.screen.getByText('待发货')).toBeVisible()
+
+  const [order = ''] = (await tovrel.admin('orders-to-ship')).match(/^\d+/) ?? []
+  await tovrel.admin('ship', order, 'SF1234567890', '顺丰速运')
+  await anna.screen.getByRole('button', { name: '返回' }).click()
+  await anna.screen.getByRole('tab', { name: '已发货' }).click()
+  await anna.screen.getByRole('button', { name: '泡泡马克杯' }).click()
+  await expect(anna.screen.getByText('顺丰速运 SF1234567890')).toBeVisible()
+  await anna.screen.getByRole('button', { name: '确认收货' }).click()
+  await anna.screen.getByRole('button', { name: '确认收货' }).click()
+  await anna.isTold('确认收货成功')
+  await expect(anna.screen.getByText('交易完成，感谢您的支持')).toBeVisible()
+})
