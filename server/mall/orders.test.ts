@@ -1,11 +1,14 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Receiver } from '#common/addresses.ts'
+import type { Address } from '#common/addresses.ts'
 import type { PayMethod } from '#common/cashier.ts'
+import type { MallOrder } from '#common/mall.ts'
+import type { ListPage } from '#common/pages.ts'
 import { balanceOf } from '#server/ledger/ledger.ts'
 import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
-import { buy, cancel, findOwn, payAgain, refund, requestBack, ship } from './orders.ts'
-import { type Sku, shop } from './shop.ts'
+import { cancel, findOwn, payAgain, refund, requestBack, ship } from './orders.ts'
+import type { Sku } from './shop.ts'
 import { takenOf } from './stock.ts'
+import { order as orderOn, product, receiver, newSku as sku } from './testing.ts'
 
 let server: TestServer
 beforeAll(async () => {
@@ -13,29 +16,8 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
-const receiver: Receiver = {
-  receiverName: '安娜',
-  receiverMobile: '13800000001',
-  province: '浙江省',
-  city: '杭州市',
-  district: '西湖区',
-  detailAddress: '文三路 1 号',
-}
-const [product] = shop.content().products
-if (!product) throw new Error('Nothing is for sale')
-let skus = 0
-/** A variant of its own for each test. */
-const sku = (supplied: number, rest: Partial<Sku> = {}): Sku => ({
-  id: `test-${++skus}`,
-  spec: ['蓝', 'Blue'],
-  cents: 100,
-  coins: 100,
-  supplied,
-  ...rest,
-})
-
-const order = ({ id }: TestAccount, sku: Sku, paymentMethod: PayMethod, { qty = 1, price = 100 * qty }: { qty?: number; price?: number } = {}) =>
-  server.app.db.write(tx => buy(tx, { accountId: id, product, sku, picture: '', qty, receiver, paying: { paymentMethod, price } }))
+const order = (who: TestAccount, wanted: Sku, method: PayMethod, wish?: { qty?: number; price?: number }) =>
+  orderOn(server, who, wanted, method, wish)
 const coinsOf = ({ id }: TestAccount) => balanceOf(server.app.db.read, id, 'COIN')
 const left = async (sku: Sku) => sku.supplied - ((await takenOf(server.app.db.read, [product])).get(sku.id) ?? 0)
 const statusOf = async ({ id }: TestAccount, { item }: { item: string }) => (await findOwn(server.app.db.read, id, Number(item))).status
@@ -125,4 +107,28 @@ test('a parcel counts as received after a week, also when no server ran meanwhil
   expect(await statusOf(anna, bought)).toBe('SHIPPED')
   await server.advance(24 * 3600_000)
   expect(await statusOf(anna, bought)).toBe('COMPLETED')
+})
+
+test('nobody reaches the orders of somebody else, or sends goods to their address', async () => {
+  const [anna, mallory] = [await rich(), await rich(100_000)]
+  const { item } = await order(anna, sku(9), 'wechat')
+  const path = `/api/mall/orders/${item}`
+  const tries = [
+    mallory.get(path),
+    mallory.post(`${path}/pay`, { paymentMethod: 'coin', price: 100 }),
+    mallory.post(`${path}/cancel`),
+    mallory.post(`${path}/confirm`),
+  ]
+  for (const answer of await Promise.all(tries)) expect(answer.message).toBe('订单不存在')
+  const { data } = await anna.post<Address>('/api/mall/addresses', { ...receiver, regionCode: '330106', isDefault: true })
+  const purchase = { skuId: 'badges-set', qty: 1, addressId: data?.id, paymentMethod: 'coin', price: 1800 }
+  expect((await mallory.post('/api/mall/orders', purchase)).message).toMatch('收货地址不存在')
+  expect(await coinsOf(mallory)).toBe(100_000)
+  expect((await mallory.get<ListPage<MallOrder>>('/api/mall/orders')).data).toEqual({ list: [] })
+
+  await server.admin(`pevo ${anna.id} 5000 欢迎`)
+  const twice = await Promise.all([anna.post('/api/mall/orders', purchase, 'a'), anna.post('/api/mall/orders', purchase, 'a')])
+  expect(twice[0]).toMatchObject({ code: 0 })
+  expect(twice[1]).toEqual(twice[0])
+  expect(await coinsOf(anna)).toBe(4200)
 })

@@ -1,0 +1,39 @@
+import type { PayMethod } from '#common/cashier.ts'
+import type { TestAccount, TestServer } from '#server/testing.ts'
+import { buy } from './orders.ts'
+import { type Sku, shop } from './shop.ts'
+
+const [first] = shop.content().products
+if (!first) throw new Error('Nothing is for sale')
+/** What all test variants belong to. */
+export const product = first
+
+let skus = 0
+/** For sale in one test only: a piece costs 1 yuan, or 100 Pevo. */
+export const newSku = (supplied: number, rest: Partial<Sku> = {}): Sku => ({
+  id: `test-${++skus}`,
+  spec: ['蓝', 'Blue'],
+  cents: 100,
+  coins: 100,
+  supplied,
+  ...rest,
+})
+
+export const receiver = {
+  receiverName: '安娜',
+  receiverMobile: '13800000001',
+  province: '浙江省',
+  city: '杭州市',
+  district: '西湖区',
+  detailAddress: '文三路 1 号',
+}
+
+interface Wish {
+  qty?: number
+  /** As the person saw it. */
+  price?: number
+}
+
+export function order(server: TestServer, { id }: TestAccount, sku: Sku, paymentMethod: PayMethod, { qty = 1, price = 100 * qty }: Wish = {}) {
+  return server.app.db.write(tx => buy(tx, { accountId: id, product, sku, picture: '', qty, receiver, paying: { paymentMethod, price } }))
+}
