@@ -11,8 +11,10 @@ export interface CircleComment {
   /** Whom it answers, when that is another reply. */
   replyTo?: User
   createTime: string
-  /** Of a comment on the post itself: everything that was answered below it. */
+  /** Of a comment on the post itself: the first that were answered below it, and the one that somebody came for. */
   replies: CircleComment[]
+  /** After which the others come, if there are more. */
+  nextReplies?: string
 }
 
 export type NoticeType = 'MENTION' | 'LIKE' | 'COMMENT' | 'REPLY' | 'FAVORITE'
@@ -37,6 +39,7 @@ declare module '#common/backend.ts' {
   interface BackendCalls {
     /** Oldest first. `total` counts replies too. `focus`: a comment that somebody came for; its thread comes first if it is not on this page. */
     'GET /api/circle/posts/:postId/comments'(query: PositionQuery & { focus?: string }): ListPage<CircleComment> & { total: number }
+    'GET /api/circle/comments/:commentId/replies'(query: PositionQuery): ListPage<CircleComment>
     'POST /api/circle/comments'(comment: { postId: string; content: string; stickerId?: string; replyToCommentId?: string }): CircleComment
     /** With everything that was answered below it. */
     'DELETE /api/circle/comments/:commentId'(): { removed: number }

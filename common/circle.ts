@@ -3,12 +3,12 @@ import type { ListPage, PositionQuery } from './pages.ts'
 import type { Report, ReportReceipt } from './reports.ts'
 
 export const circleLimits = {
-  /** Signs: an emoji has several. */
+  /** Of a post and of a comment, in signs: an emoji has several. */
   text: 500,
+  comment: 500,
   pictures: 9,
   videos: 1,
   mentions: 50,
-  comment: 500,
   postsEachDay: 20,
   postsEachDayOfVip: 50,
 } as const

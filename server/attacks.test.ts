@@ -4,10 +4,12 @@ import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { shownChinaTime } from '#common/china-time.ts'
 import type { CirclePost } from '#common/circle.ts'
+import type { CircleComment } from '#common/circle-comments.ts'
 import type { UploadCredential } from '#common/files.ts'
 import { ImCode } from '#common/im/codes.ts'
 import { conversationIdOf } from '#common/im/ids.ts'
 import { type MessageRef, MessageType, P2P, type SentMessage } from '#common/im/records.ts'
+import type { ListPage } from '#common/pages.ts'
 import { mostStoredADay } from './core/rate-limits.ts'
 import { makeFriends } from './friends/friends.ts'
 import { chatIn, chatWith, textTo } from './im/testing.ts'
@@ -258,6 +260,22 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
       return [answers[0]?.code, answers.at(-1)?.code]
     },
     [ImCode.ok, ImCode.tooOften],
+  ],
+  [
+    'however many answers stand under a comment, they come a page at a time',
+    async ({ mallory, anna }) => {
+      const postId = (await publish(anna, '今天的晚霞')).data?.id
+      const say = async (replyToCommentId?: string) =>
+        (await mallory.post<CircleComment>('/api/circle/comments', { postId, content: '顶', replyToCommentId })).data?.id ?? ''
+      const thread = await say()
+      for (let number = 0; number < 25; number++) await say(thread)
+      const sought = await say(thread)
+      const { data } = await anna.get<ListPage<CircleComment>>(`/api/circle/posts/${postId}/comments?focus=${sought}`)
+      const [{ replies = [], nextReplies = '' } = {}] = data?.list ?? []
+      const others = await anna.get<ListPage<CircleComment>>(`/api/circle/comments/${thread}/replies?after=${nextReplies}`)
+      return [replies.length, replies.at(-1)?.id === sought, others.data?.list.length, others.data?.next]
+    },
+    [21, true, 6, undefined],
   ],
 ])('%s', async (_, attack, outcome) => {
   const vip = { vipUntil: server.clock.now() + 24 * 3600_000 }

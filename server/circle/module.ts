@@ -11,7 +11,7 @@ import { languageOf, type Routes } from '#server/core/routes.ts'
 import { Id, RowNumber } from '#server/core/schemas.ts'
 import { requireReason } from '#server/reports/reasons.ts'
 import { NewReport } from '#server/reports/reports.ts'
-import { addComment, CommentPlace, deleteComment, deleteCommentsOf, listComments, NewComment } from './comments.ts'
+import { addComment, CommentPlace, deleteComment, deleteCommentsOf, listComments, listReplies, NewComment } from './comments.ts'
 import { clearDeletedPosts, deletePost, deletePostsOf } from './deleting.ts'
 import * as feeds from './feeds.ts'
 import * as marks from './marks.ts'
@@ -90,6 +90,7 @@ function postRoutes(route: Routes): void {
 
 function commentRoutes(route: Routes): void {
   route.on('GET /api/circle/posts/:postId/comments', CommentPlace, (db, call) => listComments(look(db, call), call.ids.postId, call.input))
+  route.on('GET /api/circle/comments/:commentId/replies', Position, (db, call) => listReplies(look(db, call), call.ids.commentId, call.input))
   route.on('POST /api/circle/comments', NewComment, (tx, { account, input }) => addComment(tx, account, input))
   route.on('DELETE /api/circle/comments/:commentId', undefined, (tx, { account, ids }) => deleteComment(tx, account, ids.commentId))
   route.on('GET /api/circle/notifications', Position, (db, call) => listNotices(look(db, call), call.input))

@@ -85,7 +85,7 @@ function closedTo(post: CirclePost): ReactNode {
 const Composer = observer(function Composer({ comments }: { comments: Comments }) {
   const { text, sticker, answered, isSending, canSend } = comments
   const field = useRef<HTMLTextAreaElement>(null)
-  const limited = useLimited(text, text => comments.write(text), { maxLength: circleLimits.comment })
+  const limited = useLimited(text, text => comments.write(text), { maxLength: circleLimits.comment, countsSigns: true })
   const answeredName = answered && people.nameOf(answered.author.accountId)
   useEffect(() => {
     if (answered) field.current?.focus()

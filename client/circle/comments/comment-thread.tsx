@@ -6,6 +6,7 @@ import { people } from '#im/people/people.ts'
 import { PersonAvatar } from '#im/people/person-avatar.tsx'
 import { VipNameText } from '#im/people/vip-name-text.tsx'
 import { session } from '#im/session.ts'
+import { Button } from '#ui/button.tsx'
 import { confirm, tell } from '#ui/dialogs.tsx'
 import { texts } from '#ui/language.ts'
 import { useLongPress } from '#ui/long-press.ts'
@@ -16,6 +17,7 @@ import { StickerPicture } from './sticker-picture.tsx'
 
 const t = texts({
   reply: ['回复', 'Reply'],
+  more: ['查看更多回复', 'More replies'],
   answers: [' 回应 ', ' to '],
   askDelete: ['删除这条评论', 'Delete this comment'],
   noWayBack: ['评论删除后无法恢复', 'It cannot be brought back'],
@@ -32,7 +34,7 @@ interface CommentThreadProps {
 
 /** A comment on the post, with everything that was answered below it. */
 export const CommentThread = observer(function CommentThread({ thread, comments }: CommentThreadProps) {
-  const { id, author, content, stickerUrl, createTime, replies } = thread
+  const { id, author, content, stickerUrl, createTime, replies, nextReplies } = thread
   const hold = useLongPress(author.accountId === session.accountId ? () => void askToDelete(thread, comments) : undefined)
   const isSought = comments.sought === id
   const place = useInView(isSought)
@@ -58,6 +60,11 @@ export const CommentThread = observer(function CommentThread({ thread, comments 
             {replies.map(reply => (
               <Reply key={reply.id} reply={reply} thread={thread} comments={comments} />
             ))}
+            {nextReplies && (
+              <Button look="plain" onTap={() => comments.moreReplies(thread)}>
+                {t.more}
+              </Button>
+            )}
           </div>
         )}
       </div>

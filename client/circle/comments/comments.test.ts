@@ -21,10 +21,24 @@ test.each([
   expect(new Comments(post).text).toBe(left)
 })
 
+const comment = (id: number, ...replies: CircleComment[]) => ({ id: String(id), author: { accountId: 'ben' }, replies }) as CircleComment
+const answer = (...list: CircleComment[]) => ({ code: 0, data: { list, total: list.length } })
+const idsOf = (list: readonly CircleComment[]): unknown[] => list.map(({ id, replies }) => [id, ...idsOf(replies)].flat())
+
+test('many replies are read on in order, around the one that somebody came for, and stay while others write', async () => {
+  const comments = new Comments({ id: '4', commentCount: 0 } as CirclePost, '5')
+  const long = { ...comment(1, comment(2), comment(3), comment(5)), nextReplies: '3' }
+  vi.mocked(ask).mockResolvedValueOnce(answer(long))
+  await comments.list.more()
+  vi.mocked(ask).mockResolvedValueOnce(answer(comment(4), comment(5), comment(6)))
+  await comments.moreReplies(long)
+  expect(vi.mocked(ask).mock.lastCall?.[1]).toMatchObject({ commentId: '1', after: '3' })
+  vi.mocked(ask).mockResolvedValueOnce(answer(long, comment(7)))
+  await comments.renew()
+  expect([idsOf(comments.threads), comments.threads[0]?.nextReplies]).toEqual([[['1', '2', '3', '4', '5', '6'], ['7']], undefined])
+})
+
 test('what others write and delete meanwhile is seen, and what the person has just written stays', async () => {
-  const comment = (id: number, ...replies: CircleComment[]) => ({ id: String(id), author: { accountId: 'ben' }, replies }) as CircleComment
-  const answer = (...list: CircleComment[]) => ({ code: 0, data: { list, total: list.length } })
-  const idsOf = (list: readonly CircleComment[]): unknown[] => list.map(({ id, replies }) => [id, ...idsOf(replies)].flat())
   const post = { id: '2', commentCount: 0 } as CirclePost
   const comments = new Comments(post)
   vi.mocked(ask).mockResolvedValueOnce(answer(comment(1), comment(2)))

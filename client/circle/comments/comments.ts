@@ -91,7 +91,12 @@ export class Comments {
     const end = Number(data.next ?? Number.POSITIVE_INFINITY)
     const isAsked = ({ id }: CircleComment) => Number(id) > after && Number(id) <= end
     const found = new Map(data.list.map(thread => [thread.id, thread]))
-    const known = this.threads.flatMap(thread => (isAsked(thread) ? (found.get(thread.id) ?? []) : thread))
+    const renewed = (thread: CircleComment): CircleComment | undefined => {
+      const now = found.get(thread.id)
+      // Of a long one only the beginning is there, and the person may have read on.
+      return now?.nextReplies ? thread : now
+    }
+    const known = this.threads.flatMap(thread => (isAsked(thread) ? (renewed(thread) ?? []) : thread))
     for (const { id } of known) found.delete(id)
     runInAction(() => {
       people.keep(peopleAmong(data.list))
@@ -99,6 +104,18 @@ export class Comments {
       this.list.replace(hasMore ? known : [...known, ...found.values()])
       this.count(data.total)
     })
+  }
+
+  /** Those below a comment that are not there yet. */
+  async moreReplies({ id: commentId, nextReplies }: CircleComment): Promise<void> {
+    const { message, data } = await ask('GET /api/circle/comments/:commentId/replies', { commentId, after: nextReplies })
+    if (!data) return showAppToast(message || t.notLoaded)
+    people.keep(peopleAmong(data.list))
+    const withMore = (thread: CircleComment) => {
+      const replies = new Map([...thread.replies, ...data.list].map(reply => [reply.id, reply]))
+      return { ...thread, replies: [...replies.values()].sort((a, b) => Number(a.id) - Number(b.id)), nextReplies: data.next }
+    }
+    runInAction(() => this.list.replace(this.list.items.map(thread => (thread.id === commentId ? withMore(thread) : thread))))
   }
 
   private count(comments: number): void {
