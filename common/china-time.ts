@@ -14,3 +14,10 @@ export function shownChinaTime(at: number): string {
 export function readChinaTime(text: string): number {
   return Date.parse(`${text.replace(' ', 'T')}+08:00`)
 }
+
+const day = 24 * 3600_000
+
+/** The moment at which this day began there. */
+export function chinaDayStart(at: number): number {
+  return at - ((at + offset) % day)
+}

@@ -1,7 +1,5 @@
-/** Draws the pictures of the goods that the mall begins with: run it after a change here. */
+/** Draws the pictures of the goods that the mall begins with, and of the lottery's prizes: run it after a change here. */
 import sharp from 'sharp'
-
-const folder = 'server/mall/pictures'
 
 /** Light and dark of each colour; the ground is a breath of the same. */
 const colours = {
@@ -25,7 +23,23 @@ const shine = (path, width = 12) => `<path d="${path}" fill="none" stroke="#fff"
 const bubble = (x, y, scale = 1, face = 'var(--print-face)', fill = 'var(--print)') =>
   `<g transform="translate(${x} ${y}) scale(${scale})"><path fill="${fill}" d="M-44-34h88q16 0 16 16v34q0 16-16 16H-6l-20 20v-20h-18q-16 0-16-16v-34q0-16 16-16z"/><g fill="${face}"><circle cx="-20" r="6"/><circle cx="20" r="6"/><path d="M-10 10q10 9 20 0" stroke="${face}" stroke-width="5" fill="none" stroke-linecap="round"/></g></g>`
 
+const coin = (x, y, scale = 1) =>
+  `<g transform="translate(${x} ${y}) scale(${scale})"><circle r="150" fill="#f5a524"/><circle r="122" fill="#ffc956"/>${bubble(0, 2, 1.5, '#f5a524', '#fff')}<path d="M-96-50Q-72-100-18-108" fill="none" stroke="#fff" stroke-width="13" opacity=".6" stroke-linecap="round"/></g>`
+
 const drawings = {
+  coin: coin(300, 300),
+  'coin-pair': `${coin(212, 240, 0.86)}${coin(370, 360)}`,
+  coins: `${coin(190, 210, 0.8)}${coin(420, 230, 0.8)}${coin(300, 380)}`,
+  crown: `<path d="M96 210q-4-20 16-12l92 62 80-132q16-20 32 0l80 132 92-62q20-8 16 12l-44 220H140z" fill="url(#tone)"/><rect x="136" y="430" width="328" height="52" rx="22" fill="var(--dark)"/>
+    ${[
+      [104, 196, 24],
+      [300, 118, 28],
+      [496, 196, 24],
+    ]
+      .map(([x, y, r]) => `<circle cx="${x}" cy="${y}" r="${r}" fill="#ffe9a8"/>`)
+      .join('')}${bubble(300, 342, 1.25, '#e59f38', '#fff')}${shine('M150 286l22 108', 13)}`,
+  ticket: `<g transform="rotate(-12 300 300)"><path d="M92 190h416q20 0 20 20v52a38 38 0 0 0 0 76v52q0 20-20 20H92q-20 0-20-20v-52a38 38 0 0 0 0-76v-52q0-20 20-20z" fill="url(#tone)"/>
+    <path d="M408 214v172" stroke="#fff" stroke-width="9" stroke-dasharray="4 24" stroke-linecap="round" opacity=".75"/><path d="M172 262l14-2 34 28 30-56q8-10 16 0l30 56 34-28 14 2-18 96H190z" fill="#ffe9a8"/>${shine('M112 222h96', 10)}</g>`,
   mug: `${shadow(150, 462)}<path d="M404 250h34q54 0 54 58t-62 66h-26v-34h22q30-2 30-32t-24-28h-28z" fill="var(--dark)"/>
     <path d="M178 200h236v196q0 66-66 66H244q-66 0-66-66z" fill="url(#tone)"/><ellipse cx="296" cy="200" rx="118" ry="24" fill="#fff" opacity=".72"/>
     <ellipse cx="296" cy="204" rx="102" ry="18" fill="#8a5a3a"/>${shine('M204 236v150')}${bubble(300, 338)}`,
@@ -153,18 +167,33 @@ const goods = {
   shirt: ['cream', 'navy'],
 }
 
-function svg(drawing, { tone: [light, dark], ground: [top, foot], shadow }, isPale) {
+const prizes = { coin: 'amber', 'coin-pair': 'amber', coins: 'amber', crown: 'amber', ticket: 'violet', mug: 'blue', flask: 'green' }
+
+/** Without a ground, the thing alone. */
+function svg(drawing, { tone: [light, dark], ground, shadow = 'none' }, isPale) {
   const stop = (offset, colour) => `<stop offset="${offset}" stop-color="${colour}"/>`
   const gradient = (id, from, to) => `<linearGradient id="${id}" x1="0" y1="0" x2=".6" y2="1">${stop(0, from)}${stop(1, to)}</linearGradient>`
   // Who draws it knows no variables of CSS.
   const named = { light, dark: isPale ? '#cdbb98' : dark, shadow, print: isPale ? '#3a74dd' : '#fff', 'print-face': isPale ? '#fff' : dark }
   const body = drawing.replace(/var\(--([\w-]+)\)/g, (_, name) => named[name])
-  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 600 600"><defs>${gradient('ground', top, foot)}${gradient('tone', light, dark)}</defs><rect width="600" height="600" fill="url(#ground)"/><g transform="translate(42 32) scale(.86)">${body}</g></svg>`
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 600 600"><defs>${ground ? gradient('ground', ...ground) : ''}${gradient('tone', light, dark)}</defs>${ground ? '<rect width="600" height="600" fill="url(#ground)"/>' : ''}<g transform="translate(42 32) scale(.86)">${body}</g></svg>`
 }
 
 for (const [name, tones] of Object.entries(goods)) {
   for (const tone of tones) {
     const source = Buffer.from(svg(drawings[name], colours[tone], tone === 'cream'))
-    await sharp(source, { density: 96 }).resize(720).removeAlpha().webp({ quality: 82, effort: 6 }).toFile(`${folder}/${name}-${tone}.webp`)
+    await sharp(source, { density: 96 })
+      .resize(720)
+      .removeAlpha()
+      .webp({ quality: 82, effort: 6 })
+      .toFile(`server/mall/pictures/${name}-${tone}.webp`)
   }
+}
+
+for (const [name, colour] of Object.entries(prizes)) {
+  const source = Buffer.from(svg(drawings[name], { tone: colours[colour].tone }))
+  const fitting = { fit: 'contain', background: 'transparent' }
+  // What is trimmed in one go with what follows would be trimmed last.
+  const thing = await sharp(source, { density: 96 }).trim().toBuffer()
+  await sharp(thing).resize(240, 240, fitting).webp({ quality: 88, effort: 6 }).toFile(`server/lottery/pictures/${name}.webp`)
 }

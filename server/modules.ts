@@ -16,6 +16,7 @@ import { files } from './files/module.ts'
 import { friends } from './friends/module.ts'
 import { im } from './im/module.ts'
 import { ledger } from './ledger/module.ts'
+import { lottery } from './lottery/module.ts'
 import { mall } from './mall/module.ts'
 import { mergedHistories } from './merged-histories/module.ts'
 import { people } from './people/module.ts'
@@ -47,6 +48,7 @@ export const modules: readonly Module[] = [
   addresses,
   mall,
   afterSales,
+  lottery,
   users,
   auth,
   qrLogin,

@@ -4,8 +4,8 @@ import type { Commands } from '#server/core/commands.ts'
 import { RowNumber, says } from '#server/core/schemas.ts'
 import { type MallOrderRow, ordersToShip, ship, showOrder } from './orders.ts'
 
-const Parcel = z.object({
-  order: RowNumber,
+/** What is said of every parcel. */
+export const Parcel = z.object({
   trackingNo: z.string().regex(/^[\w-]{4,40}$/, says('运单号由字母和数字组成', 'A tracking number is made of letters and digits')),
   company: z.string().max(30),
 })
@@ -19,7 +19,7 @@ export function parcelCommands(on: Commands): void {
   on(
     'ship <order> <trackingNo> <company>',
     'says that a parcel is on its way; the buyer sees who brings it',
-    Parcel,
+    Parcel.extend({ order: RowNumber }),
     async (tx, { input: { order, ...parcel } }) => {
       await ship(tx, order, parcel)
       return `Order ${order} is on its way`

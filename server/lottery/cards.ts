@@ -1,0 +1,71 @@
+import { serviceAccounts } from '#common/accounts.ts'
+import { shownChinaTime } from '#common/china-time.ts'
+import { MessageType, P2P } from '#common/im/records.ts'
+import type { FulfillStatus } from '#common/lottery.ts'
+import { inLanguage, type Language, type Text } from '#common/text.ts'
+import type { Tx } from '#server/core/database.ts'
+import { changeMessage } from '#server/im/changes.ts'
+import { storeMessage } from '#server/im/messages.ts'
+
+interface PrizeCard {
+  accountId: string
+  language: Language
+  drawId: string
+  name: string
+  picture: string
+  stage: 'win' | 'remind'
+  /** After that it is too late. */
+  until: number
+}
+
+const titles: Record<PrizeCard['stage'], Text> = {
+  win: ['恭喜获得实物奖品！', 'You have won something!'],
+  remind: ['你的奖品还在等收货地址', 'Your prize still waits for an address'],
+}
+
+const text = (text: string, style: object) => ({ type: 'text', text, style })
+
+function noticeOf({ language, drawId, name, picture, stage, until }: PrizeCard) {
+  const title = inLanguage(titles[stage], language)
+  const time = shownChinaTime(until).slice(0, 16)
+  const body = inLanguage(
+    [`请在 ${time} 前填写收货地址，逾期将收回奖品`, `Please say where to send it before ${time}, or it is taken back`],
+    language,
+  )
+  const words = [
+    text('{{title}}', { fontSize: 14, fontWeight: 6 }),
+    text('{{name}}', { fontSize: 14 }),
+    text('{{body}}', { fontSize: 12, color: '#4D5B71' }),
+  ]
+  const image = { type: 'image', src: '{{picture}}', style: { width: 56, height: 56, objectFit: 'contain' } }
+  const root = {
+    type: 'row',
+    style: { padding: 14, gap: 12, align: 'center' },
+    children: [...(picture ? [image] : []), { type: 'column', style: { flex: 1, gap: 4 }, children: words }],
+  }
+  const fulfillStatus: FulfillStatus = 'WAIT_ADDRESS'
+  const data = { title, name, body, picture, stage, drawIds: [drawId], fulfillStatus }
+  return { type: 'system_notification', title, bizType: 'lottery_physical', action: 'fill_address', card: { root, data } }
+}
+
+/** It stands in the winner's chat with the service, and asks where the prize is to be sent. Answers the message's id. */
+export async function sendCard(tx: Tx, card: PrizeCard): Promise<string> {
+  const notice = noticeOf(card)
+  const { messageServerId } = await storeMessage(tx, {
+    conversationType: P2P,
+    messageType: MessageType.custom,
+    senderId: serviceAccounts.system,
+    receiverId: card.accountId,
+    text: notice.title,
+    attachment: notice,
+  })
+  return messageServerId
+}
+
+/** Once the prize has an address, or is taken back, its card asks for nothing. */
+export async function showStatus(tx: Tx, messageId: string, fulfillStatus: FulfillStatus): Promise<void> {
+  await changeMessage(tx, messageId, ({ attachment }) => {
+    const { card, ...notice } = attachment as ReturnType<typeof noticeOf>
+    return { attachment: { ...notice, card: { ...card, data: { ...card.data, fulfillStatus } } } }
+  })
+}

@@ -1,0 +1,235 @@
+import type { Receiver } from '#common/addresses.ts'
+import { charactersOf } from '#common/characters.ts'
+import { chinaDayStart, shownChinaTime } from '#common/china-time.ts'
+import { type FulfillStatus, type LotteryRecord, type LotteryWin, lotteryRules, type PrizeType } from '#common/lottery.ts'
+import { ReplyCode } from '#common/reply.ts'
+import { inLanguage, type Language, type Text } from '#common/text.ts'
+import type { App } from '#server/core/app.ts'
+import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { autoId, createTable, type Migrations } from '#server/core/tables.ts'
+import { balanceOf, move, takeAssetTurn } from '#server/ledger/ledger.ts'
+import { prolongVip } from '#server/people/change-standing.ts'
+import { hasVip } from '#server/people/standing.ts'
+import { sendCard, showStatus } from './cards.ts'
+import type { Prize } from './prizes.ts'
+
+const day = 24 * 3600_000
+const remindedAfter = 5 * day
+const endOf = ({ createdAt }: Pick<DrawRow, 'createdAt'>) => createdAt + lotteryRules.addressWithinDays * day
+
+/** What was won, as it was then: the operator's prizes change. */
+type Won = Pick<Prize, 'id' | 'type' | 'name' | 'coins' | 'days'> & { picture: string }
+
+export interface DrawRow {
+  id: number
+  accountId: string
+  /** JSON: Won. */
+  prize: string
+  status: FulfillStatus
+  /** In Pevo; 0 for a free one. */
+  cost: number
+  /** In Pevo, after it. */
+  balance: number
+  /** In which the winner is written to. */
+  language: Language
+  createdAt: number
+  /** While goods wait for their address: when the winner is reminded, and then, when they are taken back. */
+  dueAt: number
+  /** JSON: the messages that ask for the address. */
+  cards: string
+  /** JSON: a Receiver. */
+  receiver: string
+  company: string
+  trackingNo: string
+}
+
+declare module '#server/core/database.ts' {
+  interface Tables {
+    lotteryDraws: Defaulted<DrawRow, 'id' | 'dueAt' | 'cards' | 'receiver' | 'company' | 'trackingNo'>
+  }
+}
+
+export const drawTables: Migrations = {
+  'lottery draws': db =>
+    createTable(
+      db,
+      'lotteryDraws',
+      {
+        id: autoId,
+        accountId: 'text',
+        prize: 'text',
+        status: 'text',
+        cost: 'number',
+        balance: 'number',
+        language: 'text',
+        createdAt: 'number',
+        dueAt: { default: 0 },
+        cards: { default: '[]' },
+        receiver: { default: '' },
+        company: { default: '' },
+        trackingNo: { default: '' },
+      },
+      { indexes: { lotteryDrawsByAccount: ['accountId', 'createdAt', 'id'], lotteryDrawsByEnd: ['status', 'dueAt'] } },
+    ),
+}
+
+/** Today, which begins at midnight in China. */
+export async function freeDrawsLeft(db: Reader, accountId: string, now: number): Promise<number> {
+  const [isVip, used] = await Promise.all([
+    hasVip(db, accountId, now),
+    db
+      .selectFrom('lotteryDraws')
+      .select('id')
+      .where('accountId', '=', accountId)
+      .where('createdAt', '>=', chinaDayStart(now))
+      .where('cost', '=', 0)
+      .execute(),
+  ])
+  return Math.max(0, (isVip ? lotteryRules.freeDrawsOfVips : lotteryRules.freeDraws) - used.length)
+}
+
+interface Draw extends Pick<DrawRow, 'accountId' | 'language'> {
+  prize: Prize
+  /** Its address, or "". */
+  picture: string
+  /** Of a draw that is not free. */
+  cost: number
+  /** That the person has seen. */
+  price: number
+}
+
+const statusWhenWon: Record<PrizeType, FulfillStatus> = { NONE: 'NONE', COIN: 'DONE', VIP_DAYS: 'DONE', PHYSICAL: 'WAIT_ADDRESS' }
+
+/** Paid for and handed over in one write. */
+export async function draw(tx: Tx, { accountId, language, prize, picture, cost, price }: Draw): Promise<DrawRow> {
+  await takeAssetTurn(tx, accountId)
+  const toPay = (await freeDrawsLeft(tx, accountId, tx.now)) > 0 ? 0 : cost
+  if (price !== toPay) refuse(['抽奖价格刚刚有变化，请看过再抽', 'The price of a draw has just changed. Please look again.'], ReplyCode.changed)
+  const { id, type, name, coins, days } = prize
+  const won: Won = { id, type, name, coins, days, picture }
+  const drawn = await tx
+    .insertInto('lotteryDraws')
+    .values({
+      accountId,
+      language,
+      prize: JSON.stringify(won),
+      status: statusWhenWon[type],
+      cost: toPay,
+      balance: 0,
+      createdAt: tx.now,
+      dueAt: tx.now + remindedAfter,
+    })
+    .returningAll()
+    .executeTakeFirstOrThrow()
+  const movePevo = (amount: number, title: Text, key: string) => move(tx, { accountId, asset: 'COIN', amount, house: 'lottery', title, key })
+  if (toPay > 0) await movePevo(-toPay, ['抽奖', 'Lucky draw'], `draw ${drawn.id}`)
+  if (coins > 0) await movePevo(coins, ['抽奖中奖', 'Won in a lucky draw'], `prize ${drawn.id}`)
+  if (days > 0) await prolongVip(tx, accountId, days * day)
+  const paid = await change(tx, drawn, { balance: await balanceOf(tx, accountId, 'COIN') })
+  return paid.status === 'WAIT_ADDRESS' ? askForAddress(tx, paid, 'win', endOf(paid)) : paid
+}
+
+const wonIn = ({ prize }: DrawRow): Won => JSON.parse(prize)
+const cardsOf = ({ cards }: DrawRow): string[] => JSON.parse(cards)
+
+async function askForAddress(tx: Tx, draw: DrawRow, stage: 'win' | 'remind', until: number): Promise<DrawRow> {
+  const { id, accountId, language } = draw
+  const { name, picture } = wonIn(draw)
+  const card = await sendCard(tx, { accountId, language, drawId: String(id), name: inLanguage(name, language), picture, stage, until })
+  return change(tx, draw, { cards: JSON.stringify([...cardsOf(draw), card]) })
+}
+
+/** Nobody is asked for its address any more. */
+async function settle(tx: Tx, draw: DrawRow, settled: Pick<DrawRow, 'status'> & Partial<DrawRow>): Promise<void> {
+  await change(tx, draw, settled)
+  for (const card of cardsOf(draw)) await showStatus(tx, card, settled.status)
+}
+
+async function change(tx: Tx, draw: DrawRow, change: Partial<DrawRow>): Promise<DrawRow> {
+  await tx.updateTable('lotteryDraws').set(change).where('id', '=', draw.id).execute()
+  return { ...draw, ...change }
+}
+
+/** Where to send a prize. Said once, it holds. */
+export async function takeAddress(tx: Tx, accountId: string, id: number, receiver: Receiver): Promise<void> {
+  await takeAssetTurn(tx, accountId)
+  const draw = await tx.selectFrom('lotteryDraws').selectAll().where('id', '=', id).where('accountId', '=', accountId).executeTakeFirst()
+  if (!draw) return refuse(['没有这个奖品', 'There is no such prize'])
+  if (draw.status === 'EXPIRED') refuse(['奖品超过填写期限，已经收回', 'No address came in time: this prize was taken back'])
+  if (draw.status !== 'WAIT_ADDRESS') refuse(['这个奖品不用再填地址了', 'This prize needs no address any more'])
+  await settle(tx, draw, { status: 'WAIT_SHIP', receiver: JSON.stringify(receiver) })
+}
+
+/** The oldest first. */
+export const prizesToShip = (db: Reader): Promise<DrawRow[]> =>
+  db.selectFrom('lotteryDraws').selectAll().where('status', '=', 'WAIT_SHIP').orderBy('id').execute()
+
+export async function shipPrize(tx: Tx, id: number, parcel: Pick<DrawRow, 'company' | 'trackingNo'>): Promise<void> {
+  const draw = await findInTurn(tx, id)
+  if (draw?.status !== 'WAIT_SHIP') return refuse(['这个奖品不是待发货', `Prize ${id} does not wait to be shipped`])
+  await change(tx, draw, { ...parcel, status: 'SHIPPED' })
+}
+
+/** Reminds the winners, and takes back what they did not want. After a time in which no server ran, too, they are reminded first. */
+export async function endWaiting({ db, clock }: Pick<App, 'db' | 'clock'>): Promise<void> {
+  const due = await db.read.selectFrom('lotteryDraws').select('id').where('status', '=', 'WAIT_ADDRESS').where('dueAt', '<=', clock.now()).execute()
+  for (const { id } of due) {
+    await db.write(async tx => {
+      const draw = await findInTurn(tx, id)
+      if (draw?.status !== 'WAIT_ADDRESS' || draw.dueAt > tx.now) return
+      if (cardsOf(draw).length > 1) return void (await settle(tx, draw, { status: 'EXPIRED' }))
+      const dueAt = Math.max(endOf(draw), tx.now + day)
+      await askForAddress(tx, await change(tx, draw, { dueAt }), 'remind', dueAt)
+    })
+  }
+}
+
+async function findInTurn(tx: Tx, id: number): Promise<DrawRow | undefined> {
+  const draw = await tx.selectFrom('lotteryDraws').selectAll().where('id', '=', id).executeTakeFirst()
+  if (draw) await takeAssetTurn(tx, draw.accountId)
+  return draw
+}
+
+export const drawsOf = (db: Reader, accountId: string) => db.selectFrom('lotteryDraws').selectAll().where('accountId', '=', accountId)
+
+export function showDraw(draw: DrawRow, language: Language): LotteryRecord {
+  const { id, status, cost, balance, createdAt, company, trackingNo } = draw
+  const { id: prizeId, type, name, coins, days, picture } = wonIn(draw)
+  return {
+    drawId: String(id),
+    prizeId,
+    prizeName: inLanguage(name, language),
+    prizeType: type,
+    ...(picture ? { prizeImage: picture } : {}),
+    coinAmount: coins,
+    vipDays: days,
+    fulfillStatus: status,
+    costCoins: cost,
+    balanceAfter: balance,
+    createTime: shownChinaTime(createdAt),
+    ...(status === 'SHIPPED' ? { logisticsCompany: company, trackingNo } : {}),
+  }
+}
+
+export async function recentWins(db: Reader, language: Language): Promise<LotteryWin[]> {
+  const wins = await db
+    .selectFrom('lotteryDraws')
+    .innerJoin('users', 'users.id', 'lotteryDraws.accountId')
+    .selectAll('lotteryDraws')
+    .select('users.name')
+    .where('lotteryDraws.status', '!=', 'NONE')
+    .orderBy('lotteryDraws.id', 'desc')
+    .limit(20)
+    .execute()
+  return wins.map(win => {
+    const { name, picture } = wonIn(win)
+    return { accountMask: maskName(win.name), prizeName: inLanguage(name, language), ...(picture ? { prizeImage: picture } : {}) }
+  })
+}
+
+/** Its first character, and of a longer name the last. */
+export function maskName(name: string): string {
+  const characters = charactersOf(name)
+  return `${characters[0] ?? ''}*${characters.length > 2 ? characters.at(-1) : ''}`
+}

@@ -1,0 +1,79 @@
+import { z } from 'zod'
+import type { PrizeType } from '#common/lottery.ts'
+import type { Text } from '#common/text.ts'
+import type { App } from '#server/core/app.ts'
+import { WrittenFile, WrittenText } from '#server/core/written-file.ts'
+import { WrittenPictures } from '#server/files/written-pictures.ts'
+
+const pictures = new WrittenPictures(new URL('pictures/', import.meta.url))
+
+const common = {
+  id: z.string().regex(/^[\w-]{1,64}$/),
+  picture: pictures.Name.optional(),
+  /** Its share of all draws is that of its weight among all weights. */
+  weight: z.int().positive(),
+}
+const Amount = z.int().positive()
+
+const Prize = z
+  .discriminatedUnion('type', [
+    z.strictObject({ ...common, type: z.literal('NONE'), name: WrittenText }),
+    z.strictObject({ ...common, type: z.literal('COIN'), coins: Amount }),
+    /** `worth`: in Pevo, what it costs the house. */
+    z.strictObject({ ...common, type: z.literal('VIP_DAYS'), days: Amount, worth: Amount }),
+    z.strictObject({ ...common, type: z.literal('PHYSICAL'), name: WrittenText, worth: Amount }),
+  ])
+  .transform((prize): Prize => {
+    const none = { coins: 0, days: 0, worth: 0 }
+    if (prize.type === 'COIN') return { ...none, ...prize, name: [`${prize.coins} Pevo`, `${prize.coins} Pevo`], worth: prize.coins }
+    if (prize.type === 'VIP_DAYS')
+      return { ...none, ...prize, name: [`VIP ${prize.days}天`, `VIP ${prize.days === 1 ? '1 day' : `${prize.days} days`}`] }
+    return { ...none, ...prize }
+  })
+
+export interface Prize {
+  id: string
+  type: PrizeType
+  name: Text
+  picture?: string
+  weight: number
+  coins: number
+  days: number
+  worth: number
+}
+
+const weightOf = (prizes: readonly Prize[]) => prizes.reduce((sum, { weight }) => sum + weight, 0)
+
+export const Pool = z
+  .strictObject({
+    isOpen: z.boolean(),
+    title: WrittenText,
+    tip: WrittenText,
+    /** Of one draw, in Pevo. */
+    cost: Amount,
+    prizes: z.array(Prize).length(8),
+  })
+  .refine(({ prizes }) => new Set(prizes.map(({ id }) => id)).size === prizes.length, 'Two prizes have the same id')
+  .refine(
+    ({ cost, prizes }) => prizes.reduce((sum, { worth, weight }) => sum + worth * weight, 0) <= cost * weightOf(prizes),
+    'On average, a draw gives more than it costs',
+  )
+type Pool = z.output<typeof Pool>
+
+/** What can be won, as the operator says, in the order in which it lies around the button. */
+export const pool = new WrittenFile<Pool>(new URL('prizes.json', import.meta.url), Pool)
+
+/** `random` tells a number below its limit, each as likely as the others. */
+export function drawFrom(prizes: readonly Prize[], random: (limit: number) => number): Prize {
+  let ticket = random(weightOf(prizes))
+  for (const prize of prizes) {
+    if (ticket < prize.weight) return prize
+    ticket -= prize.weight
+  }
+  throw new Error('No prize has this ticket')
+}
+
+export async function pictureOf(app: App, prize: Prize): Promise<string> {
+  const [picture] = await pictures.offer(app, prize, prize.picture ? [prize.picture] : [])
+  return picture?.imageUrl ?? ''
+}
