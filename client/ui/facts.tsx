@@ -1,0 +1,39 @@
+import { Copy } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { copyText } from '#platform/clipboard.ts'
+import { IconButton } from './button.tsx'
+import css from './facts.module.css'
+import { texts } from './language.ts'
+import { showAppToast } from './toast.tsx'
+
+const t = texts({
+  copy: ['复制', 'Copy'],
+  notCopied: ['复制失败', 'Could not be copied'],
+})
+
+/** One without a value is left out; `copied`: what is said once it is copied, where people need it elsewhere. */
+export type Fact = readonly [label: string, value: string | undefined, copied?: string]
+
+/** Small print: what is known of something, line by line. */
+export const Facts = observer(function Facts({ facts }: { facts: readonly Fact[] }) {
+  return (
+    <dl className={css.facts}>
+      {facts.map(
+        ([label, value, copied]) =>
+          value && (
+            <div key={label}>
+              <dt>{label}</dt>
+              <dd>
+                {value}
+                {copied && (
+                  <IconButton label={t.copy} onTap={async () => showAppToast((await copyText(value)) ? copied : t.notCopied)}>
+                    <Copy />
+                  </IconButton>
+                )}
+              </dd>
+            </div>
+          ),
+      )}
+    </dl>
+  )
+})
