@@ -25,7 +25,7 @@ test('two friends see each other, do something else meanwhile, and call back fro
     await tap(who, '音视频通话')
   }
   await expect(ben.page.getByText('开通VIP会员即可使用音视频通话功能')).toBeVisible()
-  await tap(ben, '确定')
+  await tap(ben, '取消')
   await tap(anna, '视频通话')
   await ben.page.getByRole('alert').getByRole('button', { name: '接听' }).click()
   for (const who of [anna, ben]) for (const index of [0, 1]) await expectRunning(who, index)
