@@ -1,5 +1,6 @@
 import { Copy } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
+import type { ReactNode } from 'react'
 import { copyText } from '#platform/clipboard.ts'
 import { IconButton } from './button.tsx'
 import css from './facts.module.css'
@@ -12,7 +13,7 @@ const t = texts({
 })
 
 /** One without a value is left out; `copied`: what is said once it is copied, where people need it elsewhere. */
-export type Fact = readonly [label: string, value: string | undefined, copied?: string]
+export type Fact = readonly [label: string, value: ReactNode] | readonly [label: string, value: string | undefined, copied: string]
 
 /** Small print: what is known of something, line by line. */
 export const Facts = observer(function Facts({ facts }: { facts: readonly Fact[] }) {
@@ -26,7 +27,7 @@ export const Facts = observer(function Facts({ facts }: { facts: readonly Fact[]
               <dd>
                 {value}
                 {copied && (
-                  <IconButton label={t.copy} onTap={async () => showAppToast((await copyText(value)) ? copied : t.notCopied)}>
+                  <IconButton label={t.copy} onTap={async () => showAppToast((await copyText(String(value))) ? copied : t.notCopied)}>
                     <Copy />
                   </IconButton>
                 )}

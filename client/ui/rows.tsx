@@ -116,14 +116,15 @@ export const SwitchRow = observer(function SwitchRow({ on, disabled, onChange, .
 
 interface ChoiceRowProps extends Pick<RowProps, 'start' | 'title' | 'detail'> {
   chosen: boolean
-  onTap: () => void
+  disabled?: boolean
+  onTap?: () => void
 }
 
 /** One answer of several, of which one holds. */
-export function ChoiceRow({ chosen, onTap, start, title, detail }: ChoiceRowProps) {
+export function ChoiceRow({ chosen, disabled, onTap, start, title, detail }: ChoiceRowProps) {
   return (
     // biome-ignore lint/a11y/useSemanticElements: a native one cannot hold a row
-    <button type="button" role="radio" aria-checked={chosen} className={css.row} onClick={onTap}>
+    <button type="button" role="radio" aria-checked={chosen} className={css.row} disabled={disabled} onClick={onTap}>
       <Tick on={chosen} />
       <Content start={start} title={title} detail={detail} />
     </button>

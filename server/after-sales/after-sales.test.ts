@@ -3,8 +3,7 @@ import type { AfterSale, AfterSaleRequest } from '#common/after-sales.ts'
 import type { PayMethod } from '#common/cashier.ts'
 import type { MallOrder } from '#common/mall.ts'
 import { balanceOf } from '#server/ledger/ledger.ts'
-import { buy } from '#server/mall/orders.ts'
-import { shop } from '#server/mall/shop.ts'
+import { newSku, order } from '#server/mall/testing.ts'
 import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
 
 let server: TestServer
@@ -13,18 +12,13 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
-const [product] = shop.content().products
-if (!product) throw new Error('Nothing is for sale')
-const sku = { id: 'test', spec: ['蓝', 'Blue'] as [string, string], cents: 100, coins: 100, supplied: 1000 }
-const receiver = { receiverName: '安娜', receiverMobile: '13800000001', province: '浙江省', city: '杭州市', district: '', detailAddress: '1 号' }
+const goods = newSku(1000)
 
-/** Has bought some pieces for 100 Pevo each, and has as many left as the others cost. */
-const buyer = async (qty = 3, paymentMethod: PayMethod = 'coin') => {
+/** Had 1000 Pevo, and has paid 100 of them, or a yuan, for each piece. */
+async function buyer(qty: number, paymentMethod: PayMethod = 'coin') {
   const anna = await server.account()
   await server.admin(`pevo ${anna.id} 1000 欢迎`)
-  const paying = { paymentMethod, price: 100 * qty }
-  const purchase = { accountId: anna.id, product, sku, picture: '', qty, receiver, paying }
-  const { item, ticket } = await server.app.db.write(tx => buy(tx, purchase))
+  const { item, ticket } = await order(server, anna, goods, paymentMethod, { qty })
   if (paymentMethod !== 'coin') await anna.post('/api/pay/cashier', { ticket, outcome: 'paid' })
   return [anna, item] as const
 }
@@ -41,28 +35,28 @@ const operator = async (line: string) => {
 }
 
 test('money comes back once, before the parcel leaves, and never the parcel as well', async () => {
-  const [anna, order] = await buyer(3)
-  const request = await numberOf(askBack(anna, order, { refundQty: 2 }))
-  expect(await askBack(anna, order, { refundQty: 2 })).toMatchObject({ message: '可退的件数不够' })
-  expect(await operator(`ship ${order} SF1234 顺丰`)).toContain('decide that first')
+  const [anna, bought] = await buyer(3)
+  const request = await numberOf(askBack(anna, bought, { refundQty: 2 }))
+  expect(await askBack(anna, bought, { refundQty: 2 })).toMatchObject({ message: '可退的件数不够' })
+  expect(await operator(`ship ${bought} SF1234 顺丰`)).toContain('decide that first')
   expect(await operator(`after-sale ${request} return 仓库`)).toContain('never sent')
   expect(await operator(`after-sale ${request} refund`)).toBe('done')
   expect(await operator(`after-sale ${request} refund`)).toContain('REFUNDED')
   expect(await anna.post(`/api/mall/after-sales/${request}/cancel`)).toMatchObject({ message: '售后状态已变化，请刷新后再试' })
   expect(await coinsOf(anna)).toBe(900)
 
-  const last = await numberOf(askBack(anna, order))
+  const last = await numberOf(askBack(anna, bought))
   expect(await operator(`after-sale ${last} refund`)).toBe('done')
-  expect([await coinsOf(anna), (await orderOf(anna, order))?.status]).toEqual([1000, 'CLOSED'])
-  expect(await operator(`ship ${order} SF1234 顺丰`)).toContain('does not wait')
+  expect([await coinsOf(anna), (await orderOf(anna, bought))?.status]).toEqual([1000, 'CLOSED'])
+  expect(await operator(`ship ${bought} SF1234 顺丰`)).toContain('does not wait')
 })
 
 test('what was sent comes back first, to the address that the operator names, and the money when its channel has taken it', async () => {
-  const [anna, order] = await buyer(2, 'wechat')
-  await operator(`ship ${order} SF1234 顺丰`)
-  expect(await askBack(anna, order)).toMatchObject({ message: '已发货订单不支持仅退款' })
+  const [anna, bought] = await buyer(2, 'wechat')
+  await operator(`ship ${bought} SF1234 顺丰`)
+  expect(await askBack(anna, bought)).toMatchObject({ message: '已发货订单不支持仅退款' })
   const returning: Partial<AfterSaleRequest> = { type: 'RETURN_REFUND', refundQty: 2, reason: 'quality', description: '拉链坏了' }
-  const request = await numberOf(askBack(anna, order, returning))
+  const request = await numberOf(askBack(anna, bought, returning))
   expect(await operator(`after-sale ${request} refund`)).toContain('APPLYING')
   const send = (trackingNo: string) => anna.post(`/api/mall/after-sales/${request}/return-logistics`, { logisticsName: '中通', trackingNo })
   expect((await send('ZT1')).code).not.toBe(0)
@@ -76,27 +70,27 @@ test('what was sent comes back first, to the address that the operator names, an
   expect(await read(anna, request)).toMatchObject({ status: 'REFUNDING', refundCents: 200, refundCoins: 0 })
   await server.advance(1000)
   expect(await read(anna, request)).toMatchObject({ status: 'REFUNDED', refundTime: expect.any(String) })
-  expect([await coinsOf(anna), (await orderOf(anna, order))?.status]).toEqual([1000, 'CLOSED'])
+  expect([await coinsOf(anna), (await orderOf(anna, bought))?.status]).toEqual([1000, 'CLOSED'])
 })
 
 test('whatever buyer and operator do at the same moment, each piece is paid for or given back', async () => {
   for (let round = 0; round < 5; round++) {
-    const [anna, order] = await buyer(2)
-    const request = await numberOf(askBack(anna, order, { refundQty: 2 }))
+    const [anna, bought] = await buyer(2)
+    const request = await numberOf(askBack(anna, bought, { refundQty: 2 }))
     const decide = (decision: string) => operator(`after-sale ${request} ${decision}`)
     const cancel = async () => ((await anna.post(`/api/mall/after-sales/${request}/cancel`)).code === 0 ? 'done' : '')
     const answers = await Promise.all([decide('refund'), cancel(), decide('refuse 已拆封'), decide('refund'), cancel()])
     expect(answers.filter(answer => answer === 'done')).toHaveLength(1)
-    const isShipped = (await operator(`ship ${order} SF1234 顺丰`)) === 'done'
+    const isShipped = (await operator(`ship ${bought} SF1234 顺丰`)) === 'done'
     expect(await coinsOf(anna)).toBe(isShipped ? 800 : 1000)
   }
 })
 
 test('who was refused reads why and may ask again, but not a week after the parcel has come, and not for others', async () => {
-  const [[anna, order], mallory] = [await buyer(1), await server.account()]
-  await operator(`ship ${order} SF1234 顺丰`)
-  await anna.post(`/api/mall/orders/${order}/confirm`)
-  const ask = () => askBack(anna, order, { type: 'RETURN_REFUND' })
+  const [[anna, bought], mallory] = [await buyer(1), await server.account()]
+  await operator(`ship ${bought} SF1234 顺丰`)
+  await anna.post(`/api/mall/orders/${bought}/confirm`)
+  const ask = () => askBack(anna, bought, { type: 'RETURN_REFUND' })
   const first = await numberOf(ask())
   for (const asked of [mallory.get(`/api/mall/after-sales/${first}`), mallory.post(`/api/mall/after-sales/${first}/cancel`)])
     expect(await asked).toMatchObject({ message: '售后申请不存在' })
@@ -104,6 +98,6 @@ test('who was refused reads why and may ask again, but not a week after the parc
   expect(await read(anna, first)).toMatchObject({ status: 'REJECTED', rejectReason: '已经用过了' })
   await anna.post(`/api/mall/after-sales/${await numberOf(ask())}/cancel`)
   await server.advance(7 * 24 * 3600_000)
-  expect([(await ask()).message, (await orderOf(anna, order))?.item.refundableQty]).toEqual(['可退的件数不够', 0])
-  expect(await askBack(mallory, order)).toMatchObject({ message: '订单不存在' })
+  expect([(await ask()).message, (await orderOf(anna, bought))?.item.refundableQty]).toEqual(['可退的件数不够', 0])
+  expect(await askBack(mallory, bought)).toMatchObject({ message: '订单不存在' })
 })

@@ -1,6 +1,7 @@
-import { ClipboardList, MapPin } from 'lucide-react'
+import { ClipboardList, HandCoins, MapPin } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { addressesPage } from '#client/addresses/pages.ts'
+import { afterSalesPage } from '#client/after-sales/pages.ts'
 import { texts } from '#ui/language.ts'
 import { openPage } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
@@ -10,6 +11,7 @@ import { mallOrdersPage } from '../pages.ts'
 const t = texts({
   title: ['我的', 'Mine'],
   orders: ['我的订单', 'My orders'],
+  afterSales: ['我的售后', 'My refund requests'],
   addresses: ['我的地址', 'My addresses'],
 })
 
@@ -19,6 +21,7 @@ export const MallMineTab = observer(function MallMineTab() {
     <Page title={t.title}>
       <RowGroup coloured>
         <Row start={<ClipboardList />} title={t.orders} onTap={() => void openPage(mallOrdersPage, {})} />
+        <Row start={<HandCoins />} title={t.afterSales} onTap={() => void openPage(afterSalesPage)} />
         <Row start={<MapPin />} title={t.addresses} onTap={() => void openPage(addressesPage)} />
       </RowGroup>
     </Page>

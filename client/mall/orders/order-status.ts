@@ -9,6 +9,7 @@ const t = texts({
   CLOSED: ['已关闭', 'Closed'],
   unpaid: ['请尽快完成支付，超时订单将自动关闭', 'Please pay soon, or the order will be closed'],
   unsent: ['商家正在加急发货，请耐心等待', 'Your parcel is being packed'],
+  asked: ['退款申请处理中，处理后再发货', 'Nothing is sent until your refund request is decided'],
   completed: ['交易完成，感谢您的支持', 'Thank you for shopping with us'],
 })
 
@@ -24,10 +25,11 @@ const colours: Record<MallOrderStatus, string> = {
 export const statusColour = (status: MallOrderStatus): string => colours[status]
 
 /** What happens next, or why nothing does any more. */
-export function statusHint({ status, logisticsCompanyName, trackingNo, closeReason = '' }: MallOrder): string {
+export function statusHint({ status, item, logisticsCompanyName, trackingNo, closeReason = '' }: MallOrder): string {
+  const isAskedBack = item.refundedQty + item.refundableQty < item.qty
   const hints = {
     PENDING_PAY: t.unpaid,
-    PENDING_SHIP: t.unsent,
+    PENDING_SHIP: isAskedBack ? t.asked : t.unsent,
     SHIPPED: `${logisticsCompanyName} ${trackingNo}`,
     COMPLETED: t.completed,
     CLOSED: closeReason,
