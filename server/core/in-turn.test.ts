@@ -1,5 +1,7 @@
-import { expect, test } from 'vitest'
-import { inTurn } from './in-turn.ts'
+import { afterEach, expect, test, vi } from 'vitest'
+import { giveWay, inTurn } from './in-turn.ts'
+
+afterEach(() => vi.useRealTimers())
 
 test('what waits in one line is worked on one after another, whatever becomes of it; other lines go on', async () => {
   const begun: string[] = []
@@ -11,4 +13,25 @@ test('what waits in one line is worked on one after another, whatever becomes of
   const answers = await Promise.allSettled(['a1', 'a2', 'b1'].map(ask))
   expect(begun).toEqual(['a1', 'b1', 'a2'])
   expect(answers.map(({ status }) => status)).toEqual(['rejected', 'fulfilled', 'fulfilled'])
+})
+
+test('long works that run side by side take little time together before everybody else has a turn', async () => {
+  vi.useFakeTimers({ toFake: ['performance'] })
+  let [isDone, steps, most] = [false, 0, 0]
+  const letOthersIn = () => {
+    most = Math.max(most, steps)
+    steps = 0
+    if (!isDone) setImmediate(letOthersIn)
+  }
+  setImmediate(letOthersIn)
+  const works = Array.from({ length: 5 }, async () => {
+    for (let step = 0; step < 4; step++) {
+      await giveWay()
+      steps++
+      vi.advanceTimersByTime(2)
+    }
+  })
+  await Promise.all(works)
+  isDone = true
+  expect(most).toBe(2)
 })

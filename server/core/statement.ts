@@ -26,3 +26,10 @@ export function statement<Values extends object>() {
     }
   }
 }
+
+/** Many ids as one value, for `in`: the query stays the same however many they are, and its statement is kept. */
+export function anyOf<Id extends string | number>(db: Reader, ids: readonly Id[]): RawBuilder<Id> {
+  if (db.kind === 'embedded') return sql`(select value from json_each(${JSON.stringify(ids)}))`
+  const type = sql.raw(typeof ids[0] === 'number' ? 'bigint' : 'text')
+  return sql`(select unnest(cast(${ids} as ${type}[])))`
+}

@@ -1,4 +1,5 @@
 import type { Reader, Tx } from '#server/core/database.ts'
+import { anyOf } from '#server/core/statement.ts'
 import { createTable, type Migrations } from '#server/core/tables.ts'
 
 const EVERYBODY = '*'
@@ -31,7 +32,7 @@ const visible: Hiding = { invisible: false, stealthAccounts: [] }
 
 /** One query for all of them; an account that hides from nobody costs nothing. */
 export async function readHiding(db: Reader, accountIds: readonly string[]): Promise<(accountId: string) => Hiding> {
-  const rows = accountIds.length > 0 ? await db.selectFrom('hiding').selectAll().where('accountId', 'in', accountIds).execute() : []
+  const rows = accountIds.length > 0 ? await db.selectFrom('hiding').selectAll().where('accountId', 'in', anyOf(db, accountIds)).execute() : []
   const byAccount = new Map<string, Hiding>()
   for (const { accountId, hiddenFrom } of rows) {
     const hiding = byAccount.get(accountId) ?? { invisible: false, stealthAccounts: [] }

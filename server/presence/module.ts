@@ -5,6 +5,7 @@ import type { Reader, Tx } from '#server/core/database.ts'
 import type { Module } from '#server/core/module.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { Id } from '#server/core/schemas.ts'
+import { anyOf } from '#server/core/statement.ts'
 import { type Hiding, hidesFrom, hidingOf, readHiding, setInvisible, setStealth } from '#server/people/hiding.ts'
 import { hasVip } from '#server/people/standing.ts'
 import { findUser } from '#server/people/users.ts'
@@ -91,7 +92,7 @@ export const presence: Module = {
 }
 
 async function existing(db: Reader, ids: readonly string[]): Promise<ReadonlySet<string>> {
-  const rows = await db.selectFrom('users').select('id').where('id', 'in', ids).execute()
+  const rows = await db.selectFrom('users').select('id').where('id', 'in', anyOf(db, ids)).execute()
   return new Set(rows.map(row => row.id))
 }
 

@@ -1,5 +1,6 @@
 import { OFFLINE, ONLINE, PRESENCE_ANNOUNCEMENT, type PresenceAnnouncement, type UserStatus } from '#common/im/records.ts'
 import type { App } from '#server/core/app.ts'
+import { giveWay } from '#server/core/in-turn.ts'
 import { type Hiding, hidesFrom, readHiding } from '#server/people/hiding.ts'
 import { Watchers } from './watchers.ts'
 
@@ -21,10 +22,7 @@ export class Presence {
 
   constructor(private readonly app: App) {
     app.others.on('hidingChanged', ({ accountId, before }) => this.keepChange(accountId, before))
-    app.devices.onAccountChange(accountId => {
-      if (!app.devices.isOnline(accountId)) this.watchers.forget(accountId)
-      this.keepChange(accountId)
-    })
+    app.devices.onAccountChange(accountId => this.keepChange(accountId))
     app.jobs.every(1000, 'tell who is online', () => this.tellChanges())
   }
 
@@ -49,25 +47,38 @@ export class Presence {
     const changed = this.changed
     this.changed = new Map()
     const hidingOf = await readHiding(this.app.db.read, [...changed.keys()])
-    const news = new Map<string, UserStatus[]>()
-    const add = (watcher: string, ...statuses: UserStatus[]) => {
-      const known = news.get(watcher)
-      if (known) known.push(...statuses)
-      else news.set(watcher, statuses)
+    for (const accountId of changed.keys()) {
+      await giveWay()
+      if (!this.app.devices.isOnline(accountId)) this.watchers.forget(accountId)
+    }
+    const news = new Map<string, string[]>()
+    for (const accountId of changed.keys()) {
+      await giveWay()
+      for (const watcher of this.watchers.of(accountId)) {
+        const known = news.get(watcher)
+        if (known) known.push(accountId)
+        else news.set(watcher, [accountId])
+      }
+    }
+    for (const [watcher, accountIds] of news) {
+      await giveWay()
+      const statuses = accountIds.flatMap(accountId => this.newsOf(accountId, hidingOf(accountId), changed.get(accountId), watcher))
+      if (statuses.length > 0) this.app.devices.sendLive(watcher, 'onUserStatusChanged', { statuses })
     }
     for (const [accountId, before] of changed) {
-      const hiding = hidingOf(accountId)
-      for (const watcher of this.watchers.of(accountId)) {
-        const hidden = hidesFrom(hiding, watcher)
-        // Whoever cannot see the account does not hear "still offline" either, which would tell when it comes, goes or chooses.
-        if (hidden && (!before || hidesFrom(before, watcher))) continue
-        // The login status comes last: an app that reads any other status as "online" is put right by it.
-        if (before) add(watcher, this.announcement(accountId, hidden, []))
-        add(watcher, this.login(accountId, hiding, watcher))
-      }
-      if (before) add(accountId, this.announcement(accountId, hiding.invisible, hiding.stealthAccounts))
+      if (!before) continue
+      const { invisible, stealthAccounts } = hidingOf(accountId)
+      this.app.devices.sendLive(accountId, 'onUserStatusChanged', { statuses: [this.announcement(accountId, invisible, stealthAccounts)] })
     }
-    for (const [watcher, statuses] of news) this.app.devices.sendLive(watcher, 'onUserStatusChanged', { statuses })
+  }
+
+  private newsOf(accountId: string, hiding: Hiding, before: Hiding | undefined, watcher: string): UserStatus[] {
+    const hidden = hidesFrom(hiding, watcher)
+    // Whoever cannot see the account does not hear "still offline" either, which would tell when it comes, goes or chooses.
+    if (hidden && (!before || hidesFrom(before, watcher))) return []
+    const status = this.login(accountId, hiding, watcher)
+    // The login status comes last: an app that reads any other status as "online" is put right by it.
+    return before ? [this.announcement(accountId, hidden, []), status] : [status]
   }
 
   private login(accountId: string, hiding: Hiding, watcher: string): UserStatus {
