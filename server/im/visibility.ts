@@ -45,9 +45,15 @@ export const isSeenAfter = (time: number) =>
   isSeenBeyond(sql`case when conversations."clearedUpTo" > ${time} then conversations."clearedUpTo" else ${time} end`)
 
 /**
- * The same, and stored after an event. Times do not tell that, since a clock can be set back;
- * but within a chat they grow with the numbers, so each chat is read back to what was known or cleared.
+ * Stored after an event, or a little earlier. Times do not tell that, since a clock can be set back; but within a chat
+ * they grow with the numbers, so each chat is read back to what was known or cleared.
  */
-export const isSeenSince = (seq: number) =>
-  isSeenBeyond(sql`coalesce((select known."createTime" from messages as known where known.chat = conversations.chat
-    and (known.id <= ${seq} or known."createTime" <= conversations."clearedUpTo") order by known."createTime" desc limit 1), 0)`)
+export const isStoredSince = (seq: RawBuilder<number>) =>
+  sql<SqlBool>`messages.chat = conversations.chat and messages."createTime" > ${knownUpTo(seq)}`
+
+/** The same, and seen by the account. */
+export const isSeenSince = (seq: RawBuilder<number>) => isSeenBeyond(knownUpTo(seq))
+
+const knownUpTo = (seq: RawBuilder<number>) =>
+  sql<number>`coalesce((select known."createTime" from messages as known where known.chat = conversations.chat
+    and (known.id <= ${seq} or known."createTime" <= conversations."clearedUpTo") order by known."createTime" desc limit 1), 0)`
