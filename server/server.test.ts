@@ -1,5 +1,6 @@
 import { type AddressInfo, connect } from 'node:net'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, inject, test, vi } from 'vitest'
+import type { Tx } from './core/database.ts'
 import { startTestServer, type TestServer } from './testing.ts'
 
 let server: TestServer
@@ -27,4 +28,23 @@ test('requests are short and quick, except where a route or a file says otherwis
     return slow.closed
   }
   await expect.poll(isClosedLater).toBe(true)
+})
+
+/** On PostgreSQL, writes run side by side. */
+test.skipIf(inject('postgresUrl'))('messages do not wait for what a crowd changes, but for what their own device has changed before', async () => {
+  const { db } = server.app
+  const done: string[] = []
+  const slowly = async (_: Tx) => {
+    for (const began = performance.now(); performance.now() - began < 2; );
+  }
+  const note = (what: string) => () => done.push(what)
+  const [anna, ben] = [db.inOrder(), db.inOrder()]
+  await Promise.all([
+    ...Array.from({ length: 20 }, () => db.write(slowly).then(note('crowd'))),
+    anna.write(slowly).then(note('change')),
+    anna.writeOften('chat', slowly).then(note('message after it')),
+    ben.writeOften('chat', slowly).then(note('message')),
+  ])
+  expect(done.filter(what => what !== 'crowd')).toEqual(['message', 'change', 'message after it'])
+  expect(done.indexOf('message')).toBeLessThan(10)
 })

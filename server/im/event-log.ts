@@ -3,7 +3,6 @@ import { imLimits } from '#common/im/limits.ts'
 import type { ImEvent } from '#common/im/operations.ts'
 import type { Database, Reader, Tx } from '#server/core/database.ts'
 import type { Device, Devices } from '#server/core/devices.ts'
-import { giveWay } from '#server/core/in-turn.ts'
 import { anyOf, statement } from '#server/core/statement.ts'
 import { createTable, type Migrations, ownId } from '#server/core/tables.ts'
 import { showMessage } from './message-rows.ts'
@@ -128,7 +127,6 @@ export async function eventsAfter(db: Reader, accountId: string, lastSeq: number
   const missed: string[] = []
   let length = 0
   for (let at = 0; at < seqs.length; at += readAtOnce) {
-    await giveWay()
     const frames = await readFrames(db, seqs.slice(at, at + readAtOnce), unread)
     length += frames.reduce((sum, frame) => sum + frame.length, 0)
     if (length > longestMissed) return undefined

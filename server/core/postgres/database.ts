@@ -2,6 +2,7 @@ import { setTimeout } from 'node:timers/promises'
 import type pg from 'pg'
 import { readerOn, runActions, Writer } from '../connection.ts'
 import type { Database, Surroundings, Tx } from '../database.ts'
+import { OwnWay } from '../own-way.ts'
 import { changedTable, language, openPool, openReader, PostgresConnection } from './connection.ts'
 import { SharedWrites } from './shared-writes.ts'
 
@@ -59,7 +60,7 @@ export class PostgresDatabase implements Database {
   }
 
   inOrder(): Database {
-    return new OrderedDatabase(this)
+    return new QueueingDatabase(this)
   }
 
   now(): number {
@@ -154,32 +155,15 @@ export class PostgresDatabase implements Database {
 }
 
 /** Writes run side by side: here, each waits for the one before. */
-class OrderedDatabase implements Database {
-  readonly read: Database['read']
+class QueueingDatabase extends OwnWay {
   private last: Promise<unknown> = Promise.resolve()
-
-  constructor(private readonly db: PostgresDatabase) {
-    this.read = db.read
-  }
 
   write<T>(work: Work<T>): Promise<T> {
     return this.afterLast(() => this.db.write(work))
   }
 
-  writeOften<T>(turn: string, work: Work<T>): Promise<T> {
+  override writeOften<T>(turn: string, work: Work<T>): Promise<T> {
     return this.afterLast(() => this.db.writeOften(turn, work))
-  }
-
-  inOrder(): Database {
-    return this
-  }
-
-  now(): number {
-    return this.db.now()
-  }
-
-  close(): Promise<void> {
-    return this.db.close()
   }
 
   private afterLast<T>(write: () => Promise<T>): Promise<T> {
