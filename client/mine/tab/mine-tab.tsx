@@ -4,6 +4,7 @@ import { bubbleShopPage } from '#client/chat/bubble-styles/pages.ts'
 import { favouritesPage } from '#client/chat/collections/pages.ts'
 import { tagsPage } from '#client/contacts/tags/pages.ts'
 import { welcomeMessagePage } from '#client/contacts/welcome-message/pages.ts'
+import { LotteryRow } from '#client/lottery/lottery-row.tsx'
 import { mallPage } from '#client/mall/pages.ts'
 import { profilePage } from '#client/mine/profile/pages.ts'
 import { realNamePage } from '#client/mine/real-name/pages.ts'
@@ -52,6 +53,7 @@ export const MineTab = observer(function MineTab() {
       <RowGroup coloured>
         <Row start={<Wallet />} title={t.wallet} detail={t.walletAbout} onTap={() => void openPage(walletPage)} />
         <Row start={<Store />} title={t.mall} detail={t.mallAbout} onTap={() => void openPage(mallPage)} />
+        <LotteryRow />
         <Row start={<MessageCircleHeart />} title={t.bubbles} detail={t.bubblesAbout} end={<VipMark />} onTap={() => void openPage(bubbleShopPage)} />
         {!realNameVerified && <Row start={<BadgeCheck />} title={t.realName} detail={t.realNameAbout} onTap={() => void openPage(realNamePage)} />}
         <Row start={<Star />} title={t.favourites} detail={t.favouritesAbout} onTap={() => void openPage(favouritesPage, {})} />

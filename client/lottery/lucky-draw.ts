@@ -1,0 +1,93 @@
+import { makeAutoObservable, observableRef, runInAction } from 'mobx'
+import { balance } from '#client/wallet/balance.ts'
+import type { LotteryRecord, LotteryWin } from '#common/lottery.ts'
+import { ReplyCode } from '#common/reply.ts'
+import { ask, dataOf } from '#net/backend.ts'
+import { pause } from '#platform/pause.ts'
+import { texts } from '#ui/language.ts'
+import { Loaded } from '#ui/loaded.tsx'
+import { showAppToast } from '#ui/toast.tsx'
+
+const t = texts({ failed: ['抽奖失败', 'That did not work'] })
+
+const cells = 8
+const quickRounds = 4
+/** In milliseconds, the light stays so long on a cell, and then longer on each until it lies on the prize. */
+const quick = 220
+const slower = [240, 300, 380, 480, 600, 760, 940, 1160]
+
+/** What can be won, and the light that runs around it. */
+export class LuckyDraw {
+  readonly offer = new Loaded(() => dataOf(ask('GET /api/lottery/home')))
+  wins: readonly LotteryWin[] = []
+  /** The cell on which the light is. */
+  lit: number | undefined
+  isDrawing = false
+  /** A new balance would tell the prize before the light does. */
+  private coinsBefore: number | undefined
+  #isOver = false
+
+  constructor() {
+    makeAutoObservable(this, { wins: observableRef, offer: false })
+    void this.loadWins()
+  }
+
+  get coins(): number | undefined {
+    return this.isDrawing ? this.coinsBefore : balance.coins
+  }
+
+  /** Of the next draw, as the page shows it. */
+  get price(): number {
+    const { freeRemain = 0, costCoins = 0 } = this.offer.value ?? {}
+    return freeRemain > 0 ? 0 : costCoins
+  }
+
+  /** Answers what came of it once the light has told it; nothing when nobody waits for that any more, or nothing was drawn. */
+  async draw(): Promise<LotteryRecord | undefined> {
+    if (this.isDrawing) return undefined
+    this.coinsBefore = balance.coins
+    this.isDrawing = true
+    this.lit = undefined
+    const { code, data, message } = await ask('POST /api/lottery/draw', { price: this.price })
+    if (data) await this.lightUp(data.prizeId)
+    else showAppToast(message ?? t.failed)
+    runInAction(() => {
+      this.isDrawing = false
+    })
+    if (this.#isOver) return undefined
+    if (data || code === ReplyCode.changed) void this.offer.refresh()
+    if (data) void this.loadWins()
+    return data
+  }
+
+  dispose(): void {
+    this.#isOver = true
+    this.offer.dispose()
+  }
+
+  private placeOf(prizeId: string): number {
+    return this.offer.value?.prizes.findIndex(({ id }) => id === prizeId) ?? -1
+  }
+
+  private async lightUp(prizeId: string): Promise<void> {
+    // The operator has changed the prizes since the page was opened.
+    if (this.placeOf(prizeId) < 0) await this.offer.refresh()
+    const place = this.placeOf(prizeId)
+    if (place < 0) return
+    const wantsRest = matchMedia('(prefers-reduced-motion: reduce)').matches
+    const rounds = wantsRest ? [] : Array.from({ length: quickRounds * cells }, (_, step) => [step % cells, quick] as const)
+    const landing = slower.slice(0, place + 1).map((ms, cell) => [cell, ms] as const)
+    for (const [cell, ms] of [...rounds, ...(wantsRest ? landing.slice(-1) : landing)]) {
+      if (this.#isOver) return
+      runInAction(() => {
+        this.lit = cell
+      })
+      await pause(ms)
+    }
+  }
+
+  private async loadWins(): Promise<void> {
+    const { data } = await ask('GET /api/lottery/recent-wins')
+    if (data) runInAction(() => (this.wins = data))
+  }
+}

@@ -1,0 +1,9 @@
+import type { LotteryRecord } from '#common/lottery.ts'
+import { definePage } from '#ui/navigation.tsx'
+
+export const lotteryPage = definePage('lottery', () => import(`./lottery-page.tsx`))
+export const drawsPage = definePage('lottery-draws', () => import(`./draws-page.tsx`))
+export const prizePage = definePage<{ draw: LotteryRecord }>('lottery-prize', () => import(`./prize-page.tsx`))
+
+/** True when the prize has an address now. */
+export const prizeAddressPage = definePage<{ drawId: string }, true>('prize-address', () => import(`./prize-address-page.tsx`), { answers: true })

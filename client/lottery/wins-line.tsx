@@ -1,0 +1,39 @@
+import { Trophy } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { useLayoutEffect, useRef } from 'react'
+import type { LotteryWin } from '#common/lottery.ts'
+import { texts } from '#ui/language.ts'
+import { PrizePicture } from './prize-picture.tsx'
+import css from './wins-line.module.css'
+
+const t = texts({ won: ['抽中', 'won'] })
+
+/** In points a second. */
+const speed = 14
+
+/** Who has won what lately, passing by without end. */
+export const WinsLine = observer(function WinsLine({ wins }: { wins: readonly LotteryWin[] }) {
+  const line = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    // The second half follows the first as its copy, so nobody sees where it begins anew.
+    if (line.current) line.current.style.animationDuration = `${line.current.scrollWidth / 2 / speed}s`
+  })
+  if (wins.length === 0) return null
+  const half = wins.map(({ accountMask, prizeName, prizeImage }, place) => (
+    <span key={place}>
+      {prizeImage && <PrizePicture type="PHYSICAL" image={prizeImage} size={18} />}
+      {accountMask} <small>{t.won}</small> <b>{prizeName}</b>
+    </span>
+  ))
+  return (
+    <div className={css.wins}>
+      <Trophy />
+      <div className={css.window}>
+        <div ref={line} key={JSON.stringify(wins)} className={css.line}>
+          <div>{half}</div>
+          <div aria-hidden="true">{half}</div>
+        </div>
+      </div>
+    </div>
+  )
+})

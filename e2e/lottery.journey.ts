@@ -1,0 +1,57 @@
+import { expect, test } from './tovrel.ts'
+
+/** Eight mugs: whatever is drawn, it is one. */
+const prizes = {
+  isOpen: true,
+  title: ['幸运九宫格', 'Lucky nine'],
+  tip: ['', ''],
+  cost: 10,
+  prizes: [...'12345678'].map(id => ({ id, type: 'PHYSICAL', name: ['马克杯', 'Mug'], worth: 10, weight: 1 })),
+}
+
+/** Runs before the server, which then reads this where the operator's own prizes stand. */
+const withTheseInstead = `
+  import fs from 'node:fs'
+  import { syncBuiltinESMExports } from 'node:module'
+  const { readFileSync } = fs
+  fs.readFileSync = (place, ...how) => String(place).endsWith('prizes.json') ? ${JSON.stringify(JSON.stringify(prizes))} : readFileSync(place, ...how)
+  syncBuiltinESMExports()`
+
+test('somebody wins a mug, says in the chat where to send it, and sees who brings it', async ({ person, tovrel }) => {
+  await tovrel.kill()
+  tovrel.settings = { NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(withTheseInstead)}` }
+  await tovrel.start()
+  const anna = await person()
+  await anna.joinTovrel()
+  await anna.page.emulateMedia({ reducedMotion: 'reduce' })
+  await anna.tab('个人中心').click()
+  await anna.screen.getByRole('button', { name: '幸运抽奖' }).click()
+  await anna.screen.getByRole('button', { name: '免费抽奖' }).click()
+  await expect(anna.screen.getByText('恭喜获得实物奖品！')).toBeVisible()
+  await anna.screen.getByRole('button', { name: '开心收下' }).click()
+  await anna.screen.getByRole('button', { name: '返回' }).click()
+
+  await anna.tab('聊天').click()
+  await anna.screen.getByRole('button', { name: '系统消息' }).click()
+  const giveAddress = anna.screen.getByRole('button', { name: '填写收货地址' })
+  await giveAddress.click()
+  await anna.screen.getByLabel('收件人').fill('安娜')
+  await anna.screen.getByLabel('手机号').fill(anna.phone)
+  await anna.screen.getByLabel('详细地址').fill('文三路 1 号')
+  await anna.screen.getByLabel('所在地区').click()
+  await anna.screen.getByRole('button', { name: '确定' }).click()
+  await anna.screen.getByRole('button', { name: '提交地址' }).click()
+  await anna.isTold('地址已提交，等待发货')
+  await expect(anna.screen.getByText('马克杯')).toBeVisible()
+  await expect(giveAddress).toBeHidden()
+
+  const toShip = await tovrel.admin('prizes-to-ship')
+  expect(toShip).toContain('文三路 1 号')
+  await tovrel.admin('ship-prize', /\d+/.exec(toShip)?.[0] ?? '', 'SF1234567890', '顺丰速运')
+  await anna.screen.getByRole('button', { name: '返回' }).click()
+  await anna.tab('个人中心').click()
+  await anna.screen.getByRole('button', { name: '幸运抽奖' }).click()
+  await anna.screen.getByRole('button', { name: '抽奖记录' }).click()
+  await anna.screen.getByRole('button', { name: '马克杯' }).click()
+  await expect(anna.screen.getByText('SF1234567890')).toBeVisible()
+})
