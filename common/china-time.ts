@@ -21,3 +21,9 @@ const day = 24 * 3600_000
 export function chinaDayStart(at: number): number {
   return at - ((at + offset) % day)
 }
+
+/** The moment at which its Monday began. */
+export function chinaWeekStart(at: number): number {
+  const dayStart = chinaDayStart(at)
+  return dayStart - ((new Date(dayStart + offset).getUTCDay() + 6) % 7) * day
+}

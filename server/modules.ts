@@ -16,6 +16,7 @@ import { files } from './files/module.ts'
 import { friends } from './friends/module.ts'
 import { im } from './im/module.ts'
 import { ledger } from './ledger/module.ts'
+import { levels } from './levels/module.ts'
 import { lottery } from './lottery/module.ts'
 import { mall } from './mall/module.ts'
 import { mergedHistories } from './merged-histories/module.ts'
@@ -42,6 +43,7 @@ export const modules: readonly Module[] = [
   firstAnswers,
   people,
   ledger,
+  levels,
   cashier,
   wallet,
   vip,

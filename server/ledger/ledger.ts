@@ -35,7 +35,7 @@ declare module '#server/core/database.ts' {
 declare module '#server/core/events.ts' {
   interface DomainEvents {
     /** Somebody has more or less of something. */
-    assetMoved: Pick<EntryRow, 'accountId' | 'asset' | 'amount' | 'balance'>
+    assetMoved: Pick<EntryRow, 'accountId' | 'asset' | 'amount' | 'balance' | 'house'>
   }
 }
 
@@ -79,7 +79,7 @@ export async function move(tx: Tx, { accountId, asset, amount, house, title, key
   if (balance < 0) refuse(['Pevo 余额不足', 'You do not have enough Pevo'])
   const entry: EntryRow = { accountId, asset, id: (last?.id ?? 0) + 1, house, amount, balance, key, title: JSON.stringify(title), at: tx.now }
   await addEntry(tx, entry)
-  await tx.emit('assetMoved', { accountId, asset, amount, balance })
+  await tx.emit('assetMoved', { accountId, asset, amount, balance, house })
   tx.afterCommit(() => tx.devices.sendLive(accountId, 'onBalanceChanged', { asset, balance }))
   return entry
 }

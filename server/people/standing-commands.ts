@@ -10,7 +10,6 @@ import { AccountStatus } from './standing.ts'
 import { findUserByNumber, type UserRow } from './users.ts'
 
 const Person = z.object({ phone: z.string() })
-const Level = z.string().regex(/^([1-9]\d?|100)$/, says('等级是 1 到 100', 'Levels are 1 to 100'))
 const PrettyNumber = z.string().regex(/^\d{4,12}$/, says('靓号是 4 到 12 位数字', 'Such a number has 4 to 12 digits'))
 const Ban = Person.extend({ days: Days, reason: z.string() })
 
@@ -27,12 +26,6 @@ export function standingCommands(on: Commands): void {
     const vipUntil = input.days > 0 ? tx.now + input.days : null
     await changeStanding(tx, person.id, { vipUntil })
     return vipUntil ? `${called(person)} is a VIP until ${shownChinaTime(vipUntil)}` : `${called(person)} is no VIP`
-  })
-
-  on('level <phone> <level>', 'sets the level of somebody, 1 to 100', Person.extend({ level: Level }), async (tx, { input }) => {
-    const person = await requirePerson(tx, input.phone)
-    await changeStanding(tx, person.id, { level: +input.level })
-    return `${called(person)} has level ${input.level}`
   })
 
   on('real-name <phone> <name>', 'says that the name of somebody was checked', Person.extend({ name: z.string() }), async (tx, { input }) => {

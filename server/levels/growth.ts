@@ -1,0 +1,111 @@
+import { sql } from 'kysely'
+import { chinaDayStart, chinaWeekStart } from '#common/china-time.ts'
+import { levelAt, speedOf } from '#common/levels.ts'
+import { refusals } from '#common/refusals.ts'
+import type { Reader, Tx } from '#server/core/database.ts'
+import type { DomainEvents } from '#server/core/events.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { createTable, type Migrations } from '#server/core/tables.ts'
+import { type EntryRow, type Movement, move, takeAssetTurn } from '#server/ledger/ledger.ts'
+import { changeStanding } from '#server/people/change-standing.ts'
+import { isVip } from '#server/people/standing.ts'
+import { findUser } from '#server/people/users.ts'
+
+/** What the ledger says of somebody's experience, summed up: one row an account, so that rankings are quick whatever the years bring. */
+export interface GrowthRow {
+  accountId: string
+  experience: number
+  /** The day and the week of the last reward, as their first moment in China, and what was earned in them. */
+  day: number
+  earnedInDay: number
+  week: number
+  earnedInWeek: number
+  /** The moment of the last reward: of two with the same experience, the first one there stands higher. */
+  earnedAt: number
+}
+
+declare module '#server/core/database.ts' {
+  interface Tables {
+    growth: GrowthRow
+  }
+}
+
+export const growthTables: Migrations = {
+  growth: db =>
+    createTable(
+      db,
+      'growth',
+      {
+        accountId: 'text',
+        experience: 'number',
+        day: 'number',
+        earnedInDay: 'number',
+        week: 'number',
+        earnedInWeek: 'number',
+        earnedAt: 'number',
+      },
+      {
+        key: ['accountId'],
+        clustered: true,
+        indexes: {
+          growthByExperience: ['experience', 'earnedAt', 'accountId'],
+          growthByDay: ['day', 'earnedInDay', 'earnedAt', 'accountId'],
+          growthByWeek: ['week', 'earnedInWeek', 'earnedAt', 'accountId'],
+        },
+      },
+    ),
+  // The operator gave levels before there was any experience.
+  'experience of levels': async db => {
+    const given = sql`select id, 50 * level * (level - 1) as experience from users where level > 1`
+    await sql`insert into ledger ("accountId", asset, id, house, amount, balance, key, title, at)
+      select id, 'EXP', 1, 'operator', experience, experience, 'level', '["等级调整","Level set"]', ${Date.now()} from (${given}) as given`.execute(
+      db,
+    )
+    await sql`insert into growth ("accountId", experience, day, "earnedInDay", week, "earnedInWeek", "earnedAt")
+      select id, experience, 0, 0, 0, 0, 0 from (${given}) as given`.execute(db)
+  },
+}
+
+/** A reward of experience for whatever people do here: VIPs and owners of bought numbers get more of it. Answers what was credited. */
+export async function earnExperience(tx: Tx, reward: Pick<Movement, 'accountId' | 'amount' | 'title' | 'key'>): Promise<EntryRow> {
+  await takeAssetTurn(tx, reward.accountId)
+  const user = (await findUser(tx, reward.accountId)) ?? refuse(refusals.noAccount)
+  const speed = speedOf({ vip: isVip(user, tx.now), prettyNumber: user.prettyNumber })
+  return move(tx, { ...reward, asset: 'EXP', amount: Math.round(reward.amount * speed), house: 'tasks' })
+}
+
+/** With each movement of experience: counts it, and changes the level when another one has begun. */
+export async function grow(tx: Tx, { accountId, amount, balance, house }: DomainEvents['assetMoved']): Promise<void> {
+  const before = await growthOf(tx, accountId, tx.now)
+  // What the operator gives was not earned.
+  const earned = house === 'operator' ? 0 : amount
+  const growth: GrowthRow = {
+    ...before,
+    experience: balance,
+    earnedInDay: before.earnedInDay + earned,
+    earnedInWeek: before.earnedInWeek + earned,
+    earnedAt: earned ? tx.now : before.earnedAt,
+  }
+  await tx
+    .insertInto('growth')
+    .values(growth)
+    .onConflict(known => known.column('accountId').doUpdateSet(growth))
+    .execute()
+  const level = levelAt(balance)
+  if (level !== levelAt(balance - amount)) await changeStanding(tx, accountId, { level })
+}
+
+/** As it is now: a new day and a new week begin at 0. */
+export async function growthOf(db: Reader, accountId: string, now: number): Promise<GrowthRow> {
+  const known = await db.selectFrom('growth').selectAll().where('accountId', '=', accountId).executeTakeFirst()
+  const [day, week] = [chinaDayStart(now), chinaWeekStart(now)]
+  return {
+    accountId,
+    experience: known?.experience ?? 0,
+    day,
+    earnedInDay: known?.day === day ? known.earnedInDay : 0,
+    week,
+    earnedInWeek: known?.week === week ? known.earnedInWeek : 0,
+    earnedAt: known?.earnedAt ?? 0,
+  }
+}
