@@ -2,10 +2,8 @@ import type { CallCandidate, CallSignal, IceServer } from '#common/calls.ts'
 import { log } from '#platform/log.ts'
 import { type Connection, type ConnectionOwner, Watch } from './connection.ts'
 
-/** Where two browsers have not found each other so long, they never will. */
+/** Browsers that have not found each other so long need help. */
 const foundWithin = 4000
-/** Without a server that tells them how the world sees them, they find each other this soon, or are in different networks. */
-const foundAloneWithin = 1500
 
 /** In kilobits a second. Browsers begin so carefully that the first picture alone would take a second. */
 const startRate = 1000
@@ -16,8 +14,8 @@ interface Parties extends ConnectionOwner {
   readonly isCaller: boolean
   readonly iceServers: Promise<IceServer[]>
   tell(signal: CallSignal): void
-  /** No way leads to the other browser. */
-  giveUp(): void
+  /** No way leads to the other browser. It goes on looking for one. */
+  needHelp(): void
 }
 
 /** The connection between two browsers. When it breaks, a new one takes its place. */
@@ -34,8 +32,11 @@ export class DirectConnection implements Connection {
     this.#watch = new Watch(
       () => this.#peer,
       isFlowing => call.setFlowing(isFlowing),
-      // Who does not even answer is away for a moment, and no server would help.
-      silentFor => (silentFor > foundWithin && this.#peer?.remoteDescription ? call.giveUp() : this.tryAgain()),
+      silentFor => {
+        // Who does not even answer is away for a moment, and no server would help.
+        if (silentFor > foundWithin && this.#peer?.remoteDescription) call.needHelp()
+        this.tryAgain()
+      },
     )
     if (call.isCaller) void this.offer()
   }
@@ -44,7 +45,7 @@ export class DirectConnection implements Connection {
     if ('again' in signal) return this.offer()
     if ('candidate' in signal) this.#candidates.push(signal)
     else if (signal.description.type === 'offer') return this.answer(signal.attempt, signal.description)
-    else if (signal.attempt === this.#attempt && this.#peer) await this.hearAnswer(this.#peer, signal.description)
+    else if (signal.attempt === this.#attempt && this.#peer) await this.#peer.setRemoteDescription(startingQuickly(signal.description))
     await this.takeCandidates()
   }
 
@@ -72,15 +73,6 @@ export class DirectConnection implements Connection {
     if (!peer) return
     for (const kind of ['audio', 'video']) peer.addTransceiver(kind, { direction: 'sendrecv' })
     await this.describe(peer)
-  }
-
-  private async hearAnswer(peer: RTCPeerConnection, answer: RTCSessionDescriptionInit): Promise<void> {
-    await peer.setRemoteDescription(startingQuickly(answer))
-    if ((await this.call.iceServers).length > 0) return
-    setTimeout(() => {
-      const isFound = peer.iceConnectionState === 'connected' || peer.iceConnectionState === 'completed'
-      if (peer === this.#peer && !this.#isClosed && !isFound) this.call.giveUp()
-    }, foundAloneWithin)
   }
 
   private async answer(attempt: number, offer: RTCSessionDescriptionInit): Promise<void> {

@@ -2,13 +2,11 @@ import { autorun, makeAutoObservable, observableRef, reaction } from 'mobx'
 import { type Call, type CallEnd, type CallSignal, CallType, type FromForwarder, type IceServer } from '#common/calls.ts'
 import { people } from '#im/people/people.ts'
 import type { Im } from '#im/sdk/types.ts'
-import { log } from '#platform/log.ts'
 import { showAppToast } from '#ui/toast.tsx'
 import { CallPerson } from './call-person.ts'
-import { DirectConnection } from './direct-connection.ts'
 import { whyNotHere } from './end-texts.ts'
-import { ForwardedConnection } from './forwarded-connection.ts'
 import type { OwnMedia } from './own-media.ts'
+import { Ways } from './ways.ts'
 
 /** One call on this device, from the first ring to the end. Pages show it and switch its devices; `calls` begins and ends it. */
 export class OngoingCall {
@@ -22,10 +20,7 @@ export class OngoingCall {
   isFlowing = false
   speakerOn: boolean
   #answeredAt = 0
-  /** Who carries voices and pictures. */
-  #way: string | undefined
-  #direct: DirectConnection | undefined
-  #forwarded: ForwardedConnection | undefined
+  #ways: Ways | undefined
   #iceServers: Promise<IceServer[]> | undefined
   readonly #im
   readonly #ends: (() => void)[]
@@ -138,16 +133,15 @@ export class OngoingCall {
   }
 
   hearPeer(signal: CallSignal): void {
-    this.#direct?.hear(signal).catch(error => log(`[Calls] ${error}`))
+    this.#ways?.hearPeer(signal)
   }
   hearForwarder(message: FromForwarder): void {
-    this.#forwarded?.hear(message).catch(error => log(`[Calls] ${error}`))
+    this.#ways?.hearForwarder(message)
   }
 
   close(): void {
     for (const end of this.#ends) end()
-    this.#direct?.close()
-    this.#forwarded?.close()
+    this.#ways?.close()
     this.own.close()
     for (const person of this.#persons.values()) person.leave()
   }
@@ -164,34 +158,19 @@ export class OngoingCall {
     return person
   }
 
-  /** Two browsers speak to each other as long as no server has to help; a team always needs one. */
   private connect(): void {
     const { callId, forwarder } = this.record
     const peer = this.others.find(({ state }) => state === 'joined')
     if (this.status !== 'connected' || !peer) return
-    const way = forwarder ?? 'direct'
-    if (way === this.#way) return
-    this.#way = way
-    this.#direct?.close()
-    this.#forwarded?.close()
-    const { own } = this
-    const im = this.#im
-    const owner = {
-      own,
-      receive: (accountId: string, voice?: RTCRtpReceiver, picture?: RTCRtpReceiver) => this.receive(accountId, voice, picture),
-      setFlowing: (isFlowing: boolean) => this.setFlowing(isFlowing),
-      giveUp: () => void im.call('callForward', { callId, insteadOf: forwarder }),
-    }
-    if (forwarder) this.#forwarded = new ForwardedConnection({ ...owner, tell: message => void im.call('callForwarder', { callId, message }) })
-    else {
-      this.#direct = new DirectConnection({
-        ...owner,
-        peerId: peer.accountId,
-        isCaller: this.isCaller,
-        iceServers: this.iceServers(),
-        tell: signal => void im.call('callSignal', { callId, to: peer.accountId, signal }),
-      })
-    }
+    this.#ways ??= new Ways({
+      callId,
+      own: this.own,
+      im: this.#im,
+      receive: (accountId, voice, picture) => this.receive(accountId, voice, picture),
+      setFlowing: isFlowing => this.setFlowing(isFlowing),
+      peer: this.teamId ? undefined : { peerId: peer.accountId, isCaller: this.isCaller, iceServers: this.iceServers() },
+    })
+    this.#ways.follow(forwarder)
   }
 
   private iceServers(): Promise<IceServer[]> {
@@ -212,8 +191,7 @@ export class OngoingCall {
   private showOwnMedia(): void {
     const { microphoneOn, cameraOn, picture, voice } = this.own
     Object.assign(this.me, { microphoneOn, cameraOn, picture, voice: microphoneOn ? voice : undefined })
-    this.#direct?.renew()
-    this.#forwarded?.renew()
+    this.#ways?.renew()
   }
 
   private count(): void {

@@ -6,6 +6,7 @@ import { refusals } from '#common/refusals.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import type { OperationCall } from '#server/core/operations.ts'
 import { badArgument, refuse } from '#server/core/refusal.ts'
+import type { Settings } from '#server/core/settings.ts'
 import { requireMayWrite } from '#server/im/sending.ts'
 import { isBlocked } from '#server/people/blocks.ts'
 import { findMember, refuseBanned } from '#server/people/membership.ts'
@@ -87,7 +88,7 @@ export async function acceptCall({ app, db, account, device, args }: OperationCa
       if (member.state === 'joined' && member.device !== args.device)
         refuse(['其他端已经接听', 'The other client has answered the call'], ImCode.callTakenElsewhere)
       join(stored, member, args.device, tx.now)
-      if (stored.teamId) stored.forwarder ??= app.others.ownName
+      if (stored.teamId || !findEachOther(app.settings)) stored.forwarder ??= app.others.ownName
     })
     return call ? showCall(call, tx.now) : ended()
   })
@@ -132,6 +133,9 @@ export async function setMedia({ db, account, args: { callId, microphone, camera
     }),
   )
 }
+
+/** Two browsers in different networks do when somebody tells them how the world sees them, or relays everything. */
+const findEachOther = ({ stunUrl, turn }: Settings): boolean => stunUrl !== undefined || turn !== undefined
 
 function requireMember(call: StoredCall, account: string): MemberRow {
   const member = call.members.find(({ accountId }) => accountId === account)

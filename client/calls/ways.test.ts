@@ -1,0 +1,73 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import type { CallSignal, ToForwarder } from '#common/calls.ts'
+import type { OwnMedia } from './own-media.ts'
+import { Ways } from './ways.ts'
+
+class FakePeer {
+  /** Bytes come from the other browser. */
+  static isFlowing = false
+  #arrived = 0
+  localDescription = { type: 'offer', sdp: 'v=0' }
+  remoteDescription: unknown
+  addTransceiver() {}
+  getTransceivers = () => []
+  getReceivers = () => []
+  getStats = async () => new Map([['way', { bytesReceived: FakePeer.isFlowing ? ++this.#arrived : this.#arrived }]])
+  async setLocalDescription() {}
+  async setRemoteDescription(description: unknown) {
+    this.remoteDescription = description
+  }
+  close() {}
+}
+
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+/** A call that the other browser answers, whatever this one offers. */
+async function talk(forwarder?: string) {
+  vi.useFakeTimers()
+  vi.stubGlobal('RTCPeerConnection', FakePeer)
+  FakePeer.isFlowing = false
+  const asked: string[] = []
+  const call = vi.fn(async (operation: string, { signal, message }: { signal?: CallSignal; message?: ToForwarder }) => {
+    if (operation !== 'callSignal') asked.push(message?.is ?? operation)
+    if (signal && 'description' in signal) ways.hearPeer({ attempt: signal.attempt, description: { type: 'answer', sdp: 'v=0' } })
+    return { code: 0 }
+  })
+  const ways = new Ways({
+    callId: '17',
+    own: {} as OwnMedia,
+    im: { call: call as never },
+    receive: () => {},
+    setFlowing: () => {},
+    peer: { peerId: 'ben', isCaller: true, iceServers: Promise.resolve([]) },
+  })
+  ways.follow(forwarder)
+  /** What is asked of the service within so many seconds. */
+  const askedWithin = async (seconds: number) => {
+    await vi.advanceTimersByTimeAsync(seconds * 1000)
+    return asked.splice(0)
+  }
+  return { ways, askedWithin }
+}
+
+test('where the server can help, it does at once, until the browsers hear each other, and again when they no longer do', async () => {
+  const { ways, askedWithin } = await talk('here')
+  expect(await askedWithin(0)).toEqual(['join'])
+  FakePeer.isFlowing = true
+  expect(await askedWithin(60)).toEqual([])
+  FakePeer.isFlowing = false
+  expect(await askedWithin(4)).toEqual(['join'])
+  ways.close()
+})
+
+test('browsers that do not find each other ask the server for help, once it is needed', async () => {
+  const { ways, askedWithin } = await talk()
+  expect(await askedWithin(4)).toEqual([])
+  expect(await askedWithin(2)).toEqual(['callForward'])
+  ways.follow('here')
+  expect(await askedWithin(1)).toEqual(['join'])
+  ways.close()
+})
