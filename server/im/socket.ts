@@ -269,7 +269,8 @@ class Connection {
     this.heard = Date.now()
     this.stream.off('data', this.hearStranger)
     this.db = new AccountDatabase(this.ordered, this.app.limits, session.accountId)
-    this.device = { ...before, session, send, probe: silentAtMost => this.checkAlive(silentAtMost), close: () => this.displace() }
+    const since = before?.since ?? this.app.clock.now()
+    this.device = { ...before, session, since, send, probe: silentAtMost => this.checkAlive(silentAtMost), close: () => this.displace() }
     this.app.devices.add(this.device)
     return this.device
   }

@@ -5,10 +5,10 @@ import { refusals } from '#common/refusals.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import type { DomainEvents } from '#server/core/events.ts'
 import { refuse } from '#server/core/refusal.ts'
-import { createTable, type Migrations } from '#server/core/tables.ts'
+import { addColumns, createTable, type Migrations } from '#server/core/tables.ts'
 import { type EntryRow, type Movement, move, takeAssetTurn } from '#server/ledger/ledger.ts'
 import { changeStanding } from '#server/people/change-standing.ts'
-import { isVip } from '#server/people/standing.ts'
+import { AccountStatus, isVip } from '#server/people/standing.ts'
 import { findUser } from '#server/people/users.ts'
 
 /** What the ledger says of somebody's experience, summed up: one row an account, so that rankings are quick whatever the years bring. */
@@ -22,6 +22,8 @@ export interface GrowthRow {
   earnedInWeek: number
   /** The moment of the last reward: of two with the same experience, the first one there stands higher. */
   earnedAt: number
+  /** That of the account: rankings leave out who is banned. */
+  status: AccountStatus
 }
 
 declare module '#server/core/database.ts' {
@@ -44,15 +46,7 @@ export const growthTables: Migrations = {
         earnedInWeek: 'number',
         earnedAt: 'number',
       },
-      {
-        key: ['accountId'],
-        clustered: true,
-        indexes: {
-          growthByExperience: ['experience', 'earnedAt', 'accountId'],
-          growthByDay: ['day', 'earnedInDay', 'earnedAt', 'accountId'],
-          growthByWeek: ['week', 'earnedInWeek', 'earnedAt', 'accountId'],
-        },
-      },
+      { key: ['accountId'], clustered: true },
     ),
   // The operator gave levels before there was any experience.
   'experience of levels': async db => {
@@ -63,6 +57,16 @@ export const growthTables: Migrations = {
     )
     await sql`insert into growth ("accountId", experience, day, "earnedInDay", week, "earnedInWeek", "earnedAt")
       select id, experience, 0, 0, 0, 0, 0 from (${given}) as given`.execute(db)
+  },
+  rankings: async db => {
+    // Read from their end, so whoever was there first comes first.
+    const indexes = {
+      rankingOfDay: ['status', 'day', 'earnedInDay', 'earnedAt desc'],
+      rankingOfWeek: ['status', 'week', 'earnedInWeek', 'earnedAt desc'],
+      rankingOfAll: ['status', 'experience', 'earnedAt desc'],
+    }
+    await addColumns(db, 'growth', { status: { default: 0 } }, { indexes })
+    await sql`update growth set status = (select status from users where id = "accountId")`.execute(db)
   },
 }
 
@@ -76,7 +80,7 @@ export async function earnExperience(tx: Tx, reward: Pick<Movement, 'accountId' 
 
 /** With each movement of experience: counts it, and changes the level when another one has begun. */
 export async function grow(tx: Tx, { accountId, amount, balance, house }: DomainEvents['assetMoved']): Promise<void> {
-  const before = await growthOf(tx, accountId, tx.now)
+  const [before, user] = await Promise.all([growthOf(tx, accountId, tx.now), findUser(tx, accountId)])
   // What the operator gives was not earned.
   const earned = house === 'operator' ? 0 : amount
   const growth: GrowthRow = {
@@ -85,6 +89,7 @@ export async function grow(tx: Tx, { accountId, amount, balance, house }: Domain
     earnedInDay: before.earnedInDay + earned,
     earnedInWeek: before.earnedInWeek + earned,
     earnedAt: earned ? tx.now : before.earnedAt,
+    status: user?.status ?? before.status,
   }
   await tx
     .insertInto('growth')
@@ -107,5 +112,6 @@ export async function growthOf(db: Reader, accountId: string, now: number): Prom
     week,
     earnedInWeek: known?.week === week ? known.earnedInWeek : 0,
     earnedAt: known?.earnedAt ?? 0,
+    status: known?.status ?? AccountStatus.normal,
   }
 }

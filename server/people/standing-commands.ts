@@ -5,7 +5,7 @@ import type { Commands } from '#server/core/commands.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { Days, says } from '#server/core/schemas.ts'
-import { changeStanding, closeAccount, givePrettyNumber, reopenAccount } from './change-standing.ts'
+import { changeStanding, changeVip, closeAccount, givePrettyNumber, reopenAccount } from './change-standing.ts'
 import { AccountStatus } from './standing.ts'
 import { findUserByNumber, type UserRow } from './users.ts'
 
@@ -24,7 +24,7 @@ export function standingCommands(on: Commands): void {
   on('vip <phone> <days>', 'makes somebody a VIP for so many days from now; 0 ends it', Person.extend({ days: Days }), async (tx, { input }) => {
     const person = await requirePerson(tx, input.phone)
     const vipUntil = input.days > 0 ? tx.now + input.days : null
-    await changeStanding(tx, person.id, { vipUntil })
+    await changeVip(tx, person, vipUntil)
     return vipUntil ? `${called(person)} is a VIP until ${shownChinaTime(vipUntil)}` : `${called(person)} is no VIP`
   })
 
