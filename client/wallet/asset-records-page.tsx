@@ -29,7 +29,7 @@ export default observer(function AssetRecordsPage({ asset }: { asset: Asset }) {
       <LineTabs tabs={(['EXP', 'COIN'] as const).map(key => ({ key, label: t[key] }))} current={shown} onPick={show} />
       <PullToRefresh onRefresh={() => records.refresh()} />
       <PagedListView list={records} empty={<Empty text={t[`no${shown}`]} hint={t[`no${shown}Hint`]} />}>
-        {record => <AssetRecordRow key={record.recordId} record={record} />}
+        {record => <AssetRecordRow key={record.recordId} asset={shown} record={record} />}
       </PagedListView>
     </Page>
   )
