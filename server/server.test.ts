@@ -37,6 +37,8 @@ test('a server that stops finishes what it is asked', async () => {
   const { server: http } = stopping.server.http
   const line = connect((http.address() as AddressInfo).port, '127.0.0.1')
   const answers = text(line)
+  // It does not lose its patience.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const ask = (path: string) => `POST ${path} HTTP/1.1\r\nHost: a\r\nContent-Type: application/json\r\nContent-Length: 2\r\n\r\n{`
   line.write(ask('/api/auth/sms/send'))
   await once(http, 'request')
