@@ -277,6 +277,16 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     },
     [21, true, 6, undefined],
   ],
+  [
+    'who signs in again and again is not told what was missed each time',
+    async ({ mallory }) => {
+      const device = await mallory.connect()
+      const login = () => device.request('login', { accountId: mallory.id, imToken: mallory.imToken, lastSeq: 0 })
+      const answers = await Promise.all(Array.from({ length: 200 }, login))
+      return [answers[0]?.code, answers.at(-1)?.code]
+    },
+    [ImCode.ok, ImCode.tooOften],
+  ],
 ])('%s', async (_, attack, outcome) => {
   const vip = { vipUntil: server.clock.now() + 24 * 3600_000 }
   const [mallory, anna, ben] = [await server.account(vip), await server.account(vip), await server.account(vip)]
