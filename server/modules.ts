@@ -22,6 +22,7 @@ import { mall } from './mall/module.ts'
 import { mergedHistories } from './merged-histories/module.ts'
 import { people } from './people/module.ts'
 import { presence } from './presence/module.ts'
+import { prettyNumbers } from './pretty-numbers/module.ts'
 import { push } from './push/module.ts'
 import { qrLogin } from './qr-login/module.ts'
 import { realName } from './real-name/module.ts'
@@ -47,6 +48,7 @@ export const modules: readonly Module[] = [
   cashier,
   wallet,
   vip,
+  prettyNumbers,
   addresses,
   mall,
   afterSales,

@@ -4,7 +4,7 @@ import { refuse } from '#server/core/refusal.ts'
 import { endSessions } from '#server/core/sessions.ts'
 import { tellProfile } from './profile-news.ts'
 import { AccountStatus, type Standing, vipLeft } from './standing.ts'
-import { findUser, findUserByNumber, type UserRow } from './users.ts'
+import { findUser, type UserRow } from './users.ts'
 
 declare module '#server/core/events.ts' {
   interface DomainEvents {
@@ -13,7 +13,7 @@ declare module '#server/core/events.ts' {
   }
 }
 
-/** Whoever sees the account hears of it. Bought numbers and bans have ways of their own below. */
+/** Whoever sees the account hears of it. Bans have a way of their own below. */
 export async function changeStanding(tx: Tx, accountId: string, change: Partial<Standing>): Promise<void> {
   const { numUpdatedRows } = await tx
     .updateTable('users')
@@ -36,13 +36,6 @@ export async function prolongVip(tx: Tx, accountId: string, ms: number): Promise
 export function changeVip(tx: Tx, user: Pick<UserRow, 'id' | 'vipUntil' | 'vipGiven'>, vipUntil: number | null): Promise<void> {
   const vipGiven = user.vipGiven - vipLeft(user, tx.now) + vipLeft({ vipUntil }, tx.now)
   return changeStanding(tx, user.id, { vipUntil, vipGiven })
-}
-
-/** In place of the one that the account had: that is free again. */
-export async function givePrettyNumber(tx: Tx, accountId: string, prettyNumber: string, prettyTier: number): Promise<void> {
-  const owner = await findUserByNumber(tx, prettyNumber)
-  if (owner && owner.id !== accountId) refuse(['这个号码已经有人用了', 'This number belongs to somebody already'])
-  await changeStanding(tx, accountId, { prettyNumber, prettyTier })
 }
 
 type Ban = Pick<Standing, 'bannedUntil' | 'banReason'> & { status: typeof AccountStatus.frozen | typeof AccountStatus.banned }

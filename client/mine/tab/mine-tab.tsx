@@ -1,4 +1,4 @@
-import { BadgeCheck, ChartNoAxesColumn, ChevronRight, Hand, MessageCircleHeart, Settings, Star, Store, Tag, Trophy, Wallet } from 'lucide-react'
+import { BadgeCheck, ChartNoAxesColumn, ChevronRight, Hand, Hash, MessageCircleHeart, Settings, Star, Store, Tag, Trophy, Wallet } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { bubbleShopPage } from '#client/chat/bubble-styles/pages.ts'
 import { favouritesPage } from '#client/chat/collections/pages.ts'
@@ -12,6 +12,7 @@ import { settingsPage } from '#client/mine/settings/pages.ts'
 import { SignOutButton } from '#client/mine/settings/sign-out-button.tsx'
 import { levelPage, rankingPage } from '#client/wallet/levels/pages.ts'
 import { walletPage } from '#client/wallet/pages.ts'
+import { prettyNumbersPage } from '#client/wallet/pretty-numbers/pages.ts'
 import { AccountNumber } from '#im/people/account-number.tsx'
 import { PersonMarks } from '#im/people/marks.tsx'
 import { people } from '#im/people/people.ts'
@@ -42,6 +43,8 @@ const t = texts({
   favouritesAbout: ['在聊天里收藏的内容', 'What you keep from your chats'],
   welcomeMessage: ['个性欢迎语', 'Welcome message'],
   welcomeMessageAbout: ['自定义好友添加欢迎语', 'What new friends hear from you'],
+  prettyNumbers: ['靓号集市', 'Special numbers'],
+  prettyNumbersAbout: ['选购专属个性号码', 'Easy to remember, and yours alone'],
   ranking: ['全球排行榜', 'Global ranking'],
   rankingAbout: ['查看等级成长排名', 'Who grows fastest'],
   settings: ['系统设置', 'Settings'],
@@ -64,6 +67,7 @@ export const MineTab = observer(function MineTab() {
         {!realNameVerified && <Row start={<BadgeCheck />} title={t.realName} detail={t.realNameAbout} onTap={() => void openPage(realNamePage)} />}
         <Row start={<Star />} title={t.favourites} detail={t.favouritesAbout} onTap={() => void openPage(favouritesPage, {})} />
         <Row start={<Hand />} title={t.welcomeMessage} detail={t.welcomeMessageAbout} onTap={() => void openPage(welcomeMessagePage)} />
+        <Row start={<Hash />} title={t.prettyNumbers} detail={t.prettyNumbersAbout} onTap={() => void openPage(prettyNumbersPage)} />
         <Row start={<Trophy />} title={t.ranking} detail={t.rankingAbout} onTap={() => void openPage(rankingPage)} />
         <Row start={<Settings />} title={t.settings} detail={t.settingsAbout} onTap={() => void openPage(settingsPage)} />
       </RowGroup>
