@@ -28,6 +28,7 @@ import { qrLogin } from './qr-login/module.ts'
 import { realName } from './real-name/module.ts'
 import { reports } from './reports/module.ts'
 import { solitaires } from './solitaires/module.ts'
+import { spirit } from './spirit/module.ts'
 import { stickers } from './stickers/module.ts'
 import { teamBans } from './team-bans/module.ts'
 import { teams } from './teams/module.ts'
@@ -71,6 +72,7 @@ export const modules: readonly Module[] = [
   stickers,
   votes,
   solitaires,
+  spirit,
   ai,
   reports,
   circle,
