@@ -30,6 +30,7 @@ import { reports } from './reports/module.ts'
 import { solitaires } from './solitaires/module.ts'
 import { spirit } from './spirit/module.ts'
 import { stickers } from './stickers/module.ts'
+import { tasks } from './tasks/module.ts'
 import { teamBans } from './team-bans/module.ts'
 import { teams } from './teams/module.ts'
 import { users } from './users/module.ts'
@@ -77,5 +78,6 @@ export const modules: readonly Module[] = [
   reports,
   circle,
   advertising,
+  tasks,
   calls,
 ]

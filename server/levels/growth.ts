@@ -9,7 +9,7 @@ import { addColumns, createTable, type Migrations } from '#server/core/tables.ts
 import { type EntryRow, type Movement, move, takeAssetTurn } from '#server/ledger/ledger.ts'
 import { changeStanding } from '#server/people/change-standing.ts'
 import { AccountStatus, isVip } from '#server/people/standing.ts'
-import { findUser } from '#server/people/users.ts'
+import { findUser, type UserRow } from '#server/people/users.ts'
 
 /** What the ledger says of somebody's experience, summed up: one row an account, so that rankings are quick whatever the years bring. */
 export interface GrowthRow {
@@ -70,12 +70,15 @@ export const growthTables: Migrations = {
   },
 }
 
-/** A reward of experience for whatever people do here: VIPs and owners of bought numbers get more of it. Answers what was credited. */
+/** What this account gets of such a reward: VIPs and owners of bought numbers get more. */
+export const experienceFor = (user: UserRow, reward: number, now: number): number =>
+  Math.round(reward * speedOf({ vip: isVip(user, now), prettyNumber: user.prettyNumber }))
+
+/** A reward of experience for whatever people do here. Answers what was credited. */
 export async function earnExperience(tx: Tx, reward: Pick<Movement, 'accountId' | 'amount' | 'title' | 'key'>): Promise<EntryRow> {
   await takeAssetTurn(tx, reward.accountId)
   const user = (await findUser(tx, reward.accountId)) ?? refuse(refusals.noAccount)
-  const speed = speedOf({ vip: isVip(user, tx.now), prettyNumber: user.prettyNumber })
-  return move(tx, { ...reward, asset: 'EXP', amount: Math.round(reward.amount * speed), house: 'tasks' })
+  return move(tx, { ...reward, asset: 'EXP', amount: experienceFor(user, reward.amount, tx.now), house: 'tasks' })
 }
 
 /** With each movement of experience: counts it, and changes the level when another one has begun. */
