@@ -122,22 +122,25 @@ export function lineOfSilence(bond: Bond, rules: SpiritRules, now: number): Spir
   return others.some(at => at <= now) ? { about: 'leaving', days: daysLeft(ends, rules, now) } : { about: 'declining', days: quiet }
 }
 
-export function wordsOf({ about, days, left = 0 }: SpiritLine, { timeUnit }: Unit): Text {
-  const chinese = (count: number) => (timeUnit === 'HOUR' ? `${count} 小时` : `${count} 天`)
-  const english = (count: number) => `${count} ${timeUnit === 'HOUR' ? 'hour' : 'day'}${count === 1 ? '' : 's'}`
+/** "3 天" */
+export const daysText = (days: number, { timeUnit }: Unit): Text =>
+  timeUnit === 'HOUR' ? [`${days} 小时`, `${days} hour${days === 1 ? '' : 's'}`] : [`${days} 天`, `${days} day${days === 1 ? '' : 's'}`]
+
+export function wordsOf({ about, days, left = 0 }: SpiritLine, unit: Unit): Text {
+  const [chinese, english] = daysText(days, unit)
   switch (about) {
     case 'progress':
       return [
-        `双方聊天已达到 ${chinese(days)}，再聊 ${chinese(left)}即可领养宠物`,
-        `You have chatted on ${english(days)}. After ${english(left)} more you can adopt a pet.`,
+        `双方聊天已达到 ${chinese}，再聊 ${daysText(left, unit)[0]}即可领养宠物`,
+        `You have chatted on ${english}. After ${left} more you can adopt a spirit.`,
       ]
     case 'unlocked':
-      return [`双方累计聊天已达 ${chinese(days)}，可以领养宠物啦`, `You have chatted on ${english(days)}: now you can adopt a pet`]
+      return [`双方累计聊天已达 ${chinese}，可以领养宠物啦`, `You have chatted on ${english}: now you can adopt a spirit`]
     case 'declining':
-      return [`你们已经 ${chinese(days)}没有互聊，宠物开始衰退了`, `You have not chatted for ${english(days)}. Your pet is getting weak.`]
+      return [`你们已经 ${chinese}没有互聊，宠物开始衰退了`, `You have not chatted for ${english}. Your spirit is getting weak.`]
     case 'leaving':
-      return [`再有 ${chinese(days)}不互聊，宠物就会消失`, `After ${english(days)} more without a chat, your pet will leave`]
+      return [`再有 ${chinese}不互聊，宠物就会消失`, `After ${english} more without a chat, your spirit will leave`]
     case 'gone':
-      return ['因长期未互聊，宠物已消失', 'You have not chatted for a long time, and your pet has left']
+      return ['因长期未互聊，宠物已消失', 'You have not chatted for a long time, and your spirit has left']
   }
 }

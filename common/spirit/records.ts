@@ -27,7 +27,7 @@ export interface SpiritTemplate {
   description: string
 }
 
-export const spiritLooks = ['bubble', 'cat', 'sprout', 'star'] as const
+export const spiritLooks = ['bubble', 'cat', 'sprout', 'cloud'] as const
 export type SpiritLook = (typeof spiritLooks)[number]
 
 export interface ChatSpirit {
