@@ -10,6 +10,12 @@ import { SharedWrites } from './shared-writes.ts'
 const writersAtOnce = 4
 const readersAtOnce = 6
 const mostTries = 30
+/**
+ * Writes that got in each other's way so often take turns. In a new database, everybody's rows lie so close together that
+ * a crowd would hardly get on otherwise.
+ */
+const unlucky = 'unlucky writes'
+const unluckyAfter = 6
 
 type Work<T> = (tx: Tx) => Promise<T>
 
@@ -101,6 +107,7 @@ export class PostgresDatabase implements Database {
         return await this.tryToStore(work, terms)
       } catch (error) {
         if (!isConflict(error) || tries === mostTries) throw error
+        if (tries === unluckyAfter && !terms.turns.has(unlucky)) throw new MissingTurn(unlucky)
         if (tries > 2) await setTimeout(Math.random() * 2 ** Math.min(tries, 6))
       }
     }
