@@ -1,6 +1,5 @@
 import { ArrowDownLeft, ArrowUpRight } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import type { Asset } from '#common/ledger.ts'
 import type { AssetRecord } from '#common/wallet.ts'
 import { texts } from '#ui/language.ts'
 import { Row } from '#ui/rows.tsx'
@@ -9,13 +8,11 @@ import css from './asset-record-row.module.css'
 const t = texts({
   income: ['入账', 'Income'],
   expense: ['出账', 'Expense'],
-  COIN: [(balance: number) => `剩余 ${balance}`, balance => `Balance ${balance}`],
-  EXP: [(balance: number) => `累计 ${balance}`, balance => `Total ${balance}`],
+  left: [(balance: number) => `剩余 ${balance}`, balance => `Balance ${balance}`],
 })
 
 /** One movement of Pevo or experience. */
-export const AssetRecordRow = observer(function AssetRecordRow({ asset, record }: { asset: Asset; record: AssetRecord }) {
-  const { title, amount, balanceAfter, createTime } = record
+export const AssetRecordRow = observer(function AssetRecordRow({ record: { title, amount, balanceAfter, createTime } }: { record: AssetRecord }) {
   const isIncome = amount > 0
   return (
     <Row
@@ -29,7 +26,7 @@ export const AssetRecordRow = observer(function AssetRecordRow({ asset, record }
       end={
         <span className={css.sums}>
           <b>{isIncome ? `+${amount}` : amount}</b>
-          <small>{t[asset](balanceAfter)}</small>
+          <small>{t.left(balanceAfter)}</small>
         </span>
       }
     />

@@ -2,6 +2,7 @@ import type { FastifyRequest } from 'fastify'
 import type { Reader, Tx } from './database.ts'
 import type { Module } from './module.ts'
 import { badArgument, refuse } from './refusal.ts'
+import { statement } from './statement.ts'
 import { createTable } from './tables.ts'
 
 /** What an account asks for under a key of its own: the same again when the answer was lost. */
@@ -48,16 +49,29 @@ export function keyedRequest(accountId: string, { headers, method, url }: Fastif
   return { accountId, call: `${method} ${url.replace(/\?.*/, '')}`, key }
 }
 
-export async function findFirstAnswer(db: Reader, { accountId, call, key }: KeyedRequest): Promise<{ data: unknown } | undefined> {
-  const found = await db
+const find = statement<KeyedRequest>()((db, value) =>
+  db
     .selectFrom('firstAnswers')
     .select('answer')
-    .where('accountId', '=', accountId)
-    .where('call', '=', call)
-    .where('key', '=', key)
-    .executeTakeFirst()
+    .where('accountId', '=', value('accountId'))
+    .where('call', '=', value('call'))
+    .where('key', '=', value('key')),
+)
+
+export async function findFirstAnswer(db: Reader, request: KeyedRequest): Promise<{ data: unknown } | undefined> {
+  const [found] = await find(db, request)
   return found && { data: found.answer === '' ? undefined : JSON.parse(found.answer) }
 }
+
+const keep = statement<FirstAnswerRow>()((db, value) =>
+  db.insertInto('firstAnswers').values({
+    accountId: value('accountId'),
+    call: value('call'),
+    key: value('key'),
+    answer: value('answer'),
+    askedAt: value('askedAt'),
+  }),
+)
 
 /** The work and its answer are stored together, or neither is: a refusal leaves nothing behind. */
 export async function once<T>(tx: Tx, request: KeyedRequest, work: () => Promise<T>): Promise<T> {
@@ -65,10 +79,7 @@ export async function once<T>(tx: Tx, request: KeyedRequest, work: () => Promise
   if (first) return first.data as T
   const data = await work()
   // Of two at the same moment, the second one begins anew here, and finds the first.
-  await tx
-    .insertInto('firstAnswers')
-    .values({ ...request, answer: JSON.stringify(data) ?? '', askedAt: tx.now })
-    .execute()
+  await keep(tx, { ...request, answer: JSON.stringify(data) ?? '', askedAt: tx.now })
   return data
 }
 

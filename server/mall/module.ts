@@ -12,7 +12,19 @@ import { refuse } from '#server/core/refusal.ts'
 import { languageOf, read } from '#server/core/routes.ts'
 import { RowNumber, says } from '#server/core/schemas.ts'
 import { parcelCommands } from './commands.ts'
-import { acceptPayment, buy, cancel, confirmReceipt, endDueOrders, findOwn, mallOrderTables, ordersOf, payAgain, showOrder } from './orders.ts'
+import {
+  acceptPayment,
+  buy,
+  cancel,
+  confirmReceipt,
+  endDueOrders,
+  findOwn,
+  forgetReceivers,
+  mallOrderTables,
+  ordersOf,
+  payAgain,
+  showOrder,
+} from './orders.ts'
 import { listProducts, readProduct } from './products.ts'
 import { pictureNumberOf, picturesOf, shop } from './shop.ts'
 import { stockTables } from './stock.ts'
@@ -40,6 +52,7 @@ export const mall: Module = {
     shop.content(app.log)
     terms.content(app.log)
     sells(OrderKind.mall, { grant: acceptPayment })
+    app.events.on('accountCancelled', (tx, { accountId }) => forgetReceivers(tx, accountId))
     app.jobs.every(1000, 'close unpaid orders and complete shipped ones', () => endDueOrders(app))
   },
   routes(route) {

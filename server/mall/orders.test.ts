@@ -99,7 +99,7 @@ test('nobody gets both the goods and their money: a refund comes before the parc
   await expect(send()).rejects.toThrow('does not wait')
 })
 
-test('a parcel counts as received after a week, also when no server ran meanwhile', async () => {
+test('a parcel counts as received after a week, also when no server ran meanwhile; where it went is forgotten with the buyer', async () => {
   const [anna, chairs] = [await rich(), sku(9)]
   const bought = await order(anna, chairs, 'coin')
   await server.app.db.write(tx => ship(tx, Number(bought.item), { company: '顺丰', trackingNo: 'SF1' }))
@@ -107,6 +107,8 @@ test('a parcel counts as received after a week, also when no server ran meanwhil
   expect(await statusOf(anna, bought)).toBe('SHIPPED')
   await server.advance(24 * 3600_000)
   expect(await statusOf(anna, bought)).toBe('COMPLETED')
+  await server.app.db.write(async tx => tx.emit('accountCancelled', { accountId: anna.id }))
+  expect((await findOwn(server.app.db.read, anna.id, Number(bought.item))).receiver).toBe('{}')
 })
 
 test('nobody reaches the orders of somebody else, or sends goods to their address', async () => {

@@ -7,6 +7,7 @@ import { endOpenPayments, giveBack, numberOf, type OrderRow, placeOrder } from '
 import type { App } from '#server/core/app.ts'
 import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
+import { statement } from '#server/core/statement.ts'
 import { autoId, createTable, type Migrations } from '#server/core/tables.ts'
 import { takeAssetTurn } from '#server/ledger/ledger.ts'
 import { type Product, payMethodsOf, type Sku } from './shop.ts'
@@ -54,11 +55,12 @@ export interface MallOrderRow {
   dueAt: number
 }
 
-type Filled = Exclude<keyof MallOrderRow, 'accountId' | 'status' | 'skuId' | 'goods' | 'qty' | 'receiver' | 'createdAt' | 'dueAt'>
+/** When it is placed; the rest comes later. */
+type Given = 'accountId' | 'status' | 'skuId' | 'goods' | 'qty' | 'receiver' | 'createdAt' | 'dueAt'
 
 declare module '#server/core/database.ts' {
   interface Tables {
-    mallOrders: Defaulted<MallOrderRow, Filled>
+    mallOrders: Defaulted<MallOrderRow, Exclude<keyof MallOrderRow, Given>>
   }
 }
 
@@ -116,22 +118,35 @@ export async function buy(tx: Tx, { accountId, product, sku, picture, qty, recei
   const { id: productId, name } = product
   const { spec, cents, coins } = sku
   const goods: Goods = { productId, name, spec, picture, cents, coins, payMethods: payMethodsOf(product, sku) }
-  const order = await tx
+  const order = {
+    accountId,
+    status: 'PENDING_PAY',
+    skuId: sku.id,
+    goods: JSON.stringify(goods),
+    qty,
+    receiver: JSON.stringify(receiver),
+    createdAt: tx.now,
+    dueAt: tx.now + terms.content().payTimeoutMinutes * 60_000,
+  } as const
+  const [added] = await add(tx, order)
+  return placePayment(tx, { ...order, id: added?.id ?? 0 }, paying)
+}
+
+const add = statement<Pick<MallOrderRow, Given>>()((db, value) =>
+  db
     .insertInto('mallOrders')
     .values({
-      accountId,
-      status: 'PENDING_PAY',
-      skuId: sku.id,
-      goods: JSON.stringify(goods),
-      qty,
-      receiver: JSON.stringify(receiver),
-      createdAt: tx.now,
-      dueAt: tx.now + terms.content().payTimeoutMinutes * 60_000,
+      accountId: value('accountId'),
+      status: value('status'),
+      skuId: value('skuId'),
+      goods: value('goods'),
+      qty: value('qty'),
+      receiver: value('receiver'),
+      createdAt: value('createdAt'),
+      dueAt: value('dueAt'),
     })
-    .returningAll()
-    .executeTakeFirstOrThrow()
-  return placePayment(tx, order, paying)
-}
+    .returning('id'),
+)
 
 /** Nobody keeps goods from others with orders that are never paid. */
 async function refuseTooManyUnpaid(tx: Tx, accountId: string): Promise<void> {
@@ -141,7 +156,11 @@ async function refuseTooManyUnpaid(tx: Tx, accountId: string): Promise<void> {
 }
 
 /** The price is that of the day on which it was ordered. */
-function placePayment(tx: Tx, { id, accountId, qty, goods }: MallOrderRow, paying: Payable): Promise<OrderRow> {
+function placePayment(
+  tx: Tx,
+  { id, accountId, qty, goods }: Pick<MallOrderRow, 'id' | 'accountId' | 'qty' | 'goods'>,
+  paying: Payable,
+): Promise<OrderRow> {
   const { name, cents, coins, payMethods } = JSON.parse(goods) as Goods
   if (!payMethods.includes(paying.paymentMethod)) refuse(['这件商品不支持这种支付方式', 'This cannot be paid in this way'])
   const [chinese, english] = name
@@ -159,12 +178,20 @@ export async function payAgain(tx: Tx, accountId: string, id: number, paying: Pa
 }
 
 /** What the cashier asks when somebody has paid. A second payment, or one after the end, goes back. */
-export async function acceptPayment(tx: Tx, payment: OrderRow): Promise<boolean> {
-  const order = await requireOwn(tx, payment.accountId, Number(payment.item))
-  if (order.status !== 'PENDING_PAY') return false
-  await change(tx, order, { status: 'PENDING_SHIP', paymentId: payment.id, payMethod: payment.method, paidAt: tx.now })
-  return true
+export async function acceptPayment(tx: Tx, { id: paymentId, accountId, item, method: payMethod }: OrderRow): Promise<boolean> {
+  await takeAssetTurn(tx, accountId)
+  const accepted = await accept(tx, { id: Number(item), paymentId, payMethod, paidAt: tx.now })
+  return accepted.length > 0
 }
+
+const accept = statement<Pick<MallOrderRow, 'id' | 'paymentId' | 'payMethod' | 'paidAt'>>()((db, value) =>
+  db
+    .updateTable('mallOrders')
+    .set({ status: 'PENDING_SHIP', paymentId: value('paymentId'), payMethod: value('payMethod'), paidAt: value('paidAt') })
+    .where('id', '=', value('id'))
+    .where('status', '=', 'PENDING_PAY')
+    .returning('id'),
+)
 
 export async function cancel(tx: Tx, accountId: string, id: number): Promise<void> {
   const order = await requireOwn(tx, accountId, id)
@@ -258,6 +285,16 @@ export async function endDueOrders({ db, clock }: Pick<App, 'db' | 'clock'>): Pr
       if (order.status === 'SHIPPED') await complete(tx, order)
     })
   }
+}
+
+/** Of a buyer who is gone: nothing will be sent there any more. */
+export async function forgetReceivers(tx: Tx, accountId: string): Promise<void> {
+  await tx
+    .updateTable('mallOrders')
+    .set({ receiver: '{}' })
+    .where('accountId', '=', accountId)
+    .where('status', 'in', ['COMPLETED', 'CLOSED'])
+    .execute()
 }
 
 async function change(tx: Tx, order: MallOrderRow, change: Partial<MallOrderRow>): Promise<MallOrderRow> {

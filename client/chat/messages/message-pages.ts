@@ -64,12 +64,9 @@ export class MessagePages {
     })
   }
 
-  /** Shows the newest message, or the first one from a time on. */
+  /** Starts at the newest message, or at that of a time. */
   async open(anchorTime?: number): Promise<void> {
-    const { messages: known } = this.list
-    const isHere =
-      anchorTime !== undefined && known.some(message => message.createTime >= anchorTime) && (known.at(-1)?.createTime ?? 0) <= anchorTime
-    if (!isHere) await this.openAround(anchorTime)
+    await this.openAround(anchorTime)
     if (anchorTime === undefined) return
     const { messages } = this.list
     // Newest first: the last one that is not older.

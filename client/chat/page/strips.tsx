@@ -1,5 +1,4 @@
 import { VoteStrip } from '#client/chat/votes/vote-strip.tsx'
-import { SpiritStrip } from '#client/spirit/spirit-strip.tsx'
 import { AnnouncementStrip } from '#client/teams/announcements/announcement-strip.tsx'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 
@@ -8,6 +7,5 @@ export const Strips = ({ session }: { session: ChatSession }) => (
   <>
     <AnnouncementStrip session={session} />
     <VoteStrip session={session} />
-    <SpiritStrip session={session} />
   </>
 )
