@@ -7,7 +7,7 @@ export default defineConfig({
   testMatch: '*.journey.ts',
   // Each step has its own limit, and so tells what hangs; how many there are, and how busy the machine is, does not matter.
   timeout: 600_000,
-  expect: { timeout: 30_000 },
+  expect: { timeout: 30_000, toPass: { timeout: 60_000 } },
   // Phones mostly wait for each other, so small machines take four as well.
   workers: Math.max(4, availableParallelism() - 2),
   fullyParallel: true,

@@ -5,7 +5,8 @@ import { defineConfig } from 'vite'
 const source = resolve('server') + sep
 
 /**
- * One small file for the server, and one for the process that carries calls: it starts at once, and needs half the memory that running from source takes.
+ * One small file each for the server, the process that carries calls, and the thread that sends notices: it starts at once, and
+ * needs half the memory that running from source takes.
  * The map beside it reads the lines of a stack trace.
  */
 export default defineConfig({
@@ -13,7 +14,7 @@ export default defineConfig({
   ssr: { noExternal: true, external: ['better-sqlite3', 'node-datachannel', 'pg', 'sharp'] },
   build: {
     ssr: true,
-    rollupOptions: { input: { main: 'server/main.ts', media: 'server/calls/media/media.ts' } },
+    rollupOptions: { input: { main: 'server/main.ts', media: 'server/calls/media/media.ts', push: 'server/push/thread.ts' } },
     outDir: 'dist/server',
     emptyOutDir: true,
     target: 'node20',

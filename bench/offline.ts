@@ -1,6 +1,10 @@
 import { pino } from 'pino'
+import { openSession } from '#server/core/sessions.ts'
+import { createUser } from '#server/people/users.ts'
 import { createServer, type Server } from '#server/server.ts'
+import { createTeam } from '#server/teams/create-team.ts'
 import type { Tovrel } from '../e2e/tovrel.ts'
+import type { Account } from './writers.ts'
 
 /** Works on the data folder while the app is down. */
 export async function offline<T>(tovrel: Tovrel, work: (server: Server) => Promise<T>): Promise<T> {
@@ -9,4 +13,24 @@ export async function offline<T>(tovrel: Tovrel, work: (server: Server) => Promi
   const result = await work(server)
   await server.close()
   return result
+}
+
+/** Signed-in accounts for a server that does not run yet. */
+export function addAccounts(tovrel: Tovrel, count: number): Promise<Account[]> {
+  return offline(tovrel, server =>
+    server.app.db.write(async tx => {
+      const accounts: Account[] = []
+      for (let number = 0; number < count; number++) {
+        const { id } = await createUser(tx, { phone: String(13000000000 + number), passwordHash: '', name: `友${number}` })
+        const { token, imToken } = await openSession(tx, { accountId: id, deviceId: `device of ${id}`, deviceKind: 'web' })
+        accounts.push({ id, token, imToken })
+      }
+      return accounts
+    }),
+  )
+}
+
+export function addTeam(tovrel: Tovrel, members: readonly Account[]): Promise<string> {
+  const [owner = '', ...others] = members.map(({ id }) => id)
+  return offline(tovrel, server => server.app.db.write(tx => createTeam(tx, owner, '大群', others)))
 }

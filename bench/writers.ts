@@ -1,5 +1,6 @@
 import WebSocket from 'ws'
 import { newMessageId } from '#common/im/ids.ts'
+import type { ImArgs, ImOperation } from '#common/im/operations.ts'
 import { MessageType, P2P, type TEAM } from '#common/im/records.ts'
 import type { Tovrel } from '../e2e/tovrel.ts'
 
@@ -7,6 +8,7 @@ const text = '今天天气不错，下班以后一起去江边走走吧？'.repe
 
 export interface Account {
   id: string
+  token: string
   imToken: string
 }
 
@@ -41,17 +43,23 @@ export class Person {
     return person
   }
 
+  ask<Op extends ImOperation>(op: Op, args: ImArgs<Op>): void {
+    this.socket.send(JSON.stringify({ id: ++this.sent, op, args }))
+  }
+
   send(receiverId: string, conversationType: typeof P2P | typeof TEAM = P2P): string {
-    const id = ++this.sent
     const messageClientId = newMessageId()
-    const message = { messageClientId, conversationType, receiverId, messageType: MessageType.text, text }
-    this.socket.send(JSON.stringify({ id, op: 'sendMessage', args: { message } }))
+    this.ask('sendMessage', { message: { messageClientId, conversationType, receiverId, messageType: MessageType.text, text } })
     return messageClientId
+  }
+
+  leave(): void {
+    this.socket.close()
   }
 }
 
 /** With several servers, the two of a pair are on different ones. */
-export async function connectPairs(accounts: Account[], servers: readonly Tovrel[]): Promise<[Person, Person][]> {
+export async function connectPairs(accounts: Account[], servers: readonly Pick<Tovrel, 'port'>[]): Promise<[Person, Person][]> {
   const people = await Promise.all(accounts.map((account, index) => Person.connect(servers[index % servers.length]?.port ?? 0, account)))
   const pairs = people.flatMap((one, index): [Person, Person][] => {
     const other = people[index + 1]

@@ -1,8 +1,9 @@
-const offset = 8 * 3600_000
+/** China's clocks are so far ahead of UTC. */
+export const chinaOffset = 8 * 3600_000
 
 /** Wall clock in China, without a zone: "2026-03-07T12:00:00". */
 export function chinaTime(at: number): string {
-  return new Date(at + offset).toISOString().slice(0, 19)
+  return new Date(at + chinaOffset).toISOString().slice(0, 19)
 }
 
 /** The same, ready to be shown: "2026-03-07 12:00:00". */
@@ -19,11 +20,11 @@ const day = 24 * 3600_000
 
 /** The moment at which this day began there. */
 export function chinaDayStart(at: number): number {
-  return at - ((at + offset) % day)
+  return at - ((at + chinaOffset) % day)
 }
 
 /** The moment at which its Monday began. */
 export function chinaWeekStart(at: number): number {
   const dayStart = chinaDayStart(at)
-  return dayStart - ((new Date(dayStart + offset).getUTCDay() + 6) % 7) * day
+  return dayStart - ((new Date(dayStart + chinaOffset).getUTCDay() + 6) % 7) * day
 }

@@ -5,18 +5,20 @@ test('who becomes a VIP speaks in a bubble of their choice, which friends see to
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
   await anna.befriend(ben)
   await anna.tab('个人中心').click()
-  await anna.screen.getByRole('button', { name: '个人气泡商城' }).click()
-  await anna.screen.getByRole('radio', { name: /胭脂$/ }).click()
-  const use = anna.screen.getByRole('button', { name: '使用该气泡' })
-  await use.click()
+  const use = async () => {
+    await anna.screen.getByRole('button', { name: '个人气泡商城' }).click()
+    await anna.screen.getByRole('radio', { name: /胭脂$/ }).click()
+    await anna.screen.getByRole('button', { name: '使用该气泡' }).click()
+  }
+  await use()
   await expect(anna.screen.getByText('开通VIP会员')).toBeVisible()
-  await anna.screen.getByRole('button').last().click()
+  await anna.screen.getByRole('button', { name: '取消' }).click()
+  await anna.screen.getByRole('button', { name: '返回' }).click()
 
   await tovrel.admin('vip', anna.phone, '30')
-  await expect(async () => {
-    await use.click()
-    await expect(anna.page.getByText('气泡已切换')).toBeVisible({ timeout: 1000 })
-  }).toPass()
+  await expect(anna.screen.getByRole('button', { name: `${anna.name} V` })).toBeVisible()
+  await use()
+  await anna.isTold('气泡已切换')
   await Promise.all([anna.openChatWith(ben), ben.openChatWith(anna)])
   await anna.write('好看吗？')
   const ground = (color: string) => `xpath=ancestor::*[contains(@style, "${color}")]`

@@ -60,10 +60,14 @@ test('whoever runs a team quiets it, names somebody, removes somebody and ends i
   await expect(ben.screen.getByRole('textbox')).toBeVisible()
   await back(anna)
 
+  await back(ben)
   await anna.screen.getByRole('textbox').fill('@')
   await tap(anna, ben.name)
   await tap(anna, '发送')
-  await expect(ben.screen.getByText(`@${ben.name}`)).toBeVisible()
+  await anna.write('谁来？\n'.repeat(60))
+  await tap(ben, /有人@我.*谁来/)
+  await tap(ben, '有人@我')
+  await expect(ben.screen.getByText(`@${ben.name}`)).toBeInViewport()
 
   await tap(anna, '设置')
   await tap(anna, /^群成员/)

@@ -165,6 +165,7 @@ export const test = base.extend<Fixtures>({
       page.on('console', message => void (/Content Security Policy/.test(message.text()) && stopped.push(message.text())))
       return new Person(page, tovrel, phone ?? String(++phones))
     })
+    await Promise.all(browser.contexts().map(phone => phone.close()))
     expect(stopped, 'what the app needs, but its policy forbids').toEqual([])
   },
 })

@@ -10,6 +10,7 @@ import { ImCode } from '#common/im/codes.ts'
 import { conversationIdOf } from '#common/im/ids.ts'
 import { type MessageRef, MessageType, P2P, type SentMessage } from '#common/im/records.ts'
 import type { ListPage } from '#common/pages.ts'
+import { hashSecret } from './auth/secrets.ts'
 import { mostStoredADay } from './core/rate-limits.ts'
 import { makeFriends } from './friends/friends.ts'
 import { chatIn, chatWith, textTo } from './im/testing.ts'
@@ -276,6 +277,31 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
       return [replies.length, replies.at(-1)?.id === sought, others.data?.list.length, others.data?.next]
     },
     [21, true, 6, undefined],
+  ],
+  [
+    'who signs in again and again is not told what was missed each time',
+    async ({ mallory }) => {
+      const device = await mallory.connect()
+      const login = () => device.request('login', { accountId: mallory.id, imToken: mallory.imToken, lastSeq: 0 })
+      const answers = await Promise.all(Array.from({ length: 200 }, login))
+      return [answers[0]?.code, answers.at(-1)?.code]
+    },
+    [ImCode.ok, ImCode.tooOften],
+  ],
+  [
+    'nobody waits for who signs in with the right password without a pause',
+    async () => {
+      const passwordHash = await hashSecret('the right one')
+      const [mallory, anna] = [await server.account({ passwordHash }), await server.account({ passwordHash })]
+      const signedIn: TestAccount[] = []
+      const signIn = async (who: TestAccount) => {
+        const { code } = await server.call('POST', '/api/auth/login/password', { account: who.id, password: 'the right one', deviceId: 'phone' })
+        if (code === 0) signedIn.push(who)
+      }
+      await Promise.all([...Array(8).fill(mallory), anna].map(signIn))
+      return [signedIn.length, signedIn.indexOf(anna) < 4]
+    },
+    [9, true],
   ],
 ])('%s', async (_, attack, outcome) => {
   const vip = { vipUntil: server.clock.now() + 24 * 3600_000 }

@@ -19,12 +19,15 @@ async function start(): Promise<void> {
   console.log(`Tovrel is ready: http://localhost:${port}`)
   for (const { name, phone, password } of samples) console.log(`Sign in as ${name}: ${phone}, password ${password}`)
 
-  for (const signal of ['SIGINT', 'SIGTERM'] as const) {
-    process.once(signal, () => {
-      commands.close()
-      void server.close().then(() => process.exit(0))
-    })
+  let isStopping = false
+  const stop = () => {
+    // It may be told twice, by systemd or the terminal and by npm: that must not cut it short.
+    if (isStopping) return
+    isStopping = true
+    commands.close()
+    void server.close().then(() => process.exit(0))
   }
+  for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, stop)
 }
 
 start().catch(giveUp)

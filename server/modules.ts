@@ -22,12 +22,15 @@ import { mall } from './mall/module.ts'
 import { mergedHistories } from './merged-histories/module.ts'
 import { people } from './people/module.ts'
 import { presence } from './presence/module.ts'
+import { prettyNumbers } from './pretty-numbers/module.ts'
 import { push } from './push/module.ts'
 import { qrLogin } from './qr-login/module.ts'
 import { realName } from './real-name/module.ts'
 import { reports } from './reports/module.ts'
 import { solitaires } from './solitaires/module.ts'
+import { spirit } from './spirit/module.ts'
 import { stickers } from './stickers/module.ts'
+import { tasks } from './tasks/module.ts'
 import { teamBans } from './team-bans/module.ts'
 import { teams } from './teams/module.ts'
 import { users } from './users/module.ts'
@@ -47,6 +50,7 @@ export const modules: readonly Module[] = [
   cashier,
   wallet,
   vip,
+  prettyNumbers,
   addresses,
   mall,
   afterSales,
@@ -69,9 +73,11 @@ export const modules: readonly Module[] = [
   stickers,
   votes,
   solitaires,
+  spirit,
   ai,
   reports,
   circle,
   advertising,
+  tasks,
   calls,
 ]

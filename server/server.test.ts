@@ -1,4 +1,6 @@
+import { once } from 'node:events'
 import { type AddressInfo, connect } from 'node:net'
+import { text } from 'node:stream/consumers'
 import { afterEach, beforeEach, expect, inject, test, vi } from 'vitest'
 import type { Tx } from './core/database.ts'
 import { startTestServer, type TestServer } from './testing.ts'
@@ -28,6 +30,23 @@ test('requests are short and quick, except where a route or a file says otherwis
     return slow.closed
   }
   await expect.poll(isClosedLater).toBe(true)
+})
+
+test('a server that stops finishes what it is asked', async () => {
+  const stopping = await startTestServer()
+  const { server: http } = stopping.server.http
+  const line = connect((http.address() as AddressInfo).port, '127.0.0.1')
+  const answers = text(line)
+  // It does not lose its patience.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const ask = (path: string) => `POST ${path} HTTP/1.1\r\nHost: a\r\nContent-Type: application/json\r\nContent-Length: 2\r\n\r\n{`
+  line.write(ask('/api/auth/sms/send'))
+  await once(http, 'request')
+  const stopped = stopping.close()
+  await expect.poll(() => http.listening).toBe(false)
+  line.write(`}${ask('/api/auth/login/password')}}`)
+  expect((await answers).match(/HTTP.*/g)).toEqual(Array(2).fill('HTTP/1.1 200 OK'))
+  await stopped
 })
 
 /** On PostgreSQL, writes run side by side. */

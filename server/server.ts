@@ -131,6 +131,8 @@ function openHttp(proxies: readonly string[]): FastifyInstance {
     return fastify({
       bodyLimit: 64 * 1024,
       connectionTimeout: silentAtMost,
+      // Whoever still asks a server that stops gets an answer, and asks the next one afterwards.
+      return503OnClosing: false,
       routerOptions: { maxParamLength: 500 },
       // Behind a proxy, each caller still counts for himself.
       trustProxy: ['loopback', ...proxies],

@@ -45,11 +45,11 @@ test('level, checked name and bought number show on the profile and on messages'
   await server.admin(`real-name ${anna.id} 李安娜`)
   await server.admin(`pretty-number ${anna.id} 88888`)
   for (let heard = 0; heard < 2; heard++) await bens.next('onUserProfileChanged')
-  const pretty = { hasPretty: true, prettyNumber: '88888', prettyIconLit: true, tier: 50 }
+  const pretty = { hasPretty: true, prettyNumber: '88888', prettyIconLit: true, tier: 53 }
   expect(await marksSeenBy(bens)).toMatchObject({ userLevel: 12, realNameVerified: 1, pretty })
   expect((await ben.get(`/api/users/${anna.id}`)).data).toMatchObject({ userLevel: 12, realNameVerified: 1 })
   expect(await accountOf(anna)).toMatchObject({ isRealNameVerified: true, realName: '李安娜' })
-  const marks = { senderHasPretty: 1, senderPrettyNumber: '88888', senderPrettyIconLit: 1, senderPrettyTier: 50 }
+  const marks = { senderHasPretty: 1, senderPrettyNumber: '88888', senderPrettyIconLit: 1, senderPrettyTier: 53 }
   expect(await stampOf(await anna.connect(), ben)).toMatchObject(marks)
   expect((await ben.get('/api/friend/user-lookup?keyword=88888&searchType=account')).data).toMatchObject({ imAccountId: anna.id })
 

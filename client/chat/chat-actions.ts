@@ -3,6 +3,7 @@ import type { Message } from '#im/sdk/types.ts'
 import type { InputModel } from './input-bar/input-model.ts'
 import type { MessagePages } from './messages/message-pages.ts'
 import type { Sender } from './messages/sending.ts'
+import type { UnreadMessages } from './messages/unread-messages.ts'
 import type { Receipts } from './receipts/receipts.ts'
 import type { Selection } from './selection/selection.ts'
 
@@ -12,6 +13,8 @@ export interface ChatActions {
   readonly session: ChatSession
   /** The stretch of its history that is before the reader. `pages.jumpTo` leads to any message. */
   readonly pages: MessagePages
+  /** What has come since the person was here the last time. */
+  readonly unread: UnreadMessages
   readonly sender: Sender
   /** What is being written, and the message that it answers. */
   readonly input: InputModel

@@ -8,15 +8,18 @@ import css from './wins-line.module.css'
 
 const t = texts({ won: ['抽中', 'won'] })
 
-/** In points a second. */
+/** In points a second; in seconds, the shortest and the longest way to pass by. */
 const speed = 14
+const [shortest, longest] = [6, 60]
 
 /** Who has won what lately, passing by without end. */
 export const WinsLine = observer(function WinsLine({ wins }: { wins: readonly LotteryWin[] }) {
   const line = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     // The second half follows the first as its copy, so nobody sees where it begins anew.
-    if (line.current) line.current.style.animationDuration = `${line.current.scrollWidth / 2 / speed}s`
+    if (!line.current) return
+    const seconds = line.current.scrollWidth / 2 / speed
+    line.current.style.animationDuration = `${Math.min(longest, Math.max(shortest, seconds))}s`
   })
   if (wins.length === 0) return null
   const half = wins.map(({ accountMask, prizeName, prizeImage }, place) => (

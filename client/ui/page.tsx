@@ -20,8 +20,8 @@ interface PageProps {
   closes?: boolean
   /** Stays at the foot while the content scrolls. */
   footer?: ReactNode
-  /** white: forms and lists without cards; fading: what begins with a portrait; night: what shines. */
-  ground?: 'page' | 'white' | 'fading' | 'night'
+  /** white: forms and lists without cards; fading: what begins with a portrait; night: what shines; sky: what lives. */
+  ground?: 'page' | 'white' | 'fading' | 'night' | 'sky'
   /** Colours the top, behind everything else. */
   wash?: ReactNode
   /** A breath of colour in the title bar, for the pages behind the tabs. */

@@ -7,17 +7,20 @@ interface StripProps {
   text: string
   /** A quiet word at the end. */
   end?: string
+  /** From 0 to 1, as a thin line at the foot. */
+  progress?: number
   onTap: () => void
 }
 
 /** A short text under the title bar that leads somewhere. Several lie one under another. */
-export function Strip({ icon, text, end, onTap }: StripProps) {
+export function Strip({ icon, text, end, progress, onTap }: StripProps) {
   return (
     <button type="button" className={css.strip} onClick={onTap}>
       {icon}
       <span>{text}</span>
       {end && <small>{end}</small>}
       <ChevronRight className={css.arrow} />
+      {progress !== undefined && <i className={css.progress} style={{ transform: `scaleX(${Math.min(1, progress)})` }} />}
     </button>
   )
 }

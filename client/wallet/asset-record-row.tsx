@@ -1,5 +1,6 @@
 import { ArrowDownLeft, ArrowUpRight } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
+import type { Asset } from '#common/ledger.ts'
 import type { AssetRecord } from '#common/wallet.ts'
 import { texts } from '#ui/language.ts'
 import { Row } from '#ui/rows.tsx'
@@ -8,11 +9,13 @@ import css from './asset-record-row.module.css'
 const t = texts({
   income: ['入账', 'Income'],
   expense: ['出账', 'Expense'],
-  left: [(balance: number) => `剩余 ${balance}`, balance => `Balance ${balance}`],
+  COIN: [(balance: number) => `剩余 ${balance}`, balance => `Balance ${balance}`],
+  EXP: [(balance: number) => `累计 ${balance}`, balance => `Total ${balance}`],
 })
 
 /** One movement of Pevo or experience. */
-export const AssetRecordRow = observer(function AssetRecordRow({ record: { title, amount, balanceAfter, createTime } }: { record: AssetRecord }) {
+export const AssetRecordRow = observer(function AssetRecordRow({ asset, record }: { asset: Asset; record: AssetRecord }) {
+  const { title, amount, balanceAfter, createTime } = record
   const isIncome = amount > 0
   return (
     <Row
@@ -26,7 +29,7 @@ export const AssetRecordRow = observer(function AssetRecordRow({ record: { title
       end={
         <span className={css.sums}>
           <b>{isIncome ? `+${amount}` : amount}</b>
-          <small>{t.left(balanceAfter)}</small>
+          <small>{t[asset](balanceAfter)}</small>
         </span>
       }
     />

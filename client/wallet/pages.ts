@@ -1,7 +1,10 @@
 import type { CashMethod, OrderKind, Payment } from '#common/cashier.ts'
+import type { Asset } from '#common/ledger.ts'
 import { definePage } from '#ui/navigation.tsx'
 
 export const walletPage = definePage('wallet', () => import(`./wallet-page.tsx`))
+/** Opens with this one; the other lies beside it. */
+export const assetRecordsPage = definePage<{ asset: Asset }>('asset-records', () => import(`./asset-records-page.tsx`))
 export const orderRecordsPage = definePage<{ kind: OrderKind }>('order-records', () => import(`./order-records-page.tsx`))
 
 /** Closes with what the payer has decided. */

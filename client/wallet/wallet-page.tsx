@@ -59,7 +59,7 @@ export default observer(function WalletPage() {
             </Button>
           </header>
           <PagedListView list={records} empty={<Empty text={t.noHistory} />}>
-            {record => <AssetRecordRow key={record.recordId} record={record} />}
+            {record => <AssetRecordRow key={record.recordId} asset="COIN" record={record} />}
           </PagedListView>
         </section>
       </div>

@@ -1,6 +1,7 @@
 import type { AiBot } from '../ai.ts'
 import type { Call, CallEnd, CallSignal, CallType, FromForwarder, IceServer, ToForwarder } from '../calls.ts'
 import type { Asset } from '../ledger.ts'
+import type { SpiritPair } from '../spirit/records.ts'
 import type { Language } from '../text.ts'
 import type {
   ApplicationStatus,
@@ -288,6 +289,9 @@ export interface ImEvents {
 
   /** Somebody did something with what the account has posted or said in the circle, or it has read of it elsewhere. */
   onCircleNotices: Record<string, never>
+
+  /** The friend, or the account itself elsewhere, has written, or done something with the spirit. Who was away asks. */
+  onSpiritPairChanged: { pair: SpiritPair }
 
   /** The account has more or less Pevo or experience; a device that was away asks. */
   onBalanceChanged: { asset: Asset; balance: number }

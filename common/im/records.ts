@@ -164,6 +164,8 @@ export interface Conversation {
   clearedUpTo: number
   /** How far this account has read. */
   readTime: number
+  /** Time of the first unread message that names this account, or everybody in the team. */
+  mentionedAt?: number
   /** Of a banned team: nobody opens it. */
   isBanned?: true
 }

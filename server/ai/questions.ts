@@ -1,8 +1,9 @@
 import { aiUserOf, isAiAccount, isAiReply } from '#common/ai.ts'
 import { tagsToCharacters } from '#common/emoji.ts'
 import { conversationIdOf } from '#common/im/ids.ts'
+import { namedIn } from '#common/im/mentions.ts'
 import { P2P, type SentMessage } from '#common/im/records.ts'
-import { readJsonRecord, readRecord, readText } from '#common/lenient.ts'
+import { readRecord, readText } from '#common/lenient.ts'
 import type { Database } from '#server/core/database.ts'
 import { findSeen, getMessagePage } from '#server/im/history.ts'
 import type { AiUser } from './ai-users.ts'
@@ -19,8 +20,7 @@ export const isToAi = ({ conversationType, receiverId }: Pick<SentMessage, 'conv
 export function addressedIn(message: SentMessage): string | undefined {
   if (isAiReply(message)) return undefined
   if (isToAi(message)) return aiUserOf(message.receiverId)
-  if (!message.serverExtension?.includes('yxAitMsg')) return undefined
-  return Object.keys(readRecord(readJsonRecord(message.serverExtension).yxAitMsg)).find(isAiAccount)
+  return namedIn(message).find(isAiAccount)
 }
 
 /** Title and text, where there are both. */

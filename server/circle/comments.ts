@@ -14,7 +14,13 @@ import { addToCount } from './counts.ts'
 import { notify } from './notices.ts'
 import { findSeenPost, requireMayComment, requireMayWrite, requireSeenPost } from './seeing.ts'
 import { readPeople, type Sight, sightOf } from './show.ts'
-import { type CommentRow, rowNumber } from './tables.ts'
+import { type CommentRow, type PostRow, rowNumber } from './tables.ts'
+
+declare module '#server/core/events.ts' {
+  interface DomainEvents {
+    postCommented: { post: PostRow; comment: CommentRow }
+  }
+}
 
 export const NewComment = z.object({
   postId: Id,
@@ -123,6 +129,7 @@ export async function addComment(
     if (wantsToHear) await notify(tx, { ...news, accountId: answered.authorId, type: 'REPLY', refCommentId: answered.id })
   }
   if (answered?.authorId !== post.authorId) await notify(tx, { ...news, accountId: post.authorId, type: 'COMMENT' })
+  await tx.emit('postCommented', { post, comment: row })
   return (await commentsShown(sightOf(tx, account), [row]))(row)
 }
 

@@ -18,6 +18,12 @@ import { showPost, sightOf } from './show.ts'
 import type { PostRow } from './tables.ts'
 import { countInTopic, findTopic } from './topics.ts'
 
+declare module '#server/core/events.ts' {
+  interface DomainEvents {
+    postPublished: { post: PostRow }
+  }
+}
+
 const Flag = z.literal([0, 1])
 const Media = z.object({
   mediaType: z.enum(['IMAGE', 'VIDEO']),
@@ -90,6 +96,7 @@ export async function publishPost(tx: Tx, account: string, draft: PostDraft): Pr
   for (const accountId of mentions) {
     if (await findSeenPost(tx, accountId, String(row.id))) await notify(tx, { accountId, actorId: account, type: 'MENTION', postId: row.id })
   }
+  await tx.emit('postPublished', { post: row })
   return showPublished(tx, row)
 }
 

@@ -4,6 +4,8 @@ import type { Session } from './sessions.ts'
 /** A connected and signed-in device. */
 export interface Device {
   readonly session: Session
+  /** When it connected. */
+  readonly since: number
   /** The chat that is being looked at: it gathers no unread count. */
   openChat?: string
   /** The app is out of sight there: what is new has to be pushed. */
@@ -28,12 +30,16 @@ export class Devices {
   /** Connected to other servers on the same database. */
   private readonly elsewhere = new Map<string, Set<Device>>()
   private readonly listeners: ((accountId: string) => void)[] = []
-  /** Hears of every change to the devices of this server. */
-  onOwnChange: (device: Device, isHere: boolean) => void = () => {}
+  private readonly ownListeners: ((device: Device, isHere: boolean) => void)[] = []
 
   /** Told when an account's first device has come or its last one has gone. */
   onAccountChange(listener: (accountId: string) => void): void {
     this.listeners.push(listener)
+  }
+
+  /** Told of every change to the devices of this server. */
+  onOwnChange(listener: (device: Device, isHere: boolean) => void): void {
+    this.ownListeners.push(listener)
   }
 
   /** Wherever they are connected. */
@@ -59,16 +65,16 @@ export class Devices {
 
   add(device: Device): void {
     this.put(this.byAccount, device)
-    this.onOwnChange(device, true)
+    this.ownChanged(device, true)
   }
 
   change(device: Device, state: DeviceState): void {
     Object.assign(device, state)
-    if (this.here(device.session.accountId).has(device)) this.onOwnChange(device, true)
+    if (this.here(device.session.accountId).has(device)) this.ownChanged(device, true)
   }
 
   remove(device: Device): void {
-    if (this.take(this.byAccount, device)) this.onOwnChange(device, false)
+    if (this.take(this.byAccount, device)) this.ownChanged(device, false)
   }
 
   addElsewhere(device: Device): void {
@@ -119,6 +125,10 @@ export class Devices {
 
   private changed(accountId: string): void {
     for (const listener of this.listeners) listener(accountId)
+  }
+
+  private ownChanged(device: Device, isHere: boolean): void {
+    for (const listener of this.ownListeners) listener(device, isHere)
   }
 }
 

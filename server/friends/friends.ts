@@ -7,6 +7,7 @@ declare module '#server/core/events.ts' {
   interface DomainEvents {
     /** `applicant` asked, `recipient` agreed. */
     friendshipMade: { applicant: string; recipient: string }
+    friendshipEnded: { accountId: string; friendId: string }
   }
 }
 
@@ -56,6 +57,7 @@ export async function endFriendship(tx: Tx, accountId: string, friendId: string)
     await tx.deleteFrom('friends').where('accountId', '=', side).where('friendId', '=', other).execute()
     await tx.deliver(side, 'onFriendDeleted', { accountId: other, deletionType })
   }
+  await tx.emit('friendshipEnded', { accountId, friendId })
 }
 
 /** What one side notes about the other; only its own devices hear of it. False when the two are no friends. */

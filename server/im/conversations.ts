@@ -5,6 +5,7 @@ import type { Reader, Tx } from '#server/core/database.ts'
 import { statement } from '#server/core/statement.ts'
 import { createTable, type Migrations } from '#server/core/tables.ts'
 import type { Chat } from './chats.ts'
+import { mentionedAt } from './mentions.ts'
 import { previewMessage } from './message-rows.ts'
 import { isSeen, takesPart } from './visibility.ts'
 
@@ -85,6 +86,7 @@ function conversations(db: Reader) {
       fn.coalesce('users.name', 'teams.name').as('name'),
       fn.coalesce('users.avatar', 'teams.avatar').as('avatar'),
       'teams.bannedAt',
+      mentionedAt.as('mentionedAt'),
       fn.coalesce('last.createTime', 'conversations.updatedAt').as('sortOrder'),
     ])
     .where(takesPart)
@@ -111,6 +113,7 @@ async function show(db: Reader, rows: Rows): Promise<Conversation[]> {
       updateTime: Math.max(row.updatedAt, row.sortOrder),
       clearedUpTo: row.clearedUpTo,
       readTime: row.readTime,
+      ...(row.mentionedAt ? { mentionedAt: row.mentionedAt } : {}),
       ...(row.bannedAt ? { isBanned: true } : {}),
     }
   })

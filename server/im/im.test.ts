@@ -188,6 +188,30 @@ test('what is being looked at, or was read, is not unread', async () => {
   expect(await bens.ask('getTotalUnreadCount')).toBe(1)
 })
 
+test('whoever comes back learns where the team has first named them since', async () => {
+  const [anna, ben, carl] = [await server.account(), await server.account(), await server.account()]
+  const teamId = await server.team(anna, { members: [ben, carl] })
+  const annas = await anna.connect()
+  const say = (...named: string[]) => {
+    const yxAitMsg = Object.fromEntries(named.map(account => [account, {}]))
+    return annas.ask('sendMessage', textIn(teamId, { serverExtension: JSON.stringify({ yxAitMsg }) }))
+  }
+  const mentionedAt = async (account: TestAccount) => {
+    const { conversations } = await (await account.connect()).ask('getConversationList', { offset: 0, limit: 1 })
+    return conversations[0]?.mentionedAt
+  }
+  await say()
+  const first = await say(ben.id, 'not a member')
+  const second = await say(ben.id)
+  const toAll = await say('ait_all')
+  expect([await mentionedAt(anna), await mentionedAt(ben), await mentionedAt(carl)]).toEqual([undefined, first.createTime, toAll.createTime])
+  await annas.ask('revokeMessage', { message: first })
+  expect(await mentionedAt(ben)).toBe(second.createTime)
+  await (await ben.connect()).ask('clearUnreadCountByIds', { conversationIds: [chatIn(ben, teamId).conversationId] })
+  await say()
+  expect(await mentionedAt(ben)).toBeUndefined()
+})
+
 test('a revoked message leaves nothing but its place', async () => {
   const { anna, ben, annas, bens } = await twoPeople()
   const message = await annas.ask('sendMessage', textTo(ben, { text: '密码是芝麻' }))

@@ -15,6 +15,7 @@ import { dndConfigOf, dndTables, setDndConfig } from './do-not-disturb.ts'
 import { beginLogAnew, eventTables, forgetOldEvents } from './event-log.ts'
 import { getMessagePage, getMessagesByRefs } from './history.ts'
 import { changedTextTables, changeWaitingTexts } from './marked-texts.ts'
+import { mentionTables } from './mentions.ts'
 import { messageTables } from './message-rows.ts'
 import { getPinnedMessageList, pinMessage, pinTables, unpinMessage } from './pins.ts'
 import * as receipts from './receipts.ts'
@@ -49,9 +50,10 @@ export const im: Module = {
     ...dndTables,
     ...searchTables,
     ...changedTextTables,
+    ...mentionTables,
     ...tablesForSeveral,
   },
-  personal: ['dndConfigs.accountId'],
+  personal: ['dndConfigs.accountId', 'mentions.accountId'],
   start(app) {
     app.jobs.every(3600_000, 'forget old events', () => forgetOldEvents(app.db))
     app.jobs.every(1000, 'change texts that a crowd has changed', () => changeWaitingTexts(app))

@@ -5,7 +5,7 @@ import { type Fields, readJsonRecord, readRecord } from '#common/lenient.ts'
 import { isVip, type Standing } from '#server/people/standing.ts'
 
 /** Written by the service alone. */
-const officialKeys = ['yxVote', 'yxSolitaire', 'team/createTip']
+const officialKeys = ['yxVote', 'yxSolitaire', 'team/createTip', 'spirit']
 const senderKeys = ['yxSensitive', 'senderVip', 'vip', 'senderHasPretty', 'senderPrettyIconLit', 'senderPrettyNumber', 'senderPrettyTier']
 const officialCards: unknown[] = ['system_notification', 'card', 'chatSpirit']
 const freeBubbles: unknown[] = bubbleStyles.filter(style => !style.isVipOnly).map(style => style.id)

@@ -5,11 +5,11 @@ import { refusals } from '#common/refusals.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import type { DomainEvents } from '#server/core/events.ts'
 import { refuse } from '#server/core/refusal.ts'
-import { createTable, type Migrations } from '#server/core/tables.ts'
+import { addColumns, createTable, type Migrations } from '#server/core/tables.ts'
 import { type EntryRow, type Movement, move, takeAssetTurn } from '#server/ledger/ledger.ts'
 import { changeStanding } from '#server/people/change-standing.ts'
-import { isVip } from '#server/people/standing.ts'
-import { findUser } from '#server/people/users.ts'
+import { AccountStatus, isVip } from '#server/people/standing.ts'
+import { findUser, type UserRow } from '#server/people/users.ts'
 
 /** What the ledger says of somebody's experience, summed up: one row an account, so that rankings are quick whatever the years bring. */
 export interface GrowthRow {
@@ -22,6 +22,8 @@ export interface GrowthRow {
   earnedInWeek: number
   /** The moment of the last reward: of two with the same experience, the first one there stands higher. */
   earnedAt: number
+  /** That of the account: rankings leave out who is banned. */
+  status: AccountStatus
 }
 
 declare module '#server/core/database.ts' {
@@ -44,15 +46,7 @@ export const growthTables: Migrations = {
         earnedInWeek: 'number',
         earnedAt: 'number',
       },
-      {
-        key: ['accountId'],
-        clustered: true,
-        indexes: {
-          growthByExperience: ['experience', 'earnedAt', 'accountId'],
-          growthByDay: ['day', 'earnedInDay', 'earnedAt', 'accountId'],
-          growthByWeek: ['week', 'earnedInWeek', 'earnedAt', 'accountId'],
-        },
-      },
+      { key: ['accountId'], clustered: true },
     ),
   // The operator gave levels before there was any experience.
   'experience of levels': async db => {
@@ -64,19 +58,32 @@ export const growthTables: Migrations = {
     await sql`insert into growth ("accountId", experience, day, "earnedInDay", week, "earnedInWeek", "earnedAt")
       select id, experience, 0, 0, 0, 0, 0 from (${given}) as given`.execute(db)
   },
+  rankings: async db => {
+    // Read from their end, so whoever was there first comes first.
+    const indexes = {
+      rankingOfDay: ['status', 'day', 'earnedInDay', 'earnedAt desc'],
+      rankingOfWeek: ['status', 'week', 'earnedInWeek', 'earnedAt desc'],
+      rankingOfAll: ['status', 'experience', 'earnedAt desc'],
+    }
+    await addColumns(db, 'growth', { status: { default: 0 } }, { indexes })
+    await sql`update growth set status = (select status from users where id = "accountId")`.execute(db)
+  },
 }
 
-/** A reward of experience for whatever people do here: VIPs and owners of bought numbers get more of it. Answers what was credited. */
+/** What this account gets of such a reward: VIPs and owners of bought numbers get more. */
+export const experienceFor = (user: UserRow, reward: number, now: number): number =>
+  Math.round(reward * speedOf({ vip: isVip(user, now), prettyNumber: user.prettyNumber }))
+
+/** A reward of experience for whatever people do here. Answers what was credited. */
 export async function earnExperience(tx: Tx, reward: Pick<Movement, 'accountId' | 'amount' | 'title' | 'key'>): Promise<EntryRow> {
   await takeAssetTurn(tx, reward.accountId)
   const user = (await findUser(tx, reward.accountId)) ?? refuse(refusals.noAccount)
-  const speed = speedOf({ vip: isVip(user, tx.now), prettyNumber: user.prettyNumber })
-  return move(tx, { ...reward, asset: 'EXP', amount: Math.round(reward.amount * speed), house: 'tasks' })
+  return move(tx, { ...reward, asset: 'EXP', amount: experienceFor(user, reward.amount, tx.now), house: 'tasks' })
 }
 
 /** With each movement of experience: counts it, and changes the level when another one has begun. */
 export async function grow(tx: Tx, { accountId, amount, balance, house }: DomainEvents['assetMoved']): Promise<void> {
-  const before = await growthOf(tx, accountId, tx.now)
+  const [before, user] = await Promise.all([growthOf(tx, accountId, tx.now), findUser(tx, accountId)])
   // What the operator gives was not earned.
   const earned = house === 'operator' ? 0 : amount
   const growth: GrowthRow = {
@@ -85,6 +92,7 @@ export async function grow(tx: Tx, { accountId, amount, balance, house }: Domain
     earnedInDay: before.earnedInDay + earned,
     earnedInWeek: before.earnedInWeek + earned,
     earnedAt: earned ? tx.now : before.earnedAt,
+    status: user?.status ?? before.status,
   }
   await tx
     .insertInto('growth')
@@ -107,5 +115,6 @@ export async function growthOf(db: Reader, accountId: string, now: number): Prom
     week,
     earnedInWeek: known?.week === week ? known.earnedInWeek : 0,
     earnedAt: known?.earnedAt ?? 0,
+    status: known?.status ?? AccountStatus.normal,
   }
 }

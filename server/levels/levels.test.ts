@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import type { UserProfile } from '#common/accounts.ts'
-import { levelAt, levelStart } from '#common/levels.ts'
+import { levelAt, levelStart, type VipLevelStatus, vipLevelOf } from '#common/levels.ts'
 import { makeFriends } from '#server/friends/friends.ts'
 import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
 import { earnExperience } from './growth.ts'
@@ -10,6 +10,8 @@ beforeAll(async () => {
   server = await startTestServer()
 })
 afterAll(() => server.close())
+
+const day = 24 * 3600_000
 
 const earn = ({ id }: TestAccount, amount: number, key = `test ${Math.random()}`) =>
   server.app.db.write(tx => earnExperience(tx, { accountId: id, amount, title: ['测试', 'Test'], key }))
@@ -64,4 +66,20 @@ describe('experience', () => {
     await server.admin(`level ${anna.id} 3`)
     expect(await earn(anna, 1)).toMatchObject({ balance: 302 })
   })
+})
+
+test('each month as a VIP brings a VIP level, and a pause takes none away', async () => {
+  const anna = await server.account()
+  const status = async () => (await anna.get<VipLevelStatus>('/api/level/vip/status')).data
+  expect(await status()).toEqual({ vipLevel: 0, vipExp: 0 })
+  await server.admin(`vip ${anna.id} 40`)
+  expect(await status()).toEqual({ vipLevel: 1, vipExp: 0, nextLevelMinExp: 30 })
+  await server.advance(20 * day)
+  await server.admin(`vip ${anna.id} 0`)
+  await server.advance(5 * day)
+  expect(await status()).toEqual({ vipLevel: 0, vipExp: 20 })
+  await server.admin(`vip ${anna.id} 365`)
+  await server.advance(10 * day)
+  expect(await status()).toEqual({ vipLevel: 2, vipExp: 30, nextLevelMinExp: 60 })
+  expect([vipLevelOf(269).vipLevel, vipLevelOf(270)]).toEqual([9, { vipLevel: 10, vipExp: 270 }])
 })

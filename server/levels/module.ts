@@ -1,20 +1,54 @@
 import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
-import { levelAt, levelStart } from '#common/levels.ts'
+import { highestLevel, levelAt, levelStart, vipLevelOf } from '#common/levels.ts'
+import { refusals } from '#common/refusals.ts'
 import type { Module } from '#server/core/module.ts'
+import { refuse } from '#server/core/refusal.ts'
 import { says } from '#server/core/schemas.ts'
 import { move, takeAssetTurn } from '#server/ledger/ledger.ts'
+import { isVip, vipLeft } from '#server/people/standing.ts'
 import { requirePerson } from '#server/people/standing-commands.ts'
+import { findUser } from '#server/people/users.ts'
 import { grow, growthOf, growthTables } from './growth.ts'
+import { countOnlineTimes, onlineTimeTables, onlineToday } from './online-times.ts'
+import { rankingOf } from './rankings.ts'
 
 const Level = z.string().regex(/^([1-9]\d?|100)$/, says('等级是 1 到 100', 'Levels are 1 to 100'))
 
+const day = 24 * 3600_000
+
 /** Experience makes levels. */
 export const levels: Module = {
-  migrations: growthTables,
-  personal: ['growth.accountId'],
-  start({ events }) {
-    events.on('assetMoved', (tx, moved) => (moved.asset === 'EXP' ? grow(tx, moved) : undefined))
+  migrations: { ...growthTables, ...onlineTimeTables },
+  personal: ['growth.accountId', 'onlineTimes.accountId'],
+  start(app) {
+    app.events.on('assetMoved', (tx, moved) => (moved.asset === 'EXP' ? grow(tx, moved) : undefined))
+    app.events.on('accountStatusChanged', async (tx, { accountId, status }) => {
+      await tx.updateTable('growth').set({ status }).where('accountId', '=', accountId).execute()
+    })
+    countOnlineTimes(app)
+  },
+  routes(route) {
+    route.on('GET /api/level/user/status', undefined, async (db, { app, account }) => {
+      const [{ experience, earnedInDay }, online] = await Promise.all([growthOf(db, account, app.clock.now()), onlineToday(db, app, account)])
+      const userLevel = levelAt(experience)
+      return {
+        userLevel,
+        userExp: experience,
+        ...(userLevel < highestLevel ? { nextLevelMinExp: levelStart(userLevel + 1) } : {}),
+        todayEarnedExp: earnedInDay,
+        onlineDurationSeconds: Math.floor(online / 1000),
+      }
+    })
+    route.on('GET /api/level/vip/status', undefined, async (db, { app, account }) => {
+      const user = (await findUser(db, account)) ?? refuse(refusals.noAccount)
+      const now = app.clock.now()
+      const days = Math.floor((user.vipGiven - vipLeft(user, now)) / day)
+      return isVip(user, now) ? vipLevelOf(days) : { vipLevel: 0, vipExp: days }
+    })
+    for (const period of ['daily', 'weekly', 'total'] as const) {
+      route.on(`GET /api/level/rank/${period}`, undefined, (db, { app, account }) => rankingOf(db, account, period, app.clock.now()))
+    }
   },
   commands(on) {
     on(

@@ -19,7 +19,7 @@ interface PrizeCard {
 }
 
 const titles: Record<PrizeCard['stage'], Text> = {
-  win: ['恭喜获得实物奖品！', 'You have won something!'],
+  win: ['恭喜获得实物奖品！', 'You have won!'],
   remind: ['你的奖品还在等收货地址', 'Your prize still waits for an address'],
 }
 

@@ -3,10 +3,17 @@ import type { Database, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { endSessions } from '#server/core/sessions.ts'
 import { tellProfile } from './profile-news.ts'
-import { AccountStatus, type Standing } from './standing.ts'
-import { findUserByNumber } from './users.ts'
+import { AccountStatus, type Standing, vipLeft } from './standing.ts'
+import { findUser, type UserRow } from './users.ts'
 
-/** Whoever sees the account hears of it. Bought numbers and bans have ways of their own below. */
+declare module '#server/core/events.ts' {
+  interface DomainEvents {
+    /** It was banned or frozen, or can be used again. */
+    accountStatusChanged: { accountId: string; status: AccountStatus }
+  }
+}
+
+/** Whoever sees the account hears of it. Bans have a way of their own below. */
 export async function changeStanding(tx: Tx, accountId: string, change: Partial<Standing>): Promise<void> {
   const { numUpdatedRows } = await tx
     .updateTable('users')
@@ -16,19 +23,19 @@ export async function changeStanding(tx: Tx, accountId: string, change: Partial<
     .executeTakeFirstOrThrow()
   if (numUpdatedRows === 0n) refuse(refusals.noAccount)
   await tellProfile(tx, accountId)
+  if (change.status !== undefined) await tx.emit('accountStatusChanged', { accountId, status: change.status })
 }
 
 /** From now on, or from the end of what they have already. */
 export async function prolongVip(tx: Tx, accountId: string, ms: number): Promise<void> {
-  const user = await tx.selectFrom('users').select('vipUntil').where('id', '=', accountId).executeTakeFirst()
-  await changeStanding(tx, accountId, { vipUntil: Math.max(tx.now, user?.vipUntil ?? 0) + ms })
+  const user = (await findUser(tx, accountId)) ?? refuse(refusals.noAccount)
+  await changeVip(tx, user, tx.now + vipLeft(user, tx.now) + ms)
 }
 
-/** In place of the one that the account had: that is free again. */
-export async function givePrettyNumber(tx: Tx, accountId: string, prettyNumber: string, prettyTier: number): Promise<void> {
-  const owner = await findUserByNumber(tx, prettyNumber)
-  if (owner && owner.id !== accountId) refuse(['这个号码已经有人用了', 'This number belongs to somebody already'])
-  await changeStanding(tx, accountId, { prettyNumber, prettyTier })
+/** `null` ends it. */
+export function changeVip(tx: Tx, user: Pick<UserRow, 'id' | 'vipUntil' | 'vipGiven'>, vipUntil: number | null): Promise<void> {
+  const vipGiven = user.vipGiven - vipLeft(user, tx.now) + vipLeft({ vipUntil }, tx.now)
+  return changeStanding(tx, user.id, { vipUntil, vipGiven })
 }
 
 type Ban = Pick<Standing, 'bannedUntil' | 'banReason'> & { status: typeof AccountStatus.frozen | typeof AccountStatus.banned }

@@ -4,13 +4,12 @@ import { refusals } from '#common/refusals.ts'
 import type { Commands } from '#server/core/commands.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
-import { Days, says } from '#server/core/schemas.ts'
-import { changeStanding, closeAccount, givePrettyNumber, reopenAccount } from './change-standing.ts'
+import { Days } from '#server/core/schemas.ts'
+import { changeStanding, changeVip, closeAccount, reopenAccount } from './change-standing.ts'
 import { AccountStatus } from './standing.ts'
 import { findUserByNumber, type UserRow } from './users.ts'
 
 const Person = z.object({ phone: z.string() })
-const PrettyNumber = z.string().regex(/^\d{4,12}$/, says('靓号是 4 到 12 位数字', 'Such a number has 4 to 12 digits'))
 const Ban = Person.extend({ days: Days, reason: z.string() })
 
 /** Also by the account number. */
@@ -24,7 +23,7 @@ export function standingCommands(on: Commands): void {
   on('vip <phone> <days>', 'makes somebody a VIP for so many days from now; 0 ends it', Person.extend({ days: Days }), async (tx, { input }) => {
     const person = await requirePerson(tx, input.phone)
     const vipUntil = input.days > 0 ? tx.now + input.days : null
-    await changeStanding(tx, person.id, { vipUntil })
+    await changeVip(tx, person, vipUntil)
     return vipUntil ? `${called(person)} is a VIP until ${shownChinaTime(vipUntil)}` : `${called(person)} is no VIP`
   })
 
@@ -32,12 +31,6 @@ export function standingCommands(on: Commands): void {
     const person = await requirePerson(tx, input.phone)
     await changeStanding(tx, person.id, { realName: input.name })
     return `${called(person)} is checked as ${input.name}`
-  })
-
-  on('pretty-number <phone> <number>', 'gives somebody a number to be known by', Person.extend({ number: PrettyNumber }), async (tx, { input }) => {
-    const person = await requirePerson(tx, input.phone)
-    await givePrettyNumber(tx, person.id, input.number, input.number.length * 10)
-    return `${called(person)} is known as ${input.number}`
   })
 
   const close =

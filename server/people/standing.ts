@@ -17,6 +17,8 @@ export interface Standing {
   /** Until then the account publishes no posts and no comments; 0 when it may. */
   silentUntil: number
   vipUntil: number | null
+  /** Milliseconds of membership that the account ever got, with those that are left. */
+  vipGiven: number
   /** 1 to 100. */
   level: number
   /** The name that was checked; "" before that. */
@@ -27,6 +29,8 @@ export interface Standing {
 }
 
 export const isVip = ({ vipUntil }: Pick<Standing, 'vipUntil'>, now: number): boolean => (vipUntil ?? 0) > now
+
+export const vipLeft = ({ vipUntil }: Pick<Standing, 'vipUntil'>, now: number): number => Math.max(0, (vipUntil ?? 0) - now)
 
 export async function hasVip(db: Reader, accountId: string, now: number): Promise<boolean> {
   const user = await db.selectFrom('users').select('vipUntil').where('id', '=', accountId).executeTakeFirst()

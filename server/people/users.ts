@@ -1,5 +1,5 @@
 import { randomInt } from 'node:crypto'
-import type { Kysely } from 'kysely'
+import { type Kysely, sql } from 'kysely'
 import { serviceAccounts } from '#common/accounts.ts'
 import type { User, UserExtension } from '#common/im/records.ts'
 import { readJsonRecord } from '#common/lenient.ts'
@@ -41,6 +41,7 @@ declare module '#server/core/database.ts' {
       | 'bannedUntil'
       | 'banReason'
       | 'silentUntil'
+      | 'vipGiven'
       | 'level'
       | 'realName'
       | 'prettyTier'
@@ -98,6 +99,12 @@ export const userTables: Migrations = {
       { unique: { usersByPrettyNumber: ['prettyNumber'] }, indexes: { usersByVipEnd: ['vipUntil'], usersByBanEnd: ['status', 'bannedUntil'] } },
     ),
   'silent accounts': db => addColumns(db, 'users', { silentUntil: { default: 0 } }),
+  'time as a VIP': async db => {
+    await addColumns(db, 'users', { vipGiven: { default: 0 } })
+    // Those of today begin today.
+    const now = Date.now()
+    await sql`update users set "vipGiven" = "vipUntil" - ${now} where "vipUntil" > ${now}`.execute(db)
+  },
 }
 
 export function findUser(db: Reader, id: string): Promise<UserRow | undefined> {

@@ -1,15 +1,30 @@
 import { createDecipheriv, createECDH, hkdfSync, randomUUID } from 'node:crypto'
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { once } from 'node:events'
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { buffer } from 'node:stream/consumers'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { chatWith, textIn, textTo } from '#server/im/testing.ts'
 import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
-import { PushSender } from './web-push.ts'
+import { Sender } from './sender.ts'
 
 let server: TestServer
+let service: Server
+const known = new Map<string, Browser>()
 beforeAll(async () => {
   server = await startTestServer()
+  service = createServer(async (request, response) => {
+    const browser = known.get(request.url ?? '')
+    const body = await buffer(request)
+    if (browser?.status === 201) browser.receive(body)
+    response.writeHead(browser?.status ?? 404).end()
+  }).listen(0, '127.0.0.1')
+  await once(service, 'listening')
 })
-afterAll(() => server.close())
-afterEach(() => vi.unstubAllGlobals())
+afterAll(async () => {
+  await server.close()
+  service.close()
+})
 
 let browsers = 0
 
@@ -19,10 +34,18 @@ class Browser {
   status = 201
   private readonly key = createECDH('prime256v1')
   private readonly auth = Buffer.from('sixteen bytes ok')
-  readonly endpoint = `https://fcm.googleapis.com/fcm/send/${++browsers}`
+  private readonly path = `/fcm/send/${++browsers}`
+  readonly endpoint = `https://fcm.googleapis.com${this.path}`
 
   constructor() {
     this.key.generateKeys()
+    known.set(this.path, this)
+  }
+
+  /** In place of its maker's service, the one of these tests. */
+  async reachTests(): Promise<void> {
+    const endpoint = `http://127.0.0.1:${(service.address() as AddressInfo).port}${this.path}`
+    await server.app.db.write(tx => tx.updateTable('pushSubscriptions').set({ endpoint }).where('endpoint', '=', this.endpoint).execute())
   }
 
   get registration() {
@@ -44,28 +67,17 @@ class Browser {
   }
 }
 
-function pushServiceFor(...known: Browser[]) {
-  let requests = 0
-  vi.stubGlobal('fetch', async (endpoint: string, request: RequestInit) => {
-    const browser = known.find(one => one.endpoint === endpoint)
-    requests++
-    if (browser?.status === 201) browser.receive(request.body as Uint8Array)
-    return new Response(null, { status: browser?.status ?? 404 })
-  })
-  return () => requests
-}
-
 /** An account whose app has been closed, or is only out of sight. */
 async function away(browser: Browser, account: TestAccount) {
   const device = await account.connect()
   await device.ask('registerPush', browser.registration)
+  await browser.reachTests()
   return device
 }
 
 test('a phone whose app is out of sight or closed hears what is new, until it is read', async () => {
   const [anna, ben] = [await server.account({ name: '小安' }), await server.account()]
   const browser = new Browser()
-  const requests = pushServiceFor(browser)
   const bens = await away(browser, ben)
   const annas = await anna.connect()
   const say = async (text: string) => {
@@ -75,6 +87,7 @@ test('a phone whose app is out of sight or closed hears what is new, until it is
   await say('in front')
   await bens.ask('setHidden', { isHidden: true })
   await say('hidden')
+  await expect.poll(() => browser.heard).toHaveLength(1)
   await bens.ask('setPeerMessageMute', { accountId: anna.id, mute: true })
   await annas.ask('sendMessage', textTo(ben, { text: 'muted', serverExtension: JSON.stringify({ yxAitMsg: { [ben.id]: {} } }) }))
   await server.advance(1000)
@@ -93,15 +106,18 @@ test('a phone whose app is out of sight or closed hears what is new, until it is
     ])
 
   await annas.ask('sendMessage', textTo(ben))
-  await (await ben.connect()).ask('clearUnreadCountByIds', { conversationIds: [chatWith(ben, anna).conversationId] })
+  const reading = await ben.connect()
+  await reading.ask('clearUnreadCountByIds', { conversationIds: [chatWith(ben, anna).conversationId] })
+  reading.close()
+  await reading.closed
   await server.advance(1000)
-  expect(requests()).toBe(2)
+  await say('after reading')
+  await expect.poll(() => browser.heard.slice(2)).toEqual([{ ...notice, body: 'after reading', unread: 1 }])
 })
 
 test('a muted team is only heard when it names somebody, quiet hours and hidden details hold, and a browser that is gone is forgotten', async () => {
   const [anna, ben] = [await server.account({ name: '小安' }), await server.account()]
   const browser = new Browser()
-  pushServiceFor(browser)
   const bens = await away(browser, ben)
   const teamId = await server.team(anna, { members: [ben] })
   const annas = await anna.connect()
@@ -113,6 +129,7 @@ test('a muted team is only heard when it names somebody, quiet hours and hidden 
   await bens.ask('setHidden', { isHidden: true })
   await say()
   await say(JSON.stringify({ yxAitMsg: { [ben.id]: { text: '@ben', segments: [] } } }))
+  await expect.poll(() => browser.heard).toHaveLength(1)
   await bens.ask('setTeamMessageMuteMode', { teamId, mode: 0 })
   await bens.ask('setDndConfig', { showDetail: false })
   await say()
@@ -128,7 +145,8 @@ test('a muted team is only heard when it names somebody, quiet hours and hidden 
   await bens.ask('setDndConfig', { dndOn: false })
   browser.status = 410
   await say()
-  const registered = () => server.app.db.read.selectFrom('pushSubscriptions').select('endpoint').where('endpoint', '=', browser.endpoint).execute()
+  const registered = () =>
+    server.app.db.read.selectFrom('pushSubscriptions').select('endpoint').where('p256dh', '=', browser.registration.p256dh).execute()
   await expect.poll(registered).toEqual([])
   expect(browser.heard).toHaveLength(2)
 })
@@ -136,7 +154,6 @@ test('a muted team is only heard when it names somebody, quiet hours and hidden 
 test('a call rings where the app is closed, until it is over; one that was missed is told like a message', async () => {
   const [anna, ben] = [await server.account({ name: '小安', vipUntil: server.clock.now() + 3600_000 }), await server.account()]
   const browser = new Browser()
-  pushServiceFor(browser)
   const bens = await away(browser, ben)
   bens.close()
   await bens.closed
@@ -169,5 +186,5 @@ test('a key that begins with a zero serves like any other', async () => {
   const secret = Array.from({ length: 10_000 }, (_, index) => Buffer.from(`secret ${index}`)).find(startsWithZero)
   const browser = createECDH('prime256v1')
   const subscription = { endpoint: 'https://fcm.googleapis.com/1', p256dh: browser.generateKeys('base64url'), auth: 'A'.repeat(22) }
-  expect(await new PushSender(secret ?? Buffer.alloc(0)).seal(subscription, '{}', '')).toMatchObject({ method: 'POST' })
+  expect(new Sender(secret ?? Buffer.alloc(0)).seal({ subscription, notice: '{}', topic: '' })).toMatchObject({ method: 'POST' })
 })

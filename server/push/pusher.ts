@@ -1,7 +1,7 @@
 import { ALL_MEMBERS } from '#common/im/ids.ts'
+import { namedIn } from '#common/im/mentions.ts'
 import { newMessageText, summaryOf } from '#common/im/message-texts.ts'
 import { type Conversation, P2P, type SentMessage, TEAM } from '#common/im/records.ts'
-import { readJsonRecord, readRecord } from '#common/lenient.ts'
 import { inLanguage, type Language } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
 import { statement } from '#server/core/statement.ts'
@@ -26,7 +26,8 @@ export class Pusher {
       const chat = chatOfMessage(message.senderId, message).key
       tx.afterCommit(() => {
         const named = this.news.get(chat) ?? new Set()
-        for (const account of namedIn(message)) named.add(account)
+        // Elsewhere a muted person would get through by naming whom they write to.
+        if (message.conversationType === TEAM) for (const account of namedIn(message)) named.add(account)
         this.news.set(chat, named)
       })
     })
@@ -84,10 +85,5 @@ const findReaders = statement<{ chat: string }>()((db, value) =>
     .where('conversations.listed', '=', 1)
     .where('conversations.unread', '>', 0),
 )
-
-/** In teams only: a muted person cannot get through by naming whom they write to. */
-function namedIn({ conversationType, serverExtension }: SentMessage): string[] {
-  return conversationType === TEAM && serverExtension?.includes('yxAitMsg') ? Object.keys(readRecord(readJsonRecord(serverExtension).yxAitMsg)) : []
-}
 
 const textOf = (message: SentMessage, language: Language): string => [...inLanguage(summaryOf(message), language)].slice(0, longestText).join('')

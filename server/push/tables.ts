@@ -1,6 +1,6 @@
 import type { Language } from '#common/text.ts'
 import { createTable, type Migrations } from '#server/core/tables.ts'
-import type { Subscription } from './web-push.ts'
+import type { Subscription } from './browsers.ts'
 
 export interface SubscriptionRow extends Subscription {
   /** It ends with the session. */

@@ -76,14 +76,13 @@ export const ConversationRow = observer(function ConversationRow({ id }: { id: C
 })
 
 const LastLine = observer(function LastLine({ row }: { row: Conversation }) {
-  const { conversationId, lastMessage } = row
-  const isMentioned = conversationList.isMentioned(row)
+  const { conversationId, lastMessage, mentionedAt } = row
   const { title, text } = unsentTexts.of(conversationId)
-  const draft = isMentioned ? '' : `${title} ${text}`.trim()
+  const draft = mentionedAt ? '' : `${title} ${text}`.trim()
   const { sendingState } = (lastMessage ?? {}) as Partial<Message>
   return (
     <span className={css.last}>
-      {isMentioned && <em>{t.mentioned}</em>}
+      {mentionedAt && <em>{t.mentioned}</em>}
       {draft && <em>{t.draft} </em>}
       {!draft && sendingState === SendingState.sending && <Clock aria-label={t.sending} />}
       {!draft && sendingState === SendingState.failed && <CircleAlert data-failed aria-label={t.notSent} />}

@@ -1,6 +1,8 @@
 import { ImCode } from '#common/im/codes.ts'
 import { friendsNowText, kindTexts } from '#common/im/message-texts.ts'
 import { MessageType } from '#common/im/records.ts'
+import { wordsOf } from '#common/spirit/days.ts'
+import type { SpiritMark } from '#common/spirit/records.ts'
 import { readExtension } from '#im/sdk/message-extension.ts'
 import type { Message } from '#im/sdk/types.ts'
 import { say, texts } from '#ui/language.ts'
@@ -28,16 +30,24 @@ const t = texts({
 /** What the app itself remarks in the middle of a chat. */
 export const tip: Kind = {
   type: MessageType.tip,
-  line: () => t.line,
+  // What a spirit needs is worth more than that something was said.
+  line: message => spiritWords(message) ?? t.line,
   frame: 'middle',
 }
 
 /** The service writes for both sides at once, in Chinese. */
 const inOwnLanguage = (text: string) => (text === friendsNowText[0] ? say(friendsNowText) : text)
 
+function spiritWords(message: Pick<Message, 'serverExtension'>): string | undefined {
+  const mark = readExtension(message).spirit as SpiritMark | undefined
+  // A later version of the service may have more to say.
+  const words = mark && wordsOf(mark, mark)
+  return words && say(words)
+}
+
 export function tipText(message: Pick<Message, 'text' | 'errorCode' | 'serverExtension'>): string {
   const { text, errorCode } = message
   const created = readExtension(message)['team/createTip']
   if (typeof created === 'string' && created) return created
-  return t[errorCode as keyof typeof t] ?? (inOwnLanguage(text) || 'unknown tips')
+  return spiritWords(message) ?? t[errorCode as keyof typeof t] ?? (inOwnLanguage(text) || 'unknown tips')
 }

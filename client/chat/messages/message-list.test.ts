@@ -93,6 +93,8 @@ test('pages join at both ends, from the middle of the history on', async () => {
   await pages.loadNewer()
   await pages.loadNewer()
   expect([stretch(pages), pages.list.messages.length, pages.hasMoreNewer]).toEqual([[50, 420], 371, false])
+  await pages.open(300)
+  expect([pages.destination, stretch(pages)]).toEqual([(300).toString(36), [50, 420]])
   await pages.loadOlder()
   await pages.loadOlder()
   expect([stretch(pages)[0], pages.hasMoreOlder]).toEqual([1, false])

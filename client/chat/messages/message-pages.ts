@@ -64,9 +64,12 @@ export class MessagePages {
     })
   }
 
-  /** Starts at the newest message, or at that of a time. */
+  /** Shows the newest message, or the first one from a time on. */
   async open(anchorTime?: number): Promise<void> {
-    await this.openAround(anchorTime)
+    const { messages: known } = this.list
+    const isHere =
+      anchorTime !== undefined && known.some(message => message.createTime >= anchorTime) && (known.at(-1)?.createTime ?? 0) <= anchorTime
+    if (!isHere) await this.openAround(anchorTime)
     if (anchorTime === undefined) return
     const { messages } = this.list
     // Newest first: the last one that is not older.

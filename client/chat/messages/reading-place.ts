@@ -5,6 +5,8 @@ import { RowHeights, type Stretch } from './row-heights.ts'
 
 /** So near to the foot the reader counts as being there. */
 const nearFoot = 100
+/** Of whose foot no more is seen at the top, that message is not in view. */
+const glimpse = 40
 /** Rows are drawn before they come into view, and more at a time than is needed. */
 const needed = 500
 const reserve = 800
@@ -20,8 +22,8 @@ export class ReadingPlace {
   private scroller: HTMLElement | undefined
   private readonly rows = new Map<string, HTMLElement>()
   private readonly sizes = new ResizeObserver(() => this.resized())
-  /** The lowest message in view, and how far it was from the foot. */
-  private anchor: { id: string; below: number } | undefined
+  /** The lowest message in view, and how far above the foot of the view it begins. */
+  private anchor: { id: string; height: number } | undefined
   private newest: string | undefined
   private room = 0
   /** What joins the list at its foot lies ahead of the reader, who goes on from where they are. */
@@ -100,6 +102,7 @@ export class ReadingPlace {
     const below = heights.foot(messages, index)
     const middle = (scroller.clientHeight - heights.of(messages[index] as Message)) / 2
     scroller.scrollTop = -Math.max(0, below - middle)
+    if (this.view().from > nearFoot) this.pages.stopFollowing()
     this.remember()
     this.draw()
     return this.rows.has(messageClientId)
@@ -144,9 +147,9 @@ export class ReadingPlace {
   private remember(): void {
     const { messages, heights } = this
     const { from, to } = this.view()
-    const { first, end } = heights.between(messages, from, to)
+    const { first, end } = heights.between(messages, from, to - glimpse)
     const lowest = messages[first]
-    this.anchor = lowest && { id: lowest.messageClientId, below: heights.foot(messages, first) }
+    this.anchor = lowest && { id: lowest.messageClientId, height: heights.foot(messages, first) - from }
     this.onInView(messages.slice(first, end))
   }
 
@@ -154,8 +157,9 @@ export class ReadingPlace {
     const { scroller, anchor, messages, heights } = this
     const index = messages.findIndex(message => message.messageClientId === anchor?.id)
     if (!scroller || !anchor || index < 0) return
-    const moved = heights.foot(messages, index) - anchor.below
-    if (Math.abs(moved) >= 1) scroller.scrollTop -= moved
+    // Not by how much it moved: at the top of a list that gets shorter, the browser has moved it back already.
+    const from = heights.foot(messages, index) - anchor.height
+    if (Math.abs(from + scroller.scrollTop) >= 1) scroller.scrollTop = -from
   }
 
   /** New messages push the others up gently. */

@@ -4,11 +4,13 @@ import { InputModel } from '#client/chat/input-bar/input-model.ts'
 import { Typing } from '#client/chat/input-bar/typing.ts'
 import { MessagePages } from '#client/chat/messages/message-pages.ts'
 import { Sender } from '#client/chat/messages/sending.ts'
+import { UnreadMessages } from '#client/chat/messages/unread-messages.ts'
 import { Receipts } from '#client/chat/receipts/receipts.ts'
 import { Selection } from '#client/chat/selection/selection.ts'
 import { type ConversationId, P2P } from '#common/im/records.ts'
 import { chatCache } from '#im/chat-cache/chat-cache.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
+import { conversationList } from '#im/conversations/conversation-list.ts'
 import { presence } from '#im/presence/presence.ts'
 import { im } from '#im/sdk/im.ts'
 import type { Im, Message } from '#im/sdk/types.ts'
@@ -20,6 +22,7 @@ import type { Im, Message } from '#im/sdk/types.ts'
 export class ChatModel implements ChatActions {
   readonly session: ChatSession
   readonly pages: MessagePages
+  readonly unread: UnreadMessages
   readonly receipts: Receipts
   readonly sender: Sender
   readonly typing: Typing
@@ -37,6 +40,7 @@ export class ChatModel implements ChatActions {
     this.#im = service
     this.session = chatCache.hold(conversationId, service)
     this.pages = new MessagePages(service, conversationId, `[ChatViewModel ${this.session.target}]`)
+    this.unread = new UnreadMessages(this.pages)
     this.receipts = new Receipts(service, this.session)
     this.sender = new Sender(service, this.session, this.pages)
     this.typing = new Typing(service, this.session)
@@ -44,6 +48,7 @@ export class ChatModel implements ChatActions {
     makeAutoObservable(this, { menuOf: observableRef, inView: observableRef })
     this.#ends = [
       this.pages.follow(),
+      this.unread.follow(() => (this.isWatched ? { conversation: conversationList.rows.get(conversationId), inView: this.inView } : undefined)),
       this.receipts.follow(() => (this.isWatched ? this.inView : [])),
       this.typing.follow(),
       this.selection.follow(service),

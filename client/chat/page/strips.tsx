@@ -1,4 +1,5 @@
 import { VoteStrip } from '#client/chat/votes/vote-strip.tsx'
+import { SpiritStrip } from '#client/spirit/spirit-strip.tsx'
 import { AnnouncementStrip } from '#client/teams/announcements/announcement-strip.tsx'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 
@@ -7,5 +8,6 @@ export const Strips = ({ session }: { session: ChatSession }) => (
   <>
     <AnnouncementStrip session={session} />
     <VoteStrip session={session} />
+    <SpiritStrip session={session} />
   </>
 )

@@ -3,7 +3,6 @@ import { beforeEach, expect, test } from 'vitest'
 import type { Conversation, Team } from '#common/im/records.ts'
 import { fakeIm } from '#im/sdk/testing.ts'
 import type { ClientEvents, Message } from '#im/sdk/types.ts'
-import { stored } from '#platform/storage.ts'
 import { ConversationList } from './conversation-list.ts'
 
 const me = 'me'
@@ -22,7 +21,7 @@ const notice = (type: number, senderId: string, ...targetIds: string[]) =>
   ({ messageType: 5, senderId, attachment: { type, targetIds } }) as unknown as Message
 
 /** What the device and the service have, and how the service answers. */
-let known: { stored: Conversation[]; conversations: Conversation[]; history: Message[]; validTeam: boolean; code: number }
+let known: { stored: Conversation[]; conversations: Conversation[]; validTeam: boolean; code: number }
 let im: ReturnType<typeof fakeIm>
 const tell = async <Event extends keyof ClientEvents>(event: Event, data: ClientEvents[Event]) => {
   im.tell(event, data)
@@ -41,11 +40,10 @@ const targetOf = ({ conversationId }: Pick<Conversation, 'conversationId'>) => c
 const targets = (list: ConversationList) => list.order.map(conversationId => targetOf({ conversationId }))
 
 beforeEach(() => {
-  known = { stored: [], conversations: [], history: [], validTeam: true, code: 0 }
+  known = { stored: [], conversations: [], validTeam: true, code: 0 }
   const change = () => ({ code: known.code })
   im = fakeIm({
     getStoredConversations: async () => known.stored,
-    getMessagePage: async ({ limit }: { limit: number }) => ({ code: 0, data: known.history.slice(-limit) }),
     answers: {
       getConversationList({ offset, limit }) {
         const end = offset + limit
@@ -58,7 +56,6 @@ beforeEach(() => {
       getTeamInfo: () => ({ data: { isValidTeam: known.validTeam } }),
     },
   })
-  stored.remove('mentions_me')
 })
 
 test('stuck ones first, then the newest; only a row that moves changes the order', async () => {
@@ -129,47 +126,6 @@ test('conversations of lost teams go, others stay', async () => {
     'leaving',
     'unknown',
   ])
-})
-
-test('unread messages that name me mark their team, also after a restart, until they are read or taken back', async () => {
-  const unread = team('t', 1, { unreadCount: 1, readTime: 50 })
-  const list = await listOf(unread)
-  const message = (id: string, named: string, fields: Partial<Message> = {}) =>
-    ({
-      messageClientId: id,
-      conversationId: unread.conversationId,
-      conversationType: 2,
-      receiverId: 't',
-      createTime: 100,
-      serverExtension: JSON.stringify({ yxAitMsg: { [named]: {} } }),
-      ...fields,
-    }) as Message
-  const marked = () => list.isMentioned(list.rows.get(unread.conversationId) as Conversation)
-  const receive = (...messages: Message[]) => tell('onReceiveMessages', { messages })
-
-  await receive(message('1', 'somebody'), message('2', me, { isSelf: true }), message('3', me, { createTime: 50 }))
-  expect(marked()).toBe(false)
-  await receive(message('4', 'ait_all'))
-  expect(marked()).toBe(true)
-  await tell('onMessageRevoked', { ref: message('4', ''), revokeAccountId: 'x' })
-  expect(marked()).toBe(false)
-
-  await receive(message('5', me))
-  list.reset()
-  list.start(me)
-  await isConnected()
-  expect(marked()).toBe(true)
-  await tell('onConversationChanged', { conversations: [{ ...unread, unreadCount: 0 }] })
-  await tell('onConversationChanged', { conversations: [unread] })
-  expect(marked()).toBe(false)
-})
-
-test('on a device that has just been signed in, unread messages that name me are found, also before notices', async () => {
-  const message = (fields: object) => ({ messageClientId: '1', conversationId: 'me|2|t', conversationType: 2, createTime: 100, ...fields }) as Message
-  known.history = [message({ serverExtension: '{"yxAitMsg":{"me":{}}}' }), message({ messageClientId: '2', messageType: 5, createTime: 101 })]
-  const unread = { unreadCount: 1, readTime: 50, lastMessage: known.history[1] }
-  const list = await listOf(team('t', 1, unread), team('other', 2, { ...unread, unreadCount: 0 }))
-  expect([...list.rows.values()].map(row => list.isMentioned(row))).toEqual([true, false])
 })
 
 test('the newest conversation with an AI user stands for the others', async () => {

@@ -1,12 +1,12 @@
 import { isAiReply } from '#common/ai.ts'
 import { succeeded } from '#common/im/codes.ts'
 import { readConversationId } from '#common/im/ids.ts'
+import { names } from '#common/im/mentions.ts'
 import { newMessageText } from '#common/im/message-texts.ts'
 import { isQuietTime } from '#common/im/quiet-time.ts'
 import { type Conversation, type DndConfig, P2P, remarks } from '#common/im/records.ts'
 import { chatCache } from '#im/chat-cache/chat-cache.ts'
 import { conversationList } from '#im/conversations/conversation-list.ts'
-import { mentions } from '#im/conversations/mentions.ts'
 import { people } from '#im/people/people.ts'
 import { im } from '#im/sdk/im.ts'
 import type { Im, ImResult, Message } from '#im/sdk/types.ts'
@@ -30,7 +30,7 @@ export class Alerts {
   #isStarted = false
   readonly #shown = new Set<string>()
 
-  constructor(private readonly service: Pick<Im, 'call' | 'on' | 'status'> = im) {}
+  constructor(private readonly service: Pick<Im, 'account' | 'call' | 'on' | 'status'> = im) {}
 
   start(): void {
     if (this.#isStarted) return
@@ -49,7 +49,9 @@ export class Alerts {
   }
 
   private received(messages: readonly Message[]): void {
-    const message = messages.findLast(one => isNews(one) && (!conversationList.rows.get(one.conversationId)?.mute || mentions.names(one)))
+    const message = messages.findLast(
+      one => isNews(one) && (!conversationList.rows.get(one.conversationId)?.mute || names(one, this.service.account)),
+    )
     if (!message || message.conversationId === chatCache.watched) return
     if (this.#dnd && isQuietTime(this.#dnd, minuteOfDay(new Date()))) return
     const isHidden = document.visibilityState === 'hidden'

@@ -9,12 +9,14 @@ function Mark({ letter, colour, lit }: { letter: string; colour: string; lit: bo
   )
 }
 
+export const PrettyMark = ({ lit }: { lit: boolean }) => <Mark letter="靓" colour="var(--pretty)" lit={lit} />
+
 /** Pretty number and checked identity, and VIP where the name does not say it: in colour when the account has them, grey when not. */
 export function PersonMarks({ badges, withVip }: { badges: Badges; withVip?: boolean }) {
   return (
     <span className={css.marks}>
       {withVip && <Mark letter="V" colour="var(--vip-gradient)" lit={badges.vip} />}
-      <Mark letter="靓" colour="var(--pretty)" lit={badges.prettyIconLit} />
+      <PrettyMark lit={badges.prettyIconLit} />
       <Mark letter="实" colour="var(--real)" lit={badges.realNameVerified} />
     </span>
   )

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { AiStream } from '#common/ai.ts'
-import { MessageType, type SentMessage } from '#common/im/records.ts'
+import { type Conversation, MessageType, type SentMessage } from '#common/im/records.ts'
 import { takeIn } from './incoming.ts'
 import { MemoryDatabase } from './store/memory-database.ts'
 
@@ -28,4 +28,30 @@ test('late word of a growing answer does not undo its end', async () => {
   await take('onMessageModified', answer('It ra', AiStream.streaming))
   expect(told).toEqual(['It', 'It rains'])
   expect((await database.all('messages')).map(({ message }) => message.text)).toEqual(['It rains'])
+})
+
+test('the first unread message that names me stands in its conversation until all is read', async () => {
+  const database = new MemoryDatabase()
+  const conversationId = 'me|2|t'
+  database.put('conversations', { conversationId, unreadCount: 0, readTime: 10 } as Conversation)
+  const receive = async (createTime: number, unreadCount: number, named: string, senderId = 'ann') => {
+    const serverExtension = JSON.stringify({ yxAitMsg: { [named]: {} } })
+    const message = {
+      messageClientId: String(createTime),
+      senderId,
+      receiverId: 't',
+      conversationType: 2,
+      createTime,
+      serverExtension,
+    } as SentMessage
+    await takeIn(database, 'me', { event: 'onReceiveMessages', data: { messages: [message], unreadCount } })
+    const { mentionedAt, readTime } = (await database.get('conversations', conversationId)) as Conversation
+    return [mentionedAt, readTime]
+  }
+  expect(await receive(9, 1, 'me')).toEqual([undefined, 10])
+  expect(await receive(11, 1, 'somebody')).toEqual([undefined, 10])
+  expect(await receive(12, 1, 'ait_all', 'me')).toEqual([undefined, 10])
+  expect(await receive(13, 2, 'ait_all')).toEqual([13, 10])
+  expect(await receive(14, 3, 'me')).toEqual([13, 10])
+  expect(await receive(15, 0, 'me')).toEqual([undefined, 15])
 })

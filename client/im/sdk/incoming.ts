@@ -1,5 +1,6 @@
 import { isAnswering } from '#common/ai.ts'
 import { conversationIdFor, conversationIdOf } from '#common/im/ids.ts'
+import { names } from '#common/im/mentions.ts'
 import type { ImEventFrame, ImEvents } from '#common/im/operations.ts'
 import { type Conversation, type ConversationId, type Friend, type MessageRef, MessageType, type SentMessage, TEAM } from '#common/im/records.ts'
 import { readInt, readJsonRecord, readText } from '#common/lenient.ts'
@@ -71,7 +72,8 @@ const effects: { [Event in keyof ImEvents]?: Effect<ImEvents[Event]> } = {
     }
     if (received.length > 0) told.push({ event: 'onReceiveMessages', data: { messages: received } })
     const newest = messages.at(-1)
-    if (newest) told.push(...(await renewConversation(tx, fromService(account, newest), unreadCount)))
+    const mentionedAt = messages.find(message => names(message, account))?.createTime
+    if (newest) told.push(...(await renewConversation(tx, fromService(account, newest), unreadCount, mentionedAt)))
     return told
   },
 
@@ -163,10 +165,12 @@ async function storeSent(tx: Writing, account: string, sent: SentMessage, stored
 }
 
 /** Shows the message as the conversation's last one. */
-export async function renewConversation(tx: Writing, message: Message, unreadCount?: number): Promise<Told[]> {
+export async function renewConversation(tx: Writing, message: Message, unreadCount?: number, mentionedAt?: number): Promise<Told[]> {
   const conversation = await tx.get('conversations', message.conversationId)
   if (!conversation) return []
   const renewed: Conversation = { ...conversation, unreadCount: unreadCount ?? conversation.unreadCount }
+  if (unreadCount === 0) Object.assign(renewed, { readTime: message.createTime, mentionedAt: undefined })
+  else if (mentionedAt && mentionedAt > conversation.readTime) renewed.mentionedAt ??= mentionedAt
   const { lastMessage } = conversation
   const replaces = !lastMessage || lastMessage.createTime <= message.createTime || keyOf(lastMessage) === keyOf(message)
   if (replaces && message.messageConfig?.lastMessageUpdateEnabled !== false) {

@@ -1,4 +1,4 @@
-import { BadgeCheck, ChevronRight, Hand, MessageCircleHeart, Settings, Star, Store, Tag, Wallet } from 'lucide-react'
+import { BadgeCheck, ChartNoAxesColumn, ChevronRight, Hand, Hash, MessageCircleHeart, Settings, Star, Store, Tag, Trophy, Wallet } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { bubbleShopPage } from '#client/chat/bubble-styles/pages.ts'
 import { favouritesPage } from '#client/chat/collections/pages.ts'
@@ -10,7 +10,9 @@ import { profilePage } from '#client/mine/profile/pages.ts'
 import { realNamePage } from '#client/mine/real-name/pages.ts'
 import { settingsPage } from '#client/mine/settings/pages.ts'
 import { SignOutButton } from '#client/mine/settings/sign-out-button.tsx'
+import { levelPage, rankingPage } from '#client/wallet/levels/pages.ts'
 import { walletPage } from '#client/wallet/pages.ts'
+import { prettyNumbersPage } from '#client/wallet/pretty-numbers/pages.ts'
 import { AccountNumber } from '#im/people/account-number.tsx'
 import { PersonMarks } from '#im/people/marks.tsx'
 import { people } from '#im/people/people.ts'
@@ -31,6 +33,8 @@ const t = texts({
   walletAbout: ['Pevo 充值与明细', 'Your Pevo, and more of them'],
   mall: ['Tovrel商城', 'Tovrel Mall'],
   mallAbout: ['好物、订单与收货地址', 'Good things, and your orders'],
+  level: ['Tovrel等级', 'Tovrel level'],
+  levelAbout: ['查看等级详情与成长速度', 'How far you are, and how fast'],
   bubbles: ['个人气泡商城', 'Bubble shop'],
   bubblesAbout: ['VIP专属个性聊天气泡', 'Chat bubbles of your own'],
   realName: ['实名认证', 'Real name'],
@@ -39,6 +43,10 @@ const t = texts({
   favouritesAbout: ['在聊天里收藏的内容', 'What you keep from your chats'],
   welcomeMessage: ['个性欢迎语', 'Welcome message'],
   welcomeMessageAbout: ['自定义好友添加欢迎语', 'What new friends hear from you'],
+  prettyNumbers: ['靓号集市', 'Special numbers'],
+  prettyNumbersAbout: ['选购专属个性号码', 'Easy to remember, and yours alone'],
+  ranking: ['全球排行榜', 'Global ranking'],
+  rankingAbout: ['查看等级成长排名', 'Who grows fastest'],
   settings: ['系统设置', 'Settings'],
   settingsAbout: ['应用设置', 'Language, version and more'],
 })
@@ -54,10 +62,13 @@ export const MineTab = observer(function MineTab() {
         <Row start={<Wallet />} title={t.wallet} detail={t.walletAbout} onTap={() => void openPage(walletPage)} />
         <Row start={<Store />} title={t.mall} detail={t.mallAbout} onTap={() => void openPage(mallPage)} />
         <LotteryRow />
+        <Row start={<ChartNoAxesColumn />} title={t.level} detail={t.levelAbout} onTap={() => void openPage(levelPage)} />
         <Row start={<MessageCircleHeart />} title={t.bubbles} detail={t.bubblesAbout} end={<VipMark />} onTap={() => void openPage(bubbleShopPage)} />
         {!realNameVerified && <Row start={<BadgeCheck />} title={t.realName} detail={t.realNameAbout} onTap={() => void openPage(realNamePage)} />}
         <Row start={<Star />} title={t.favourites} detail={t.favouritesAbout} onTap={() => void openPage(favouritesPage, {})} />
         <Row start={<Hand />} title={t.welcomeMessage} detail={t.welcomeMessageAbout} onTap={() => void openPage(welcomeMessagePage)} />
+        <Row start={<Hash />} title={t.prettyNumbers} detail={t.prettyNumbersAbout} onTap={() => void openPage(prettyNumbersPage)} />
+        <Row start={<Trophy />} title={t.ranking} detail={t.rankingAbout} onTap={() => void openPage(rankingPage)} />
         <Row start={<Settings />} title={t.settings} detail={t.settingsAbout} onTap={() => void openPage(settingsPage)} />
       </RowGroup>
       <SignOutButton />

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import type { Payable, PayMethod, PlacedOrder } from '#common/cashier.ts'
 import { coinsFor } from '#common/ledger.ts'
 import type { BackendResult } from '#net/backend.ts'
@@ -6,6 +7,10 @@ import { payOutside } from '../cashier/pay-outside.ts'
 import { PaySheet } from './pay-sheet.tsx'
 
 export interface Sale {
+  /** What is bought, where the page beneath does not show it. */
+  about?: ReactNode
+  /** A link to what one agrees to, unless the page beneath has asked for it. */
+  agreement?: ReactNode
   cents: number
   /** Where Pevo cost something else than the money comes to; 0 where they are not taken. */
   coins?: number

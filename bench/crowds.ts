@@ -1,0 +1,142 @@
+import { fork } from 'node:child_process'
+import { createECDH } from 'node:crypto'
+import { once } from 'node:events'
+import { createServer } from 'node:http'
+import { type AddressInfo, connect, type Socket } from 'node:net'
+import { text } from 'node:stream/consumers'
+import { setTimeout as pause } from 'node:timers/promises'
+import { fileURLToPath } from 'node:url'
+import { TEAM } from '#common/im/records.ts'
+import type { VoteDraft } from '#common/votes.ts'
+import { Tovrel } from '../e2e/tovrel.ts'
+import type { Start } from './bystander.ts'
+import { addAccounts, addTeam, offline } from './offline.ts'
+import { type Account, Person } from './writers.ts'
+
+const longest = 20
+const [bystanders, teamSize, friends] = [40, 200, 500]
+
+/** Lines to the server as a proxy keeps them; all of them ask at the same moment. */
+async function atOnce(port: number, asks: readonly { account: Account; path: string; body: object }[]): Promise<() => Promise<string[]>> {
+  const lines = asks.map(() => connect(port, '127.0.0.1'))
+  await Promise.all(lines.map(line => once(line, 'connect')))
+  return () => {
+    for (const [index, { account, path, body }] of asks.entries()) {
+      const json = JSON.stringify(body)
+      const head = [
+        `POST ${path} HTTP/1.1`,
+        'host: tovrel',
+        'connection: close',
+        `authorization: Bearer ${account.token}`,
+        'content-type: application/json',
+        `content-length: ${Buffer.byteLength(json)}`,
+      ]
+      lines[index]?.write(`${head.join('\r\n')}\r\n\r\n${json}`)
+    }
+    return Promise.all(lines.map(doneOn))
+  }
+}
+
+async function doneOn(line: Socket): Promise<string> {
+  const answer = await text(line)
+  if (!answer.includes('"code":0')) throw new Error(answer)
+  return answer
+}
+
+/** Phones on which the app is closed; their makers' service is this process. */
+async function closePhones(tovrel: Tovrel, accounts: readonly Account[], service: string): Promise<void> {
+  const owners = accounts.map(({ id }) => id)
+  await offline(tovrel, ({ app }) =>
+    app.db.write(async tx => {
+      const sessions = await tx.selectFrom('sessions').select('id').where('accountId', 'in', owners).execute()
+      const rows = sessions.map(({ id: sessionId }) => {
+        const p256dh = createECDH('prime256v1').generateKeys('base64url')
+        return { sessionId, endpoint: `${service}/${sessionId}`, p256dh, auth: 'A'.repeat(22), language: 'zh', utcOffset: 480 } as const
+      })
+      await tx.insertInto('pushSubscriptions').values(rows).execute()
+    }),
+  )
+}
+
+const tovrel = new Tovrel()
+const accounts = await addAccounts(tovrel, bystanders + teamSize + friends)
+const chatting = accounts.splice(0, bystanders)
+const team = accounts.splice(0, teamSize)
+const [owner, ...members] = team as [Account, ...Account[]]
+const teamId = await addTeam(tovrel, team)
+let hear = () => {}
+const pushService = createServer((request, response) => {
+  request.resume().on('end', () => response.writeHead(201).end())
+  hear()
+}).listen(0, '127.0.0.1')
+await once(pushService, 'listening')
+await closePhones(tovrel, members, `http://127.0.0.1:${(pushService.address() as AddressInfo).port}`)
+await tovrel.start()
+
+const bystander = fork(fileURLToPath(new URL('./bystander.ts', import.meta.url)))
+const ask = async (what: Start | '') => {
+  bystander.send(what)
+  return (await once(bystander, 'message'))[0]
+}
+await ask({ port: tovrel.port, accounts: chatting })
+
+/** What happens begins with what `prepare` answers. The first time only warms the server up, which runs for weeks. */
+async function measure(what: string, prepare: () => Promise<() => Promise<unknown>>): Promise<void> {
+  let waited = 0
+  for (let time = 0; time < 2; time++) {
+    const happen = await prepare()
+    await ask('')
+    await happen()
+    waited = await ask('')
+  }
+  console.log(`${waited < longest ? '✓' : '✗'} ${`longest wait for an answer while ${what}`.padEnd(75)} ${waited.toFixed(0)} ms`)
+}
+
+await measure(`${teamSize} vote at once`, async () => {
+  const options = ['去爬山', '去江边']
+  const draft: VoteDraft = { teamId, title: '周末', voteType: 1, maxChoices: 1, anonymous: false, expireTime: '2099-01-01 00:00:00', options }
+  const start = await atOnce(tovrel.port, [{ account: owner, path: '/api/vote/create', body: { ...draft, title: String(Math.random()) } }])
+  const [, id] = /"id":"(\d+)"/.exec((await start()).join()) ?? []
+  // Their phones have heard of it by then.
+  await pause(3000)
+  return atOnce(
+    tovrel.port,
+    members.map(account => ({ account, path: `/api/vote/${id}/cast`, body: { optionIds: ['1'] } })),
+  )
+})
+
+const writer = await Person.connect(tovrel.port, owner)
+await measure(`${teamSize} closed phones get a notice`, async () => () => {
+  let told = 0
+  const done = new Promise<void>(resolve => {
+    hear = () => ++told === members.length && resolve()
+  })
+  writer.send(teamId, TEAM)
+  return done
+})
+
+async function comeBack(account: Account): Promise<Person> {
+  const person = await Person.connect(tovrel.port, account)
+  for (let at = 0; at < accounts.length; at += 100) {
+    const accountIds = accounts.slice(at, at + 100).map(({ id }) => id)
+    await new Promise<void>(resolve => {
+      person.onReply = resolve
+      person.ask('subscribeUserStatus', { accountIds, duration: 604_800, immediateSync: true })
+    })
+  }
+  return person
+}
+
+let people: Person[] = []
+await measure(`${friends} who watch each other come back`, async () => {
+  for (const person of people) person.leave()
+  await pause(3000)
+  return async () => {
+    people = await Promise.all(accounts.map(comeBack))
+    // Everybody is told of all others.
+    await pause(3000)
+  }
+})
+bystander.kill()
+await tovrel.end()
+process.exit()

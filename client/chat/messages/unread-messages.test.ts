@@ -1,0 +1,58 @@
+import { observable, runInAction } from 'mobx'
+import { expect, test, vi } from 'vitest'
+import type { Conversation } from '#common/im/records.ts'
+import type { Message } from '#im/sdk/types.ts'
+import { MessageList } from './message-list.ts'
+import { UnreadMessages } from './unread-messages.ts'
+
+/** Times stand for messages; those that `others` wrote, unless they are in `own`. */
+function chatOf({ loaded, own = [], hasMoreOlder = false }: { loaded: number[]; own?: number[]; hasMoreOlder?: boolean }) {
+  const messages = loaded.map(time => ({ messageClientId: String(time), createTime: time, isSelf: own.includes(time) }) as Message)
+  const pages = { list: new MessageList(), hasMoreOlder, open: vi.fn(async () => {}) }
+  pages.list.insertMessages(messages)
+  const unread = new UnreadMessages(pages)
+  const eyes = observable.box<{ conversation: Conversation; inView: Message[] } | undefined>(undefined, { deep: false })
+  unread.follow(() => eyes.get())
+  const look = (inView: number[], conversation: Partial<Conversation> = { unreadCount: 0 }) => {
+    const seen = pages.list.messages.filter(({ createTime }) => inView.includes(createTime))
+    runInAction(() => eyes.set({ conversation: conversation as Conversation, inView: seen }))
+  }
+  const lookAway = () => runInAction(() => eyes.set(undefined))
+  return { unread, open: pages.open, look, lookAway }
+}
+
+test('who comes back is led to the message that names them, then to the first new one, and to neither once it was seen', async () => {
+  const { unread, open, look } = chatOf({ loaded: [1, 2, 3, 4, 5, 6, 7, 8], own: [3] })
+  look([], { unreadCount: 5, readTime: 2, mentionedAt: 6 })
+  expect(unread.above).toBeUndefined()
+  look([7, 8])
+  expect([unread.above, unread.count, unread.first?.createTime]).toEqual(['mention', 5, 4])
+  await unread.goBack()
+  look([5, 6, 7])
+  expect(unread.above).toBe('first')
+  await unread.goBack()
+  expect(open.mock.calls).toEqual([[6], [4]])
+  look([3, 4, 5])
+  look([7, 8])
+  expect([unread.above, unread.first?.createTime]).toEqual([undefined, 4])
+})
+
+test('where one stopped is found also when it is not loaded', async () => {
+  const { unread, open, look } = chatOf({ loaded: [50, 51], hasMoreOlder: true })
+  look([50, 51], { unreadCount: 40, readTime: 9 })
+  expect([unread.above, unread.first]).toEqual(['first', undefined])
+  await unread.goBack()
+  expect(open).toHaveBeenCalledWith(10)
+})
+
+test('a short look elsewhere loses no place that was not read yet', () => {
+  const { unread, look, lookAway } = chatOf({ loaded: [1, 2, 3, 4, 5] })
+  look([4], { unreadCount: 3, readTime: 1 })
+  lookAway()
+  look([5], { unreadCount: 1, readTime: 4 })
+  expect([unread.above, unread.count, unread.first?.createTime]).toEqual(['first', 4, 2])
+  look([2, 3])
+  lookAway()
+  look([5], { unreadCount: 1, readTime: 4 })
+  expect([unread.above, unread.first?.createTime]).toEqual([undefined, 5])
+})

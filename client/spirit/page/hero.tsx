@@ -1,0 +1,89 @@
+import { Pencil } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import type { CSSProperties } from 'react'
+import { Egg } from '#client/spirit/drawing/egg.tsx'
+import type { Mood } from '#client/spirit/drawing/face.tsx'
+import { Spirit } from '#client/spirit/drawing/spirit.tsx'
+import { Trace } from '#client/spirit/drawing/trace.tsx'
+import { type ChatSpirit, type SpiritConfig, type SpiritPair, spiritNameLength } from '#common/spirit/records.ts'
+import { IconButton } from '#ui/button.tsx'
+import { editText } from '#ui/text-sheet.tsx'
+import css from './hero.module.css'
+import type { Raising } from './raising.ts'
+import { t } from './raising-texts.ts'
+
+interface HeroProps {
+  raising: Raising
+  pair: SpiritPair
+  config: SpiritConfig
+}
+
+/** The spirit itself, or what there is in its place. */
+export const Hero = observer(function Hero({ raising, pair, config }: HeroProps) {
+  const { spirit, chatDays, unlockDays, todayMySpoke: mine, todayPeerSpoke: theirs } = pair
+  if (!spirit || spirit.status === 'GONE') {
+    return (
+      <header className={css.hero}>
+        <div className={css.halo} data-state={spirit && 'GONE'}>
+          {spirit ? <Trace look={spirit.look} /> : <Egg progress={chatDays / unlockDays} mine={mine} theirs={theirs} />}
+        </div>
+        <h2>{spirit ? t.gone : t.hatching}</h2>
+        <p>{spirit ? t.goneAbout : t.hatchingAbout}</p>
+      </header>
+    )
+  }
+  const { name, level, status, look, stage, daysLeft = 0 } = spirit
+  const { joy, gained } = raising
+  const rename = () =>
+    editText({
+      title: t.rename,
+      label: t.name,
+      placeholder: t.newName,
+      value: name,
+      maxLength: spiritNameLength,
+      ok: t.ok,
+      save: text => raising.rename(text),
+    })
+  return (
+    <header className={css.hero}>
+      <div className={css.halo} data-state={joy ?? status} style={{ '--left': daysLeft / config.declineDurationDays } as CSSProperties}>
+        {status === 'DECLINING' && <Ring />}
+        <Spirit look={look} stage={stage} mood={moodOf(spirit, pair, joy)} mine={mine} theirs={theirs} />
+        {joy && (
+          <b key={spirit.exp} className={css.gain}>
+            {t.gain(gained)}
+          </b>
+        )}
+      </div>
+      <h2>
+        {name}
+        <span key={level} className={css.level}>
+          Lv.{level}
+        </span>
+        {status !== 'FROZEN' && (
+          <IconButton label={t.rename} onTap={() => void rename()}>
+            <Pencil />
+          </IconButton>
+        )}
+      </h2>
+      <span className={css.status} data-status={status}>
+        {{ ACTIVE: t.lively, DECLINING: t.weak, FROZEN: t.frozen }[status]}
+      </span>
+    </header>
+  )
+})
+
+function moodOf({ status }: ChatSpirit, { todayMySpoke, todayPeerSpoke }: SpiritPair, joy: Raising['joy']): Mood {
+  if (joy) return joy === 'PLAY' ? 'playing' : 'touched'
+  if (status === 'DECLINING') return 'missing'
+  if (status === 'FROZEN') return 'asleep'
+  return todayMySpoke && todayPeerSpoke ? 'happy' : 'calm'
+}
+
+/** The time that is left. */
+const Ring = () => (
+  <svg className={css.ring} viewBox="0 0 100 100" aria-hidden="true">
+    <circle cx="50" cy="50" r="48" pathLength="1" />
+    <circle cx="50" cy="50" r="48" pathLength="1" />
+  </svg>
+)

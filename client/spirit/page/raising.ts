@@ -1,0 +1,79 @@
+import { makeAutoObservable, reaction, runInAction } from 'mobx'
+import { spirits } from '#client/spirit/spirits.ts'
+import type { SpiritAction } from '#common/spirit/growth.ts'
+import type { SpiritConfig, SpiritPair } from '#common/spirit/records.ts'
+import { ask, dataOf, isDone } from '#net/backend.ts'
+import { Loaded } from '#ui/loaded.tsx'
+import { showAppToast } from '#ui/toast.tsx'
+import { t } from './raising-texts.ts'
+
+/** In milliseconds. */
+const joyLasts = 1800
+const celebrationLasts = 1600
+
+/** What two friends do with their spirit. Whoever looks at it sees what the other one does, too. */
+export class Raising {
+  readonly config: Loaded<SpiritConfig>
+  /** What it enjoys at this moment. */
+  joy: SpiritAction | undefined
+  gained = 0
+  /** The new level, while it is celebrated. */
+  reached: number | undefined
+  #joyEnds: ReturnType<typeof setTimeout> | undefined
+  #celebrationEnds: ReturnType<typeof setTimeout> | undefined
+  readonly #stop: () => void
+
+  constructor(readonly peerAccount: string) {
+    this.config = new Loaded(async () => {
+      const [config] = await Promise.all([dataOf(ask('GET /api/spirit/config')), spirits.load(peerAccount)])
+      return config
+    })
+    makeAutoObservable(this, { config: false, peerAccount: false })
+    this.#stop = reaction(
+      () => this.pair?.spirit,
+      (now, before) => {
+        if (now && before && now.exp > before.exp) this.enjoy(now.exp - before.exp)
+        if (now && before && now.level > before.level) this.celebrate(now.level)
+      },
+    )
+  }
+
+  get pair(): SpiritPair | undefined {
+    return spirits.of(this.peerAccount)
+  }
+
+  async interact(action: SpiritAction): Promise<void> {
+    const { spirit } = this.pair ?? {}
+    const { playExp = 0, touchExp = 0 } = this.config.value ?? {}
+    if (this.joy || !spirit) return
+    const done = await isDone(spirits.keepFrom(ask('POST /api/spirit/interact', { peerAccount: this.peerAccount, action })), t.notDone)
+    // A new level says more.
+    if (done && !this.reached) showAppToast(action === 'PLAY' ? t.played(spirit.name, playExp) : t.touched(spirit.name, touchExp))
+  }
+
+  async rename(name: string): Promise<boolean> {
+    const done = await isDone(spirits.keepFrom(ask('POST /api/spirit/rename', { peerAccount: this.peerAccount, name })), t.notRenamed)
+    if (done) showAppToast(t.renamed)
+    return done
+  }
+
+  dispose(): void {
+    clearTimeout(this.#joyEnds)
+    clearTimeout(this.#celebrationEnds)
+    this.#stop()
+    this.config.dispose()
+  }
+
+  private enjoy(gained: number): void {
+    this.joy = gained === this.config.value?.playExp ? 'PLAY' : 'TOUCH'
+    this.gained = gained
+    clearTimeout(this.#joyEnds)
+    this.#joyEnds = setTimeout(() => runInAction(() => (this.joy = undefined)), joyLasts)
+  }
+
+  private celebrate(level: number): void {
+    this.reached = level
+    clearTimeout(this.#celebrationEnds)
+    this.#celebrationEnds = setTimeout(() => runInAction(() => (this.reached = undefined)), celebrationLasts)
+  }
+}

@@ -1,0 +1,77 @@
+import { expect, test } from 'vitest'
+import { type Bond, dayLength, lineOfMeeting, lineOfSilence, mayAdopt, meet, nextMoment, type SpiritRules, statusOf, thaw } from './days.ts'
+
+const rules: SpiritRules = {
+  timeUnit: 'DAY',
+  unlockDays: 5,
+  progressNoticeDays: [3],
+  idleThresholdDays: 7,
+  declineDurationDays: 7,
+  decayNoticeRemainDays: [3, 1],
+  readoptAfterGone: true,
+}
+const hour = 3600_000
+const signs = { ACTIVE: 'A', DECLINING: 'D', FROZEN: 'F', GONE: 'G' }
+
+/**
+ * Lives through the days, one sign each: `b` both write, `.` not both, `+` they adopt a spirit, `x` they are friends no more,
+ * `o` they are again. Answers how the spirit is each evening (`-` there is none, `!` there may be one), and what was said in the chat.
+ */
+function live(days: string, { server = () => true, ...own }: Partial<SpiritRules> & { server?: (day: number) => boolean } = {}) {
+  const lived = { ...rules, ...own }
+  const midnight = Date.UTC(2026, 2, 1, 16)
+  let bond: Bond = { chatDays: 0, lastTogether: 0, waitsSince: 0, frozenSince: null, exp: null }
+  let due: number | null = null
+  let evenings = ''
+  const said: string[] = []
+  for (const [index, what] of [...days].entries()) {
+    const today = midnight + index * dayLength(lived)
+    const late = today + dayLength(lived) - hour / 2
+    if (server(index) && due !== null && due <= late) said.push(`${index} ${lineOfSilence(bond, lived, late)?.about}`)
+    if (what === 'b') {
+      bond = meet(bond, today, lived)
+      const line = lineOfMeeting(bond, lived)
+      if (line) said.push(`${index} ${line.about}`)
+    }
+    if (what === '+') bond = { ...bond, exp: 100, waitsSince: today }
+    if (what === 'x') bond = { ...bond, frozenSince: today + hour / 3 }
+    if (what === 'o') bond = thaw(bond, lived, late)
+    if (server(index)) due = nextMoment(bond, lived, late)
+    evenings += mayAdopt(bond, lived, late) ? '!' : bond.exp === null ? '-' : signs[statusOf(bond, lived, late)]
+  }
+  return { evenings, said, bond }
+}
+
+test.each([
+  ['five days of talk make a spirit, however long they take', 'b..bb....b.b', '-----------!', ['4 progress', '11 unlocked']],
+  ['it lives as long as both write within a week', 'bbbbb+......b......b', '----!AAAAAAAAAAAAAAA', ['2 progress', '4 unlocked']],
+  [
+    'after a silent week it gets weak, and a week later it leaves',
+    'bbbbb+.................',
+    '----!AAAAAAAADDDDDDDGGG',
+    ['2 progress', '4 unlocked', '13 declining', '17 leaving', '19 leaving', '20 gone'],
+  ],
+  ['words of both cure it', 'bbbbb+...........b.......', '----!AAAAAAAADDDDAAAAAAAA', ['2 progress', '4 unlocked', '13 declining', '17 leaving']],
+  ['while they are no friends, its time stands still', 'bbbbb+....x.....................o....', '----!AAAAAFFFFFFFFFFFFFFFFFFFFFFAAADD', undefined],
+] as const)('%s', (_, days, evenings, said) => {
+  const life = live(days)
+  expect(life.evenings).toBe(evenings)
+  if (said) expect(life.said).toEqual(said)
+})
+
+test('one that has left comes back when both write, and begins anew; where the operator wants it so, they choose another', () => {
+  const days = 'bbbbb+................b.'
+  expect(live(days)).toMatchObject({ evenings: '----!AAAAAAAADDDDDDDGGAA', bond: { exp: 0, chatDays: 6 } })
+  expect(live(days, { readoptAfterGone: false }).evenings).toBe('----!AAAAAAAADDDDDDD!!!!')
+})
+
+test('after a week in which no server ran, the spirit is as if one had, and only what holds now is said', () => {
+  const days = 'bbbbb+..................'
+  const away = live(days, { server: day => day < 12 || day > 18 })
+  expect(away.evenings).toBe(live(days).evenings)
+  expect(away.said.slice(2)).toEqual(['19 leaving', '20 gone'])
+})
+
+test('with hours in place of days, all of it can be tried in an afternoon', () => {
+  expect(live('bbbbb+.................', { timeUnit: 'HOUR' }).evenings).toBe('----!AAAAAAAADDDDDDDGGG')
+})

@@ -1,0 +1,42 @@
+import { sql } from 'kysely'
+import { ALL_MEMBERS } from '#common/im/ids.ts'
+import { namedIn } from '#common/im/mentions.ts'
+import { type SentMessage, TEAM } from '#common/im/records.ts'
+import type { Tx } from '#server/core/database.ts'
+import { createTable, type Migrations } from '#server/core/tables.ts'
+
+/** A message in a team names somebody: however many came after it, whoever comes back finds it. */
+interface MentionRow {
+  chat: string
+  /** Or `ALL_MEMBERS`. */
+  accountId: string
+  /** That of the message. */
+  createTime: number
+}
+declare module '#server/core/database.ts' {
+  interface Tables {
+    mentions: MentionRow
+  }
+}
+
+const key = ['chat', 'accountId', 'createTime']
+export const mentionTables: Migrations = {
+  mentions: db => createTable(db, 'mentions', { chat: 'text', accountId: 'text', createTime: 'number' }, { key, clustered: true }),
+}
+
+export async function keepMentions(tx: Tx, chat: string, message: SentMessage, members: readonly string[]): Promise<void> {
+  if (message.conversationType !== TEAM) return
+  const { createTime } = message
+  const named = namedIn(message).filter(accountId => accountId === ALL_MEMBERS || members.includes(accountId))
+  if (named.length === 0) return
+  await tx
+    .insertInto('mentions')
+    .values(named.map(accountId => ({ chat, accountId, createTime })))
+    .execute()
+}
+
+/** Of a row in `conversations`: when its account was first named in what it has not read. */
+export const mentionedAt = sql<number | null>`case when conversations.unread > 0 and conversations.type = ${sql.lit(TEAM)} then (
+  select min(naming."createTime") from mentions join messages as naming on naming.chat = mentions.chat and naming."createTime" = mentions."createTime"
+  where mentions.chat = conversations.chat and mentions."accountId" in (conversations."accountId", ${sql.lit(ALL_MEMBERS)})
+    and mentions."createTime" > conversations."readTime" and naming."revokedBy" is null and naming."senderId" <> conversations."accountId") end`

@@ -1,0 +1,92 @@
+import { chinaDayStart } from '#common/china-time.ts'
+import type { App } from '#server/core/app.ts'
+import type { Database, Reader } from '#server/core/database.ts'
+import type { Device } from '#server/core/devices.ts'
+import { giveWay } from '#server/core/in-turn.ts'
+import { anyOf } from '#server/core/statement.ts'
+import { createTable, type Migrations } from '#server/core/tables.ts'
+
+/** How long somebody was connected on the day of `until`, as far as it is counted. */
+interface OnlineTimeRow {
+  accountId: string
+  until: number
+  ms: number
+}
+
+declare module '#server/core/database.ts' {
+  interface Tables {
+    onlineTimes: OnlineTimeRow
+  }
+}
+
+export const onlineTimeTables: Migrations = {
+  'online times': db => createTable(db, 'onlineTimes', { accountId: 'text', until: 'number', ms: 'number' }, { key: ['accountId'], clustered: true }),
+}
+
+interface Stay {
+  since: number
+  until: number
+}
+
+/** What is counted already counts no second time, whichever device or server tells of it. Days begin in China. */
+export function withStay({ until: counted, ms }: Pick<OnlineTimeRow, 'until' | 'ms'>, { since, until }: Stay): Pick<OnlineTimeRow, 'until' | 'ms'> {
+  if (until <= counted) return { until: counted, ms }
+  const today = chinaDayStart(until)
+  return { until, ms: (counted >= today ? ms : 0) + until - Math.max(since, counted, today) }
+}
+
+const nothing = { until: 0, ms: 0 }
+/** Those who stay for hours are counted now and then: no more is lost when the server stops. */
+const countedEvery = 10 * 60_000
+const storedAtOnce = 500
+
+/** Counts when a device leaves, since nobody could write for everybody all the time; and stores a few of them every second. */
+export function countOnlineTimes({ db, devices, clock, jobs }: App): void {
+  const stays = new Map<string, Stay>()
+  const count = (device: Device) => {
+    const { accountId } = device.session
+    stays.set(accountId, { since: earliest([device, ...devices.of(accountId)], stays.get(accountId)?.since), until: clock.now() })
+  }
+  devices.onOwnChange((device, isHere) => {
+    if (!isHere) count(device)
+  })
+  jobs.every(countedEvery, 'count who stays online', async () => {
+    for (const device of devices.allHere()) {
+      await giveWay()
+      count(device)
+    }
+  })
+  jobs.every(1000, 'store who was online', async () => {
+    const some = new Map<string, Stay>()
+    for (const [accountId, stay] of stays) if (some.set(accountId, stay).size === storedAtOnce) break
+    if (some.size === 0) return
+    await store(db, some)
+    for (const [accountId, stay] of some) if (stays.get(accountId) === stay) stays.delete(accountId)
+  })
+}
+
+const earliest = (devices: Iterable<Device>, since = Number.POSITIVE_INFINITY) => Math.min(since, ...[...devices].map(device => device.since))
+
+function store(db: Database, stays: ReadonlyMap<string, Stay>): Promise<void> {
+  return db.write(async tx => {
+    const known = await tx
+      .selectFrom('onlineTimes')
+      .selectAll()
+      .where('accountId', 'in', anyOf(tx, [...stays.keys()]))
+      .execute()
+    const before = new Map(known.map(row => [row.accountId, row]))
+    const rows = [...stays].map(([accountId, stay]) => ({ accountId, ...withStay(before.get(accountId) ?? nothing, stay) }))
+    await tx
+      .insertInto('onlineTimes')
+      .values(rows)
+      .onConflict(row => row.column('accountId').doUpdateSet(({ ref }) => ({ until: ref('excluded.until'), ms: ref('excluded.ms') })))
+      .execute()
+  })
+}
+
+/** In milliseconds, the present connection included. */
+export async function onlineToday(db: Reader, { devices, clock }: App, accountId: string): Promise<number> {
+  const known = await db.selectFrom('onlineTimes').select(['until', 'ms']).where('accountId', '=', accountId).executeTakeFirst()
+  const now = clock.now()
+  return withStay(known ?? nothing, { since: earliest(devices.of(accountId), now), until: now }).ms
+}

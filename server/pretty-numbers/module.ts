@@ -1,0 +1,59 @@
+import { z } from 'zod'
+import { OrderKind } from '#common/cashier.ts'
+import { ReplyCode } from '#common/reply.ts'
+import { inLanguage } from '#common/text.ts'
+import { sells, showPlaced } from '#server/cashier/orders.ts'
+import { Paying } from '#server/cashier/paying.ts'
+import type { Module } from '#server/core/module.ts'
+import { Position } from '#server/core/pages.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { languageOf } from '#server/core/routes.ts'
+import { requirePerson } from '#server/people/standing-commands.ts'
+import { Digits, offers } from './numbers.ts'
+import { buy, givePrettyNumber, handOver, heldNumberTables, listFree, release } from './selling.ts'
+
+const Query = z.object({
+  tier: z.coerce.number().int().optional(),
+  after: z.string().max(8).optional(),
+  size: Position.shape.size,
+})
+
+/** Numbers that are easy to remember, for people to be known by. */
+export const prettyNumbers: Module = {
+  migrations: heldNumberTables,
+  personal: ['heldNumbers.accountId'],
+  start({ log }) {
+    offers.content(log)
+    sells(OrderKind.prettyNumber, { grant: handOver, release })
+  },
+  routes(route) {
+    route.on('GET /api/pretty/categories', undefined, async (_, { app }) => {
+      const tiers = new Set([...offers.content(app.log).values()].map(({ tier }) => tier))
+      return [...tiers].sort((one, other) => one - other)
+    })
+    route.on('GET /api/pretty/list', Query, async (db, { account, input, request }) => {
+      const { free, next } = await listFree(db, account, input)
+      return { list: free.map(offer => ({ ...offer, rule: inLanguage(offer.rule, languageOf(request)) })), next }
+    })
+    route.on(
+      'POST /api/pretty/buy',
+      Paying.extend({ number: z.string(), replaces: z.string() }),
+      async (tx, { account: accountId, input: { number, replaces, ...paying } }) => {
+        const offer = offers.content().get(number) ?? refuse(['这个号码不卖了', 'This number is not sold any more'], ReplyCode.changed)
+        return showPlaced(await buy(tx, { accountId, offer, replaces, paying }))
+      },
+    )
+  },
+  commands(on) {
+    on(
+      'pretty-number <phone> <number>',
+      'gives somebody a number to be known by',
+      z.object({ phone: z.string(), number: Digits }),
+      async (tx, { input: { phone, number } }) => {
+        const { id, name } = await requirePerson(tx, phone)
+        if (!(await givePrettyNumber(tx, id, number))) refuse(['这个号码已经有人用了', 'This number belongs to somebody already'])
+        return `${name} (${id}) is known as ${number}`
+      },
+    )
+  },
+}

@@ -1,0 +1,53 @@
+import { z } from 'zod'
+import { isServiceAccount } from '#common/accounts.ts'
+import { Grade, tierOf } from '#common/pretty-numbers.ts'
+import type { Text } from '#common/text.ts'
+import { says } from '#server/core/schemas.ts'
+import { WrittenFile, WrittenText } from '#server/core/written-file.ts'
+
+/** Shorter than every account, team and phone number there will ever be. */
+export const Digits = z
+  .string()
+  .regex(/^[1-9]\d{3,7}$/, says('靓号是 4 到 8 位数字，不以 0 开头', 'Such a number has 4 to 8 digits, and does not begin with 0'))
+  .refine(number => !isServiceAccount(number), says('这是系统的账号', 'This is an account of the service'))
+
+/** AABB stands for 1122, 3355 and all others like them. */
+const Pattern = z
+  .string()
+  .regex(/^[A-D\d]*[A-D][A-D\d]*$/)
+  .transform(pattern => allLike(pattern).filter(number => Digits.safeParse(number).success))
+  .refine(numbers => numbers.length > 0)
+
+function allLike(pattern: string): string[] {
+  const [letter] = pattern.match(/[A-D]/) ?? []
+  if (!letter) return [pattern]
+  const digits = [...'1234567890'].filter(digit => !pattern.includes(digit))
+  return digits.flatMap(digit => allLike(pattern.replaceAll(letter, digit)))
+}
+
+export interface Offer {
+  number: string
+  tier: number
+  rule: Text
+  cents: number
+}
+
+/** By their number. Where one is offered twice, the first offer holds. */
+export const Offers = z
+  .array(
+    z.strictObject({
+      rule: WrittenText,
+      grade: z.enum(Grade),
+      cents: z.int().positive(),
+      numbers: z.array(z.union([Digits.transform(number => [number]), Pattern], 'Neither a number of 4 to 8 digits nor a pattern such as "AABB"')),
+    }),
+  )
+  .transform(offers => {
+    const byNumber = new Map<string, Offer>()
+    for (const { numbers, grade, ...offer } of offers)
+      for (const number of numbers.flat()) if (!byNumber.has(number)) byNumber.set(number, { ...offer, number, tier: tierOf(number.length, grade) })
+    return byNumber
+  })
+
+/** What the operator sells, in the order in which people see it. */
+export const offers = new WrittenFile<ReadonlyMap<string, Offer>>(new URL('numbers.json', import.meta.url), Offers)

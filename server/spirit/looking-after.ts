@@ -1,0 +1,65 @@
+import { dayStart, thaw } from '#common/spirit/days.ts'
+import type { App } from '#server/core/app.ts'
+import type { Tx } from '#server/core/database.ts'
+import { anyOf } from '#server/core/statement.ts'
+import { p2pChat } from '#server/im/chats.ts'
+import { areFriends } from '#server/people/friendships.ts'
+import { findPair, newPair, pairsOf, readPairs, storePair } from './pairs.ts'
+import { spirits } from './spirits.ts'
+
+/** One of two people has written to the other one. */
+export interface Word {
+  from: string
+  to: string
+  at: number
+}
+
+/** Counts for them what they have said; people who are no friends have nothing together. */
+export async function lookAfter(tx: Tx, words: readonly Word[]): Promise<void> {
+  const config = spirits.content()
+  if (!config.enabled) return
+  const chats = words.map(({ from, to }) => p2pChat(from, to).key)
+  const rows = await tx.selectFrom('spiritPairs').select('chat').where('chat', 'in', anyOf(tx, chats)).execute()
+  const known = new Set(rows.map(({ chat }) => chat))
+  for (const { from, to, at } of words) {
+    const pair = newPair(from, to, dayStart(at, config))
+    if (!known.has(pair.chat) && (await areFriends(tx, from, to))) await tx.insertInto('spiritPairs').values(pair).execute()
+  }
+  const pairs = await readPairs(tx, found => found.where('chat', 'in', anyOf(tx, chats)).where('frozenSince', 'is', null), config, tx.now)
+  for (const pair of pairs) if (pair.chatDays > 0 || pair.spokeToday.length > 0) await storePair(tx, pair, config)
+}
+
+const spokenOfTogether = 20
+
+/** Says what is due, wherever silence has lasted. After a time in which no server ran, only what holds now is said. */
+export async function speakOfSilence({ db, clock }: Pick<App, 'db' | 'clock'>): Promise<void> {
+  const config = spirits.content()
+  if (!config.enabled) return
+  const now = clock.now()
+  for (let more = true; more; ) {
+    more = await db.write(async tx => {
+      const due = await readPairs(tx, found => found.where('dueAt', '<=', now).orderBy('dueAt').limit(spokenOfTogether), config, tx.now)
+      for (const pair of due) await storePair(tx, pair, config)
+      return due.length === spokenOfTogether
+    })
+  }
+}
+
+/** Nobody can speak to the other any more, and the spirit sleeps meanwhile. */
+export async function freezePair(tx: Tx, accountId: string, other: string): Promise<void> {
+  const config = spirits.content()
+  const pair = await findPair(tx, accountId, other, config, tx.now)
+  if (pair?.frozenSince === null) await storePair(tx, pair, config, { frozenSince: tx.now })
+}
+
+export async function thawPair(tx: Tx, accountId: string, other: string): Promise<void> {
+  const config = spirits.content()
+  const pair = await findPair(tx, accountId, other, config, tx.now)
+  if (pair && pair.frozenSince !== null) await storePair(tx, pair, config, { ...thaw(pair, config, tx.now), countedUpTo: dayStart(tx.now, config) })
+}
+
+export async function freezeAll(tx: Tx, accountId: string): Promise<void> {
+  const config = spirits.content()
+  for (const pair of await pairsOf(tx, accountId, config, tx.now))
+    if (pair.frozenSince === null) await storePair(tx, pair, config, { frozenSince: tx.now })
+}

@@ -1,0 +1,97 @@
+import { dayStart, mayAdopt, statusOf } from '#common/spirit/days.ts'
+import { levelAt, type SpiritAction, stageAt } from '#common/spirit/growth.ts'
+import type { SpiritConfig, SpiritPair } from '#common/spirit/records.ts'
+import { inLanguage, type Language } from '#common/text.ts'
+import type { Tx } from '#server/core/database.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { isBlocked } from '#server/people/blocks.ts'
+import { careOf, findPair, type Pair, pairsOf, type SpiritPairRow, showPair, storePair } from './pairs.ts'
+import { type Spirits, spirits } from './spirits.ts'
+
+/** What somebody does with the spirit that they have, or may have, with a friend. */
+interface Raising<Input> {
+  account: string
+  input: Input & { peerAccount: string }
+}
+
+interface Adoption {
+  templateId: string
+  name?: string
+}
+
+export async function adopt(tx: Tx, { account, input }: Raising<Adoption>, language: Language): Promise<SpiritPair> {
+  const { config, pair } = await requirePair(tx, account, input.peerAccount)
+  const template = config.templates.find(({ id }) => id === input.templateId)
+  if (!template) return refuse(['没有这只精灵', 'There is no such spirit'])
+  if (!mayAdopt(pair, config, tx.now)) {
+    if (pair.exp === null) refuse(['再多聊几天就可以领养了', 'Chat on a few more days, then you can adopt one'])
+    if (statusOf(pair, config, tx.now) !== 'GONE') refuse(['你们已经有一只精灵了', 'You have a spirit already'])
+    refuse(['双方再互聊即可找回原宠，无需重新领养', 'Your spirit comes back when you both write again'])
+  }
+  if ((await countLiving(tx, account, config)) >= config.maxActivePerUser) {
+    refuse([`最多同时养 ${config.maxActivePerUser} 只精灵`, `You can raise ${config.maxActivePerUser} spirits at the same time`])
+  }
+  const adopted = await storePair(tx, pair, config, {
+    exp: 0,
+    look: template.look,
+    name: input.name ?? inLanguage(template.defaultName, language),
+    adoptedBy: account,
+    adoptedAt: tx.now,
+    waitsSince: dayStart(tx.now, config),
+  })
+  return showPair(adopted, account, config, tx.now)
+}
+
+/** One that sleeps or has left takes no place. */
+async function countLiving(tx: Tx, account: string, config: SpiritConfig): Promise<number> {
+  const pairs = await pairsOf(tx, account, config, tx.now)
+  return pairs.filter(pair => pair.exp !== null && ['ACTIVE', 'DECLINING'].includes(statusOf(pair, config, tx.now))).length
+}
+
+export async function interact(tx: Tx, { account, input: { peerAccount, action } }: Raising<{ action: SpiritAction }>): Promise<SpiritPair> {
+  const { config, pair, exp } = await requireSpirit(tx, account, peerAccount)
+  if (!stageAt(levelAt(exp, config), config).actions.includes(action)) {
+    refuse(['当前阶段暂不可使用该互动', 'It is too small for that'])
+  }
+  const { most, gain } = {
+    TOUCH: { most: config.touchDailyLimit, gain: config.touchExp },
+    PLAY: { most: config.playDailyLimit, gain: config.playExp },
+  }[action]
+  const cared = withCare(tx, pair, { account, what: action, most })
+  return showPair(await storePair(tx, pair, config, { ...cared, exp: exp + gain }), account, config, tx.now)
+}
+
+export async function rename(tx: Tx, { account, input: { peerAccount, name } }: Raising<{ name: string }>): Promise<SpiritPair> {
+  const { config, pair } = await requireSpirit(tx, account, peerAccount)
+  const cared = withCare(tx, pair, { account, what: 'RENAME', most: config.renameDailyLimit })
+  return showPair(await storePair(tx, pair, config, { ...cared, name }), account, config, tx.now)
+}
+
+function withCare(
+  tx: Tx,
+  pair: Pair,
+  { account, what, most }: { account: string; what: SpiritAction | 'RENAME'; most: number },
+): Pick<SpiritPairRow, 'care'> {
+  const done = careOf(pair, account, tx.now)
+  if (done[what] >= most) refuse(['今日次数已用完', 'That was enough for today'])
+  return { care: JSON.stringify({ ...JSON.parse(pair.care), [account]: { ...done, [what]: done[what] + 1 } }) }
+}
+
+/** Of two friends who can write to each other. */
+async function requirePair(tx: Tx, account: string, peerAccount: string): Promise<{ config: Spirits; pair: Pair }> {
+  const config = spirits.content()
+  if (!config.enabled) refuse(['聊天精灵功能未开启', 'There are no chat spirits here at the moment'])
+  const pair = await findPair(tx, account, peerAccount, config, tx.now)
+  if (!pair || pair.frozenSince !== null) return refuse(['只有好友才能一起养精灵', 'Only friends raise a spirit together'])
+  if ((await isBlocked(tx, account, peerAccount)) || (await isBlocked(tx, peerAccount, account))) {
+    refuse(['你们现在不能一起照顾精灵', 'You cannot look after it together at the moment'])
+  }
+  return { config, pair }
+}
+
+async function requireSpirit(tx: Tx, account: string, peerAccount: string): Promise<{ config: Spirits; pair: Pair; exp: number }> {
+  const { config, pair } = await requirePair(tx, account, peerAccount)
+  const { exp } = pair
+  if (exp === null || statusOf(pair, config, tx.now) === 'GONE') return refuse(['精灵已消失', 'Your spirit has left'])
+  return { config, pair, exp }
+}

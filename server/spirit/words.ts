@@ -1,0 +1,76 @@
+import { P2P, type SentMessage } from '#common/im/records.ts'
+import { dayLength, dayStart } from '#common/spirit/days.ts'
+import type { App } from '#server/core/app.ts'
+import type { Tx } from '#server/core/database.ts'
+import { p2pChat } from '#server/im/chats.ts'
+import { isInTeam } from '#server/im/message-rows.ts'
+import { isByService } from '#server/im/messages.ts'
+import { lookAfter, type Word } from './looking-after.ts'
+import { spirits } from './spirits.ts'
+
+/** More are forgotten, and cost another look each. */
+const mostRemembered = 100_000
+/** Every second: other jobs have their turn too. */
+const mostAtOnce = 200
+const writtenTogether = 20
+/** More than were ever sent between two looks. */
+const mostUnnoticed = 5000
+
+/**
+ * Notices who writes for the first time on a day. That is all that a message has to do with spirits: a moment later, the
+ * pair is looked after, and what happens then follows from the chat itself. So nothing is lost with what is remembered here.
+ */
+export class Words {
+  /** "<sender> <receiver>" */
+  private readonly heard = new Set<string>()
+  private heardUntil = 0
+  /** By chat. */
+  private readonly news = new Map<string, Word>()
+
+  constructor(private readonly app: App) {
+    app.events.on('messageSent', (tx, { message }) => (message.conversationType === P2P ? this.hear(tx, message) : undefined))
+    app.events.on('friendshipMade', (tx, { applicant: from, recipient: to }) => {
+      const { now: at } = tx
+      tx.afterCommit(() => this.note({ from, to, at }))
+    })
+    app.jobs.every(1000, 'tell spirits who has written', () => this.tell())
+  }
+
+  /** What was sent just before a server ended may have gone unnoticed. */
+  async catchUp(): Promise<void> {
+    const newest = this.app.db.read.selectFrom('messages').select(['chat', 'senderId as from', 'receiverId as to', 'createTime as at'])
+    const words = await newest.orderBy('id', 'desc').limit(mostUnnoticed).execute()
+    for (const word of words.reverse()) if (!isInTeam(word)) this.note(word)
+  }
+
+  private hear(tx: Tx, message: SentMessage): void {
+    const { senderId: from, receiverId: to } = message
+    const words = `${from} ${to}`
+    const { now: at } = tx
+    if ((at < this.heardUntil && this.heard.has(words)) || isByService(message)) return
+    tx.afterCommit(() => {
+      if (at >= this.heardUntil || this.heard.size >= mostRemembered) {
+        const config = spirits.content()
+        this.heard.clear()
+        this.heardUntil = dayStart(at, config) + dayLength(config)
+      }
+      this.heard.add(words)
+      this.note({ from, to, at })
+    })
+  }
+
+  /** The first one tells on which day they began to talk. */
+  private note({ from, to, at }: Word): void {
+    const chat = p2pChat(from, to).key
+    if (!this.news.has(chat)) this.news.set(chat, { from, to, at })
+  }
+
+  private async tell(): Promise<void> {
+    const some = [...this.news].slice(0, mostAtOnce)
+    for (const [chat] of some) this.news.delete(chat)
+    while (some.length > 0) {
+      const words = some.splice(0, writtenTogether).map(([, word]) => word)
+      await this.app.db.write(tx => lookAfter(tx, words))
+    }
+  }
+}

@@ -1,0 +1,35 @@
+import { OrderKind, type Payable } from '#common/cashier.ts'
+import { type OrderRow, placeOrder } from '#server/cashier/orders.ts'
+import type { Reader, Tx } from '#server/core/database.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { takeAssetTurn } from '#server/ledger/ledger.ts'
+import { advance } from './doing.ts'
+import { prolongCard } from './progress.ts'
+import { cardTitle, written } from './tasks.ts'
+
+type Card = ReturnType<typeof written.content>['cards'][number]
+
+/** What costs nothing is there once: afterwards it is left out. */
+export async function cardsFor(db: Reader, accountId: string): Promise<Card[]> {
+  const free = await db
+    .selectFrom('orders')
+    .select('id')
+    .where('accountId', '=', accountId)
+    .where('kind', '=', OrderKind.taskCard)
+    .where('coins', '=', 0)
+    .executeTakeFirst()
+  return written.content().cards.filter(({ cents }) => cents > 0 || !free)
+}
+
+export async function buyCard(tx: Tx, accountId: string, id: string, paying: Payable<'coin'>): Promise<OrderRow> {
+  await takeAssetTurn(tx, accountId)
+  const card = (await cardsFor(tx, accountId)).find(card => card.id === id)
+  if (!card) return refuse(['这张卡暂时不能开通，请换一张', 'You cannot get this card. Please choose another one.'])
+  const title = [`${cardTitle[0]} ${card.name[0]}`, `${cardTitle[1]}: ${card.name[1]}`] as const
+  return placeOrder(tx, { accountId, kind: OrderKind.taskCard, item: String(card.days), title, cents: card.cents, paying })
+}
+
+export async function startCard(tx: Tx, { accountId, item }: OrderRow): Promise<boolean> {
+  await advance(tx, accountId, (progress, tasks) => prolongCard(progress, tasks, { now: tx.now, days: Number(item) }))
+  return true
+}

@@ -1,0 +1,104 @@
+import type { TaskKind } from '#common/tasks.ts'
+import type { App } from '#server/core/app.ts'
+import type { Reader, Tx } from '#server/core/database.ts'
+import { createTable, type Migrations } from '#server/core/tables.ts'
+import { move, takeAssetTurn } from '#server/ledger/ledger.ts'
+import { earnExperience } from '#server/levels/growth.ts'
+import { findUser, type UserRow } from '#server/people/users.ts'
+import { catchUp, count, noProgress, type Progress, type Reward, type Step } from './progress.ts'
+import { type Task, written } from './tasks.ts'
+
+interface TaskProgressRow {
+  accountId: string
+  /** JSON: Progress. */
+  progress: string
+  /** When a task card has work to do; null without one. */
+  cardDue: number | null
+}
+
+declare module '#server/core/database.ts' {
+  interface Tables {
+    taskProgress: TaskProgressRow
+  }
+}
+
+export const taskTables: Migrations = {
+  tasks: db =>
+    createTable(
+      db,
+      'taskProgress',
+      { accountId: 'text', progress: 'text', cardDue: 'number?' },
+      { key: ['accountId'], clustered: true, indexes: { taskProgressByCard: ['cardDue'] } },
+    ),
+}
+
+type Act = (progress: Progress, tasks: readonly Task[]) => Step
+
+const nothing: Act = progress => ({ progress, rewards: [] })
+
+interface Look {
+  /** What the account has earned without anybody having written it down. */
+  owed: readonly Reward[]
+  /** What comes of the act, after all that. */
+  done: Step
+}
+
+/** How far an account is now, and would be after this. */
+async function look(db: Reader, accountId: string, now: number, act = nothing): Promise<Look> {
+  const { tasks } = written.content()
+  const [row, user] = await Promise.all([
+    db.selectFrom('taskProgress').select('progress').where('accountId', '=', accountId).executeTakeFirst(),
+    findUser(db, accountId),
+  ])
+  let { progress, rewards: owed } = catchUp(row ? JSON.parse(row.progress) : noProgress, tasks, now)
+  // Also for who was all that before there was a task for it.
+  for (const kind of user ? standingOf(user) : []) {
+    const counted = count(progress, tasks, kind)
+    progress = counted.progress
+    owed = [...owed, ...counted.rewards]
+  }
+  return { owed, done: act(progress, tasks) }
+}
+
+function standingOf({ avatar, sign, gender, birthday, realName }: UserRow): TaskKind[] {
+  return [...(avatar && sign && gender && birthday ? (['profile'] as const) : []), ...(realName ? (['realName'] as const) : [])]
+}
+
+/** Writes down how far the account is after this, and pays for it. */
+export async function advance(tx: Tx, accountId: string, act = nothing): Promise<Step> {
+  await takeAssetTurn(tx, accountId)
+  const { owed, done } = await look(tx, accountId, tx.now, act)
+  const row = { progress: JSON.stringify(done.progress), cardDue: done.progress.cardDue ?? null }
+  await tx
+    .insertInto('taskProgress')
+    .values({ accountId, ...row })
+    .onConflict(known => known.column('accountId').doUpdateSet(row))
+    .execute()
+  // Experience may change the level, and whoever hears of that looks here again.
+  for (const reward of [...owed, ...done.rewards]) await pay(tx, { accountId, ...reward })
+  return done
+}
+
+const pay = (tx: Tx, reward: Reward & { accountId: string }) =>
+  reward.asset === 'EXP' ? earnExperience(tx, reward) : move(tx, { ...reward, house: 'tasks' })
+
+/** For whatever happens: most of it brings nothing. */
+export async function happened(tx: Tx, accountId: string, act = nothing): Promise<void> {
+  const { owed, done } = await look(tx, accountId, tx.now, act)
+  if (owed.length + done.rewards.length > 0) await advance(tx, accountId, act)
+}
+
+/** For whoever looks: nobody waits for a job to be paid. */
+export async function progressOf({ db, clock }: App, accountId: string): Promise<Progress> {
+  const { owed, done } = await look(db.read, accountId, clock.now())
+  return owed.length > 0 ? (await db.write(tx => advance(tx, accountId))).progress : done.progress
+}
+
+/** So many at once that others have their turn in between. */
+const atOnce = 100
+
+/** Lets task cards do their work, also that of days on which no server ran. */
+export async function workOffCards({ db, clock }: App): Promise<void> {
+  const due = await db.read.selectFrom('taskProgress').select('accountId').where('cardDue', '<=', clock.now()).limit(atOnce).execute()
+  for (const { accountId } of due) await db.write(tx => advance(tx, accountId))
+}

@@ -1,0 +1,107 @@
+import { chinaDayStart, chinaTime } from '#common/china-time.ts'
+import type { TaskKind } from '#common/tasks.ts'
+import type { Movement } from '#server/ledger/ledger.ts'
+import { cardTitle, isDoneByCard, isDoneOnce, type Task } from './tasks.ts'
+
+const dayLength = 24 * 3600_000
+
+/** How far an account is with its tasks. Days are told by their first moment in China. */
+export interface Progress {
+  /** The day of which `done` and `coins` tell. */
+  day: number
+  /** By the id of each task: what it was done with, such as the posts that were commented. */
+  done: Readonly<Record<string, readonly string[]>>
+  /** Pevo that came from tasks. */
+  coins: number
+  /** The last day with a check-in, and how many there were in a row. */
+  checkedIn: number
+  run: number
+  cardUntil: number
+  /** The next day on which the card has to work. */
+  cardDue?: number
+}
+
+export const noProgress: Progress = { day: 0, done: {}, coins: 0, checkedIn: 0, run: 0, cardUntil: 0 }
+
+export type Reward = Pick<Movement, 'asset' | 'amount' | 'title' | 'key'>
+
+/** What has become of it, and what that brings. */
+export interface Step {
+  progress: Progress
+  rewards: readonly Reward[]
+}
+
+export const timesDone = ({ done }: Progress, { id }: Task): number => done[id]?.length ?? 0
+
+/** Of a run that was broken, nothing is left. */
+export const runOf = ({ checkedIn, run }: Progress, now: number): number => (checkedIn >= chinaDayStart(now) - dayLength ? run : 0)
+
+export const hasCheckedIn = ({ checkedIn }: Progress, now: number): boolean => checkedIn === chinaDayStart(now)
+
+/** As it is now: yesterday's tasks are open again, and the card has done its own on every day since, whether a server ran or not. */
+export function catchUp(known: Progress, tasks: readonly Task[], now: number): Step {
+  const today = chinaDayStart(now)
+  let progress = known
+  const rewards: Reward[] = []
+  for (let day = known.cardDue; day !== undefined && day <= today; day = progress.cardDue) {
+    const worked = workOfCard(onDay(progress, tasks, day), tasks)
+    const next = day + dayLength
+    progress = { ...worked.progress, cardDue: next < progress.cardUntil ? next : undefined }
+    rewards.push(...worked.rewards)
+  }
+  return { progress: onDay(progress, tasks, today), rewards }
+}
+
+function onDay(progress: Progress, tasks: readonly Task[], day: number): Progress {
+  if (progress.day === day) return progress
+  const done = Object.fromEntries(tasks.filter(isDoneOnce).map(({ id }) => [id, progress.done[id] ?? []]))
+  return { ...progress, day, done, coins: 0 }
+}
+
+/** Somebody has done something. It counts as often as the task allows in a day, and once with the same post. */
+export function count(known: Progress, tasks: readonly Task[], kind: TaskKind, thing = ''): Step {
+  const progress = kind === 'checkIn' ? checkIn(known) : known
+  const open = tasks.filter(task => task.kind === kind && timesDone(known, task) < task.times && !known.done[task.id]?.includes(thing))
+  if (open.length === 0) return { progress, rewards: [] }
+  const done = Object.fromEntries(open.map(({ id }) => [id, [...(known.done[id] ?? []), thing]]))
+  const rewards = open.map(task => {
+    const when = isDoneOnce(task) ? [] : [dateOf(known), thing]
+    return { asset: task.line, amount: task.reward, title: task.title, key: ['task', task.id, ...when].join(' ') }
+  })
+  return earn({ ...progress, done: { ...known.done, ...done } }, rewards)
+}
+
+/** What is left of that day, paid together. */
+function workOfCard(known: Progress, tasks: readonly Task[]): Step {
+  const done = { ...known.done }
+  const earned = { COIN: 0, EXP: 0 }
+  for (const { id, line, reward, times } of tasks.filter(isDoneByCard)) {
+    const things = [...(done[id] ?? [])]
+    for (; things.length < times; earned[line] += reward) things.push('card')
+    done[id] = things
+  }
+  const rewards = (['COIN', 'EXP'] as const)
+    .filter(asset => earned[asset] > 0)
+    .map(asset => ({ asset, amount: earned[asset], title: cardTitle, key: `task card ${dateOf(known)}` }))
+  return earn({ ...checkIn(known), done }, rewards)
+}
+
+const dateOf = ({ day }: Progress) => chinaTime(day).slice(0, 10)
+
+const earn = (progress: Progress, rewards: readonly Reward[]): Step => {
+  const coins = rewards.reduce((sum, { asset, amount }) => sum + (asset === 'COIN' ? amount : 0), progress.coins)
+  return { progress: { ...progress, coins }, rewards }
+}
+
+function checkIn(progress: Progress): Progress {
+  const { day, checkedIn, run } = progress
+  if (checkedIn === day) return progress
+  return { ...progress, checkedIn: day, run: checkedIn === day - dayLength ? run + 1 : 1 }
+}
+
+/** From now on, or from the end of the card that there is. Today's open tasks are done at once. */
+export function prolongCard(known: Progress, tasks: readonly Task[], { now, days }: { now: number; days: number }): Step {
+  const hasWorked = known.cardUntil > known.day
+  const cardUntil = Math.max(now, known.cardUntil) + days * dayLength
+  return catchUp({ ...known, cardUntil, cardDue: known.day + (hasWorked ? dayLength : 0) }, tasks, now)
+}

@@ -1,0 +1,62 @@
+import { z } from 'zod'
+import { coinsFor } from '#common/ledger.ts'
+import { type TaskKind, taskKinds, taskPages } from '#common/tasks.ts'
+import type { Text } from '#common/text.ts'
+import { WrittenFile, WrittenText } from '#server/core/written-file.ts'
+
+const Id = z.string().regex(/^[\w-]{1,64}$/)
+
+/** Others begin anew each day. */
+export const isDoneOnce = ({ kind }: { kind: TaskKind }): boolean => kind === 'profile' || kind === 'realName'
+
+const Task = z
+  .strictObject({
+    id: Id,
+    kind: z.enum(taskKinds),
+    line: z.enum(['COIN', 'EXP']),
+    /** For each time. */
+    reward: z.int().positive(),
+    /** A day. */
+    times: z.int().min(1).max(10).default(1),
+    title: WrittenText,
+    description: WrittenText.optional(),
+    button: WrittenText.optional(),
+    /** Where it is done. */
+    link: z
+      .enum(taskPages)
+      .or(z.url({ protocol: /^https?$/ }))
+      .optional(),
+    /** A task card does it, as it always checks in. */
+    byCard: z.boolean().default(false),
+  })
+  .refine(({ kind, link }) => kind === 'checkIn' || link, 'Without a link, nobody finds where to do it')
+  .refine(
+    ({ kind, times }) => times === 1 || kind === 'comment' || kind === 'share',
+    'Only different posts can be commented and shared several times',
+  )
+  .refine(({ kind, byCard }) => !byCard || !isDoneOnce({ kind }), 'Who somebody is, no card can say')
+export type Task = z.output<typeof Task>
+
+export const isDoneByCard = ({ kind, byCard }: Task): boolean => kind === 'checkIn' || byCard
+
+const Card = z.strictObject({ id: Id, name: WrittenText, remark: WrittenText, cents: z.int().min(0), days: z.int().positive() })
+
+const areDifferent = (list: readonly { id: string }[]) => new Set(list.map(({ id }) => id)).size === list.length
+
+export const Tasks = z
+  .strictObject({ tasks: z.array(Task), cards: z.array(Card) })
+  .refine(({ tasks, cards }) => areDifferent(tasks) && areDifferent(cards), 'Two have the same id')
+  .refine(
+    ({ tasks }) => tasks.filter(({ kind, line }) => kind === 'checkIn' && line === 'COIN').length === 1,
+    'People get Pevo for their check-in: one task says how many',
+  )
+  .refine(({ tasks, cards }) => {
+    const aDay = tasks.filter(task => task.line === 'COIN' && isDoneByCard(task)).reduce((sum, { reward, times }) => sum + reward * times, 0)
+    // It begins and ends in the middle of a day.
+    return cards.every(({ cents, days }) => cents === 0 || coinsFor(cents) >= aDay * (days + 1))
+  }, 'A card earns more Pevo than it costs')
+
+/** What there is to do, and the cards that do it, as the operator says. */
+export const written = new WrittenFile<z.output<typeof Tasks>>(new URL('tasks.json', import.meta.url), Tasks)
+
+export const cardTitle: Text = ['自动任务卡', 'Task card']
