@@ -2,6 +2,8 @@ import { session } from '#im/session.ts'
 import { definePage, openPage, returnToPage } from '#ui/navigation.tsx'
 import type { TopicHead } from './topics/open-topic.ts'
 
+export const circlePage = definePage('circle', () => import(`./home/circle-page.tsx`))
+
 export interface PostPageProps {
   postId: string
   /** Opens what people say about it, too; `focusCommentId`: what somebody came for. */

@@ -1,4 +1,18 @@
-import { BadgeCheck, ChartNoAxesColumn, ChevronRight, Hand, Hash, MessageCircleHeart, Settings, Star, Store, Tag, Trophy, Wallet } from 'lucide-react'
+import {
+  BadgeCheck,
+  CalendarCheck2,
+  ChartNoAxesColumn,
+  ChevronRight,
+  Hand,
+  Hash,
+  MessageCircleHeart,
+  Settings,
+  Star,
+  Store,
+  Tag,
+  Trophy,
+  Wallet,
+} from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { bubbleShopPage } from '#client/chat/bubble-styles/pages.ts'
 import { favouritesPage } from '#client/chat/collections/pages.ts'
@@ -10,6 +24,7 @@ import { profilePage } from '#client/mine/profile/pages.ts'
 import { realNamePage } from '#client/mine/real-name/pages.ts'
 import { settingsPage } from '#client/mine/settings/pages.ts'
 import { SignOutButton } from '#client/mine/settings/sign-out-button.tsx'
+import { tasksPage } from '#client/tasks/pages.ts'
 import { levelPage, rankingPage } from '#client/wallet/levels/pages.ts'
 import { walletPage } from '#client/wallet/pages.ts'
 import { prettyNumbersPage } from '#client/wallet/pretty-numbers/pages.ts'
@@ -31,6 +46,8 @@ const t = texts({
   addTags: ['添加标签让好友更了解你', 'Add tags to tell friends who you are'],
   wallet: ['我的钱包', 'My wallet'],
   walletAbout: ['Pevo 充值与明细', 'Your Pevo, and more of them'],
+  tasks: ['福利专区', 'Rewards'],
+  tasksAbout: ['每日签到，做任务领Pevo和经验', 'Check in, do tasks, get Pevo'],
   mall: ['Tovrel商城', 'Tovrel Mall'],
   mallAbout: ['好物、订单与收货地址', 'Good things, and your orders'],
   level: ['Tovrel等级', 'Tovrel level'],
@@ -60,6 +77,7 @@ export const MineTab = observer(function MineTab() {
       <OwnCard />
       <RowGroup coloured>
         <Row start={<Wallet />} title={t.wallet} detail={t.walletAbout} onTap={() => void openPage(walletPage)} />
+        <Row start={<CalendarCheck2 />} title={t.tasks} detail={t.tasksAbout} onTap={() => void openPage(tasksPage)} />
         <Row start={<Store />} title={t.mall} detail={t.mallAbout} onTap={() => void openPage(mallPage)} />
         <LotteryRow />
         <Row start={<ChartNoAxesColumn />} title={t.level} detail={t.levelAbout} onTap={() => void openPage(levelPage)} />

@@ -1,6 +1,7 @@
-import { CalendarDays, Check, Clock, Crown, ReceiptText, TrendingUp } from 'lucide-react'
+import { CalendarDays, Check, Clock, Crown, ListTodo, ReceiptText, TrendingUp } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useEffect } from 'react'
+import { openTaskSheet } from '#client/tasks/task-sheet.tsx'
 import { assetRecordsPage } from '#client/wallet/pages.ts'
 import { chinaTime } from '#common/china-time.ts'
 import { boosts, type LevelStatus, speedOf, type VipLevelStatus } from '#common/levels.ts'
@@ -24,6 +25,8 @@ const t = texts({
   online: ['今日在线时长', 'Online today'],
   hours: [(hours: number, minutes: number) => `${hours} 时 ${minutes} 分`, (hours, minutes) => `${hours} h ${minutes} min`],
   since: ['注册日期', 'Here since'],
+  tasks: ['做任务增加经验', 'Tasks'],
+  tasksAbout: ['完成经验任务，提升Tovrel等级', 'They raise your level'],
   growth: ['成长经验', 'Experience'],
   speed: ['等级成长速度', 'Your speed'],
   times: [(rate: string) => `${rate} 倍`, rate => `× ${rate}`],
@@ -74,6 +77,9 @@ export default observer(function LevelPage() {
           <>
             <Header level={user.userLevel} />
             <Activity onlineSeconds={user.onlineDurationSeconds} />
+            <RowGroup coloured>
+              <Row start={<ListTodo />} title={t.tasks} detail={t.tasksAbout} onTap={openTaskSheet} />
+            </RowGroup>
             <Growth user={user} vip={vip} />
             <Boosts />
           </>

@@ -1,7 +1,8 @@
-import { Crown, Trophy } from 'lucide-react'
+import { Crown, ListTodo, Trophy } from 'lucide-react'
 import { makeAutoObservable } from 'mobx'
 import { observer } from 'mobx-react-lite'
 import { openUser } from '#client/contacts/user-page/pages.ts'
+import { openTaskSheet } from '#client/tasks/task-sheet.tsx'
 import { vipPage } from '#client/wallet/vip/pages.ts'
 import { boosts, type Ranking, type RankingPeriod, speedOf } from '#common/levels.ts'
 import { AccountNumber } from '#im/people/account-number.tsx'
@@ -10,6 +11,7 @@ import { people } from '#im/people/people.ts'
 import { PersonRow } from '#im/people/person-row.tsx'
 import { session } from '#im/session.ts'
 import { ask, dataOf } from '#net/backend.ts'
+import { IconButton } from '#ui/button.tsx'
 import { texts } from '#ui/language.ts'
 import { Loaded, LoadedView } from '#ui/loaded.tsx'
 import { openPage, usePageModel } from '#ui/navigation.tsx'
@@ -27,6 +29,7 @@ const t = texts({
     '个性签名、标签等信息不能留第三方联系方式，若出现违规会进行封号处理',
     'Contact details of other services in a signature or in tags lead to a ban',
   ],
+  tasks: ['做任务增加经验', 'Get experience'],
   period: ['时间', 'Period'],
   daily: ['日排行', 'Today'],
   weekly: ['周排行', 'This week'],
@@ -75,7 +78,16 @@ export default observer(function RankingPage() {
   const rankings = usePageModel(() => new Rankings())
   const { period, shown } = rankings
   return (
-    <Page title={t.title} ground="white" footer={shown?.value?.myRank && <OwnPlace place={shown.value.myRank} points={shown.value.myExp} />}>
+    <Page
+      title={t.title}
+      ground="white"
+      actions={
+        <IconButton label={t.tasks} onTap={openTaskSheet}>
+          <ListTodo />
+        </IconButton>
+      }
+      footer={shown?.value?.myRank && <OwnPlace place={shown.value.myRank} points={shown.value.myExp} />}
+    >
       <PullToRefresh onRefresh={async () => shown?.refresh()} />
       <Note>{t.rules}</Note>
       <div className={css.periods}>

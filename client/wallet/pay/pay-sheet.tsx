@@ -38,7 +38,7 @@ export const PaySheet = observer(function PaySheet({ sale }: { sale: Sale & { co
   return (
     <LoadedView of={config}>
       {offered => {
-        const isOffered = (method: PayMethod) => (method === 'coin' ? sale.coins > 0 : offered[method])
+        const isOffered = (method: PayMethod) => (method === 'coin' ? sale.coins > 0 || sale.cents === 0 : offered[method])
         return <Ways sale={sale} methods={(sale.methods ?? ['coin', 'alipay', 'wechat']).filter(isOffered)} />
       }}
     </LoadedView>

@@ -1,0 +1,84 @@
+import { BadgeCheck, CalendarCheck2, IdCard, MessageCircle, PenLine, Share2 } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import type { ReactNode } from 'react'
+import { circlePage, composerPage } from '#client/circle/pages.ts'
+import { profilePage } from '#client/mine/profile/pages.ts'
+import { realNamePage } from '#client/mine/real-name/pages.ts'
+import type { Task, TaskKind, TaskPage } from '#common/tasks.ts'
+import { openLink } from '#platform/links.ts'
+import { Button } from '#ui/button.tsx'
+import { IconTile } from '#ui/icon-tile.tsx'
+import { texts } from '#ui/language.ts'
+import { openPage } from '#ui/navigation.tsx'
+import { checkIn } from './check-in.ts'
+import { taskCardPage } from './pages.ts'
+import css from './task-row.module.css'
+
+const t = texts({
+  go: ['去参与', 'Go'],
+  done: ['做完了', 'Done'],
+  COIN: [(reward: number) => `${reward} Pevo`, reward => `${reward} Pevo`],
+  EXP: [(reward: number) => `${reward} 经验`, reward => `${reward} points`],
+  once: [(reward: string) => `完成后奖励 ${reward}`, reward => `Brings ${reward}`],
+  often: [
+    (done: number, limit: number, reward: string) => `今日 ${done}/${limit} 次，完成后得 ${reward}`,
+    (done, limit, reward) => `${done} of ${limit} today, ${reward} each`,
+  ],
+  described: [(description: string, reward: string) => `${description}，奖励 ${reward}`, (description, reward) => `${description}: ${reward}`],
+})
+
+const icons: Record<TaskKind, ReactNode> = {
+  checkIn: <CalendarCheck2 />,
+  post: <PenLine />,
+  comment: <MessageCircle />,
+  share: <Share2 />,
+  profile: <IdCard />,
+  realName: <BadgeCheck />,
+}
+
+const pages: Record<TaskPage, () => unknown> = {
+  circle: () => openPage(circlePage),
+  'circle/create': () => openPage(composerPage, {}),
+  profile: () => openPage(profilePage),
+  realname: () => openPage(realNamePage),
+  auto_task_card: () => openPage(taskCardPage),
+}
+
+/** Does the task, or leads to where that can be done. */
+function begin({ kind, deepLink = '' }: Task): unknown {
+  if (kind === 'checkIn') return checkIn()
+  return deepLink in pages ? void pages[deepLink as TaskPage]() : void openLink(deepLink)
+}
+
+/** One thing to do, and what it brings. */
+export const TaskRow = observer(function TaskRow({ task }: { task: Task }) {
+  const { kind, title, completedCount, dailyLimit, buttonText } = task
+  const isDone = completedCount >= dailyLimit
+  return (
+    <div className={css.row}>
+      <IconTile>{icons[kind]}</IconTile>
+      <div className={css.main}>
+        <span>
+          <b>{title}</b>
+          <small>{hintOf(task)}</small>
+          {dailyLimit > 1 && (
+            <span className={css.steps}>
+              {Array.from({ length: dailyLimit }, (_, step) => (
+                <i key={step} data-done={step < completedCount || undefined} />
+              ))}
+            </span>
+          )}
+        </span>
+        <Button look="soft" disabled={isDone} onTap={() => begin(task)}>
+          {isDone ? t.done : (buttonText ?? t.go)}
+        </Button>
+      </div>
+    </div>
+  )
+})
+
+function hintOf({ rewardLine, reward, description, completedCount, dailyLimit }: Task): string {
+  const brings = t[rewardLine](reward)
+  if (description) return t.described(description, brings)
+  return dailyLimit > 1 ? t.often(completedCount, dailyLimit, brings) : t.once(brings)
+}

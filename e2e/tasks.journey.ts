@@ -1,0 +1,33 @@
+import { expect, test } from './tovrel.ts'
+
+test('somebody checks in, publishes a post for a task, lets a card do the rest, and finds the Pevo in the wallet', async ({ person }) => {
+  const anna = await person()
+  await anna.joinTovrel()
+  const button = (name: string) => anna.screen.getByRole('button', { name, exact: true })
+  await anna.tab('个人中心').click()
+  await anna.screen.getByRole('button', { name: '福利专区' }).click()
+  await button('立即签到').click()
+  await expect(anna.screen.getByText('获得 5 Pevo')).toBeVisible()
+  await button('知道了').click()
+  await expect(button('今日已签')).toBeDisabled()
+
+  await button('去参与').first().click()
+  await anna.screen.getByRole('textbox').fill('山顶的风很好听')
+  await button('发表').click()
+  await button('确认发表').click()
+  await button('拒绝').click()
+  await expect(anna.screen.getByText('10 Pevo + 30经验')).toBeVisible()
+
+  await anna.screen.getByRole('button', { name: '自动任务卡' }).click()
+  await anna.screen.getByRole('radio', { name: '轻量版' }).click()
+  await anna.screen.getByRole('checkbox').check()
+  await button('马上开通').click()
+  await button('确认付款 0 Pevo').click()
+  await anna.isTold('开通好啦')
+  await expect(anna.screen.getByText('已生效 · 到期')).toBeVisible()
+  await expect(anna.screen.getByRole('radio')).toHaveCount(2)
+
+  for (let page = 0; page < 2; page++) await button('返回').click()
+  await anna.screen.getByRole('button', { name: '我的钱包' }).click()
+  for (const coins of ['+5', '+3']) await expect(anna.screen.getByText(coins, { exact: true }).first()).toBeVisible()
+})
