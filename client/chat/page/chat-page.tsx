@@ -99,15 +99,19 @@ export default observer(function ChatPage({ conversationId, anchorTime }: ChatPa
         }
         fixed
       >
-        <Banner session={session} />
-        <Strips session={session} />
-        {isEmpty && pages.failed ? (
-          <Failed onRetry={() => void pages.open()} />
-        ) : isEmpty && pages.loading ? (
-          <PageLoading />
-        ) : (
-          <MessageListView chat={chat} onInView={messages => chat.setInView(messages)} />
-        )}
+        <div className={css.room}>
+          <Banner session={session} />
+          <div className={css.strips}>
+            <Strips session={session} />
+          </div>
+          {isEmpty && pages.failed ? (
+            <Failed onRetry={() => void pages.open()} />
+          ) : isEmpty && pages.loading ? (
+            <PageLoading />
+          ) : (
+            <MessageListView chat={chat} onInView={messages => chat.setInView(messages)} />
+          )}
+        </div>
       </Page>
       {menuOf && <MessageMenu {...menuOf} chat={chat} onClose={() => chat.closeMenu()} />}
     </>
