@@ -34,7 +34,7 @@ class Toasts {
 }
 const toasts = new Toasts()
 
-/** A short message in the middle, or as near as nothing is filled in or pressed; a newer one takes its place. Blanks alone show nothing. */
+/** A short message over the title; a newer one takes its place. Blanks alone show nothing. */
 export function showAppToast(message: string): void {
   const text = message.trim()
   // A Chinese character says as much as several letters.
@@ -59,7 +59,7 @@ export const ToastView = observer(function ToastView() {
 function Toast({ shown: { text, look, ms } }: { shown: Shown }) {
   const toast = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
-    if (toast.current && look === 'plain') toast.current.style.top = `${freeTop(toast.current.offsetHeight)}px`
+    if (toast.current && look === 'plain') toast.current.style.top = `${freeTop(toast.current)}px`
   }, [look])
   return (
     <div ref={toast} className={css.toast} data-look={look} role="status" style={{ animationDelay: `0ms, ${ms}ms` }}>
@@ -70,14 +70,13 @@ function Toast({ shown: { text, look, ms } }: { shown: Shown }) {
 
 const gap = 12
 
-/** The place nearest to the middle that covers nothing of a form, nor what was pressed last. */
-function freeTop(height: number): number {
+/** What one has just done appears further down. Where the title is, or beneath it, nothing of a form is covered, nor what was pressed last. */
+function freeTop({ offsetTop, offsetHeight: height }: HTMLElement): number {
   const room = visualViewport?.height ?? innerHeight
-  const middle = (room - height) / 2
   const taken = [...document.querySelectorAll('form, label, input, textarea, button:focus')]
     .filter(element => !element.closest('[inert]'))
     .map(element => element.getBoundingClientRect())
-  const isFree = (top: number) => top >= gap && top + height <= room - gap && taken.every(rect => rect.bottom <= top || rect.top >= top + height)
-  const tops = [middle, ...taken.flatMap(({ top, bottom }) => [top - gap - height, bottom + gap])]
-  return tops.filter(isFree).sort((a, b) => Math.abs(a - middle) - Math.abs(b - middle))[0] ?? gap
+  const isFree = (top: number) => top + height <= room - gap && taken.every(rect => rect.bottom <= top || rect.top >= top + height)
+  const tops = [offsetTop, ...taken.map(({ bottom }) => bottom + gap).filter(top => top > offsetTop)]
+  return tops.sort((a, b) => a - b).find(isFree) ?? offsetTop
 }
