@@ -11,10 +11,11 @@ import type { Server } from '#server/server.ts'
 import { createTeam } from '#server/teams/create-team.ts'
 import { Tovrel } from '../e2e/tovrel.ts'
 import { offline } from './offline.ts'
-import { median, newPhone, ownPhone, scroll, show, showFrames } from './phone.ts'
+import { makeCheap, median, newPhone, ownPhone, scroll, show, showFrames } from './phone.ts'
 
 const friends = 60
 const manyFriends = 5000
+const manyChats = 400
 const families = '陈李王张刘杨黄赵周吴徐孙马朱胡林郭何高罗'
 const longChat = 10_000
 const friendName = '聊得最多的人'
@@ -33,8 +34,13 @@ function write(server: Server, senderId: string, receiverId: string, count: numb
 }
 
 /** Opens the app anew and answers after how many milliseconds the list could be used. */
-async function openApp(context: BrowserContext, url: string): Promise<{ page: Page; usable: number; kilobytes: number }> {
+async function openApp(
+  context: BrowserContext,
+  url: string,
+  prepare = async (_: Page) => {},
+): Promise<{ page: Page; usable: number; kilobytes: number }> {
   const page = await context.newPage()
+  await prepare(page)
   await page.goto(url, { waitUntil: 'commit' })
   const usable = await page.evaluate(
     name =>
@@ -131,6 +137,8 @@ const { me, friend, popular } = await offline(tovrel, server =>
       await tx.insertInto('friends').values(row).execute()
       friendIds.push(friendId)
     }
+    for (const senderId of friendIds.slice(-manyChats))
+      await storeMessage(tx, { conversationType: P2P, messageType: MessageType.text, senderId, receiverId: popular.id, text: text(1) })
     await createTeam(tx, popular.id, teamName, friendIds.slice(0, teamSize - 1))
     const signIn = async ({ id }: { id: string }) => ({ id, ...(await openSession(tx, { accountId: id, deviceId: 'bench', deviceKind: 'web' })) })
     return { me: await signIn(me), friend, popular: await signIn(popular) }
@@ -143,6 +151,7 @@ await offline(tovrel, server => write(server, friend, me.id, 1))
 const browser = await chromium.launch({ executablePath: process.env.CHROMIUM })
 await tovrel.start()
 const firstVisits: number[] = []
+const cheapFirstVisits: number[] = []
 let kilobytes = 0
 for (let visit = 0; visit < 5; visit++) {
   const phone = await newPhone(browser, me)
@@ -150,6 +159,9 @@ for (let visit = 0; visit < 5; visit++) {
   firstVisits.push(opened.usable)
   kilobytes = opened.kilobytes
   await phone.close()
+  const cheap = await newPhone(browser, me)
+  cheapFirstVisits.push((await openApp(cheap, tovrel.url, makeCheap)).usable)
+  await cheap.close()
 }
 show('scripts before the conversation list is usable', `${kilobytes.toFixed(0)} KB`)
 show('conversation list usable, first visit', `${median(firstVisits).toFixed(0)} ms`)
@@ -168,6 +180,7 @@ await page.waitForTimeout(3000)
 await page.close()
 
 const warmStarts: number[] = []
+const cheapStarts: number[] = []
 const openings: number[] = []
 let frames: number[] = []
 for (let visit = 0; visit < 5; visit++) {
@@ -182,8 +195,12 @@ for (let visit = 0; visit < 5; visit++) {
     show('scrolled back', `${scrolled.pixels} px in ${frames.length} frames`)
   }
   await page.close()
+  const cheap = await openApp(phone, tovrel.url, makeCheap)
+  cheapStarts.push(cheap.usable)
+  await cheap.page.close()
 }
 show('conversation list usable, warm store', `${median(warmStarts).toFixed(0)} ms`)
+show('on a cheap phone, first visit and later', `${[cheapFirstVisits, cheapStarts].map(times => median(times).toFixed(0)).join(', ')} ms`)
 show(`chat with ${longChat} stored messages open`, `${median(openings).toFixed(0)} ms`)
 showFrames('frames over 50 ms while scrolling, longest', frames)
 await phone.close()
@@ -192,6 +209,8 @@ rmSync(folder, { recursive: true, force: true })
 const contacts = await (await newPhone(browser, popular)).newPage()
 await contacts.goto(tovrel.url)
 await contacts.waitForTimeout(5000)
+frames = (await scroll(contacts, 80)).frames
+showFrames(`frames over 50 ms while scrolling ${manyChats} chats, longest`, frames)
 show(`contact list of ${manyFriends} people opens`, `${(await openContacts(contacts)).toFixed(0)} ms`)
 frames = (await scroll(contacts, 80)).frames
 showFrames('frames over 50 ms while scrolling it, longest', frames)

@@ -35,13 +35,37 @@ async function signIn(context: BrowserContext, owner: Owner): Promise<BrowserCon
   return context
 }
 
-/** Scrolls what is on top by so many pixels a frame for some seconds; answers the length of every frame. */
-export function scroll(page: Page, by: number, seconds = 6): Promise<{ frames: number[]; pixels: number }> {
-  return page.evaluate(
+/** So many times slower than this machine. */
+async function slowDown(page: Page, processor: number) {
+  const session = await page.context().newCDPSession(page)
+  await session.send('Emulation.setCPUThrottlingRate', { rate: processor })
+  return session
+}
+
+/** What many people have: a slow phone at the edge of the network. */
+export async function makeCheap(page: Page): Promise<void> {
+  const session = await slowDown(page, 6)
+  const throughput = 1_600_000 / 8
+  await session.send('Network.enable')
+  await session.send('Network.emulateNetworkConditions', {
+    offline: false,
+    latency: 150,
+    downloadThroughput: throughput,
+    uploadThroughput: throughput,
+  })
+}
+
+/** Scrolls what is on top by so many pixels a frame for some seconds, on a slow processor; answers the length of every frame. */
+export async function scroll(page: Page, by: number, seconds = 6): Promise<{ frames: number[]; pixels: number }> {
+  const slow = await slowDown(page, 4)
+  const scrolled = await page.evaluate(
     ({ by, seconds }) =>
       new Promise<{ frames: number[]; pixels: number }>(resolve => {
         const list = [...document.querySelectorAll<HTMLElement>('[data-state="open"] *')].findLast(
-          element => element.scrollHeight > element.clientHeight + 500 && /auto|scroll/.test(getComputedStyle(element).overflowY),
+          element =>
+            element.scrollHeight > element.clientHeight + 500 &&
+            /auto|scroll/.test(getComputedStyle(element).overflowY) &&
+            element.checkVisibility({ visibilityProperty: true }),
         )
         if (!list) throw new Error('There is nothing to scroll')
         const frames: number[] = []
@@ -61,6 +85,8 @@ export function scroll(page: Page, by: number, seconds = 6): Promise<{ frames: n
       }),
     { by, seconds },
   )
+  await slow.detach()
+  return scrolled
 }
 
 export const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0
