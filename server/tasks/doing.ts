@@ -95,7 +95,7 @@ export async function progressOf({ db, clock }: App, accountId: string): Promise
 }
 
 /** So many at once that others have their turn in between. */
-const atOnce = 100
+const atOnce = 50
 
 /** Lets task cards do their work, also that of days on which no server ran. */
 export async function workOffCards({ db, clock }: App): Promise<void> {

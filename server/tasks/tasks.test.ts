@@ -188,8 +188,9 @@ test('the free card is there once an account, and a card that is bought follows 
   await server.admin(`pevo ${anna.id} 600 欢迎`)
   await buy(anna, 'm1', 600)
   expect(Date.parse(`${(await until())?.replace(' ', 'T')}+08:00`) - free).toBe(30 * day)
+  await server.advance(day)
   const { data: records } = await anna.get<ListPage<AssetRecord>>('/api/coin/records')
-  expect(records?.list.map(({ amount }) => amount)).toEqual([-600, 600, aDay])
+  expect(records?.list.map(({ amount }) => amount)).toEqual([aDay, -600, 600, aDay])
 })
 
 test.each([
