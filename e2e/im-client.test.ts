@@ -123,6 +123,20 @@ test('a refused message stays the last one of its conversation until it is delet
   expect([told.at(-1), await listed()]).toEqual([['hello'], ['hello']])
 })
 
+test('the list follows what is taken back: the count falls, and no line of it stays', async () => {
+  await Promise.all([anna.open(), ben.open()])
+  const sent = [await anna.write(ben, 'first'), await anna.write(ben, 'last')].map(({ data }) => data as Message)
+  const listed = async () => (await ben.client.getStoredConversations()).map(({ unreadCount, lastMessage }) => [unreadCount, lastMessage?.text])
+  await expect.poll(listed).toEqual([[2, 'last']])
+  const counts: number[] = []
+  ben.client.on('onConversationChanged', ({ conversations }) => counts.push(...conversations.map(({ unreadCount }) => unreadCount)))
+  await anna.client.revokeMessage(sent[0] as Message)
+  await expect.poll(listed).toEqual([[1, 'last']])
+  await anna.client.revokeMessage(sent[1] as Message)
+  await expect.poll(listed).toEqual([[0, '']])
+  expect(counts).toEqual([1, 0])
+})
+
 test('a team that gets another name has it in the list at once, and in its chat also without a network', async () => {
   await anna.open()
   const conversation = { conversationId: `${anna.account.id}|2|t`, type: 2, name: 'old', unreadCount: 3, clearedUpTo: 0 } as Conversation

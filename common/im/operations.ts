@@ -244,7 +244,8 @@ export interface ImEvents {
    */
   onReceiveMessages: { messages: SentMessage[]; unreadCount: number }
   onMessageModified: { message: SentMessage }
-  onMessageRevoked: { ref: MessageRef; revokeAccountId: string }
+  /** `unreadCount`: what is left in this chat. */
+  onMessageRevoked: { ref: MessageRef; revokeAccountId: string; unreadCount?: number }
   onMessagesDeleted: { refs: MessageRef[] }
   onMessagePin: { state: 0 | 1 | 2; pin: PinnedMessage }
   onP2PReceipts: { receipts: P2PReceipt[] }

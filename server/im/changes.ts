@@ -5,7 +5,7 @@ import type { Tx } from '#server/core/database.ts'
 import type { OperationCall } from '#server/core/operations.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { chatOfMessage } from './chats.ts'
-import { tellConversation, tellConversations } from './conversations.ts'
+import { tellConversation } from './conversations.ts'
 import { findSeenRows, requireSeenRow } from './history.ts'
 import { refOf, showMessage } from './message-rows.ts'
 import { countsAsUnread, readersOf } from './messages.ts'
@@ -68,8 +68,11 @@ export async function revokeMessage({ app, db, account, args }: OperationCall<'r
         .where('unread', '>', 0)
         .execute()
     }
-    await tx.deliver(await readersOf(tx, row), 'onMessageRevoked', { ref: refOf(row), revokeAccountId: account })
-    await tellConversations(tx, row.chat)
+    const counts = await tx.selectFrom('conversations').select(['accountId', 'unread']).where('chat', '=', row.chat).execute()
+    const unread = new Map(counts.map(({ accountId, unread }) => [accountId, unread]))
+    const told = { ref: refOf(row), revokeAccountId: account }
+    const tell = (reader: string) => tx.deliver(reader, 'onMessageRevoked', { ...told, unreadCount: unread.get(reader) })
+    await Promise.all((await readersOf(tx, row)).map(tell))
   })
 }
 

@@ -209,12 +209,6 @@ export async function forgetConversations(tx: Tx, chat: string, accounts: readon
   await tx.deleteFrom('conversations').where('chat', '=', chat).where('accountId', 'in', accounts).execute()
 }
 
-/** After a change that everybody in the chat may see in the list. */
-export async function tellConversations(tx: Tx, chat: string): Promise<void> {
-  const rows = await conversations(tx).where('conversations.chat', '=', chat).where('conversations.listed', '=', 1).execute()
-  for (const conversation of await show(tx, rows)) await tx.deliver(ownerOf(conversation), 'onConversationChanged', { conversations: [conversation] })
-}
-
 const ownerOf = ({ conversationId }: Conversation) => readConversationId(conversationId).own
 
 export async function tellConversation(tx: Tx, accountId: string, chat: Chat): Promise<void> {

@@ -217,8 +217,9 @@ test('a revoked message leaves nothing but its place', async () => {
   const message = await annas.ask('sendMessage', textTo(ben, { text: '密码是芝麻' }))
   await bens.ask('pinMessage', { message })
   await annas.ask('revokeMessage', { message })
-  expect(await bens.next('onMessageRevoked')).toMatchObject({ ref: { messageClientId: message.messageClientId }, revokeAccountId: anna.id })
-  expect(await bens.next('onConversationChanged')).toMatchObject({ conversations: [{ unreadCount: 1, lastMessage: { revokeAccountId: anna.id } }] })
+  const told = { ref: { messageClientId: message.messageClientId }, revokeAccountId: anna.id, unreadCount: 1 }
+  expect(await bens.next('onMessageRevoked')).toMatchObject(told)
+  expect(await bens.ask('getConversation', chatWith(ben, anna))).toMatchObject({ unreadCount: 1, lastMessage: { revokeAccountId: anna.id } })
   expect(await bens.ask('getPinnedMessageList', chatWith(ben, anna))).toEqual([])
   expect(await bens.ask('getMessagesByRefs', { refs: [message] })).toEqual([])
 

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { TeamBanAppeal } from '#common/ban-appeals.ts'
 import { ImCode } from '#common/im/codes.ts'
 import type { ListPage } from '#common/pages.ts'
-import { textIn } from '#server/im/testing.ts'
+import { chatIn, textIn } from '#server/im/testing.ts'
 import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
 
 let server: TestServer
@@ -26,17 +26,18 @@ const appeal = (by: TestAccount, teamId: string, more: object = {}) =>
 const appealsOf = async (owner: TestAccount) => (await owner.get<ListPage<TeamBanAppeal>>('/api/team/ban-appeal/list')).data?.list ?? []
 
 test('members hear of a ban and of its end, in their list, in the chat and in the record', async () => {
-  const { teamId, device } = await bannedTeam()
+  const { teamId, device, member } = await bannedTeam()
   const ban = { reason: '广告', until: '2026-03-14 12:00:00' }
   expect((await device.next('onTeamInfoUpdated')).team).toMatchObject({ isTeamEffective: false, ban })
   expect((await device.next('onReceiveMessages')).messages).toMatchObject([{ attachment: { updatedTeamInfo: { ban } } }])
-  expect((await device.next('onConversationChanged')).conversations).toMatchObject([{ isBanned: true }])
+  const inList = () => device.ask('getConversation', chatIn(member, teamId))
+  expect(await inList()).toMatchObject({ isBanned: true })
   expect((await device.request('sendMessage', textIn(teamId))).code).toBe(ImCode.teamMuted)
 
   await server.advance(7 * day)
   const { team } = await device.next('onTeamInfoUpdated')
   expect([team.isTeamEffective, team.ban]).toEqual([true, undefined])
-  expect((await device.next('onConversationChanged')).conversations[0]?.isBanned).toBeUndefined()
+  expect((await inList())?.isBanned).toBeUndefined()
   expect((await device.request('sendMessage', textIn(teamId))).code).toBe(ImCode.ok)
 })
 

@@ -6,8 +6,6 @@ import { writtenText } from '#server/common-info/written-text.ts'
 import type { Tx } from '#server/core/database.ts'
 import { mergeExtension } from '#server/core/extension.ts'
 import { refuse } from '#server/core/refusal.ts'
-import { teamChat } from '#server/im/chats.ts'
-import { tellConversations } from '#server/im/conversations.ts'
 import type { TeamRow } from '#server/people/membership.ts'
 import { memberIds } from '#server/people/membership.ts'
 import { hasVip } from '#server/people/standing.ts'
@@ -27,7 +25,6 @@ export async function changeTeam(tx: Tx, teamId: string, by: string, change: Par
   if (Object.keys(updatedTeamInfo).length === 0) return
   await tx.deliver(await memberIds(tx, teamId), 'onTeamInfoUpdated', { team: after })
   await writeNotice(tx, teamId, by, { type: TeamNoticeType.update, targetIds: [], updatedTeamInfo })
-  if (['name', 'avatar', 'isTeamEffective'].some(field => field in updatedTeamInfo)) await tellConversations(tx, teamChat(teamId).key)
 }
 
 export const longestTeamName = 30

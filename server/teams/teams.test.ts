@@ -69,7 +69,6 @@ test('a new team is there for everybody with its record, its conversation and it
 
   await annas.ask('updateTeamInfo', { teamId, name: '老友' })
   expect((await bens.next('onReceiveMessages')).messages[0]?.attachment).toEqual({ type: update, targetIds: [], updatedTeamInfo: { name: '老友' } })
-  expect((await bens.next('onConversationChanged')).conversations[0]).toMatchObject({ name: '老友' })
   await annas.ask('updateTeamInfo', { teamId, name: '老友' })
   expect(await heard(bens)).toEqual(['onTeamInfoUpdated'])
 })

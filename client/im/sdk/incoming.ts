@@ -83,9 +83,7 @@ const effects: { [Event in keyof ImEvents]?: Effect<ImEvents[Event]> } = {
     if (stored && isAnswering(sent) && !isAnswering(stored.message)) return []
     const message = { ...fromService(account, sent), localExtension: stored?.message.localExtension }
     if (stored) tx.put('messages', rowOf(message))
-    const conversation = await tx.get('conversations', message.conversationId)
-    const isLast = conversation?.lastMessage && keyOf(conversation.lastMessage) === keyOf(message)
-    return [{ event: 'onMessageModified', data: { message } }, ...(isLast ? await renewConversation(tx, message) : [])]
+    return [{ event: 'onMessageModified', data: { message } }, ...(await renewLast(tx, message))]
   },
 
   async onMessageRevoked(tx, data, account) {
@@ -93,6 +91,7 @@ const effects: { [Event in keyof ImEvents]?: Effect<ImEvents[Event]> } = {
     return [
       { event: 'onMessageModified', data: { message } },
       { event: 'onMessageRevoked', data },
+      ...(await renewLast(tx, message, data.unreadCount)),
     ]
   },
 
@@ -130,11 +129,10 @@ const effects: { [Event in keyof ImEvents]?: Effect<ImEvents[Event]> } = {
     tx.put('answers', { key: answerKey('getTeamInfo', { teamId: team.teamId }), value: team })
     const conversation = await tx.get('conversations', conversationIdOf(account, TEAM, team.teamId))
     if (!conversation) return undefined
-    const renewed = { ...conversation, name: team.name, avatar: team.avatar }
-    tx.put('conversations', renewed)
+    const { name, avatar, isTeamEffective } = team
     return [
       { event: 'onTeamInfoUpdated', data: { team } },
-      { event: 'onConversationChanged', data: { conversations: [renewed] } },
+      change(tx, { ...conversation, name, avatar, isBanned: isTeamEffective ? undefined : true }),
     ]
   },
 
@@ -164,6 +162,19 @@ async function storeSent(tx: Writing, account: string, sent: SentMessage, stored
   return message
 }
 
+/** After a change of a message: the conversation shows it if it is the last one there. */
+async function renewLast(tx: Writing, message: Message, unreadCount?: number): Promise<Told[]> {
+  const conversation = await tx.get('conversations', message.conversationId)
+  const { lastMessage } = conversation ?? {}
+  if (lastMessage && keyOf(lastMessage) === keyOf(message)) return renewConversation(tx, message, unreadCount)
+  return conversation && unreadCount !== undefined ? [change(tx, { ...conversation, unreadCount })] : []
+}
+
+function change(tx: Writing, conversation: Conversation): Told {
+  tx.put('conversations', conversation)
+  return { event: 'onConversationChanged', data: { conversations: [conversation] } }
+}
+
 /** Shows the message as the conversation's last one. */
 export async function renewConversation(tx: Writing, message: Message, unreadCount?: number, mentionedAt?: number): Promise<Told[]> {
   const conversation = await tx.get('conversations', message.conversationId)
@@ -177,8 +188,7 @@ export async function renewConversation(tx: Writing, message: Message, unreadCou
     const { localFile: _, ...shown } = message
     Object.assign(renewed, { lastMessage: shown, sortOrder: message.createTime, updateTime: message.createTime })
   }
-  tx.put('conversations', renewed)
-  return [{ event: 'onConversationChanged', data: { conversations: [renewed] } }]
+  return [change(tx, renewed)]
 }
 
 /** What is left of a revoked message, at its place and with its ids. */
@@ -219,9 +229,7 @@ export async function forgetUnsent(tx: Writing, { conversationId, ...message }: 
   const conversation = await tx.get('conversations', conversationId)
   if (!conversation?.lastMessage || keyOf(conversation.lastMessage) !== keyOf(message)) return []
   const [newest] = await tx.messages(conversationId, { nearest: 'newest', limit: 1 })
-  const renewed = { ...conversation, lastMessage: newest?.message }
-  tx.put('conversations', renewed)
-  return [{ event: 'onConversationChanged', data: { conversations: [renewed] } }]
+  return [change(tx, { ...conversation, lastMessage: newest?.message })]
 }
 
 /** What waits to be sent stays. */
