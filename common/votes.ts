@@ -1,4 +1,4 @@
-import { readInt, readJsonRecord, readRecord, readText } from './lenient.ts'
+import { readInt, readJsonRecord, readList, readRecord, readText } from './lenient.ts'
 import type { ListPage, PositionQuery } from './pages.ts'
 import type { Text } from './text.ts'
 
@@ -42,8 +42,6 @@ export interface Vote {
   /** What the asking account has taken; empty before it has voted. */
   myOptionIds: string[]
   options: VoteOption[]
-  /** The newest first. An anonymous vote shows none. */
-  ballots: Ballot[]
 }
 
 export type VoteDraft = Pick<Vote, 'teamId' | 'title' | 'voteType' | 'maxChoices' | 'anonymous' | 'expireTime'> & { options: string[] }
@@ -55,17 +53,21 @@ export const voteAnnouncements = {
 } as const satisfies Record<string, Text>
 
 /** Stands in the extension of the messages that tell of a vote, and in the first of them always as the vote is now. */
-export type VoteMark = Pick<Vote, 'id' | 'version' | 'totalVoters' | 'status' | 'creator' | 'voteType'>
+export type VoteMark = Pick<Vote, 'id' | 'version' | 'totalVoters' | 'status' | 'creator' | 'voteType'> & {
+  /** Of each option: whoever looks at the vote need not ask again after every ballot. */
+  counts: number[]
+}
 
-export function readVoteMark(serverExtension: string | undefined): Pick<VoteMark, 'id' | 'version' | 'totalVoters' | 'status'> | undefined {
+export function readVoteMark(serverExtension: string | undefined): Omit<VoteMark, 'creator' | 'voteType'> | undefined {
   if (!serverExtension?.includes('yxVote')) return undefined
-  const { id, version, totalVoters, status } = readRecord(readJsonRecord(serverExtension).yxVote)
+  const { id, version, totalVoters, status, counts } = readRecord(readJsonRecord(serverExtension).yxVote)
   if (!readText(id)) return undefined
   return {
     id: readText(id),
     version: readInt(version),
     totalVoters: readInt(totalVoters),
     status: readInt(status, VoteStatus.open) === VoteStatus.open ? VoteStatus.open : VoteStatus.ended,
+    counts: readList(counts, count => readInt(count)),
   }
 }
 
@@ -75,6 +77,8 @@ declare module '#common/backend.ts' {
     'GET /api/team/:teamId/votes'(query: PositionQuery & { status: typeof VoteStatus.open }): ListPage<Vote>
     'POST /api/vote/create'(draft: VoteDraft): Vote
     'GET /api/vote/:id'(): Vote
+    /** The newest first. An anonymous vote shows none. */
+    'GET /api/vote/:id/ballots'(query: PositionQuery): ListPage<Ballot>
     /** Once for each account; the same ballot again changes nothing. */
     'POST /api/vote/:id/cast'(ballot: { optionIds: string[] }): Vote
     'POST /api/vote/:id/close'(): Vote

@@ -7,7 +7,7 @@ import { Position } from '#server/core/pages.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { read } from '#server/core/routes.ts'
 import { Id, says } from '#server/core/schemas.ts'
-import { castVote, closeVote, createVote, endDueVotes, readVote, votesOf, voteTables } from './votes.ts'
+import { ballotsOf, castVote, closeVote, createVote, endDueVotes, readVote, votesOf, voteTables } from './votes.ts'
 
 const Draft = z.object({
   teamId: Id,
@@ -46,6 +46,7 @@ export const votes: Module = {
       return createVote(tx, { app, account }, { ...draft, voteType, maxChoices: most, endsAt })
     })
     route.on('GET /api/vote/:id', undefined, (db, { app, account, ids }) => readVote(db, { app, account }, read(VoteId, ids.id)))
+    route.on('GET /api/vote/:id/ballots', Position, (db, { account, ids, input }) => ballotsOf(db, account, read(VoteId, ids.id), input))
     // An answer that is remembered would tell what somebody chose in an anonymous vote.
     route.on(
       'POST /api/vote/:id/cast',

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { ListPage } from '#common/pages.ts'
-import { readVoteMark, type Vote, type VoteDraft } from '#common/votes.ts'
+import { type Ballot, readVoteMark, type Vote, type VoteDraft } from '#common/votes.ts'
 import { chatIn } from '#server/im/testing.ts'
 import { startTestServer, TestAccount, type TestServer } from '#server/testing.ts'
 import { endDueVotes } from './votes.ts'
@@ -23,6 +23,7 @@ const startGood = async (...given: Parameters<typeof start>): Promise<Vote> => {
   return data
 }
 const cast = (by: TestAccount, { id }: Vote, ...optionIds: string[]) => by.post<Vote>(`/api/vote/${id}/cast`, { optionIds }, 'key')
+const ballots = async (by: TestAccount, { id }: Vote, query = '') => (await by.get<ListPage<Ballot>>(`/api/vote/${id}/ballots${query}`)).data?.list
 const openVotes = async (by: TestAccount, teamId: string) => (await by.get<ListPage<Vote>>(`/api/team/${teamId}/votes?status=1`)).data?.list
 
 test('a vote is announced in the team, and its first announcement follows every ballot', async () => {
@@ -33,18 +34,18 @@ test('a vote is announced in the team, and its first announcement follows every 
   expect(vote).toMatchObject({ title: '周末去哪儿', maxChoices: 3, status: 1, totalVoters: 0, expireTime: inAnHour, myOptionIds: [] })
   const [announced] = (await bens.next('onReceiveMessages')).messages
   expect(announced).toMatchObject({ senderId: anna.id, text: '发起了投票：周末去哪儿' })
-  expect(readVoteMark(announced?.serverExtension)).toEqual({ id: vote.id, version: 1, totalVoters: 0, status: 1 })
+  expect(readVoteMark(announced?.serverExtension)).toEqual({ id: vote.id, version: 1, totalVoters: 0, status: 1, counts: [0, 0, 0] })
 
   const { data: after } = await cast(ben, vote, '3', '1')
   expect(after).toMatchObject({
     totalVoters: 1,
     myOptionIds: ['1', '3'],
     options: [{ count: 1 }, { count: 0 }, { count: 1 }],
-    ballots: [{ accId: ben.id, nickname: '小本', optionIds: ['1', '3'] }],
   })
+  expect(await ballots(anna, vote)).toEqual([{ accId: ben.id, nickname: '小本', optionIds: ['1', '3'] }])
   const { message } = await bens.next('onMessageModified')
   expect(message).toMatchObject({ messageServerId: announced?.messageServerId, text: '发起了投票：周末去哪儿' })
-  expect(readVoteMark(message.serverExtension)).toMatchObject({ version: after?.version, totalVoters: 1 })
+  expect(readVoteMark(message.serverExtension)).toMatchObject({ version: after?.version, totalVoters: 1, counts: [1, 0, 1] })
 
   // The answer was lost, and the app asks again.
   expect((await cast(ben, vote, '1', '3')).data).toEqual(after)
@@ -61,6 +62,9 @@ test('all ballots of the same moment count, and each has a version of its own', 
   expect(answers.filter(({ code }) => code !== 0)).toEqual([])
   const { data } = await anna.get<Vote>(`/api/vote/${vote.id}`)
   expect(data).toMatchObject({ totalVoters: 25, version: 26, options: [{ count: 9 }, { count: 8 }, { count: 8 }] })
+  const first = await anna.get<ListPage<Ballot>>(`/api/vote/${vote.id}/ballots`)
+  const voters = [...(first.data?.list ?? []), ...((await ballots(anna, vote, `?after=${first.data?.next}`)) ?? [])].map(({ accId }) => accId)
+  expect(voters.sort()).toEqual(members.map(({ id }) => id).sort())
 
   // Telling everybody of each would take longer than the ballots themselves.
   await server.advance(1000)
@@ -78,8 +82,8 @@ test('whoever looks for it learns nowhere who chose what in an anonymous vote, n
     [carl, '2'],
     [ben, '1'],
   ] as const) {
-    expect((await cast(voter, vote, choice)).data).toMatchObject({ myOptionIds: [choice], ballots: [] })
-    seen.push(await anna.get(`/api/vote/${vote.id}`), await openVotes(anna, teamId), await annas.next('onMessageModified'))
+    expect((await cast(voter, vote, choice)).data).toMatchObject({ myOptionIds: [choice] })
+    seen.push(await anna.get(`/api/vote/${vote.id}`), await ballots(anna, vote), await openVotes(anna, teamId), await annas.next('onMessageModified'))
     await server.advance(1000)
   }
   seen.push(
@@ -87,9 +91,9 @@ test('whoever looks for it learns nowhere who chose what in an anonymous vote, n
     await annas.ask('getMessagePage', { ...chatIn(anna, teamId), direction: 'older', limit: 50 }),
   )
   const { read } = server.app.db
-  const ballots = await read.selectFrom('ballots').selectAll().where('voteId', '=', Number(vote.id)).execute()
-  expect(new Set(ballots.map(({ castAt }) => castAt)).size).toBe(1)
-  seen.push(ballots, await read.selectFrom('votes').selectAll().execute(), await read.selectFrom('firstAnswers').selectAll().execute(), annas.events)
+  const stored = await read.selectFrom('ballots').selectAll().where('voteId', '=', Number(vote.id)).execute()
+  expect(new Set(stored.map(({ castAt }) => castAt)).size).toBe(1)
+  seen.push(stored, await read.selectFrom('votes').selectAll().execute(), await read.selectFrom('firstAnswers').selectAll().execute(), annas.events)
   for (const { id } of [ben, carl]) expect(JSON.stringify(seen)).not.toContain(id)
   expect((await ben.get<Vote>(`/api/vote/${vote.id}`)).data).toMatchObject({ totalVoters: 2, myOptionIds: ['1'] })
 })

@@ -1,8 +1,9 @@
 import { createHmac } from 'node:crypto'
+import { sql } from 'kysely'
 import { shownChinaTime } from '#common/china-time.ts'
 import { ImCode } from '#common/im/codes.ts'
 import type { ListPage } from '#common/pages.ts'
-import { type Vote, type VoteMark, VoteStatus, voteAnnouncements } from '#common/votes.ts'
+import { type Ballot, type Vote, type VoteMark, VoteStatus, voteAnnouncements } from '#common/votes.ts'
 import type { App } from '#server/core/app.ts'
 import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
 import { type Position, pageOf } from '#server/core/pages.ts'
@@ -89,20 +90,39 @@ const voterOf = ({ app, account }: Asking, { id, anonymous }: VoteRow): string =
 export async function votesOf(db: Reader, asking: Asking, teamId: string, now: number, position: Position): Promise<ListPage<Vote>> {
   await requireMember(db, teamId, asking.account)
   const open = db.selectFrom('votes').selectAll().where('teamId', '=', teamId).where('status', '=', VoteStatus.open).where('endsAt', '>', now)
-  return pageOf(open, position, rows => Promise.all(rows.map(row => show(db, asking, row))))
+  return pageOf(open, position, rows => Promise.all(rows.map(async row => show(db, asking, await count(db, row)))))
 }
 
 export async function readVote(db: Reader, asking: Asking, id: number): Promise<Vote> {
-  return show(db, asking, await requireVote(db, asking.account, id))
+  return show(db, asking, await count(db, await requireVote(db, asking.account, id)))
+}
+
+export async function ballotsOf(db: Reader, account: string, id: number, position: Position): Promise<ListPage<Ballot>> {
+  const { teamId, anonymous } = await requireVote(db, account, id)
+  if (anonymous) return { list: [] }
+  const cast = db
+    .selectFrom('ballots')
+    .leftJoin('users', 'users.id', 'ballots.voter')
+    .leftJoin('teamMembers', join => join.onRef('accountId', '=', 'ballots.voter').on('teamId', '=', teamId))
+    .select(['voter', 'optionIds', 'castAt', 'name', 'nick', sql<number>`cast(voter as bigint)`.as('id')])
+    .where('voteId', '=', id)
+  return pageOf(
+    db.selectFrom(cast.as('cast')).selectAll(),
+    position,
+    rows =>
+      rows.map(({ voter, optionIds, name, nick }) => ({ accId: voter, nickname: nick || name || '', optionIds: JSON.parse(optionIds) as string[] })),
+    { by: 'castAt' },
+  )
 }
 
 export async function createVote(tx: Tx, asking: Asking, { anonymous, options, ...vote }: NewVote): Promise<Vote> {
   await requireMayWrite(tx, vote.teamId, asking.account)
-  const row = await tx
+  const stored = await tx
     .insertInto('votes')
     .values({ ...vote, creatorId: asking.account, anonymous: anonymous ? 1 : 0, options: JSON.stringify(options) })
     .returningAll()
     .executeTakeFirstOrThrow()
+  const row = { ...stored, counts: options.map(() => 0) }
   const messageId = await writeMarkedText(tx, asking.account, row.teamId, {
     text: `${voteAnnouncements.started[0]}${row.title}`,
     marks: marksOf(row),
@@ -117,14 +137,16 @@ export async function castVote(tx: Tx, asking: Asking, id: number, chosen: reado
   const row = await requireVote(tx, asking.account, id)
   await refuseBanned(tx, row.teamId)
   const optionIds = JSON.stringify(optionsOf(row).flatMap(option => (chosen.includes(option.id) ? [option.id] : [])))
-  const voter = voterOf(asking, row)
-  const earlier = await tx.selectFrom('ballots').select('optionIds').where('voteId', '=', id).where('voter', '=', voter).executeTakeFirst()
-  if (earlier) return earlier.optionIds === optionIds ? show(tx, asking, row) : refuse(['你已经投过票了', 'You have voted already'])
+  const earlier = await findBallot(tx, asking, row)
+  if (earlier) return earlier.optionIds === optionIds ? show(tx, asking, await count(tx, row)) : refuse(['你已经投过票了', 'You have voted already'])
   if (row.status !== VoteStatus.open || row.endsAt <= tx.now) refuse(['这个投票已经结束了', 'This vote has ended'])
   if (chosen.some(option => !optionsOf(row).some(known => known.id === option))) refuse(['没有这个选项', 'There is no such option'])
   if (chosen.length > row.maxChoices) refuse([`最多只能选 ${row.maxChoices} 项`, `Choose at most ${row.maxChoices}`])
   const castAt = row.anonymous ? 0 : tx.now
-  await tx.insertInto('ballots').values({ voteId: id, voter, optionIds, castAt }).execute()
+  await tx
+    .insertInto('ballots')
+    .values({ voteId: id, voter: voterOf(asking, row), optionIds, castAt })
+    .execute()
   return show(tx, asking, await renew(tx, row, { totalVoters: row.totalVoters + 1 }))
 }
 
@@ -133,7 +155,7 @@ export async function closeVote(tx: Tx, asking: Asking, id: number): Promise<Vot
   const row = await requireVote(tx, asking.account, id)
   await refuseBanned(tx, row.teamId)
   if (row.creatorId !== asking.account) refuse(['只有发起人能终止投票', 'Only who started the vote can end it'], ImCode.forbidden)
-  return show(tx, asking, row.status === VoteStatus.open ? await end(tx, row) : row)
+  return show(tx, asking, await (row.status === VoteStatus.open ? end(tx, row) : count(tx, row)))
 }
 
 /** Those whose time has come, also while no server ran. Another server may be at it as well. */
@@ -148,7 +170,7 @@ export async function endDueVotes({ db, clock }: App): Promise<void> {
   }
 }
 
-async function end(tx: Tx, row: VoteRow): Promise<VoteRow> {
+async function end(tx: Tx, row: VoteRow): Promise<CountedVote> {
   const ended = await renew(tx, row, { status: VoteStatus.ended })
   const team = await tx.selectFrom('teams').select('bannedAt').where('id', '=', row.teamId).executeTakeFirstOrThrow()
   // Nothing new is said in a team that is closed, nor by somebody who has left it.
@@ -159,20 +181,29 @@ async function end(tx: Tx, row: VoteRow): Promise<VoteRow> {
 }
 
 /** After every change, the first announcement shows how the vote stands, in every open chat and list. */
-async function renew(tx: Tx, row: VoteRow, change: Partial<Pick<VoteRow, 'status' | 'totalVoters'>>): Promise<VoteRow> {
+async function renew(tx: Tx, row: VoteRow, change: Partial<Pick<VoteRow, 'status' | 'totalVoters'>>): Promise<CountedVote> {
   const version = row.version + 1
   await tx
     .updateTable('votes')
     .set({ ...change, version })
     .where('id', '=', row.id)
     .execute()
-  const renewed = { ...row, ...change, version }
+  const renewed = await count(tx, { ...row, ...change, version })
   await changeMarkedText(tx, row.messageId, { marks: marksOf(renewed) })
   return renewed
 }
 
-function marksOf({ id, version, totalVoters, status, creatorId, voteType }: VoteRow): { yxVote: VoteMark } {
-  return { yxVote: { id: String(id), version, totalVoters, status, creator: creatorId, voteType } }
+type CountedVote = VoteRow & Pick<VoteMark, 'counts'>
+
+/** How often each option was taken. */
+async function count(db: Reader, row: VoteRow): Promise<CountedVote> {
+  const taken = optionsOf(row).map(({ id }) => sql<number>`count(case when "optionIds" like ${`%"${id}"%`} then 1 end)`.as(id))
+  const counts = await db.selectFrom('ballots').select(taken).where('voteId', '=', row.id).executeTakeFirstOrThrow()
+  return { ...row, counts: optionsOf(row).map(({ id }) => counts[id] ?? 0) }
+}
+
+function marksOf({ id, version, totalVoters, status, creatorId, voteType, counts }: CountedVote): { yxVote: VoteMark } {
+  return { yxVote: { id: String(id), version, totalVoters, status, creator: creatorId, voteType, counts } }
 }
 
 async function requireVote(db: Reader, account: string, id: number): Promise<VoteRow> {
@@ -183,26 +214,15 @@ async function requireVote(db: Reader, account: string, id: number): Promise<Vot
   return row
 }
 
+const findBallot = (db: Reader, asking: Asking, row: VoteRow) =>
+  db.selectFrom('ballots').select('optionIds').where('voteId', '=', row.id).where('voter', '=', voterOf(asking, row)).executeTakeFirst()
+
 const optionsOf = ({ options }: VoteRow) =>
   (JSON.parse(options) as string[]).map((content, index) => ({ id: String(index + 1), seq: index + 1, content }))
 
-async function show(db: Reader, asking: Asking, row: VoteRow): Promise<Vote> {
-  const { id, teamId, title, creatorId, voteType, maxChoices, status, version, totalVoters, endsAt } = row
-  const cast = await db
-    .selectFrom('ballots')
-    .leftJoin('users', 'users.id', 'ballots.voter')
-    .leftJoin('teamMembers', join => join.onRef('accountId', '=', 'ballots.voter').on('teamId', '=', teamId))
-    .select(['voter', 'optionIds', 'name', 'nick'])
-    .where('voteId', '=', id)
-    .orderBy('castAt', 'desc')
-    .orderBy('voter')
-    .execute()
-  const ballots = cast.map(({ voter, optionIds, name, nick }) => ({
-    accId: voter,
-    nickname: nick || name || '',
-    optionIds: JSON.parse(optionIds) as string[],
-  }))
-  const voter = voterOf(asking, row)
+async function show(db: Reader, asking: Asking, row: CountedVote): Promise<Vote> {
+  const { id, teamId, title, creatorId, voteType, maxChoices, status, version, totalVoters, endsAt, counts } = row
+  const own = await findBallot(db, asking, row)
   return {
     id: String(id),
     teamId,
@@ -215,8 +235,7 @@ async function show(db: Reader, asking: Asking, row: VoteRow): Promise<Vote> {
     version,
     totalVoters,
     expireTime: shownChinaTime(endsAt),
-    myOptionIds: ballots.find(({ accId }) => accId === voter)?.optionIds ?? [],
-    options: optionsOf(row).map(option => ({ ...option, count: ballots.filter(({ optionIds }) => optionIds.includes(option.id)).length })),
-    ballots: row.anonymous ? [] : ballots,
+    myOptionIds: own ? (JSON.parse(own.optionIds) as string[]) : [],
+    options: optionsOf(row).map((option, index) => ({ ...option, count: counts[index] ?? 0 })),
   }
 }

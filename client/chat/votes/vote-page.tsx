@@ -27,11 +27,6 @@ export default observer(function VotePage({ voteId }: { voteId: string }) {
     if (failure && !votes.of(voteId)) throw new Error(failure)
     if (failure) showAppToast(failure)
   })
-  const newest = votes.marks.get(voteId)?.version
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each ballot of somebody else brings a new version
-  useEffect(() => {
-    if (vote && votes.isBehind(voteId)) void votes.load(voteId)
-  }, [voteId, newest])
   useEffect(() => im.on('onDataSync', () => void votes.load(voteId)), [voteId])
   if (!vote) {
     return (

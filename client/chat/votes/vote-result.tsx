@@ -4,6 +4,8 @@ import type { Vote } from '#common/votes.ts'
 import { people } from '#im/people/people.ts'
 import { PersonRow } from '#im/people/person-row.tsx'
 import { session } from '#im/session.ts'
+import { ask, dataOf } from '#net/backend.ts'
+import { PagedListView, usePages } from '#ui/paged-list.tsx'
 import { RowGroup } from '#ui/rows.tsx'
 import css from './vote.module.css'
 import { t } from './votes-texts.ts'
@@ -15,7 +17,8 @@ const colours = ['#3b82f6', '#10b981', '#f59e0b', '#8b5cf6', '#ef4444', '#06b6d4
 const gap = 1.2
 
 /** How the vote stands, and who chose what unless it is anonymous. */
-export const VoteResult = observer(function VoteResult({ vote: { options, myOptionIds, totalVoters, ballots } }: { vote: Vote }) {
+export const VoteResult = observer(function VoteResult({ vote }: { vote: Vote }) {
+  const { options, myOptionIds, totalVoters, anonymous } = vote
   const total = options.reduce((sum, { count }) => sum + count, 0)
   const results = options.map((option, index) => ({
     ...option,
@@ -25,7 +28,6 @@ export const VoteResult = observer(function VoteResult({ vote: { options, myOpti
     start: total === 0 ? 0 : (options.slice(0, index).reduce((sum, { count }) => sum + count, 0) / total) * 100,
   }))
   const isWhole = results.some(({ share }) => share === 100)
-  const contents = new Map(options.map(({ id, content }) => [id, content]))
   return (
     <>
       <RowGroup>
@@ -65,19 +67,27 @@ export const VoteResult = observer(function VoteResult({ vote: { options, myOpti
           ))}
         </ul>
       </RowGroup>
-      {ballots.length > 0 && (
-        <RowGroup title={t.whoVoted}>
-          {ballots.map(({ accId, nickname, optionIds }) => (
-            <PersonRow
-              key={accId}
-              accountId={accId}
-              name={people.aliasOf(accId) || nickname}
-              beside={accId === session.accountId && <i className={css.me}>{t.me}</i>}
-              detail={optionIds.flatMap(option => contents.get(option) ?? []).join(t.between)}
-            />
-          ))}
-        </RowGroup>
-      )}
+      {!anonymous && totalVoters > 0 && <Ballots vote={vote} />}
     </>
+  )
+})
+
+const Ballots = observer(function Ballots({ vote: { id, options } }: { vote: Vote }) {
+  const ballots = usePages(after => dataOf(ask('GET /api/vote/:id/ballots', { id, after })))
+  const contents = new Map(options.map(({ id, content }) => [id, content]))
+  return (
+    <RowGroup title={t.whoVoted}>
+      <PagedListView list={ballots} empty={null}>
+        {({ accId, nickname, optionIds }) => (
+          <PersonRow
+            key={accId}
+            accountId={accId}
+            name={people.aliasOf(accId) || nickname}
+            beside={accId === session.accountId && <i className={css.me}>{t.me}</i>}
+            detail={optionIds.flatMap(option => contents.get(option) ?? []).join(t.between)}
+          />
+        )}
+      </PagedListView>
+    </RowGroup>
   )
 })

@@ -8,7 +8,8 @@ import { hasEnded, Votes } from './votes.ts'
 
 vi.mock('#net/backend.ts', () => ({ ask: vi.fn() }))
 
-const vote = (fields: Partial<Vote>) => ({ id: '1', version: 1, status: 1, totalVoters: 0, expireTime: '2999-01-01 00:00:00', ...fields }) as Vote
+const vote = (fields: Partial<Vote>) =>
+  ({ id: '1', version: 1, status: 1, totalVoters: 0, expireTime: '2999-01-01 00:00:00', options: [{ count: 4 }, { count: 0 }], ...fields }) as Vote
 const answer = (fields: Partial<Vote>) => vi.mocked(ask).mockResolvedValueOnce({ code: 0, data: vote(fields) })
 const told = (yxVote: object) => ({ serverExtension: JSON.stringify({ yxVote }) }) as Message
 
@@ -17,10 +18,10 @@ test('late answers and late news replace nothing newer', async () => {
   answer({ version: 5, totalVoters: 4 })
   await votes.load('1')
   answer({ version: 4, totalVoters: 3 })
-  expect([await votes.load('1'), votes.of('1')?.totalVoters, votes.isBehind('1')]).toEqual([undefined, 4, false])
-  votes.hear(told({ id: '1', version: 7, totalVoters: 6, status: 2 }))
-  votes.hear(told({ id: '1', version: 6, totalVoters: 5, status: 1 }))
-  expect([votes.of('1'), votes.isBehind('1')]).toEqual([vote({ version: 5, totalVoters: 6, status: 2 }), true])
+  expect([await votes.load('1'), votes.of('1')?.totalVoters]).toEqual([undefined, 4])
+  votes.hear(told({ id: '1', version: 7, totalVoters: 6, status: 2, counts: [4, 2] }))
+  votes.hear(told({ id: '1', version: 6, totalVoters: 5, status: 1, counts: [4, 1] }))
+  expect(votes.of('1')).toMatchObject({ version: 5, totalVoters: 6, status: 2, options: [{ count: 4 }, { count: 2 }] })
 
   vi.mocked(ask).mockResolvedValueOnce({ code: -1 })
   expect([await votes.cast('1', ['1']), votes.busy.size, votes.of('1')?.totalVoters]).toEqual(['投票失败', 0, 6])

@@ -14,7 +14,7 @@ type Mark = NonNullable<ReturnType<typeof readVoteMark>>
 /** The votes of all teams, for every place that shows one. Each call answers what went wrong, if anything did. */
 export class Votes {
   readonly snapshots = new Snapshots<Vote>('[Vote]')
-  /** The newest mark of each vote that messages brought: how it stands, without what was chosen. */
+  /** The newest mark of each vote that messages brought: how it stands, without who chose what. */
   readonly marks = new Map<string, Mark>()
   /** By team: the newest vote that is open there. */
   readonly openOnes = new Map<string, string | undefined>()
@@ -34,12 +34,9 @@ export class Votes {
   of(id: string): Vote | undefined {
     const vote = this.snapshots.all.get(id)
     const mark = this.marks.get(id)
-    return vote && mark && mark.version > vote.version ? { ...vote, status: mark.status, totalVoters: mark.totalVoters } : vote
-  }
-
-  /** There is news that the last answer did not know. */
-  isBehind(id: string): boolean {
-    return (this.marks.get(id)?.version ?? 0) > (this.snapshots.all.get(id)?.version ?? 0)
+    if (!vote || !mark || mark.version <= vote.version) return vote
+    const { status, totalVoters, counts } = mark
+    return { ...vote, status, totalVoters, options: vote.options.map((option, index) => ({ ...option, count: counts[index] ?? option.count })) }
   }
 
   hear({ serverExtension }: Pick<Message, 'serverExtension'>): void {
