@@ -1,4 +1,4 @@
-import type { CashMethod, OrderKind, OrderStatus, Payable, PayMethod, PlacedOrder } from './cashier.ts'
+import type { OrderKind, OrderStatus, Payable, PayMethod, PlacedOrder } from './cashier.ts'
 import type { Asset } from './ledger.ts'
 import type { ListPage, PositionQuery } from './pages.ts'
 
@@ -37,7 +37,8 @@ export interface OrderRecord {
 declare module '#common/backend.ts' {
   interface BackendCalls {
     'GET /api/coin/tiers'(): { tiers: CoinTier[]; coinRate: number }
-    'POST /api/coin/recharge'(input: { tierCode: string } & Payable<CashMethod>): PlacedOrder
+    /** Not with Pevo. */
+    'POST /api/coin/recharge'(input: { tierCode: string } & Payable): PlacedOrder
     'GET /api/coin/records'(query: PositionQuery): ListPage<AssetRecord>
     /** Every change of Pevo or experience, whoever made it. */
     'GET /api/user/asset-ledgers'(query: PositionQuery & { assetType: Asset }): ListPage<AssetRecord>

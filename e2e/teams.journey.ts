@@ -17,6 +17,13 @@ test('what the owner changes in a team is there on every phone', async ({ person
   }
   await expect(ben.screen.getByText('群管理')).toBeHidden()
 
+  await tap(ben, /群规模/)
+  await ben.screen.getByRole('radio', { name: '扩至500人' }).click()
+  await tap(ben, '去支付')
+  await tap(ben, '确认付款 ¥30')
+  await tap(ben, '确认付款')
+  for (const who of [anna, ben]) await expect(who.screen.getByText('2/500 人')).toBeVisible()
+
   await tap(anna, /群公告/)
   await tap(anna, '发公告')
   await anna.screen.getByLabel('主题').fill('周六七点集合')

@@ -32,6 +32,7 @@ import { spirit } from './spirit/module.ts'
 import { stickers } from './stickers/module.ts'
 import { tasks } from './tasks/module.ts'
 import { teamBans } from './team-bans/module.ts'
+import { teamExpansion } from './team-expansion/module.ts'
 import { teams } from './teams/module.ts'
 import { users } from './users/module.ts'
 import { vip } from './vip/module.ts'
@@ -63,6 +64,7 @@ export const modules: readonly Module[] = [
   welcomeMessage,
   teams,
   teamBans,
+  teamExpansion,
   im,
   collections,
   mergedHistories,

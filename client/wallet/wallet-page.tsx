@@ -80,8 +80,7 @@ const Recharge = observer(function Recharge({ tiers, onChanged }: Tiers) {
       cents,
       coins: 0,
       hints: { alipay: t.alipay, wechat: t.wechat },
-      order: ({ paymentMethod, price }) =>
-        ask('POST /api/coin/recharge', { tierCode, paymentMethod: paymentMethod === 'wechat' ? 'wechat' : 'alipay', price }),
+      order: paying => ask('POST /api/coin/recharge', { tierCode, ...paying }),
       failed: t.failed,
     })
     if (answer === 'paid') showAppToast(t.done)

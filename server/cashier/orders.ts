@@ -109,7 +109,7 @@ export interface NewOrder extends Pick<OrderRow, 'accountId' | 'kind' | 'item' |
   title: Text
   /** As the person has asked. */
   paying: Payable
-  /** Where the price in Pevo is another one than the money comes to. */
+  /** Where the price in Pevo is another one than the money comes to; 0 where they are not taken. */
   coins?: number
 }
 

@@ -12,7 +12,7 @@ import { move } from '#server/ledger/ledger.ts'
 import { assetRecords, orderRecords } from './records.ts'
 import { tiers } from './tiers.ts'
 
-const Recharge = Paying.extend({ tierCode: z.string(), paymentMethod: z.enum(['alipay', 'wechat']) })
+const Recharge = Paying.extend({ tierCode: z.string() })
 
 /** People buy Pevo, and read where theirs came from and went. */
 export const wallet: Module = {
@@ -33,7 +33,7 @@ export const wallet: Module = {
     route.on('POST /api/coin/recharge', Recharge, async (tx, { account, input: { tierCode, ...paying } }) => {
       const { coins, cents } = tiers.content().find(({ id }) => id === tierCode) ?? refuse(['请先选一个充值档位', 'Choose how many Pevo to buy'])
       const title = [`充值 ${coins} Pevo`, `${coins} Pevo`] as const
-      return showPlaced(await placeOrder(tx, { accountId: account, kind: OrderKind.recharge, item: String(coins), title, cents, paying }))
+      return showPlaced(await placeOrder(tx, { accountId: account, kind: OrderKind.recharge, item: String(coins), title, cents, coins: 0, paying }))
     })
 
     route.on('GET /api/coin/records', Position, (db, { account, input, request }) =>

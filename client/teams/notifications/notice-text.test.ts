@@ -18,6 +18,7 @@ test.each([
   [update({ joinMode: 0 }), team, '你关闭了入群审核'],
   [update({ inviteMode: 1 }), team, '你 更新了群权限"邀请他人权限"为"所有人"'],
   [update({ chatBannedMode: 1 }), team, '群禁言已开启'],
+  [update({ memberLimit: 500 }), team, '你 将群扩容至 500 人'],
   [
     update({ isTeamEffective: false, chatBannedMode: 2, serverExtension: '{"status":3}', ban: { reason: '广告', until: '' } }),
     team,

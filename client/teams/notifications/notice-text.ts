@@ -43,6 +43,7 @@ const t = texts({
   extensionRight: [(mode: string) => `群扩展字段修改权限被更新为${mode}`, mode => `team extension update permission as ${mode}`],
   allMuted: ['群禁言已开启', 'mute all'],
   allUnmuted: ['群禁言已关闭', 'cancel all mute'],
+  expanded: [(by: string, limit: number) => `${by} 将群扩容至 ${limit} 人`, (by, limit) => `${by} made room for ${limit} people`],
   mentionAll: ['@所有人权限更新为所有人', '@All privilege update to all'],
   mentionByManagers: ['@所有人权限更新为群主和管理员', '@All privilege update to owner and manager'],
   banned: ['此群违规被封禁', 'This group has been banned'],
@@ -106,7 +107,7 @@ const isSet = (value: unknown): boolean => value !== undefined && value !== null
 /** Of several changes only the first in this order is told. */
 function updateText(by: string, team: Partial<Team>): string {
   const { name, intro, announcement, joinMode, serverExtension, avatar, inviteMode, updateInfoMode, agreeMode } = team
-  const { updateExtensionMode, chatBannedMode, isTeamEffective, ban } = team
+  const { updateExtensionMode, chatBannedMode, memberLimit, isTeamEffective, ban } = team
   const whoMay = (mode: unknown) => (mode === 1 ? t.everybody : t.managers)
   if (ban) return t.banned
   if (isTeamEffective) return t.reopened
@@ -123,6 +124,7 @@ function updateText(by: string, team: Partial<Team>): string {
   if (isSet(agreeMode)) return (agreeMode === 0 ? t.invitationsAsk : t.invitationsJoin)(by)
   if (isSet(updateExtensionMode)) return t.extensionRight(updateExtensionMode === 1 ? 'updateExtensionModeAll' : 'updateExtensionModeManager')
   if (isSet(chatBannedMode)) return chatBannedMode === 0 ? t.allUnmuted : t.allMuted
+  if (memberLimit) return t.expanded(by, memberLimit)
   return t.unknown
 }
 

@@ -5,6 +5,7 @@ import { pinsPage } from '#client/chat/pins/pages.ts'
 import { ConversationSwitches } from '#client/chat/settings/conversation-switches.tsx'
 import { SettingsCards, type SettingsEntry } from '#client/chat/settings/settings-cards.tsx'
 import { announcementsPage } from '#client/teams/announcements/pages.ts'
+import { teamExpansionPage } from '#client/teams/expansion/pages.ts'
 import { permissionsPage } from '#client/teams/permissions/pages.ts'
 import { TeamCodeRow } from '#client/teams/qr-code/team-code-row.tsx'
 import type { ConversationId } from '#common/im/records.ts'
@@ -47,7 +48,7 @@ const cards: readonly (readonly SettingsEntry[])[] = [
   [
     { row: session => <TeamHead session={session} /> },
     { row: session => <TeamMembers session={session} /> },
-    { row: ({ team }) => team && <TeamSize team={team} /> },
+    { row: ({ team, conversationId }) => team && <TeamSize team={team} onTap={() => void openPage(teamExpansionPage, { conversationId })} /> },
   ],
   [
     { row: session => <TeamCodeRow session={session} /> },

@@ -1,0 +1,76 @@
+import { z } from 'zod'
+import { OrderKind } from '#common/cashier.ts'
+import { ReplyCode } from '#common/reply.ts'
+import { inLanguage } from '#common/text.ts'
+import { type OrderRow, placeOrder, sells, showPlaced } from '#server/cashier/orders.ts'
+import { Paying } from '#server/cashier/paying.ts'
+import type { Tx } from '#server/core/database.ts'
+import type { Module } from '#server/core/module.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { languageOf } from '#server/core/routes.ts'
+import { Id } from '#server/core/schemas.ts'
+import { WrittenFile, WrittenText } from '#server/core/written-file.ts'
+import { refuseBanned } from '#server/people/membership.ts'
+import { requireMember } from '#server/teams/rights.ts'
+import { changeTeam } from '#server/teams/settings.ts'
+
+/** Whatever happens in a team is told to all of its members: in larger ones that would make everybody else wait. */
+const largestTeam = 1000
+
+/** What room in a team costs, as the operator says. */
+const tiers = new WrittenFile(
+  new URL('tiers.json', import.meta.url),
+  z.array(
+    z.strictObject({
+      id: z.string(),
+      memberCap: z.int().positive().max(largestTeam),
+      cents: z.int().positive(),
+      originalCents: z.int().positive().optional(),
+      tag: WrittenText.optional(),
+    }),
+  ),
+)
+
+/** Members pay for more room in their team. */
+export const teamExpansion: Module = {
+  start({ log }) {
+    tiers.content(log)
+    sells(OrderKind.teamSize, { grant: expand })
+  },
+  routes(route) {
+    route.on('GET /api/group-expand/tiers', undefined, async (_, { app, request }) => ({
+      tiers: tiers.content(app.log).map(({ tag, ...tier }) => ({ ...tier, ...(tag ? { tag: inLanguage(tag, languageOf(request)) } : {}) })),
+    }))
+    route.on(
+      'POST /api/group-expand/order/create',
+      Paying.extend({ tierCode: z.string(), teamId: Id }),
+      async (tx, { account: accountId, input: { tierCode, teamId, ...paying } }) => {
+        const { team } = await requireMember(tx, teamId, accountId)
+        await refuseBanned(tx, teamId)
+        const { memberCap, cents } =
+          tiers.content().find(({ id }) => id === tierCode) ?? refuse(['没有这个扩群方案', 'This size is not sold any more'])
+        if (memberCap <= team.memberLimit) refuse(['群规模已经够大了', 'The group has as much room already'], ReplyCode.changed)
+        const title = [`${team.name} 扩至 ${memberCap} 人`, `Room for ${memberCap} people in ${team.name}`] as const
+        return showPlaced(
+          await placeOrder(tx, { accountId, kind: OrderKind.teamSize, item: `${teamId} ${memberCap}`, title, cents, coins: 0, paying }),
+        )
+      },
+    )
+  },
+}
+
+/** Not once the team is gone or closed, nor when somebody else has paid for as much. */
+async function expand(tx: Tx, { accountId, item }: OrderRow): Promise<boolean> {
+  const [teamId = '', memberCap] = item.split(' ')
+  const memberLimit = Number(memberCap)
+  const team = await tx
+    .selectFrom('teams')
+    .select('id')
+    .where('id', '=', teamId)
+    .where('dismissedAt', 'is', null)
+    .where('bannedAt', 'is', null)
+    .where('memberLimit', '<', memberLimit)
+    .executeTakeFirst()
+  if (team) await changeTeam(tx, teamId, accountId, { memberLimit })
+  return team !== undefined
+}
