@@ -206,11 +206,16 @@ showFrames('frames over 50 ms while scrolling, longest', frames)
 await phone.close()
 rmSync(folder, { recursive: true, force: true })
 
-const contacts = await (await newPhone(browser, popular)).newPage()
-await contacts.goto(tovrel.url)
-await contacts.waitForTimeout(5000)
-frames = (await scroll(contacts, 80)).frames
+async function openPopular(): Promise<Page> {
+  const page = await (await newPhone(browser, popular)).newPage()
+  await page.goto(tovrel.url)
+  await page.waitForTimeout(5000)
+  return page
+}
+frames = (await scroll(await openPopular(), 80)).frames
 showFrames(`frames over 50 ms while scrolling ${manyChats} chats, longest`, frames)
+
+const contacts = await openPopular()
 show(`contact list of ${manyFriends} people opens`, `${(await openContacts(contacts)).toFixed(0)} ms`)
 frames = (await scroll(contacts, 80)).frames
 showFrames('frames over 50 ms while scrolling it, longest', frames)

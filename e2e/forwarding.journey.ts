@@ -25,7 +25,7 @@ test('what two people said is forwarded as one history, also within another, and
   await anna.screen.getByRole('button', { name: carl.name }).click()
   const word = anna.screen.getByLabel('留言')
   await word.fill('一起来')
-  const noticed = anna.page.getByText('连接中').last()
+  const noticed = anna.page.getByText(/连接中|网络不可用/).last()
   tovrel.cut()
   await expect(noticed).toBeVisible()
   await send(anna)

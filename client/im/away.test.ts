@@ -4,16 +4,22 @@ import { Away } from './away.ts'
 import type { LoginStatus } from './sdk/types.ts'
 
 beforeEach(() => void vi.useFakeTimers())
-afterEach(() => void vi.useRealTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
 
-test('people hear of a connection that stays away, not of one that is back in a moment', () => {
+test('people hear of a connection that stays away, not of one that is back in a moment; after a while, or without any network, they hear why', () => {
   const service = observable({ status: 'connecting' as LoginStatus })
   const away = new Away(service)
   const after = (ms: number, status: LoginStatus) => {
     vi.advanceTimersByTime(ms)
-    const { isNoticed } = away
+    const said = away.isConnecting ? 'connecting' : away.isLasting ? 'no network' : ''
     service.status = status
-    return isNoticed
+    return said
   }
-  expect([after(900, 'logined'), after(5000, 'connecting'), after(1100, 'logined'), away.isNoticed]).toEqual([false, false, true, false])
+  expect([after(900, 'logined'), after(5000, 'connecting'), after(1100, 'logined'), after(0, 'connecting')]).toEqual(['', '', 'connecting', ''])
+  expect([after(9000, 'connecting'), after(1100, 'logined'), after(0, 'connecting')]).toEqual(['connecting', 'no network', ''])
+  vi.stubGlobal('navigator', { onLine: false })
+  expect(after(1100, 'logined')).toBe('no network')
 })

@@ -15,6 +15,7 @@ import { P2P } from '#common/im/records.ts'
 import { away } from '#im/away.ts'
 import { afterList, conversationList } from '#im/conversations/conversation-list.ts'
 import { imTexts } from '#im/failure-text.ts'
+import { NoNetworkBar } from '#im/no-network-bar.tsx'
 import { aiUsers } from '#im/people/ai-users.ts'
 import { presence } from '#im/presence/presence.ts'
 import { Button, IconButton } from '#ui/button.tsx'
@@ -33,7 +34,7 @@ export const ConversationsTab = observer(function ConversationsTab() {
   return (
     <Page
       title={t.title}
-      subtitle={away.isNoticed && imTexts.connecting}
+      subtitle={away.isConnecting && imTexts.connecting}
       back={false}
       ground="white"
       tinted
@@ -49,6 +50,7 @@ export const ConversationsTab = observer(function ConversationsTab() {
         </>
       }
     >
+      <NoNetworkBar />
       {order.length > 0 ? (
         <Rows />
       ) : loaded ? (

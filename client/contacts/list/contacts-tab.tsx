@@ -9,6 +9,7 @@ import { newRequests } from '#client/contacts/requests/new-requests.ts'
 import { requestsPage } from '#client/contacts/requests/pages.ts'
 import { openUser } from '#client/contacts/user-page/pages.ts'
 import { teamListPage } from '#client/teams/list/pages.ts'
+import { NoNetworkBar } from '#im/no-network-bar.tsx'
 import { people } from '#im/people/people.ts'
 import { PersonRow } from '#im/people/person-row.tsx'
 import { VipMark } from '#im/people/vip-name-text.tsx'
@@ -55,6 +56,7 @@ export const ContactsTab = observer(function ContactsTab() {
         </>
       }
     >
+      <NoNetworkBar />
       <Contacts />
     </Page>
   )

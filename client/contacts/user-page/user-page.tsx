@@ -7,6 +7,7 @@ import { isAiAccount } from '#common/ai.ts'
 import { succeeded } from '#common/im/codes.ts'
 import type { User } from '#common/im/records.ts'
 import { failureText } from '#im/failure-text.ts'
+import { NoNetworkBar } from '#im/no-network-bar.tsx'
 import { AccountNumber } from '#im/people/account-number.tsx'
 import { aiUsers } from '#im/people/ai-users.ts'
 import { LevelChip, PersonMarks } from '#im/people/marks.tsx'
@@ -50,6 +51,7 @@ export default observer(function UserPage({ accountId, discreet = false }: UserP
       footer={user && (isFriend || !discreet) && <MainAction accountId={accountId} isFriend={isFriend || isAiAccount(accountId)} />}
       wash={<PersonWash accountId={accountId} size={portrait} />}
     >
+      <NoNetworkBar />
       {user ? (
         <>
           {isAiAccount(accountId) ? <AiHeader accountId={accountId} /> : <Header user={user} discreet={discreet} />}
