@@ -1,7 +1,9 @@
 import { pino } from 'pino'
 import { openSession } from '#server/core/sessions.ts'
+import { makeFriends } from '#server/friends/friends.ts'
 import { createUser } from '#server/people/users.ts'
 import { createServer, type Server } from '#server/server.ts'
+import { newPair } from '#server/spirit/pairs.ts'
 import { createTeam } from '#server/teams/create-team.ts'
 import type { Tovrel } from '../e2e/tovrel.ts'
 import type { Account } from './writers.ts'
@@ -15,7 +17,7 @@ export async function offline<T>(tovrel: Tovrel, work: (server: Server) => Promi
   return result
 }
 
-/** Signed-in accounts for a server that does not run yet. */
+/** Signed-in accounts for a server that does not run yet. Two by two they are friends and raise a spirit: their messages must not cost more. */
 export function addAccounts(tovrel: Tovrel, count: number): Promise<Account[]> {
   return offline(tovrel, server =>
     server.app.db.write(async tx => {
@@ -23,6 +25,14 @@ export function addAccounts(tovrel: Tovrel, count: number): Promise<Account[]> {
       for (let number = 0; number < count; number++) {
         const { id } = await createUser(tx, { phone: String(13000000000 + number), passwordHash: '', name: `友${number}` })
         const { token, imToken } = await openSession(tx, { accountId: id, deviceId: `device of ${id}`, deviceKind: 'web' })
+        const friend = accounts[number - 1]
+        if (friend && number % 2) {
+          await makeFriends(tx, friend.id, id)
+          await tx
+            .insertInto('spiritPairs')
+            .values({ ...newPair(friend.id, id, 0), exp: 0 })
+            .execute()
+        }
         accounts.push({ id, token, imToken })
       }
       return accounts
