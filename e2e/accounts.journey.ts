@@ -10,9 +10,7 @@ test('a new person reads what they agree to, registers, and stays signed in unti
   await anna.agree()
   await anna.screen.getByLabel('密码', { exact: true }).fill('forgotten')
   await anna.register()
-  await expect(anna.screen.getByRole('checkbox')).toBeChecked()
-  await expect(anna.screen.getByLabel('密码', { exact: true })).toBeFocused()
-  await anna.page.keyboard.type(password)
+  // Nothing is typed twice.
   await anna.screen.getByRole('button', { name: '马上登录' }).click()
   await expect(anna.tab('聊天')).toBeVisible()
   // Where a screen reader goes on.
@@ -81,8 +79,6 @@ test('a forgotten password is replaced, and a wrong code is noticed before a new
   await expect(anna.screen.getByText('两次输入的密码不一样')).toBeVisible()
   await anna.screen.getByLabel('确认密码').fill('Another1')
   await anna.screen.getByRole('button', { name: '确认重置密码' }).click()
-  await expect(anna.screen.getByLabel('密码', { exact: true })).toBeFocused()
-  await anna.page.keyboard.type('Another1')
   await anna.screen.getByRole('button', { name: '马上登录' }).click()
   await expect(anna.tab('聊天')).toBeVisible()
 })

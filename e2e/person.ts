@@ -32,7 +32,7 @@ export class Person {
 
   /** As the app names who has just registered. */
   get name(): string {
-    return `Tovrel友${this.phone.slice(-4)}`
+    return `Tovrel友${this.phone.slice(-3)}`
   }
 
   /** What can be touched now: the pages beneath the top one cannot. */

@@ -6,6 +6,7 @@ import { say } from '#ui/language.ts'
 import type { PageHandle } from '#ui/page-stack.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 import { authApi } from './auth-api.ts'
+import type { Credentials } from './sign-in-model.ts'
 import { t } from './sign-in-texts.ts'
 
 export class RegisterModel {
@@ -15,9 +16,9 @@ export class RegisterModel {
   agreed = false
   busy = false
   readonly code = new SmsCode('register')
-  readonly #page: Pick<PageHandle<string>, 'close'>
+  readonly #page: Pick<PageHandle<Credentials>, 'close'>
 
-  constructor(page: Pick<PageHandle<string>, 'close'>) {
+  constructor(page: Pick<PageHandle<Credentials>, 'close'>) {
     this.#page = page
     makeAutoObservable(this, { code: false })
   }
@@ -43,14 +44,16 @@ export class RegisterModel {
     const problem = this.problemWith(password)
     if (problem) return showAppToast(problem)
     this.busy = true
-    const registered = authApi.registerAccount({ phone, verifyCode: this.code.text, password, nickname: `Tovrel友${phone.slice(7)}` })
+    // A name has at most ten characters.
+    const nickname = `Tovrel友${phone.slice(-3)}`
+    const registered = authApi.registerAccount({ phone, verifyCode: this.code.text, password, nickname })
     const isRegistered = await isDone(registered, t.notRegistered)
     runInAction(() => {
       this.busy = false
     })
     if (!isRegistered) return
     showAppToast(t.registered)
-    this.#page.close(phone)
+    this.#page.close({ phone, password })
   }
 
   dispose(): void {

@@ -8,10 +8,11 @@ import { PhoneField } from './phone-field.tsx'
 import { RegisterModel } from './register-model.ts'
 import css from './sign-in.module.css'
 import { SignInFrame } from './sign-in-frame.tsx'
+import type { Credentials } from './sign-in-model.ts'
 import { t } from './sign-in-texts.ts'
 
 export default observer(function RegisterPage() {
-  const page = usePage<string>()
+  const page = usePage<Credentials>()
   const model = usePageModel(() => new RegisterModel(page))
   return (
     <SignInFrame title={t.createAccount} about={t.createAbout} onBack={() => page.back()} onSubmit={() => void model.register()}>

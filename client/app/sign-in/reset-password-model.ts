@@ -7,6 +7,7 @@ import { say } from '#ui/language.ts'
 import type { PageHandle } from '#ui/page-stack.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 import { authApi } from './auth-api.ts'
+import type { Credentials } from './sign-in-model.ts'
 import { t } from './sign-in-texts.ts'
 
 export class ResetPasswordModel {
@@ -16,9 +17,9 @@ export class ResetPasswordModel {
   repeated = ''
   busy = false
   readonly code = new SmsCode('resetPassword')
-  readonly #page: PageHandle<string>
+  readonly #page: PageHandle<Credentials>
 
-  constructor(page: PageHandle<string>) {
+  constructor(page: PageHandle<Credentials>) {
     this.#page = page
     makeAutoObservable(this, { code: false })
     page.onBack = () => this.stepBack()
@@ -44,7 +45,7 @@ export class ResetPasswordModel {
     if (repeated !== password) return showAppToast(repeated ? t.different : t.resetRepeatHint)
     if (!(await this.isTaken(authApi.requestPasswordReset(password, this.phone, this.code.text)))) return
     showAppToast(t.resetDone)
-    this.#page.close(this.phone)
+    this.#page.close({ phone: this.phone, password })
   }
 
   dispose(): void {

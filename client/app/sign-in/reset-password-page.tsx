@@ -7,10 +7,11 @@ import { PhoneField } from './phone-field.tsx'
 import { ResetPasswordModel } from './reset-password-model.ts'
 import css from './sign-in.module.css'
 import { SignInFrame } from './sign-in-frame.tsx'
+import type { Credentials } from './sign-in-model.ts'
 import { t } from './sign-in-texts.ts'
 
 export default observer(function ResetPasswordPage() {
-  const page = usePage<string>()
+  const page = usePage<Credentials>()
   const model = usePageModel(() => new ResetPasswordModel(page))
   const isFirst = model.step === 1
   return (

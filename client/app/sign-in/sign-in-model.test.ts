@@ -66,12 +66,12 @@ test('whoever keeps the account reads that it stays before the app goes on', asy
   vi.useRealTimers()
 })
 
-test('after a new password was chosen, only that one is missing', () => {
+test('whoever has just chosen a password types nothing once more', () => {
   const model = new SignInModel()
   model.choose('code')
-  model.change({ account: 'xiaoman', password: 'Wrong1' })
-  model.expectPassword('13800000001')
-  expect(model).toMatchObject({ mode: 'password', account: '13800000001', password: '' })
+  model.change({ account: 'xiaoman', password: 'Wrong1', agreed: true })
+  model.fillIn({ phone: '13800000001', password: 'Abc123456' })
+  expect(model).toMatchObject({ mode: 'password', account: '13800000001', password: 'Abc123456', canSignIn: true })
 })
 
 test('empty fields are marked together, and nothing is sent', async () => {

@@ -7,6 +7,12 @@ import { authApi } from './auth-api.ts'
 import { enterAccount } from './enter-account.ts'
 import { t } from './sign-in-texts.ts'
 
+/** With which somebody can sign in. */
+export interface Credentials {
+  phone: string
+  password: string
+}
+
 export class SignInModel {
   /** scan: on computers, with the phone. */
   mode: 'password' | 'code' | 'scan' = 'password'
@@ -45,10 +51,10 @@ export class SignInModel {
     this.code.error = undefined
   }
 
-  /** For somebody who has just chosen a password: the one that stands here may be an older try. */
-  expectPassword(phone: string): void {
+  /** For somebody who has just chosen a password, and shall not type it once more. */
+  fillIn({ phone, password }: Credentials): void {
     this.choose('password')
-    this.change({ account: phone, phone, password: '' })
+    this.change({ account: phone, phone, password })
   }
 
   async sendCode(): Promise<void> {

@@ -1,7 +1,6 @@
 import { Lock, QrCode, Smartphone, UserRound } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { lazy, type Ref, Suspense, useRef } from 'react'
-import { flushSync } from 'react-dom'
+import { lazy, Suspense } from 'react'
 import { ConsentRow } from '#client/mine/agreements/consent-row.tsx'
 import { SmsCodeField } from '#client/mine/sms-code/sms-code-field.tsx'
 import { Button } from '#ui/button.tsx'
@@ -12,12 +11,14 @@ import { Segments } from '#ui/segments.tsx'
 import { PhoneField } from './phone-field.tsx'
 import css from './sign-in.module.css'
 import { SignInFrame } from './sign-in-frame.tsx'
-import { SignInModel } from './sign-in-model.ts'
+import { type Credentials, SignInModel } from './sign-in-model.ts'
 import { t } from './sign-in-texts.ts'
 
-/** Both close with the phone number whose password was just chosen. */
-const registerPage = definePage<Record<never, never>, string>('register', () => import(`./register-page.tsx`), { answers: true })
-const resetPasswordPage = definePage<Record<never, never>, string>('reset-password', () => import(`./reset-password-page.tsx`), { answers: true })
+/** Both close with what one signs in with from now on. */
+const registerPage = definePage<Record<never, never>, Credentials>('register', () => import(`./register-page.tsx`), { answers: true })
+const resetPasswordPage = definePage<Record<never, never>, Credentials>('reset-password', () => import(`./reset-password-page.tsx`), {
+  answers: true,
+})
 
 /** Phones have no need of the code, nor of what draws it. */
 const QrSignIn = lazy(() => import('./qr-sign-in.tsx'))
@@ -25,21 +26,15 @@ const isComputer = () => matchMedia('(min-width: 768px) and (pointer: fine)').ma
 
 export default observer(function SignInPage() {
   const model = usePageModel(() => new SignInModel())
-  const passwordField = useRef<HTMLInputElement>(null)
-  const goOnWith = (phone: string) => {
-    // The field may appear only now.
-    flushSync(() => model.expectPassword(phone))
-    passwordField.current?.focus()
-  }
   const register = async () => {
-    const phone = await openPage(registerPage)
-    if (!phone) return
+    const chosen = await openPage(registerPage)
+    if (!chosen) return
     model.change({ agreed: true })
-    goOnWith(phone)
+    model.fillIn(chosen)
   }
   const resetPassword = async () => {
-    const phone = await openPage(resetPasswordPage)
-    if (phone) goOnWith(phone)
+    const chosen = await openPage(resetPasswordPage)
+    if (chosen) model.fillIn(chosen)
   }
   return (
     <SignInFrame
@@ -70,7 +65,7 @@ export default observer(function SignInPage() {
         </Suspense>
       ) : (
         <>
-          {model.mode === 'password' ? <PasswordFields model={model} passwordField={passwordField} /> : <CodeFields model={model} />}
+          {model.mode === 'password' ? <PasswordFields model={model} /> : <CodeFields model={model} />}
           <ConsentRow agreed={model.agreed} onChange={agreed => model.change({ agreed })} />
           <div className={css.action}>
             <Button type="submit" wide busy={model.busy} disabled={!model.canSignIn}>
@@ -89,7 +84,7 @@ export default observer(function SignInPage() {
   )
 })
 
-const PasswordFields = observer(function PasswordFields({ model, passwordField }: { model: SignInModel; passwordField: Ref<HTMLInputElement> }) {
+const PasswordFields = observer(function PasswordFields({ model }: { model: SignInModel }) {
   return (
     <>
       <Field
@@ -102,7 +97,6 @@ const PasswordFields = observer(function PasswordFields({ model, passwordField }
         start={<UserRound />}
       />
       <Field
-        ref={passwordField}
         label={t.password}
         placeholder={t.passwordHint}
         type="password"
