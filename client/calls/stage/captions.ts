@@ -30,12 +30,13 @@ export class Captions {
     makeAutoObservable(this)
   }
 
-  async toggle(): Promise<void> {
-    if (this.isOn) return this.end()
-    if (!(await mayTurnVoiceToText()) || this.isOn) return
-    runInAction(() => {
-      this.isOn = true
-    })
+  toggle(): void {
+    if (this.isOn) this.end()
+    else if (mayTurnVoiceToText()) this.begin()
+  }
+
+  private begin(): void {
+    this.isOn = true
     this.#listeners = this.#people.map(person => new Listener(person, sound => void this.write(person, sound)))
   }
 

@@ -1,6 +1,7 @@
 import { Captions as CaptionsIcon, CaptionsOff } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
+import { useVoiceToText } from '#client/chat/ai/voice-to-text.ts'
 import { CallType } from '#common/calls.ts'
 import { people } from '#im/people/people.ts'
 import { PersonAvatar } from '#im/people/person-avatar.tsx'
@@ -22,6 +23,7 @@ export const TwoPeople = observer(function TwoPeople({ call, shown }: CallProps)
   const [isBare, setBare] = useState(false)
   const [captions] = useState(() => peer && new Captions([peer, call.me], callType === CallType.video ? 280 : 400))
   useEffect(() => () => captions?.end(), [captions])
+  const hasCaptions = useVoiceToText()
   if (!peer || !captions) return null
   const isConnected = status === 'connected'
   const hasPictures = callType === CallType.video && status !== 'incoming'
@@ -31,9 +33,11 @@ export const TwoPeople = observer(function TwoPeople({ call, shown }: CallProps)
       <div className={css.over}>
         {isConnected && (
           <CallTop call={call} shown={shown}>
-            <IconButton label={t.captions} onTap={() => void captions.toggle()}>
-              {captions.isOn ? <CaptionsIcon /> : <CaptionsOff />}
-            </IconButton>
+            {hasCaptions && (
+              <IconButton label={t.captions} onTap={() => captions.toggle()}>
+                {captions.isOn ? <CaptionsIcon /> : <CaptionsOff />}
+              </IconButton>
+            )}
           </CallTop>
         )}
       </div>

@@ -25,8 +25,8 @@ test('only the answer to the last question is shown, in the language that was ch
   answer(1, 'こんばんは ')
   expect(translation).toMatchObject({ isBusy: false, result: 'こんばんは' })
 
-  const next = setUp().translation
-  expect(next.language[0]).toBe('日语')
+  expect([translation.language, setUp().translation.language]).toEqual([languages[1], languages[1]])
+  expect(languages).toContain(translation.language)
 })
 
 test.each([

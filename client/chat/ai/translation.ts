@@ -1,4 +1,4 @@
-import { makeAutoObservable, runInAction } from 'mobx'
+import { makeAutoObservable, observableRef, runInAction } from 'mobx'
 import { TRANSLATOR } from '#common/ai.ts'
 import { succeeded } from '#common/im/codes.ts'
 import { randomHex } from '#common/random-hex.ts'
@@ -39,7 +39,7 @@ export class Translation {
 
   constructor(service: Pick<Im, 'account' | 'call' | 'on'> = im) {
     this.#service = service
-    makeAutoObservable(this)
+    makeAutoObservable(this, { language: observableRef })
     service.on('onAIProxyResponse', ({ requestId, code, msg }) => {
       if (requestId === this.#requestId) this.end(succeeded(code) ? msg.trim() : '')
     })

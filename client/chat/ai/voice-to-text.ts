@@ -1,18 +1,44 @@
+import { makeAutoObservable, runInAction } from 'mobx'
+import { useEffect } from 'react'
 import { t } from '#client/chat/voice/voice-texts.ts'
 import { offerVip } from '#client/wallet/vip/offer-vip.ts'
 import { people } from '#im/people/people.ts'
 import { session } from '#im/session.ts'
-import { ask, type BackendResult, dataOf, isDone } from '#net/backend.ts'
-import { showAppToast } from '#ui/toast.tsx'
+import { ask, type BackendResult } from '#net/backend.ts'
+import { stored } from '#platform/storage.ts'
 
-/** Nobody speaks for a minute to learn that nothing listens: they are told before. */
-export async function mayTurnVoiceToText(): Promise<boolean> {
-  const config = ask('GET /api/common/config')
-  if (!(await isDone(config, t.notRecognised))) return false
-  if (!(await dataOf(config)).features.voiceToText) showAppToast(t.notOffered)
-  else if (people.badgesOf(session.accountId).vip) return true
-  else void offerVip(t.takesVip)
-  return false
+class Offer {
+  /** As the service said last, so that no button appears late, under somebody's finger. */
+  isThere = stored.flag('voice_to_text')
+  #isAsked = false
+
+  constructor() {
+    makeAutoObservable(this)
+  }
+
+  /** Once in each run. */
+  async look(): Promise<void> {
+    if (this.#isAsked) return
+    this.#isAsked = true
+    const { data } = await ask('GET /api/common/config')
+    if (data) runInAction(() => (this.isThere = data.features.voiceToText === true))
+    else this.#isAsked = false
+    stored.setFlag('voice_to_text', this.isThere)
+  }
+}
+const offer = new Offer()
+
+/** Whether the operator has a service for it: otherwise nothing in the app speaks of it. Observable. */
+export function useVoiceToText(): boolean {
+  useEffect(() => void offer.look(), [])
+  return offer.isThere
+}
+
+/** Nobody speaks for a minute to learn that it takes more. */
+export function mayTurnVoiceToText(): boolean {
+  const isVip = people.badgesOf(session.accountId).vip
+  if (!isVip) void offerVip(t.takesVip)
+  return isVip
 }
 
 /** The service itself takes up to a minute. */

@@ -66,7 +66,7 @@ const OpenBar = observer(function OpenBar({ chat }: { chat: ChatActions }) {
   }
   const buttonsAt = (place: InputPanel['place']) =>
     panels
-      .filter(panel => panel.place === place)
+      .filter(panel => panel.place === place && (panel.isFor?.(session) ?? true))
       .map((line, index) => (
         <IconButton key={index} label={line === panel ? t.keyboard : line.label()} onTap={() => toggle(line)}>
           {line === panel ? <Keyboard /> : line.icon}

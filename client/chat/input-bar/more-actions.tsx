@@ -46,10 +46,10 @@ interface MoreAction {
 
 /** Everything behind the "+" of the input bar, in this order. */
 const actions: readonly MoreAction[] = [
-  { id: 'album', label: () => t.album, icon: <Image />, run: async chat => send(chat, await pick('chat')) },
-  { id: 'camera', label: () => t.camera, icon: <Camera />, run: takePicture },
+  { id: 'album', label: () => t.album, icon: <Image />, isFor: takesFiles, run: async chat => send(chat, await pick('chat')) },
+  { id: 'camera', label: () => t.camera, icon: <Camera />, isFor: takesFiles, run: takePicture },
   { id: 'call', label: () => t.call, icon: <Phone />, isFor: takesCalls, run: ({ session }) => callPerson(session.target) },
-  { id: 'file', label: () => t.file, icon: <Folder />, run: async chat => send(chat, await pick('chatFile')) },
+  { id: 'file', label: () => t.file, icon: <Folder />, isFor: takesFiles, run: async chat => send(chat, await pick('chatFile')) },
   { id: 'contact_card', label: () => t.contactCard, icon: <IdCard />, run: sendContactCard },
   { id: 'favourites', label: () => t.favourites, icon: <Star />, run: sendFavourite },
   { id: 'solitaire', label: () => t.solitaire, icon: <ListOrdered />, isFor: isTeam, run: ({ session }) => begin(newSolitairePage, session) },
@@ -57,6 +57,10 @@ const actions: readonly MoreAction[] = [
   { id: 'title', label: () => t.title, icon: <Type />, run: writeTitle },
   { id: 'translate', label: () => t.translate, icon: <Languages />, isFor: () => aiUsers.translator !== undefined, run: translate },
 ]
+
+function takesFiles({ takesOnlyWords }: ChatSession): boolean {
+  return !takesOnlyWords
+}
 
 function isTeam({ type }: ChatSession): boolean {
   return type === TEAM

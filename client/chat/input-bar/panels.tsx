@@ -1,6 +1,7 @@
 import { CirclePlus, Mic, Smile } from 'lucide-react'
 import type { ComponentType, ReactNode } from 'react'
 import type { ChatActions } from '#client/chat/chat-actions.ts'
+import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { texts } from '#ui/language.ts'
 import { lazyPart } from '#ui/navigation.tsx'
 
@@ -22,12 +23,20 @@ export interface InputPanel {
   icon: ReactNode
   /** Its button stands before the text field or behind it, or where "send" is as soon as something is written. */
   place: 'before' | 'behind' | 'send'
+  /** Where it is not offered everywhere. */
+  isFor?: (session: ChatSession) => boolean
   View: ComponentType<PanelProps>
 }
 
 /** All panels, in the order of their buttons. */
 export const panels: readonly InputPanel[] = [
-  { label: () => t.voice, icon: <Mic />, place: 'before', View: lazyPart(() => import('#client/chat/voice/record-panel.tsx')) },
+  {
+    label: () => t.voice,
+    icon: <Mic />,
+    place: 'before',
+    isFor: chat => !chat.takesOnlyWords,
+    View: lazyPart(() => import('#client/chat/voice/record-panel.tsx')),
+  },
   { label: () => t.emoji, icon: <Smile />, place: 'behind', View: lazyPart(() => import('#client/chat/stickers/sticker-panel.tsx')) },
   { label: () => t.more, icon: <CirclePlus />, place: 'send', View: lazyPart(() => import('./more-panel.tsx')) },
 ]

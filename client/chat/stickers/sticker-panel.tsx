@@ -28,13 +28,14 @@ export default observer(function StickerPanel({ chat }: PanelProps) {
   const [tab, setTab] = useState(lastTab)
   useEffect(() => void stickerPacks.renewOnce(), [])
   const { packs } = stickerPacks
-  const pack = packs.find(({ id }) => id === tab)
-  const tabs = [
-    { id: 'emoji', label: t.emoji, icon: <Smile /> },
+  const emoji = { id: 'emoji', label: t.emoji, icon: <Smile /> }
+  const stickers = [
     { id: 'own', label: t.own, icon: <Heart /> },
     ...packs.map(({ id, name, iconUrl }) => ({ id, label: name, icon: <StillSticker url={iconUrl} /> })),
   ]
+  const tabs = chat.session.takesOnlyWords ? [emoji] : [emoji, ...stickers]
   const shown = tabs.some(({ id }) => id === tab) ? tab : 'emoji'
+  const pack = packs.find(({ id }) => id === shown)
   const open = (id: string) => {
     lastTab = id
     setTab(id)

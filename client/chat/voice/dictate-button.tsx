@@ -1,6 +1,7 @@
 import { AudioLines, Square } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
+import { useVoiceToText } from '#client/chat/ai/voice-to-text.ts'
 import type { InputModel } from '#client/chat/input-bar/input-model.ts'
 import { Spinner } from '#ui/spinner.tsx'
 import css from './dictate-button.module.css'
@@ -12,6 +13,8 @@ export const DictateButton = observer(function DictateButton({ input }: { input:
   const [dictation] = useState(() => new Dictation(text => input.append(text)))
   const { state } = dictation
   useEffect(() => () => dictation.close(), [dictation])
+  const isOffered = useVoiceToText()
+  if (!isOffered) return null
   const isListening = state === 'listening'
   return (
     <>

@@ -34,12 +34,8 @@ export class Dictation {
   }
 
   private async start(): Promise<void> {
+    if (!mayTurnVoiceToText()) return
     this.turn('starting')
-    if (await mayTurnVoiceToText()) await this.listen()
-    else this.turn('idle')
-  }
-
-  private async listen(): Promise<void> {
     voicePlayer.stop()
     try {
       await explained('microphone', () => this.#recorder.open())

@@ -12,7 +12,6 @@ export const t = texts({
   dictate: ['语音转文字', 'Voice to text'],
   finish: ['点击结束并转文字', 'Tap to finish and convert'],
   takesVip: ['语音转文字仅限VIP使用', 'Voice-to-text is VIP only'],
-  notOffered: ['语音识别未开通', 'Speech recognition is not available here'],
   nothingHeard: ['未识别到内容', 'No speech recognized'],
   notRecognised: ['语音识别失败', 'Speech recognition failed'],
 })

@@ -123,6 +123,11 @@ export class ChatSession {
     return this.type === TEAM || (aiUsers.talking.length > 0 && !isAiAccount(this.target))
   }
 
+  /** AI users read words, and nothing else. */
+  get takesOnlyWords(): boolean {
+    return isAiAccount(this.target)
+  }
+
   get mayMentionAll(): boolean {
     return this.type === TEAM && (this.isOwnerOrManager || this.memberRights.mentionAll)
   }
