@@ -15,6 +15,8 @@ test('a team decides where to go, and who comes along', async ({ person, tovrel 
   await tap(anna, '投票')
   await anna.screen.getByLabel('投票标题').fill('周末去哪儿')
   await anna.screen.getByLabel('选项 1').fill('爬山')
+  // Phones that need memory do so by themselves: what was written is still there.
+  await anna.page.reload()
   await anna.screen.getByLabel('选项 2').fill('骑行')
   await tap(anna, '发起新投票')
   const strip = anna.screen.getByRole('button', { name: /周末去哪儿/ })

@@ -12,8 +12,13 @@ import { createTeam } from './create-team.ts'
 import { changeManagers } from './managers.ts'
 import { longestTeamName, teamName } from './settings.ts'
 
-/** The app names a team after everybody in it. */
-const shortened = (name: string) => charactersOf(name).slice(0, longestTeamName).join('')
+/** The app names a team after everybody in it: as many of them as there is room for. */
+function shortened(name: string): string {
+  const characters = charactersOf(name)
+  if (characters.length <= longestTeamName) return name
+  const end = characters.lastIndexOf('、', longestTeamName)
+  return characters.slice(0, end > 0 ? end : longestTeamName).join('')
+}
 
 export function teamRoutes(route: Routes): void {
   const NewTeam = z.object({

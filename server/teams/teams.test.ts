@@ -46,6 +46,16 @@ test('a team whose answer was lost is asked for again, and is one', async () => 
   expect(await (await ben.connect()).ask('getJoinedTeamList')).toHaveLength(3)
 })
 
+test.each([
+  ['Ben、陈思远、李慕白、Maximilian Hohenberg', 'Ben、陈思远、李慕白'],
+  ['陈思远、李慕白、Maximilian Hohenberg、安娜', '陈思远、李慕白、Maximilian Hohenberg'],
+  [`${'长'.repeat(31)}、安娜`, '长'.repeat(30)],
+])('a team called after %s has whole names, as many as fit', async (name, shown) => {
+  const [anna, ben] = [await server.account({ realName: '安娜' }), await server.account()]
+  const { data } = await anna.post<{ teamId: string }>('/api/team/create', { name, memberAccountIds: [ben.id] })
+  expect(await (await anna.connect()).ask('getTeamInfo', { teamId: data?.teamId ?? '' })).toMatchObject({ name: shown })
+})
+
 test('a new team is there for everybody with its record, its conversation and its first line, in this order', async () => {
   const [anna, ben] = await four()
   const [annas, bens] = [await anna.connect(), await ben.connect()]

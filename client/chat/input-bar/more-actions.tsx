@@ -70,7 +70,10 @@ function takesCalls({ type, target }: ChatSession): boolean {
   return type === P2P && !isAiAccount(target) && !isServiceAccount(target)
 }
 
-const begin = async (page: typeof newVotePage, { target: teamId }: ChatSession) => (await openPage(page, { teamId })) === true
+async function begin(page: typeof newVotePage, { target: teamId }: ChatSession): Promise<boolean> {
+  void openPage(page, { teamId })
+  return true
+}
 
 async function translate(): Promise<boolean> {
   translation.open()

@@ -1,4 +1,3 @@
 import { definePage } from '#ui/navigation.tsx'
 
-/** Closes with true when the list has begun. */
-export const newSolitairePage = definePage<{ teamId: string }, boolean>('new-solitaire', () => import(`./new-solitaire-page.tsx`), { answers: true })
+export const newSolitairePage = definePage<{ teamId: string }>('new-solitaire', () => import(`./new-solitaire-page.tsx`))

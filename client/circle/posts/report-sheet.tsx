@@ -39,7 +39,7 @@ const ReportSheet = observer(function ReportSheet({ postId, reasons }: { postId:
   const [type, setType] = useState('')
   const [content, setContent] = useState('')
   const [error, setError] = useState('')
-  const [submit, isSending] = useAskBeforeLeaving(false, async () => {
+  const [submit, isSending] = useAskBeforeLeaving(content.trim() !== '', async () => {
     if (!type || !content.trim()) return setError(t.incomplete)
     setError('')
     const { code, message, data } = await ask('POST /api/circle/posts/:postId/report', { postId, type, content: content.trim() })

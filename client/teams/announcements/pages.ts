@@ -11,9 +11,11 @@ export const announcementsPage = definePage<OfTeam>('announcements', () => impor
 /** Without an announcement, the newest one. */
 export const announcementPage = definePage<OfTeam & { announcement?: Announcement }>('announcement', () => import(`./announcement-page.tsx`))
 
-/** Changes this announcement, or publishes a new one; closes with true when that is done. */
-export const announcementEditorPage = definePage<OfTeam & { announcement?: Announcement }, boolean>(
-  'announcement-editor',
+export const newAnnouncementPage = definePage<OfTeam>('new-announcement', () => import(`./editor-page.tsx`))
+
+/** Closes with true when it is changed. */
+export const changeAnnouncementPage = definePage<OfTeam & { announcement: Announcement }, boolean>(
+  'change-announcement',
   () => import(`./editor-page.tsx`),
   { answers: true },
 )
