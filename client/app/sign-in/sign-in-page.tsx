@@ -1,12 +1,11 @@
 import { Lock, QrCode, Smartphone, UserRound } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { lazy, Suspense } from 'react'
 import { ConsentRow } from '#client/mine/agreements/consent-row.tsx'
 import { SmsCodeField } from '#client/mine/sms-code/sms-code-field.tsx'
 import { Button } from '#ui/button.tsx'
 import { Field } from '#ui/field.tsx'
+import { lazyView } from '#ui/lazy-view.tsx'
 import { definePage, openPage, usePageModel } from '#ui/navigation.tsx'
-import { PageLoading } from '#ui/page-states.tsx'
 import { Segments } from '#ui/segments.tsx'
 import { PhoneField } from './phone-field.tsx'
 import css from './sign-in.module.css'
@@ -21,7 +20,7 @@ const resetPasswordPage = definePage<Record<never, never>, Credentials>('reset-p
 })
 
 /** Phones have no need of the code, nor of what draws it. */
-const QrSignIn = lazy(() => import('./qr-sign-in.tsx'))
+const QrSignIn = lazyView(() => import('./qr-sign-in.tsx'))
 const isComputer = () => matchMedia('(min-width: 768px) and (pointer: fine)').matches
 
 export default observer(function SignInPage() {
@@ -60,9 +59,7 @@ export default observer(function SignInPage() {
         />
       </div>
       {model.mode === 'scan' ? (
-        <Suspense fallback={<PageLoading />}>
-          <QrSignIn />
-        </Suspense>
+        <QrSignIn />
       ) : (
         <>
           {model.mode === 'password' ? <PasswordFields model={model} /> : <CodeFields model={model} />}
