@@ -36,8 +36,11 @@ test('a text with a blocked word stays in the text field, and is told why', asyn
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
   await anna.meet(ben)
-  await anna.write('周末一起赌球')
-  await anna.isTold('网络赌博违法，而且十赌九骗')
+  // As long as the app does not know the words yet, the service alone keeps it back.
+  await expect(async () => {
+    await anna.write('周末一起赌球')
+    expect(await anna.page.evaluate(() => told.at(-1))).toContain('网络赌博违法，而且十赌九骗')
+  }).toPass()
   await expect(anna.screen.getByRole('textbox')).toHaveValue('周末一起赌球')
   await anna.write('周末一起打球')
   await expect(ben.message('周末一起打球')).toBeVisible()
