@@ -4,6 +4,7 @@ import { P2P } from '#common/im/records.ts'
 import { wordsOf } from '#common/spirit/days.ts'
 import type { SpiritPair } from '#common/spirit/records.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
+import { people } from '#im/people/people.ts'
 import { im } from '#im/sdk/im.ts'
 import { say, texts } from '#ui/language.ts'
 import { openPage } from '#ui/navigation.tsx'
@@ -30,7 +31,7 @@ export const SpiritStrip = observer(function SpiritStrip({ session: { type, targ
     return im.follow({ onDataSync: load })
   }, [type, target])
   const pair = type === P2P ? spirits.of(target) : undefined
-  if (!pair) return null
+  if (!pair || !(pair.spirit || people.isFriend(target))) return null
   const { text, end } = wordingOf(pair)
   const progress = pair.spirit || pair.mayAdopt ? undefined : pair.chatDays / pair.unlockDays
   return (

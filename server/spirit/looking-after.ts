@@ -29,20 +29,20 @@ export async function lookAfter(tx: Tx, words: readonly Word[]): Promise<void> {
   for (const pair of pairs) if (pair.chatDays > 0 || pair.spokeToday.length > 0) await storePair(tx, pair, config)
 }
 
-const spokenOfTogether = 20
+/** Every second: other jobs have their turn too. */
+const spokenOfAtOnce = 20
 
 /** Says what is due, wherever silence has lasted. After a time in which no server ran, only what holds now is said. */
 export async function speakOfSilence({ db, clock }: Pick<App, 'db' | 'clock'>): Promise<void> {
   const config = spirits.content()
-  if (!config.enabled) return
   const now = clock.now()
-  for (let more = true; more; ) {
-    more = await db.write(async tx => {
-      const due = await readPairs(tx, found => found.where('dueAt', '<=', now).orderBy('dueAt').limit(spokenOfTogether), config, tx.now)
-      for (const pair of due) await storePair(tx, pair, config)
-      return due.length === spokenOfTogether
-    })
-  }
+  const due = await db.read.selectFrom('spiritPairs').select('chat').where('dueAt', '<=', now).orderBy('dueAt').limit(spokenOfAtOnce).execute()
+  if (due.length === 0 || !config.enabled) return
+  const chats = due.map(({ chat }) => chat)
+  await db.write(async tx => {
+    const pairs = await readPairs(tx, found => found.where('chat', 'in', anyOf(tx, chats)).where('dueAt', '<=', now), config, tx.now)
+    for (const pair of pairs) await storePair(tx, pair, config)
+  })
 }
 
 /** Nobody can speak to the other any more, and the spirit sleeps meanwhile. */

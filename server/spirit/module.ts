@@ -8,8 +8,9 @@ import type { Module } from '#server/core/module.ts'
 import { languageOf } from '#server/core/routes.ts'
 import { Id } from '#server/core/schemas.ts'
 import { freezeAll, freezePair, speakOfSilence, thawPair } from './looking-after.ts'
-import { findPair, pairsOf, pairTables, showPair } from './pairs.ts'
+import { findPair, pairsOf, pairTables } from './pairs.ts'
 import { adopt, interact, rename } from './raising.ts'
+import { showPair } from './showing.ts'
 import { spirits } from './spirits.ts'
 import { Words } from './words.ts'
 
@@ -25,7 +26,7 @@ export const spirit: Module = {
     app.events.on('friendshipMade', (tx, { applicant, recipient }) => thawPair(tx, applicant, recipient))
     app.events.on('friendshipEnded', (tx, { accountId, friendId }) => freezePair(tx, accountId, friendId))
     app.events.on('accountCancelled', (tx, { accountId }) => freezeAll(tx, accountId))
-    app.jobs.every(60_000, 'tell friends how their spirit is', () => speakOfSilence(app))
+    app.jobs.every(1000, 'tell friends how their spirit is', () => speakOfSilence(app))
   },
   routes(route) {
     route.on('GET /api/spirit/config', undefined, async (_, { app }) => {

@@ -1,29 +1,26 @@
 import { type SelectQueryBuilder, sql } from 'kysely'
-import { chinaDayStart, chinaOffset } from '#common/china-time.ts'
+import { chinaOffset } from '#common/china-time.ts'
 import { MessageType, P2P } from '#common/im/records.ts'
 import {
   type Bond,
   dayLength,
   dayStart,
-  daysLeft,
-  declineOf,
   lineOfMeeting,
   lineOfSilence,
-  mayAdopt,
   meet,
   nextMoment,
   type SpiritLine,
   type SpiritRules,
-  statusOf,
   wordsOf,
 } from '#common/spirit/days.ts'
-import { levelAt, type SpiritAction, stageAt } from '#common/spirit/growth.ts'
-import type { ChatSpirit, SpiritConfig, SpiritLook, SpiritMark, SpiritPair } from '#common/spirit/records.ts'
+import type { SpiritAction } from '#common/spirit/growth.ts'
+import type { SpiritConfig, SpiritLook, SpiritMark } from '#common/spirit/records.ts'
 import type { Reader, Tables, Tx } from '#server/core/database.ts'
 import { createTable, type Migrations } from '#server/core/tables.ts'
 import { p2pChat } from '#server/im/chats.ts'
 import { isByDevice, storeMessage } from '#server/im/messages.ts'
 import { areFriends } from '#server/people/friendships.ts'
+import { showPair } from './showing.ts'
 
 /** Two people who are friends, or were. */
 export interface SpiritPairRow extends Bond {
@@ -136,16 +133,18 @@ export async function readPairs(db: Reader, which: (pairs: Pairs) => Pairs, rule
       .where(isByDevice)
       .execute(),
   ])
-  return rows.map(row => {
-    const speakers = new Map<number, string[]>()
-    for (const { chat, senderId, day } of words) {
-      if (chat === row.chat) speakers.set(day, [...(speakers.get(day) ?? []), senderId])
-    }
-    return count(row, speakers, rules, now)
-  })
+  const speakersIn = new Map<string, Speakers>()
+  for (const { chat, senderId, day } of words) {
+    const speakers = speakersIn.get(chat) ?? new Map()
+    speakersIn.set(chat, speakers.set(day, [...(speakers.get(day) ?? []), senderId]))
+  }
+  return rows.map(row => count(row, speakersIn.get(row.chat) ?? new Map(), rules, now))
 }
 
-function count(row: SpiritPairRow, speakers: ReadonlyMap<number, readonly string[]>, rules: SpiritRules, now: number): Pair {
+/** By day. */
+type Speakers = Map<number, readonly string[]>
+
+function count(row: SpiritPairRow, speakers: Speakers, rules: SpiritRules, now: number): Pair {
   const today = dayStart(now, rules)
   let bond: Bond = row
   let news: SpiritLine | undefined
@@ -196,50 +195,4 @@ async function writeLine(tx: Tx, { firstId, secondId }: SpiritPairRow, line: Spi
     text,
     serverExtension: JSON.stringify({ spirit: mark }),
   })
-}
-
-const nothingDone = { TOUCH: 0, PLAY: 0, RENAME: 0 } as const
-
-/** What the account has done with the spirit today. */
-export function careOf({ care }: Pick<Pair, 'care'>, accountId: string, now: number): Care {
-  const known: Partial<Record<string, Care>> = JSON.parse(care)
-  const day = chinaDayStart(now)
-  return known[accountId]?.day === day ? known[accountId] : { day, ...nothingDone }
-}
-
-export function showPair(pair: Pair, accountId: string, config: SpiritConfig, now: number): SpiritPair {
-  const { firstId, secondId, chatDays, spokeToday } = pair
-  const peerAccount = firstId === accountId ? secondId : firstId
-  const { TOUCH, PLAY } = careOf(pair, accountId, now)
-  return {
-    peerAccount,
-    mayAdopt: mayAdopt(pair, config, now),
-    timeUnit: config.timeUnit,
-    chatDays,
-    unlockDays: config.unlockDays,
-    todayMySpoke: spokeToday.includes(accountId),
-    todayPeerSpoke: spokeToday.includes(peerAccount),
-    touchRemainToday: Math.max(0, config.touchDailyLimit - TOUCH),
-    playRemainToday: Math.max(0, config.playDailyLimit - PLAY),
-    ...(pair.exp === null ? {} : { spirit: showSpirit(pair, pair.exp, config, now) }),
-  }
-}
-
-function showSpirit(pair: Pair, exp: number, config: SpiritConfig, now: number): ChatSpirit {
-  const { look, name, adoptedBy, adoptedAt } = pair
-  const level = levelAt(exp, config)
-  const { stage, actions } = stageAt(level, config)
-  const status = statusOf(pair, config, now)
-  return {
-    look,
-    name,
-    level,
-    exp,
-    stage,
-    status,
-    adoptedBy,
-    adoptedAt,
-    ...(status === 'DECLINING' ? { daysLeft: daysLeft(declineOf(pair, config).ends, config, now) } : {}),
-    availableActions: actions,
-  }
 }

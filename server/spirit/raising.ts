@@ -5,7 +5,8 @@ import { inLanguage, type Language } from '#common/text.ts'
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { isBlocked } from '#server/people/blocks.ts'
-import { careOf, findPair, type Pair, pairsOf, type SpiritPairRow, showPair, storePair } from './pairs.ts'
+import { findPair, type Pair, pairsOf, storePair } from './pairs.ts'
+import { careOf, showPair } from './showing.ts'
 import { type Spirits, spirits } from './spirits.ts'
 
 /** What somebody does with the spirit that they have, or may have, with a friend. */
@@ -50,31 +51,24 @@ async function countLiving(tx: Tx, account: string, config: SpiritConfig): Promi
 
 export async function interact(tx: Tx, { account, input: { peerAccount, action } }: Raising<{ action: SpiritAction }>): Promise<SpiritPair> {
   const { config, pair, exp } = await requireSpirit(tx, account, peerAccount)
-  if (!stageAt(levelAt(exp, config), config).actions.includes(action)) {
-    refuse(['当前阶段暂不可使用该互动', 'It is too small for that'])
-  }
-  const { most, gain } = {
-    TOUCH: { most: config.touchDailyLimit, gain: config.touchExp },
-    PLAY: { most: config.playDailyLimit, gain: config.playExp },
-  }[action]
-  const cared = withCare(tx, pair, { account, what: action, most })
-  return showPair(await storePair(tx, pair, config, { ...cared, exp: exp + gain }), account, config, tx.now)
+  if (!stageAt(levelAt(exp, config), config).actions.includes(action)) refuse(['当前阶段暂不可使用该互动', 'It is too small for that'])
+  const care = takeCare(pair, account, action, config, tx.now)
+  const gain = action === 'PLAY' ? config.playExp : config.touchExp
+  return showPair(await storePair(tx, pair, config, { care, exp: exp + gain }), account, config, tx.now)
 }
 
 export async function rename(tx: Tx, { account, input: { peerAccount, name } }: Raising<{ name: string }>): Promise<SpiritPair> {
   const { config, pair } = await requireSpirit(tx, account, peerAccount)
-  const cared = withCare(tx, pair, { account, what: 'RENAME', most: config.renameDailyLimit })
-  return showPair(await storePair(tx, pair, config, { ...cared, name }), account, config, tx.now)
+  const care = takeCare(pair, account, 'RENAME', config, tx.now)
+  return showPair(await storePair(tx, pair, config, { care, name }), account, config, tx.now)
 }
 
-function withCare(
-  tx: Tx,
-  pair: Pair,
-  { account, what, most }: { account: string; what: SpiritAction | 'RENAME'; most: number },
-): Pick<SpiritPairRow, 'care'> {
-  const done = careOf(pair, account, tx.now)
+/** Each of the two has a share of their own a day. */
+function takeCare(pair: Pair, account: string, what: SpiritAction | 'RENAME', config: SpiritConfig, now: number): string {
+  const most = { TOUCH: config.touchDailyLimit, PLAY: config.playDailyLimit, RENAME: config.renameDailyLimit }[what]
+  const done = careOf(pair, account, now)
   if (done[what] >= most) refuse(['今日次数已用完', 'That was enough for today'])
-  return { care: JSON.stringify({ ...JSON.parse(pair.care), [account]: { ...done, [what]: done[what] + 1 } }) }
+  return JSON.stringify({ ...JSON.parse(pair.care), [account]: { ...done, [what]: done[what] + 1 } })
 }
 
 /** Of two friends who can write to each other. */

@@ -1,8 +1,10 @@
+import type { ReactNode } from 'react'
 import css from './face.module.css'
 
 export type Mood = 'calm' | 'happy' | 'touched' | 'playing' | 'missing' | 'asleep'
 
-const Mirrored = ({ children }: { children: React.ReactNode }) => (
+/** On both sides of the nose. */
+const Mirrored = ({ children }: { children: ReactNode }) => (
   <>
     {children}
     <g transform="scale(-1 1)">{children}</g>
@@ -53,16 +55,26 @@ const eyes = {
 
 const mouths = {
   calm: <path className={css.mouth} d="M-8 10q4 6 8 0q4 6 8 0" />,
-  happy: <path className={css.laugh} d="M-8 9q8 3 16 0-1 11-8 11t-8-11z" />,
+  happy: (
+    <>
+      <path className={css.laugh} d="M-8 9q8 3 16 0-1 11-8 11t-8-11z" />
+      <path className={css.tongue} d="M-5 16.5q5-4 10 0-2 3.5-5 3.5t-5-3.5z" />
+    </>
+  ),
   touched: <path className={css.mouth} d="M-8 10q4 6 8 0q4 6 8 0" />,
-  playing: <path className={css.laugh} d="M-10 8q10 4 20 0-1 15-10 15t-10-15z" />,
+  playing: (
+    <>
+      <path className={css.laugh} d="M-10 8q10 4 20 0-1 15-10 15t-10-15z" />
+      <path className={css.tongue} d="M-6.5 18q6.5-5 13 0-2.5 5-6.5 5t-6.5-5z" />
+    </>
+  ),
   missing: <path className={css.mouth} d="M-6 15q6-6 12 0" />,
   asleep: <ellipse className={css.breath} cy="13" rx="3.4" ry="4" />,
 }
 
 export function Face({ mood }: { mood: Mood }) {
   return (
-    <g transform="translate(100 120)">
+    <g className={css.face}>
       {eyes[mood]}
       {mouths[mood]}
       <ellipse className={css.cheek} data-glows={mood === 'touched' || undefined} cx="-43" cy="14" rx="8.5" ry="5.5" />

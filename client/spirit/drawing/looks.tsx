@@ -36,11 +36,7 @@ export const looks: Record<SpiritLook, Look> = {
     ),
     front: <ellipse className={css.belly} cx="100" cy="160" rx="34" ry="14" />,
     crown: (
-      <path
-        fill="#ffd34d"
-        d="M137 60l4.600 9.300 10.300 1.500-7.500 7.200 1.800 10.200-9.200-4.800-9.200 4.800 1.800-10.200-7.500-7.200 10.300-1.500z"
-        transform="rotate(16 137 74)"
-      />
+      <path fill="#ffd34d" d="M137 60l4.6 9.3 10.3 1.5-7.5 7.2 1.8 10.2-9.2-4.8-9.2 4.8 1.8-10.2-7.5-7.2 10.3-1.5z" transform="rotate(16 137 74)" />
     ),
   },
   cat: {
@@ -51,7 +47,7 @@ export const looks: Record<SpiritLook, Look> = {
     hangs: -34,
     ear: (
       <>
-        <path className={css.outer} d="M37 100C28 68 29 42 38 35c9-3 33 16 50 37z" />
+        <path className={css.skin} d="M37 100C28 68 29 42 38 35c9-3 33 16 50 37z" />
         <path className={css.tint} d="M45 86c-5-18-5-32-1-36 6 0 20 11 31 24z" />
       </>
     ),
@@ -63,7 +59,12 @@ export const looks: Record<SpiritLook, Look> = {
         <ellipse className={css.belly} cx="100" cy="161" rx="32" ry="13" />
       </>
     ),
-    crown: <path fill="#ff8fa6" d="M132 74c-8-9-18-9-18-1s10 9 18 3c8 6 18 5 18-3s-10-8-18 1z" transform="rotate(20 132 74)" />,
+    crown: (
+      <g fill="#ff8fa6" transform="translate(131 72) rotate(22)">
+        <path d="M0 0q-17-15-19-6-2 8 2 14 6 4 17-8zM0 0q17-15 19-6 2 8-2 14-6 4-17-8z" />
+        <circle r="5.5" fill="#f4718f" />
+      </g>
+    ),
   },
   sprout: {
     skin: ['#f9fff4', '#d0f1bf', '#83cb85'],
@@ -81,9 +82,9 @@ export const looks: Record<SpiritLook, Look> = {
     crown: (
       <g transform="translate(100 58)">
         {[0, 72, 144, 216, 288].map(turn => (
-          <ellipse key={turn} cy="-9" rx="7" ry="8.500" fill="#fff" transform={`rotate(${turn})`} />
+          <ellipse key={turn} cy="-9" rx="7" ry="8.5" fill="#fff" transform={`rotate(${turn})`} />
         ))}
-        <circle r="5.500" fill="#ffd34d" />
+        <circle r="5.5" fill="#ffd34d" />
       </g>
     ),
   },
@@ -101,7 +102,7 @@ export const looks: Record<SpiritLook, Look> = {
     ),
     front: <path fill="#fffaf6" d="M100 88c30 0 51 14 51 36 0 20-21 33-51 33s-51-13-51-33c0-22 21-36 51-36z" />,
     crown: (
-      <g fill="none" strokeWidth="4">
+      <g fill="none" strokeWidth="4" strokeLinecap="round">
         <path stroke="#ff9eb1" d="M76 72a24 24 0 0 1 48 0" />
         <path stroke="#ffd34d" d="M80 72a20 20 0 0 1 40 0" />
         <path stroke="#7fc7f5" d="M84 72a16 16 0 0 1 32 0" />

@@ -10,11 +10,16 @@ export function Trace({ look }: { look: SpiritLook }) {
       <path className={css.line} d={outline} />
       <path className={css.line} d={outline} transform="matrix(-1 0 0 1 200 0)" />
       <path className={css.line} d={body} />
-      {[0, 1, 2, 3].map(step => (
-        <g key={step} className={css.step} style={{ translate: `${176 + step * 11}px ${184 - step * 13}px`, scale: String(1 - step * 0.16) }}>
-          <ellipse rx="6" ry="3.600" transform={`rotate(-30) translate(0 ${step % 2 ? 5 : -5})`} />
-        </g>
-      ))}
+      <g className={css.steps}>
+        {[0, 1, 2, 3].map(step => (
+          <ellipse
+            key={step}
+            rx="7"
+            ry="4.2"
+            transform={`translate(${178 + step * 12} ${186 - step * 14}) scale(${1 - step * 0.17}) rotate(-35) translate(0 ${step % 2 ? 6 : -6})`}
+          />
+        ))}
+      </g>
     </svg>
   )
 }

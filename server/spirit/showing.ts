@@ -1,0 +1,51 @@
+import { chinaDayStart } from '#common/china-time.ts'
+import { daysLeft, declineOf, mayAdopt, statusOf } from '#common/spirit/days.ts'
+import { levelAt, stageAt } from '#common/spirit/growth.ts'
+import type { ChatSpirit, SpiritConfig, SpiritPair } from '#common/spirit/records.ts'
+import type { Care, Pair } from './pairs.ts'
+
+const nothingDone = { TOUCH: 0, PLAY: 0, RENAME: 0 } as const
+
+/** What the account has done with the spirit today. */
+export function careOf({ care }: Pick<Pair, 'care'>, accountId: string, now: number): Care {
+  const known: Partial<Record<string, Care>> = JSON.parse(care)
+  const day = chinaDayStart(now)
+  return known[accountId]?.day === day ? known[accountId] : { day, ...nothingDone }
+}
+
+export function showPair(pair: Pair, accountId: string, config: SpiritConfig, now: number): SpiritPair {
+  const { firstId, secondId, chatDays, spokeToday } = pair
+  const peerAccount = firstId === accountId ? secondId : firstId
+  const { TOUCH, PLAY } = careOf(pair, accountId, now)
+  return {
+    peerAccount,
+    mayAdopt: mayAdopt(pair, config, now),
+    timeUnit: config.timeUnit,
+    chatDays,
+    unlockDays: config.unlockDays,
+    todayMySpoke: spokeToday.includes(accountId),
+    todayPeerSpoke: spokeToday.includes(peerAccount),
+    touchRemainToday: Math.max(0, config.touchDailyLimit - TOUCH),
+    playRemainToday: Math.max(0, config.playDailyLimit - PLAY),
+    ...(pair.exp === null ? {} : { spirit: showSpirit(pair, pair.exp, config, now) }),
+  }
+}
+
+function showSpirit(pair: Pair, exp: number, config: SpiritConfig, now: number): ChatSpirit {
+  const { look, name, adoptedBy, adoptedAt } = pair
+  const level = levelAt(exp, config)
+  const { stage, actions } = stageAt(level, config)
+  const status = statusOf(pair, config, now)
+  return {
+    look,
+    name,
+    level,
+    exp,
+    stage,
+    status,
+    adoptedBy,
+    adoptedAt,
+    ...(status === 'DECLINING' ? { daysLeft: daysLeft(declineOf(pair, config).ends, config, now) } : {}),
+    availableActions: actions,
+  }
+}
