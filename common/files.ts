@@ -12,7 +12,7 @@ interface SceneRule {
 /** What a file is uploaded for. */
 export const uploadScenes = {
   avatar: { takes: 'pictures', mostBytes: 20 * megabyte, isPrivate: false },
-  feedback: { takes: 'pictures', mostBytes: 20 * megabyte, isPrivate: false },
+  feedback: { takes: 'pictures', mostBytes: 20 * megabyte, isPrivate: true },
   idCard: { takes: 'pictures', mostBytes: 20 * megabyte, isPrivate: true },
   report: { takes: 'pictures', mostBytes: 20 * megabyte, isPrivate: true },
   appeal: { takes: 'pictures', mostBytes: 20 * megabyte, isPrivate: true },

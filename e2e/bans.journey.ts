@@ -33,7 +33,7 @@ test('the owner of a banned team asks for it back, and everybody writes there ag
 test('a banned account is signed out, and reads why when it signs in', async ({ person, tovrel }) => {
   const anna = await person()
   await anna.joinTovrel()
-  await tovrel.admin('ban', anna.phone, '3', '发布', '广告')
+  await tovrel.admin('ban', anna.phone, '3', 'spam', '发布', '广告')
   await anna.isTold('账号已被封禁')
   await anna.signIn()
   await expect(anna.page.getByText('原因：发布 广告')).toBeVisible()

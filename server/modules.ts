@@ -1,3 +1,4 @@
+import { accountBans } from './account-bans/module.ts'
 import { addresses } from './addresses/module.ts'
 import { advertising } from './adverts/module.ts'
 import { afterSales } from './after-sales/module.ts'
@@ -78,6 +79,7 @@ export const modules: readonly Module[] = [
   spirit,
   ai,
   reports,
+  accountBans,
   circle,
   advertising,
   tasks,

@@ -61,7 +61,7 @@ test('level, checked name and bought number show on the profile and on messages'
 test('a banned account is signed out and kept out, reads why, and comes back when the time is over', async () => {
   const { anna, ben, bens } = await friends()
   const annas = await anna.connect()
-  await server.admin(`ban ${anna.id} 3 广告 很多`)
+  await server.admin(`ban ${anna.id} 3 spam 广告 很多`)
   expect(await annas.next('onKickedOffline')).toEqual({ reason: 'banned' })
   expect(await anna.get('/api/user/account')).toMatchObject({ code: 1002 })
   const tryToSignIn = () => server.app.db.write(tx => signIn(tx, anna.id, 'a', 'web'))

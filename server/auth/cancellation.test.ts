@@ -85,7 +85,7 @@ test('a cancelled account leaves nothing that is about itself alone; what it rep
 test('who is banned keeps the account until the ban is over', async () => {
   const { id } = await server.account({ phone: '13900000001', cancelAskedAt: server.clock.now() })
   const phone = async () => (await server.app.db.read.selectFrom('users').select('phone').where('id', '=', id).executeTakeFirst())?.phone
-  await server.admin('ban 13900000001 30 诈骗')
+  await server.admin('ban 13900000001 30 fraud 诈骗')
   await server.advance(2 * week)
   expect(await phone()).toBe('13900000001')
   await server.advance(30 * 24 * 3600_000)

@@ -87,7 +87,7 @@ const rules: { title: string; visibility?: Visibility; arrange?: (author: TestAc
     arrange: (author, reader) => reader.post('/api/friend/block', { friendAccountId: author.id }),
     ways: nowhere,
   },
-  { title: 'by who was banned', arrange: author => server.admin(`ban ${author.id} 3 广告`), ways: nowhere },
+  { title: 'by who was banned', arrange: author => server.admin(`ban ${author.id} 3 spam 广告`), ways: nowhere },
 ]
 test.each(rules)('a post $title is found where it should be, and nowhere else', async ({ visibility = 'SQUARE', arrange, ways }) => {
   const [author, reader] = [await server.account(), await server.account()]

@@ -9,6 +9,7 @@ import { Position } from '#server/core/pages.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { languageOf, type Routes } from '#server/core/routes.ts'
 import { Id, RowNumber } from '#server/core/schemas.ts'
+import { silenceAccount } from '#server/people/change-standing.ts'
 import { requireReason } from '#server/reports/reasons.ts'
 import { NewReport } from '#server/reports/reports.ts'
 import { addComment, CommentPlace, deleteComment, deleteCommentsOf, listComments, listReplies, NewComment } from './comments.ts'
@@ -34,9 +35,11 @@ export const circle: Module = {
       await deletePostsOf(tx, accountId)
       await deleteCommentsOf(tx, accountId)
     })
-    app.events.on('reportUpheld', async (tx, { kind, targetId, reasonName }) => {
+    app.events.on('reportUpheld', async (tx, { kind, targetId, accusedId, reasonName, until }) => {
+      if (kind !== 'post') return
       const [rejectReason] = JSON.parse(reasonName) as Text
-      if (kind === 'post') await review(tx, Number(targetId), { status: AuditStatus.rejected, rejectReason })
+      await review(tx, Number(targetId), { status: AuditStatus.rejected, rejectReason })
+      await silenceAccount(tx, accusedId, until)
     })
     app.jobs.every(60_000, 'clear away deleted posts', () => clearDeletedPosts(app.db))
     app.jobs.every(3600_000, 'forget old notices of the circle', () => app.db.write(forgetOldNotices))

@@ -27,7 +27,7 @@ export async function reportPost(
 
 /** What the account has reported, and how it was decided; a post that is gone leaves its report. */
 export function reportedPosts(sight: Sight, position: Position, language: Language): Promise<ListPage<PostReport>> {
-  return pageOf(reportsOf(sight.db, sight.account, 'post'), position, async rows => {
+  return pageOf(reportsOf(sight.db, sight.account, ['post']), position, async rows => {
     const posts = await postsByIds(
       sight,
       rows.map(({ targetId }) => Number(targetId)),

@@ -20,6 +20,9 @@ export function readableAddress(app: App, address: string): string {
   return key && isPrivate(key) ? `/files/${key}?${sign(app, 'read', key, day)}` : address
 }
 
+/** What files with these bare addresses are known by. */
+export const keysOf = (addresses: readonly string[]): string[] => [...new Set(addresses.map(address => address.slice('/files/'.length)))]
+
 export function sceneOf(key: string): UploadScene {
   return key.slice(0, key.indexOf('/')) as UploadScene
 }

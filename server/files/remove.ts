@@ -1,5 +1,7 @@
 import type { App } from '#server/core/app.ts'
 import type { Tx } from '#server/core/database.ts'
+import { keysOf } from './addresses.ts'
+import type { FileRow } from './tables.ts'
 import { removeThumbnails } from './thumbnails.ts'
 
 declare module '#server/core/others.ts' {
@@ -12,6 +14,14 @@ declare module '#server/core/others.ts' {
 /** Everything that an account uploaded, except what it sent to others: that is part of their chats too. */
 export async function removeFilesOf(app: App, tx: Tx, accountId: string): Promise<void> {
   const gone = await tx.deleteFrom('files').where('ownerId', '=', accountId).where('key', 'not like', 'message/%').returning('key').execute()
+  removeFromDisk(app, tx, gone)
+}
+
+export async function removeFiles(app: App, tx: Tx, addresses: readonly string[]): Promise<void> {
+  if (addresses.length > 0) removeFromDisk(app, tx, await tx.deleteFrom('files').where('key', 'in', keysOf(addresses)).returning('key').execute())
+}
+
+export function removeFromDisk(app: App, tx: Tx, gone: readonly Pick<FileRow, 'key'>[]): void {
   const keys = gone.map(({ key }) => key)
   tx.afterCommit(() => {
     app.others.tell('filesRemoved', { keys })

@@ -1,9 +1,9 @@
 import { sizeProblem, type UploadScene, uploadScenes } from '#common/files.ts'
 import type { Text } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
-import type { Reader } from '#server/core/database.ts'
+import type { Reader, Tx } from '#server/core/database.ts'
 import { Refusal, refuse } from '#server/core/refusal.ts'
-import { sceneOf } from './addresses.ts'
+import { keysOf, sceneOf } from './addresses.ts'
 import { isPicture, openPicture } from './pictures.ts'
 import type { FileRow } from './tables.ts'
 
@@ -19,15 +19,16 @@ export function findFile(db: Reader, key: string): Promise<FileRow | undefined> 
 
 /** The account has uploaded all of them itself. */
 export async function requireOwnFiles(db: Reader, ownerId: string, addresses: readonly string[]): Promise<void> {
-  const keys = new Set(addresses.map(address => address.slice('/files/'.length)))
-  if (keys.size === 0) return
-  const own = await db
-    .selectFrom('files')
-    .select('key')
-    .where('key', 'in', [...keys])
-    .where('ownerId', '=', ownerId)
-    .execute()
-  if (own.length < keys.size) refuse(['请重新上传图片', 'Please upload the picture again'])
+  const keys = keysOf(addresses)
+  if (keys.length === 0) return
+  const own = await db.selectFrom('files').select('key').where('key', 'in', keys).where('ownerId', '=', ownerId).execute()
+  if (own.length < keys.length) refuse(['请重新上传图片', 'Please upload the picture again'])
+}
+
+/** The same for what must outlast the account: from now on the files belong to what they were sent with, which removes them. */
+export async function takeOwnFiles(tx: Tx, ownerId: string, addresses: readonly string[]): Promise<void> {
+  await requireOwnFiles(tx, ownerId, addresses)
+  if (addresses.length > 0) await tx.updateTable('files').set({ ownerId: '' }).where('key', 'in', keysOf(addresses)).execute()
 }
 
 /** Only what arrived whole, and is what its scene takes, gets a row and can be read. Answers how many bytes it has. */

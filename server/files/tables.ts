@@ -7,7 +7,7 @@ export interface FileRow {
   /** Told by its first bytes, never by its name. */
   type: string
   size: number
-  /** "" for those who could not sign in. */
+  /** "" for those who could not sign in, and for what belongs to a report. */
   ownerId: string
   createdAt: number
 }

@@ -7,7 +7,7 @@ import type { Reader } from '#server/core/database.ts'
 import { idsForOneAnswer } from '#server/core/one-answer.ts'
 import type { OperationCall } from '#server/core/operations.ts'
 import { refuse } from '#server/core/refusal.ts'
-import { statement } from '#server/core/statement.ts'
+import { anyOf, statement } from '#server/core/statement.ts'
 import { type Chat, chatOfMessage, openChat } from './chats.ts'
 import { type MessageRow, showMessage } from './message-rows.ts'
 import { isSeen, isSeenAfter, takesPart } from './visibility.ts'
@@ -84,6 +84,20 @@ export async function findSeenRows(db: Reader, account: string, refs: readonly M
     room -= Buffer.byteLength(row.text) + Buffer.byteLength(row.rest)
   }
   return [...found.values()]
+}
+
+/** By the numbers that apps know as `messageServerId`, from first to last; also those that were taken back. */
+export function findSeenByIds(db: Reader, account: string, ids: readonly number[]): Promise<MessageRow[]> {
+  return db
+    .selectFrom('messages')
+    .innerJoin('conversations', 'conversations.chat', 'messages.chat')
+    .selectAll('messages')
+    .where('messages.id', 'in', anyOf(db, ids))
+    .where('conversations.accountId', '=', account)
+    .where(takesPart)
+    .where(isSeen)
+    .orderBy('messages.id')
+    .execute()
 }
 
 export async function findSeen(db: Reader, account: string, refs: readonly MessageRef[]): Promise<SentMessage[]> {

@@ -43,10 +43,10 @@ test('days and weeks begin at midnight in China; who was there first stands high
   const all = ['1 dan 100', '2 anna 50', '3 ben 35', '4 carla 30']
   expect(await ranking('total', { account: carla, of })).toEqual({ list: all, own: [4, 30] })
 
-  await server.admin(`ban ${dan.id} 1 广告`)
+  await server.admin(`ban ${dan.id} 1 spam 广告`)
   await anna.post('/api/user/cancel')
   await server.advance(7 * day)
-  await server.admin(`ban ${ben.id} 1 广告`)
+  await server.admin(`ban ${ben.id} 1 spam 广告`)
   expect(await ranking('total', { account: carla, of })).toEqual({ list: ['1 dan 100', '2 carla 30'], own: [2, 30] })
 })
 

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { shownChinaTime } from '#common/china-time.ts'
 import { refusals } from '#common/refusals.ts'
 import type { Commands } from '#server/core/commands.ts'
-import type { Reader, Tx } from '#server/core/database.ts'
+import type { Reader } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { Days } from '#server/core/schemas.ts'
 import { changeStanding, changeVip, closeAccount, reopenAccount } from './change-standing.ts'
@@ -10,14 +10,13 @@ import { AccountStatus } from './standing.ts'
 import { findUserByNumber, type UserRow } from './users.ts'
 
 const Person = z.object({ phone: z.string() })
-const Ban = Person.extend({ days: Days, reason: z.string() })
 
 /** Also by the account number. */
 export async function requirePerson(db: Reader, phone: string): Promise<UserRow> {
   return (await findUserByNumber(db, phone)) ?? refuse(refusals.noAccount)
 }
 
-const called = ({ name, id }: UserRow) => `${name} (${id})`
+export const called = ({ name, id }: Pick<UserRow, 'name' | 'id'>) => `${name} (${id})`
 
 export function standingCommands(on: Commands): void {
   on('vip <phone> <days>', 'makes somebody a VIP for so many days from now; 0 ends it', Person.extend({ days: Days }), async (tx, { input }) => {
@@ -33,16 +32,13 @@ export function standingCommands(on: Commands): void {
     return `${called(person)} is checked as ${input.name}`
   })
 
-  const close =
-    (status: typeof AccountStatus.frozen | typeof AccountStatus.banned) =>
-    async (tx: Tx, { input }: { input: z.output<typeof Ban> }) => {
-      const person = await requirePerson(tx, input.phone)
-      const bannedUntil = tx.now + input.days
-      await closeAccount(tx, person.id, { status, bannedUntil, banReason: input.reason })
-      return `${called(person)} cannot sign in until ${shownChinaTime(bannedUntil)}`
-    }
-  on('ban <phone> <days> <reason>', 'signs somebody out and keeps them out; they read the reason', Ban, close(AccountStatus.banned))
-  on('freeze <phone> <days> <reason>', 'the same, shown to others as a frozen account', Ban, close(AccountStatus.frozen))
+  const Freeze = Person.extend({ days: Days, reason: z.string() })
+  on('freeze <phone> <days> <reason>', 'the same as a ban, shown to others as a frozen account', Freeze, async (tx, { input }) => {
+    const person = await requirePerson(tx, input.phone)
+    const bannedUntil = tx.now + input.days
+    await closeAccount(tx, person.id, { status: AccountStatus.frozen, bannedUntil, banReason: input.reason })
+    return `${called(person)} cannot sign in until ${shownChinaTime(bannedUntil)}`
+  })
   on('unban <phone>', 'ends either before its time', Person, async (tx, { input }) => {
     const person = await requirePerson(tx, input.phone)
     await reopenAccount(tx, person.id)

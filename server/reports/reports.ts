@@ -1,42 +1,51 @@
 import { z } from 'zod'
 import { type Report, type ReportReceipt, ReportStatus, reportLimits } from '#common/reports.ts'
 import { inLanguage, type Language, type Text } from '#common/text.ts'
+import type { App } from '#server/core/app.ts'
 import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { fits, Id, says } from '#server/core/schemas.ts'
-import { autoId, createTable, type Migrations } from '#server/core/tables.ts'
-import { silenceAccount } from '#server/people/change-standing.ts'
+import { addColumns, autoId, createTable, type Migrations } from '#server/core/tables.ts'
+import { removeFiles } from '#server/files/remove.ts'
+import { takeOwnFiles } from '#server/files/store.ts'
 import type { Reason } from './reasons.ts'
+import type { Said } from './said.ts'
 
 export interface ReportRow {
   id: number
   accountId: string
   /** What was reported. */
-  kind: 'post'
+  kind: 'post' | 'user' | 'team'
   targetId: string
-  /** Who has made that. */
+  /** Who has made that, or owns it. */
   accusedId: string
   /** Id of one in the operator's list, and JSON of its name at that time. */
   reason: string
   reasonName: string
   content: string
-  /** JSON: its words and the addresses of its files, as it was then. */
+  /** JSON: its words, such as a name, and the addresses of its files, as it was then. */
   evidence: string
+  /** JSON: what was said, as the service itself knows it. */
+  messages: string
+  /** JSON: addresses of what whoever reported it has sent along. */
+  pictures: string
   status: ReportStatus
   remark: string
   banDays: number
   createdAt: number
+  /** When the operator has looked at the evidence. */
+  openedAt: number | null
   processedAt: number | null
 }
 declare module '#server/core/database.ts' {
   interface Tables {
-    reports: Defaulted<ReportRow, 'id' | 'status' | 'remark' | 'banDays'>
+    reports: Defaulted<ReportRow, 'id' | 'messages' | 'pictures' | 'status' | 'remark' | 'banDays'>
   }
 }
 declare module '#server/core/events.ts' {
   interface DomainEvents {
-    /** What was reported has to go. */
-    reportUpheld: ReportRow
+    /** What was reported has to go; `until` then, whoever is to blame for it is kept from more. */
+    reportUpheld: ReportRow & { until: number }
   }
 }
 
@@ -69,6 +78,7 @@ export const reportTables: Migrations = {
         },
       },
     ),
+  'reports of people and teams': db => addColumns(db, 'reports', { messages: { default: '[]' }, pictures: { default: '[]' }, openedAt: 'number?' }),
 }
 
 const incomplete = says('请选择原因并填写说明', 'Please choose a reason and explain it')
@@ -87,10 +97,17 @@ const submitted: Text = ['已提交举报', 'Thank you, we will look at it']
 interface Submission extends Pick<ReportRow, 'accountId' | 'kind' | 'targetId' | 'accusedId' | 'content'> {
   reason: Reason
   evidence: readonly string[]
+  messages?: readonly Said[]
+  /** Own uploads. */
+  pictures?: readonly string[]
 }
 
 /** Who has reported something waits for the decision before they report it again. */
-export async function submitReport(tx: Tx, { reason, evidence, ...report }: Submission, language: Language): Promise<ReportReceipt> {
+export async function submitReport(
+  tx: Tx,
+  { reason, evidence, messages = [], pictures = [], ...report }: Submission,
+  language: Language,
+): Promise<ReportReceipt> {
   const { accountId, kind, targetId } = report
   const waiting = await undecided(tx)
     .select('id')
@@ -99,9 +116,18 @@ export async function submitReport(tx: Tx, { reason, evidence, ...report }: Subm
     .where('targetId', '=', targetId)
     .execute()
   if (waiting.length > 0) refuse(['你已经举报过了，正在等待处理', 'You have reported this already, and it is being looked at'])
+  await takeOwnFiles(tx, accountId, pictures)
   const { id } = await tx
     .insertInto('reports')
-    .values({ ...report, reason: reason.id, reasonName: JSON.stringify(reason.name), evidence: JSON.stringify(evidence), createdAt: tx.now })
+    .values({
+      ...report,
+      reason: reason.id,
+      reasonName: JSON.stringify(reason.name),
+      evidence: JSON.stringify(evidence),
+      messages: JSON.stringify(messages),
+      pictures: JSON.stringify(pictures),
+      createdAt: tx.now,
+    })
     .returning('id')
     .executeTakeFirstOrThrow()
   return { reportId: String(id), status: 'pending', message: inLanguage(submitted, language), createTime: new Date(tx.now).toISOString() }
@@ -115,8 +141,8 @@ const labels: Record<ReportStatus, { status: Text; result?: Text }> = {
   [ReportStatus.refused]: { status: ['已处理', 'Decided'], result: ['举报不成立', 'Nothing wrong was found'] },
 }
 
-export const reportsOf = (db: Reader, accountId: string, kind: ReportRow['kind']) =>
-  db.selectFrom('reports').selectAll().where('accountId', '=', accountId).where('kind', '=', kind)
+export const reportsOf = (db: Reader, accountId: string, kinds: readonly ReportRow['kind'][]) =>
+  db.selectFrom('reports').selectAll().where('accountId', '=', accountId).where('kind', 'in', kinds)
 
 /** For who made it. */
 export function showReport(row: ReportRow, language: Language): Report {
@@ -139,27 +165,48 @@ export function showReport(row: ReportRow, language: Language): Report {
 
 const day = 24 * 3600_000
 
-/** It falls once, for everybody who has reported the same and still waits. `silence`: for so long its maker says nothing. */
-export async function decideReport(tx: Tx, id: number, decision: Pick<ReportRow, 'status' | 'remark'>, silence = 0): Promise<void> {
+/** It falls once, for everybody who has reported the same and still waits. `ban`: for so long whoever is to blame for it is kept from more. */
+export async function decideReport(app: App, tx: Tx, id: number, decision: Pick<ReportRow, 'status' | 'remark'>, ban = 0): Promise<void> {
   const report = await undecided(tx).selectAll().where('id', '=', id).executeTakeFirst()
   if (!report) return refuse(['这条举报已经处理过了', 'There is no such report waiting'])
-  const { kind, targetId, accusedId } = report
+  const { kind, targetId } = report
   await tx
     .updateTable('reports')
-    .set({ ...decision, banDays: silence / day, processedAt: tx.now })
+    .set({ ...decision, banDays: ban / day, processedAt: tx.now })
     .where('kind', '=', kind)
     .where('targetId', '=', targetId)
     .where('status', '=', ReportStatus.waiting)
     .execute()
-  if (decision.status !== ReportStatus.upheld) return
-  await tx.emit('reportUpheld', report)
-  await silenceAccount(tx, accusedId, tx.now + silence)
+  await forgetReports(app, tx, '')
+  if (decision.status === ReportStatus.upheld) await tx.emit('reportUpheld', { ...report, until: tx.now + ban })
 }
 
 /** For the operator, oldest first. */
 export const waitingReports = (db: Reader): Promise<ReportRow[]> => undecided(db).selectAll().orderBy('id').execute()
 
+/** For the operator; who has reported it sees that somebody is at it. */
+export async function openReport(tx: Tx, id: number): Promise<ReportRow> {
+  const [report] = await tx.updateTable('reports').set({ openedAt: tx.now }).where('id', '=', id).returningAll().execute()
+  return report ?? refuse(['没有这条举报', 'There is no such report'])
+}
+
 /** What waits for a decision gets one, also when whoever reported it has gone. */
-export async function forgetReporter(tx: Tx, accountId: string): Promise<void> {
+export async function forgetReporter(app: App, tx: Tx, accountId: string): Promise<void> {
   await tx.updateTable('reports').set({ accountId: '' }).where('accountId', '=', accountId).where('status', '=', ReportStatus.waiting).execute()
+  await forgetReports(app, tx, accountId)
+}
+
+/** Decided ones, with their pictures. */
+async function forgetReports(app: App, tx: Tx, accountId: string): Promise<void> {
+  const gone = await tx
+    .deleteFrom('reports')
+    .where('accountId', '=', accountId)
+    .where('status', '!=', ReportStatus.waiting)
+    .returning('pictures')
+    .execute()
+  await removeFiles(
+    app,
+    tx,
+    gone.flatMap(({ pictures }) => JSON.parse(pictures) as string[]),
+  )
 }

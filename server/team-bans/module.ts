@@ -1,6 +1,7 @@
+import type { Text } from '#common/text.ts'
 import type { Module } from '#server/core/module.ts'
 import { banAppealTables } from './appeals.ts'
-import { endTeamBans } from './bans.ts'
+import { banTeam, endTeamBans } from './bans.ts'
 import { teamBanCommands } from './commands.ts'
 import { teamBanRoutes } from './routes.ts'
 
@@ -11,6 +12,10 @@ export const teamBans: Module = {
   routes: teamBanRoutes,
   commands: teamBanCommands,
   start(app) {
+    app.events.on('reportUpheld', async (tx, { kind, targetId, reasonName, until }) => {
+      const [reason] = JSON.parse(reasonName) as Text
+      if (kind === 'team' && until > tx.now) await banTeam(tx, targetId, until, reason)
+    })
     app.jobs.every(10_000, 'end bans of teams', () => app.db.write(endTeamBans))
   },
 }

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { TeamBanAppeal } from '#common/ban-appeals.ts'
 import { ImCode } from '#common/im/codes.ts'
 import type { ListPage } from '#common/pages.ts'
+import { uploadPicture } from '#server/files/testing.ts'
 import { chatIn, textIn } from '#server/im/testing.ts'
 import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
 
@@ -70,14 +71,9 @@ test('the owner of a banned team appeals, once at a time, and the operator decid
 
 test('pictures of an appeal are the own ones, and open for the owner and the operator', async () => {
   const { owner, member, teamId } = await bannedTeam()
-  const upload = async (by: TestAccount) => {
-    const { data } = await by.get<{ url: string; uploadUrl: string }>('/api/upload/oss/credential?scene=appeal&ext=png')
-    await fetch(server.address + data?.uploadUrl, { method: 'PUT', body: onePixel })
-    return data?.url ?? ''
-  }
+  const upload = (by: TestAccount) => uploadPicture(server, 'appeal', by)
   expect(await appeal(owner, teamId, { attachments: [await upload(member)] })).toMatchObject({ message: '请重新上传图片' })
   expect(await appeal(owner, teamId, { attachments: [await upload(owner)] })).toMatchObject({ code: 0 })
   const [address = ''] = (await appealsOf(owner))[0]?.attachments ?? []
   expect((await fetch(server.address + address)).status).toBe(200)
 })
-const onePixel = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64')

@@ -1,0 +1,78 @@
+import { chinaDayStart } from '#common/china-time.ts'
+import type { ListPage } from '#common/pages.ts'
+import type { TodayBan } from '#common/reports.ts'
+import { inLanguage, type Language, type Text } from '#common/text.ts'
+import type { App } from '#server/core/app.ts'
+import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
+import { type Position, pageOf } from '#server/core/pages.ts'
+import { autoId, createTable, type Migrations } from '#server/core/tables.ts'
+import { closeAccount } from '#server/people/change-standing.ts'
+import { AccountStatus } from '#server/people/standing.ts'
+
+/** The last ban of an account. When it ends stands with the account itself. */
+interface AccountBanRow {
+  id: number
+  accountId: string
+  /** JSON: name of one in the operator's list of reasons. */
+  violation: string
+  createdAt: number
+}
+declare module '#server/core/database.ts' {
+  interface Tables {
+    accountBans: Defaulted<AccountBanRow, 'id'>
+  }
+}
+
+export const accountBanTables: Migrations = {
+  'account bans': db =>
+    createTable(
+      db,
+      'accountBans',
+      { id: autoId, accountId: 'text', violation: 'text', createdAt: 'number' },
+      { indexes: { accountBansByAccount: ['accountId'], accountBansByTime: ['createdAt'] } },
+    ),
+}
+
+interface Ban {
+  until: number
+  /** Everybody reads this. */
+  violation: Text
+  /** Only the account itself reads this. */
+  reason: string
+}
+
+export async function banAccount(tx: Tx, accountId: string, { until, violation, reason }: Ban): Promise<void> {
+  await closeAccount(tx, accountId, { status: AccountStatus.banned, bannedUntil: until, banReason: reason })
+  await tx.deleteFrom('accountBans').where('accountId', '=', accountId).execute()
+  await tx
+    .insertInto('accountBans')
+    .values({ accountId, violation: JSON.stringify(violation), createdAt: tx.now })
+    .execute()
+}
+
+/** Those that nobody has lifted. */
+const standingBans = (db: Reader) =>
+  db
+    .selectFrom('accountBans')
+    .innerJoin('users', 'users.id', 'accountBans.accountId')
+    .selectAll('accountBans')
+    .where('users.status', '=', AccountStatus.banned)
+
+export function bansOfToday(app: App, position: Position, language: Language): Promise<ListPage<TodayBan>> {
+  const today = standingBans(app.db.read).where('accountBans.createdAt', '>=', chinaDayStart(app.clock.now()))
+  const show = ({ id, accountId, violation }: AccountBanRow) => ({
+    id: String(id),
+    account: accountId.replace(/^(..).*(..)$/, '$1*****$2'),
+    type: inLanguage(JSON.parse(violation) as Text, language),
+  })
+  return pageOf(today, position, rows => rows.map(show), { by: 'accountBans.id' })
+}
+
+/** For the operator, with frozen accounts: whoever comes back first stands first. */
+export const closedAccounts = (db: Reader) =>
+  db
+    .selectFrom('users')
+    .select(['id', 'name', 'status', 'bannedUntil', 'banReason'])
+    .where('status', 'in', [AccountStatus.banned, AccountStatus.frozen])
+    .orderBy('bannedUntil')
+    .execute()

@@ -1,0 +1,51 @@
+import { z } from 'zod'
+import { shownChinaTime } from '#common/china-time.ts'
+import type { Text } from '#common/text.ts'
+import type { Commands } from '#server/core/commands.ts'
+import type { Module } from '#server/core/module.ts'
+import { Position } from '#server/core/pages.ts'
+import { languageOf } from '#server/core/routes.ts'
+import { Days } from '#server/core/schemas.ts'
+import { AccountStatus } from '#server/people/standing.ts'
+import { called, requirePerson } from '#server/people/standing-commands.ts'
+import { requireReason } from '#server/reports/reasons.ts'
+import { accountBanTables, banAccount, bansOfToday, closedAccounts } from './bans.ts'
+
+/** The operator keeps somebody out for a time, and everybody reads for what. */
+export const accountBans: Module = {
+  migrations: accountBanTables,
+  personal: ['accountBans.accountId'],
+  start(app) {
+    app.events.on('reportUpheld', async (tx, { kind, targetId, reasonName, until }) => {
+      const violation = JSON.parse(reasonName) as Text
+      if (kind === 'user' && until > tx.now) await banAccount(tx, targetId, { until, violation, reason: violation[0] })
+    })
+  },
+  routes(route) {
+    route.on('GET /api/report/today-bans', Position, (_, { app, input, request }) => bansOfToday(app, input, languageOf(request)))
+  },
+  commands,
+}
+
+function commands(on: Commands): void {
+  on('bans', 'lists who is banned or frozen, and until when', z.object({}), async tx => {
+    const closed = await closedAccounts(tx)
+    const lines = closed.map(({ status, bannedUntil, banReason, ...person }) => {
+      const state = status === AccountStatus.frozen ? 'frozen' : 'banned'
+      return `${shownChinaTime(bannedUntil)}  ${state}  ${called(person)}  ${banReason}`
+    })
+    return lines.length > 0 ? lines.join('\n') : 'Nobody is banned'
+  })
+  const Ban = z.object({ phone: z.string(), days: Days, violation: z.string(), reason: z.string() })
+  on(
+    'ban <phone> <days> <violation> <reason>',
+    'signs somebody out and keeps them out; the violation, such as fraud, is public, and only they read the reason',
+    Ban,
+    async (tx, { app, input: { phone, days, violation, reason } }) => {
+      const person = await requirePerson(tx, phone)
+      const until = tx.now + days
+      await banAccount(tx, person.id, { until, violation: requireReason(app.log, violation).name, reason })
+      return `${called(person)} cannot sign in until ${shownChinaTime(until)}`
+    },
+  )
+}

@@ -1,0 +1,91 @@
+import { z } from 'zod'
+import { shownChinaTime } from '#common/china-time.ts'
+import type { ListPage } from '#common/pages.ts'
+import { refusals } from '#common/refusals.ts'
+import { type AccountReport, type ReportReceipt, ReportStatus, reportLimits } from '#common/reports.ts'
+import { inLanguage, type Language } from '#common/text.ts'
+import type { App } from '#server/core/app.ts'
+import type { Reader, Tx } from '#server/core/database.ts'
+import { type Position, pageOf } from '#server/core/pages.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { Id, RowNumber, says } from '#server/core/schemas.ts'
+import { ownFile, readableAddress } from '#server/files/addresses.ts'
+import { AccountStatus } from '#server/people/standing.ts'
+import { requireTeam } from '#server/teams/rights.ts'
+import { requireReason } from './reasons.ts'
+import { NewReport, type ReportRow, reportsOf, submitReport } from './reports.ts'
+import { copyMessages, type Said } from './said.ts'
+
+export const NewAccountReport = NewReport.extend({
+  targetType: z.enum(['user', 'team']),
+  targetId: Id,
+  images: z
+    .array(ownFile)
+    .max(reportLimits.pictures, says(`最多上传${reportLimits.pictures}张图片`, `You can add at most ${reportLimits.pictures} pictures`))
+    .default([]),
+  chatMsgIds: z.array(RowNumber).max(reportLimits.messages).default([]),
+})
+
+/** With evidence: messages as the service knows them, and pictures, which only show what their sender says. */
+export async function reportAccount(
+  app: App,
+  tx: Tx,
+  accountId: string,
+  report: z.output<typeof NewAccountReport>,
+  language: Language,
+): Promise<ReportReceipt> {
+  const { type, content, targetType: kind, targetId, images: pictures, chatMsgIds } = report
+  if (pictures.length + chatMsgIds.length === 0) refuse(['请至少选一项证据', 'Please add something that shows it'])
+  const accused = await (kind === 'team' ? findTeam(tx, targetId) : findPerson(tx, targetId))
+  if (accused.accusedId === accountId) refuse(['不能举报自己', 'You cannot report yourself'])
+  const messages = await copyMessages(tx, accountId, chatMsgIds)
+  return submitReport(tx, { ...accused, accountId, kind, content, reason: requireReason(app.log, type), messages, pictures }, language)
+}
+
+/** By the numbers that everybody sees: who has a phone number is nobody's business. */
+async function findPerson(db: Reader, number: string) {
+  const find = (column: 'id' | 'prettyNumber') =>
+    db
+      .selectFrom('users')
+      .select(['id', 'name', 'sign', 'avatar'])
+      .where(column, '=', number)
+      .where('status', '!=', AccountStatus.cancelled)
+      .executeTakeFirst()
+  const { id, name, sign, avatar } = (await find('id')) ?? (await find('prettyNumber')) ?? refuse(refusals.noAccount)
+  return { targetId: id, accusedId: id, evidence: [name, sign, avatar] }
+}
+
+async function findTeam(db: Reader, teamId: string) {
+  const { id, ownerId, name, intro, avatar } = await requireTeam(db, teamId)
+  return { targetId: id, accusedId: ownerId, evidence: [name, intro, avatar] }
+}
+
+export function accountReportsOf(app: App, accountId: string, position: Position, language: Language): Promise<ListPage<AccountReport>> {
+  return pageOf(reportsOf(app.db.read, accountId, ['user', 'team']), position, rows => rows.map(row => show(app, row, language)))
+}
+
+function show(app: App, row: ReportRow, language: Language): AccountReport {
+  const [targetName = ''] = JSON.parse(row.evidence) as string[]
+  const messages = JSON.parse(row.messages) as Said[]
+  return {
+    reportId: String(row.id),
+    type: row.reason,
+    typeName: inLanguage(JSON.parse(row.reasonName), language),
+    targetType: row.kind === 'team' ? 'team' : 'user',
+    targetId: row.targetId,
+    targetName,
+    content: row.content,
+    images: (JSON.parse(row.pictures) as string[]).map(address => readableAddress(app, address)),
+    chatCount: messages.length,
+    chatTexts: messages.slice(0, 5).map(({ text }) => text.slice(0, 50)),
+    status: stateOf(row),
+    createTime: shownChinaTime(row.createdAt),
+    ...(row.processedAt ? { processTime: shownChinaTime(row.processedAt) } : {}),
+    ...(row.remark ? { result: row.remark } : {}),
+  }
+}
+
+function stateOf({ status, openedAt }: ReportRow): AccountReport['status'] {
+  if (status === ReportStatus.waiting) return openedAt ? 'processing' : 'pending'
+  return status === ReportStatus.upheld ? 'resolved' : 'rejected'
+}

@@ -1,0 +1,61 @@
+import { z } from 'zod'
+import { shownChinaTime } from '#common/china-time.ts'
+import { ReportStatus } from '#common/reports.ts'
+import type { App } from '#server/core/app.ts'
+import type { Commands } from '#server/core/commands.ts'
+import { Days, RowNumber } from '#server/core/schemas.ts'
+import { readableAddress } from '#server/files/addresses.ts'
+import { decideReport, openReport, type ReportRow, waitingReports } from './reports.ts'
+import type { Said } from './said.ts'
+
+/** Of each report in the list; `evidence` shows all of it. */
+const linesInList = 10
+
+export function reportCommands(on: Commands): void {
+  const Report = z.object({ number: RowNumber })
+  const Decision = Report.extend({ remark: z.string() })
+  on('reports', 'lists the reports that wait for a decision', z.object({}), async (tx, { app }) => {
+    const waiting = await waitingReports(tx)
+    return waiting.length > 0 ? waiting.map(report => describe(app, report, linesInList)) : 'No report is waiting'
+  })
+  on('evidence <number>', 'shows everything that belongs to a report; who made it sees that you are at it', Report, async (tx, { app, input }) =>
+    describe(app, await openReport(tx, input.number)),
+  )
+  on(
+    'report <number> accept <days> <remark>',
+    'takes a post away and silences its author for so many days, or bans a person or a team; who reported it reads the remark',
+    Decision.extend({ days: Days }),
+    async (tx, { app, input: { number, days, remark } }) => {
+      await decideReport(app, tx, number, { status: ReportStatus.upheld, remark }, days)
+      return `Report ${number} is accepted`
+    },
+  )
+  on('report <number> refuse <remark>', 'leaves everything as it is', Decision, async (tx, { app, input: { number, remark } }) => {
+    await decideReport(app, tx, number, { status: ReportStatus.refused, remark })
+    return `Report ${number} is refused`
+  })
+}
+
+function describe(app: App, report: ReportRow, most = Infinity): string {
+  const { id, createdAt, kind, targetId, accusedId, reason, content } = report
+  const reported = accusedId === targetId ? `${kind} ${targetId}` : `${kind} ${targetId} of ${accusedId}`
+  const lines = evidenceIn(app, report)
+  const more = lines.length > most ? [`… and ${lines.length - most} lines more: evidence ${id}`] : []
+  return [`${id}  ${shownChinaTime(createdAt)}  ${reported}  ${reason}: ${content}`, ...lines.slice(0, most), ...more].map(oneLine).join('\n')
+}
+
+/** Whoever writes several lines must not put words into the mouth of others. */
+const oneLine = (text: string) => text.replace(/\s*\n\s*/g, ' / ')
+
+function evidenceIn(app: App, { evidence, messages, pictures }: ReportRow): string[] {
+  const open = (line: string) => (line.startsWith('/files/') ? `http://localhost:${app.settings.port}${readableAddress(app, line)}` : line)
+  const said = (JSON.parse(messages) as Said[]).map(({ at, by, name, text, file = '' }) =>
+    `${shownChinaTime(at)}  ${by} ${name}: ${text} ${open(file)}`.trimEnd(),
+  )
+  const sent = (JSON.parse(pictures) as string[]).map(open)
+  return [
+    ...(JSON.parse(evidence) as string[]).filter(Boolean).map(open),
+    ...(said.length > 0 ? ['Messages, as this server knows them:', ...said] : []),
+    ...(sent.length > 0 ? ['Pictures, as whoever reported it has sent them:', ...sent] : []),
+  ]
+}

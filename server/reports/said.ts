@@ -1,0 +1,39 @@
+import { speakerOf } from '#common/ai.ts'
+import { tagsToCharacters } from '#common/emoji.ts'
+import { summaryOf } from '#common/im/message-texts.ts'
+import { readRecord, readText } from '#common/lenient.ts'
+import type { Reader } from '#server/core/database.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { findSeenByIds } from '#server/im/history.ts'
+import { showMessage } from '#server/im/message-rows.ts'
+import { findUsers } from '#server/people/users.ts'
+
+/** A copy of a message, since the message itself can be taken back. */
+export interface Said {
+  at: number
+  by: string
+  /** As they were called then. */
+  name: string
+  text: string
+  /** Address of what came with it. */
+  file?: string
+}
+
+/** What was said in chats that the account takes part in, as the service knows it: what an app says of it proves nothing. */
+export async function copyMessages(db: Reader, account: string, ids: readonly number[]): Promise<Said[]> {
+  if (ids.length === 0) return []
+  const rows = await findSeenByIds(db, account, ids)
+  if (rows.length < new Set(ids).size) refuse(['有些聊天记录已经看不到了，请重新选择', 'Some of these messages are gone. Please choose again.'])
+  const messages = rows.map(showMessage)
+  const names = new Map((await findUsers(db, [...new Set(messages.map(speakerOf))])).map(({ id, name }) => [id, name]))
+  return messages.map(message => {
+    const by = speakerOf(message)
+    const file = readText(readRecord(message.attachment).url)
+    return { at: message.createTime, by, name: names.get(by) ?? '', text: textOf(message), ...(file ? { file } : {}) }
+  })
+}
+
+function textOf(message: ReturnType<typeof showMessage>): string {
+  if (message.revokeAccountId) return '[已撤回]'
+  return tagsToCharacters(message.text) || summaryOf(message)[0]
+}
