@@ -28,6 +28,6 @@ test('somebody checks in, publishes a post for a task, lets a card do the rest, 
   await expect(anna.screen.getByRole('radio')).toHaveCount(2)
 
   for (let page = 0; page < 2; page++) await button('返回').click()
-  await anna.screen.getByRole('button', { name: '我的钱包' }).click()
+  await anna.screen.getByRole('button', { name: /^Pevo/ }).click()
   for (const coins of ['+5', '+3']) await expect(anna.screen.getByText(coins, { exact: true }).first()).toBeVisible()
 })

@@ -4,7 +4,7 @@ test('somebody buys Pevo at the cashier, thinks better of it once, and sees wher
   const anna = await person()
   await anna.joinTovrel()
   await anna.tab('个人中心').click()
-  await anna.screen.getByRole('button', { name: '我的钱包' }).click()
+  await anna.screen.getByRole('button', { name: /^Pevo/ }).click()
   await anna.screen.getByRole('radio', { name: '7000' }).click()
   const buy = anna.screen.getByRole('button', { name: '到账 7000 Pevo' })
   await expect(buy).toBeDisabled()

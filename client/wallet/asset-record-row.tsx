@@ -9,7 +9,7 @@ import css from './asset-record-row.module.css'
 const t = texts({
   income: ['入账', 'Income'],
   expense: ['出账', 'Expense'],
-  COIN: [(balance: number) => `剩余 ${balance}`, balance => `Balance ${balance}`],
+  COIN: [(balance: number) => `剩余 ${balance}`, balance => `${balance} left`],
   EXP: [(balance: number) => `累计 ${balance}`, balance => `Total ${balance}`],
 })
 

@@ -11,7 +11,6 @@ import {
   Store,
   Tag,
   Trophy,
-  Wallet,
 } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { bubbleShopPage } from '#client/chat/bubble-styles/pages.ts'
@@ -26,8 +25,8 @@ import { settingsPage } from '#client/mine/settings/pages.ts'
 import { SignOutButton } from '#client/mine/settings/sign-out-button.tsx'
 import { tasksPage } from '#client/tasks/pages.ts'
 import { levelPage, rankingPage } from '#client/wallet/levels/pages.ts'
-import { walletPage } from '#client/wallet/pages.ts'
 import { prettyNumbersPage } from '#client/wallet/pretty-numbers/pages.ts'
+import { WalletTiles } from '#client/wallet/wallet-tiles.tsx'
 import { AccountNumber } from '#im/people/account-number.tsx'
 import { PersonMarks } from '#im/people/marks.tsx'
 import { people } from '#im/people/people.ts'
@@ -44,8 +43,6 @@ import { OwnQrButton } from './own-qr-button.tsx'
 
 const t = texts({
   addTags: ['添加标签让好友更了解你', 'Add tags to tell friends who you are'],
-  wallet: ['我的钱包', 'My wallet'],
-  walletAbout: ['Pevo 充值与明细', 'Your Pevo, and more of them'],
   tasks: ['福利专区', 'Rewards'],
   tasksAbout: ['每日签到，做任务领Pevo和经验', 'Check in, do tasks, get Pevo'],
   mall: ['Tovrel商城', 'Tovrel Mall'],
@@ -75,8 +72,8 @@ export const MineTab = observer(function MineTab() {
   return (
     <div className={css.tab}>
       <OwnCard />
+      <WalletTiles />
       <RowGroup coloured>
-        <Row start={<Wallet />} title={t.wallet} detail={t.walletAbout} onTap={() => void openPage(walletPage)} />
         <Row start={<CalendarCheck2 />} title={t.tasks} detail={t.tasksAbout} onTap={() => void openPage(tasksPage)} />
         <Row start={<Store />} title={t.mall} detail={t.mallAbout} onTap={() => void openPage(mallPage)} />
         <LotteryRow />

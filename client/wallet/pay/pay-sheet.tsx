@@ -23,7 +23,7 @@ const t = texts({
   coin: ['用Pevo支付', 'Pevo Pay'],
   alipay: ['支付宝', 'Alipay'],
   wechat: ['微信', 'WeChat'],
-  balance: [(has: number, needs: number) => `余额：${has}Pevo（需${needs}Pevo）`, (has, needs) => `You have ${has} of ${needs} Pevo`],
+  balance: [(has: number, needs: number) => `余额：${has}Pevo（需${needs}Pevo）`, (has, needs) => `You have ${has} (${needs} needed)`],
   buyMore: ['去充值', 'Get Pevo'],
   pay: [(sum: string) => `确认付款 ${sum}`, sum => `Confirm payment ${sum}`],
   none: ['没有可用的支付方式', 'There is no way to pay now'],

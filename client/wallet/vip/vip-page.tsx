@@ -27,7 +27,7 @@ const t = texts({
   orders: ['订单', 'Orders'],
   join: ['立即开通会员', 'Become a member'],
   joinAbout: ['开通即享专属特权与更优质的服务', 'More of everything, from today on'],
-  rights: ['会员权益', 'Your membership'],
+  rights: ['会员权益', 'You are a VIP'],
   active: ['会员生效中', 'Active'],
   left: [(days: number, until: string) => `还有 ${days} 天 · ${until} 到期`, (days, until) => `${days} days left · until ${until}`],
   durations: ['选择时长', 'For how long'],
@@ -107,10 +107,12 @@ const Status = observer(function Status({ info: { isVip, daysRemaining, expireTi
     <section className={css.status}>
       <Crown />
       <div>
-        <h2>{isVip ? t.rights : t.join}</h2>
+        <h2>
+          {isVip ? t.rights : t.join}
+          {isVip && <Chip>{t.active}</Chip>}
+        </h2>
         <p>{isVip ? t.left(daysRemaining, expireTime.slice(0, 10).replaceAll('-', '.')) : t.joinAbout}</p>
       </div>
-      {isVip && <Chip>{t.active}</Chip>}
     </section>
   )
 })
