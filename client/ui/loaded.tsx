@@ -22,8 +22,9 @@ export class Loaded<Value> {
   readonly #load: (signal: AbortSignal) => Promise<Value>
   #running = new AbortController()
 
-  constructor(load: (signal: AbortSignal) => Promise<Value>) {
+  constructor(load: (signal: AbortSignal) => Promise<Value>, seenBefore?: Value) {
     this.#load = load
+    if (seenBefore !== undefined) this.state = { at: 'ready', value: seenBefore }
     makeAutoObservable(this, { state: observableRef })
     void this.refresh()
   }
@@ -57,9 +58,9 @@ export class Loaded<Value> {
   }
 }
 
-/** The answer that a page shows; nobody waits for it any more when the page closes. */
-export function useLoaded<Value>(load: (signal: AbortSignal) => Promise<Value>): Loaded<Value> {
-  return usePageModel(() => new Loaded(load))
+/** The answer that a page shows, and until then the one of an earlier start; nobody waits for it any more when the page closes. */
+export function useLoaded<Value>(load: (signal: AbortSignal) => Promise<Value>, seenBefore?: Value): Loaded<Value> {
+  return usePageModel(() => new Loaded(load, seenBefore))
 }
 
 /** Draws the answer; until it is there, that it is on its way, or why it is not, with another try. */

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
-import { fetchTopics, TopicCover } from '#client/circle/topics/topic-list.tsx'
+import { TopicCover, useTopics } from '#client/circle/topics/topic-list.tsx'
 import { texts } from '#ui/language.ts'
-import { LoadedView, useLoaded } from '#ui/loaded.tsx'
+import { LoadedView } from '#ui/loaded.tsx'
 import { openOverlay, usePage } from '#ui/navigation.tsx'
 import { Empty } from '#ui/page-states.tsx'
 import { ChoiceRow } from '#ui/rows.tsx'
@@ -19,7 +19,7 @@ export const chooseTopic = (chosen?: string): Promise<Named | undefined> => open
 
 const TopicSheet = observer(function TopicSheet({ chosen }: { chosen?: string }) {
   const sheet = usePage<Named>()
-  const topics = useLoaded(fetchTopics)
+  const topics = useTopics()
   return (
     <SheetFrame title={t.title} fixed>
       <LoadedView of={topics}>

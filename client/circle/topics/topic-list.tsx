@@ -3,6 +3,7 @@ import { observer } from 'mobx-react-lite'
 import { useEffect } from 'react'
 import type { CircleTopic } from '#common/circle.ts'
 import { ask, dataOf } from '#net/backend.ts'
+import { stored } from '#platform/storage.ts'
 import { brokenPictures } from '#ui/broken-pictures.ts'
 import { texts } from '#ui/language.ts'
 import { LoadedView, useLoaded } from '#ui/loaded.tsx'
@@ -18,12 +19,20 @@ const t = texts({
   people: [(count: number) => `${count}人参与`, count => (count === 1 ? '1 person' : `${count} people`)],
 })
 
+const place = 'circle_topics'
+
 /** The most talked about first. */
-export const fetchTopics = async (signal?: AbortSignal): Promise<CircleTopic[]> =>
-  (await dataOf(ask('GET /api/circle/topics', {}, { signal }))).toSorted((a, b) => b.postCount - a.postCount)
+export async function fetchTopics(signal?: AbortSignal): Promise<CircleTopic[]> {
+  const topics = (await dataOf(ask('GET /api/circle/topics', {}, { signal }))).toSorted((a, b) => b.postCount - a.postCount)
+  stored.setJson(place, topics)
+  return topics
+}
+
+/** At once those that were there last, also without a network. */
+export const useTopics = () => useLoaded(fetchTopics, stored.json(place) as CircleTopic[] | undefined)
 
 export const TopicList = observer(function TopicList({ turn }: { turn: number }) {
-  const topics = useLoaded(fetchTopics)
+  const topics = useTopics()
   useEffect(() => {
     if (turn > 0) void topics.refresh()
   }, [turn, topics])
