@@ -2,7 +2,7 @@ import type { Payable, PlacedOrder } from './cashier.ts'
 import type { Asset } from './ledger.ts'
 
 /** What people do that tasks can ask for. The service sees it happen: nobody claims anything. */
-export const taskKinds = ['checkIn', 'post', 'comment', 'share', 'profile', 'realName'] as const
+export const taskKinds = ['checkIn', 'advert', 'post', 'comment', 'share', 'profile', 'realName'] as const
 export type TaskKind = (typeof taskKinds)[number]
 
 /** Pages that a task can lead to. */

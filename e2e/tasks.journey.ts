@@ -29,5 +29,5 @@ test('somebody checks in, publishes a post for a task, lets a card do the rest, 
 
   for (let page = 0; page < 2; page++) await button('返回').click()
   await anna.screen.getByRole('button', { name: /^Pevo/ }).click()
-  for (const coins of ['+5', '+3']) await expect(anna.screen.getByText(coins, { exact: true }).first()).toBeVisible()
+  for (const coins of ['+5', '+9']) await expect(anna.screen.getByText(coins, { exact: true }).first()).toBeVisible()
 })

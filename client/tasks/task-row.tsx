@@ -1,6 +1,7 @@
-import { BadgeCheck, CalendarCheck2, IdCard, MessageCircle, PenLine, Share2 } from 'lucide-react'
+import { BadgeCheck, CalendarCheck2, IdCard, MessageCircle, PenLine, Play, Share2 } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
+import { watchAdvert } from '#client/adverts/watch-advert.ts'
 import { circlePage, composerPage } from '#client/circle/pages.ts'
 import { profilePage } from '#client/mine/profile/pages.ts'
 import { realNamePage } from '#client/mine/real-name/pages.ts'
@@ -16,6 +17,7 @@ import css from './task-row.module.css'
 
 const t = texts({
   go: ['去参与', 'Go'],
+  watch: ['去看看', 'Watch'],
   done: ['做完了', 'Done'],
   COIN: [(reward: number) => `${reward} Pevo`, reward => `${reward} Pevo`],
   EXP: [(reward: number) => `${reward} 经验`, reward => `${reward} points`],
@@ -34,6 +36,7 @@ const icons: Record<TaskKind, ReactNode> = {
   share: <Share2 />,
   profile: <IdCard />,
   realName: <BadgeCheck />,
+  advert: <Play />,
 }
 
 const pages: Record<TaskPage, () => unknown> = {
@@ -45,8 +48,9 @@ const pages: Record<TaskPage, () => unknown> = {
 }
 
 /** Does the task, or leads to where that can be done. */
-function begin({ kind, deepLink = '' }: Task): unknown {
+function begin({ kind, rewardLine, deepLink = '' }: Task): unknown {
   if (kind === 'checkIn') return checkIn()
+  if (kind === 'advert') return watchAdvert(rewardLine)
   return deepLink in pages ? void pages[deepLink as TaskPage]() : void openLink(deepLink)
 }
 
@@ -70,7 +74,7 @@ export const TaskRow = observer(function TaskRow({ task }: { task: Task }) {
           )}
         </span>
         <Button look="soft" disabled={isDone} onTap={() => begin(task)}>
-          {isDone ? t.done : (buttonText ?? t.go)}
+          {isDone ? t.done : (buttonText ?? (kind === 'advert' ? t.watch : t.go))}
         </Button>
       </div>
     </div>

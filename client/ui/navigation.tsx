@@ -98,6 +98,9 @@ export function openOverlay<Result>(kind: OverlayKind, content: ReactNode, { dis
 /** Something lies on the first page. */
 export const hasOverlay = (): boolean => navigation.open.length > 1
 
+/** Only pages lie there: something may come over them by itself. */
+export const isCalm = (): boolean => navigation.isCalm
+
 /** Name of the page on top, sheets and dialogs aside. */
 export function topPageName(): string | undefined {
   return navigation.topPage?.name

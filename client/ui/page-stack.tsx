@@ -90,6 +90,11 @@ export class PageStack {
     return this.open.findLast(layer => layer.kind === 'page')
   }
 
+  /** Nothing waits for an answer, nor for being opened again after a reload. */
+  get isCalm(): boolean {
+    return !this.#left && this.open.at(-1)?.kind === 'page'
+  }
+
   push(kind: Kind, name: string, content: ReactNode, dismissible: boolean, saved?: SavedPage): Promise<unknown> {
     const key = this.#nextKey++
     const abort = new AbortController()

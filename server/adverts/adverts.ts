@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { type Advert, type AdvertSlot, advertSlots } from '#common/adverts.ts'
+import { type Advert, type AdvertSlot, advertScenes, advertSlots } from '#common/adverts.ts'
 import { readHttpUrl } from '#common/lenient.ts'
 import { inLanguage, type Language } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
@@ -8,27 +8,33 @@ import { WrittenPictures } from '#server/files/written-pictures.ts'
 
 const pictures = new WrittenPictures(new URL('pictures/', import.meta.url))
 
-const Written = z.strictObject({
-  id: z.string().regex(/^[\w-]+$/),
-  slot: z.enum(advertSlots),
-  title: WrittenText,
-  picture: pictures.Name,
-  /** A tap opens it. */
-  link: z
-    .url()
-    .refine(link => readHttpUrl(link) !== undefined, 'Adverts lead to http and https only')
-    .optional(),
-})
+const Written = z
+  .strictObject({
+    id: z.string().regex(/^[\w-]+$/),
+    slots: z.array(z.enum(advertSlots)),
+    title: WrittenText,
+    picture: pictures.Name.optional(),
+    scene: z.enum(advertScenes).optional(),
+    /** A tap opens it. */
+    link: z
+      .url()
+      .refine(link => readHttpUrl(link) !== undefined, 'Adverts lead to http and https only')
+      .optional(),
+  })
+  .refine(({ picture, scene }) => !picture !== !scene, 'An advert has either a picture or a scene')
+  .refine(({ scene, link }) => !scene || !link, 'A scene leads to what it is about')
+  .refine(({ scene, slots }) => !scene || !slots.includes('home_banner'), 'Among the posts there is only room for pictures')
 
 export const adverts = new WrittenFile(new URL('adverts.json', import.meta.url), z.array(Written))
 
 export async function advertsFor(app: App, slot: AdvertSlot, language: Language): Promise<Advert[]> {
-  const chosen = adverts.content(app.log).filter(advert => advert.slot === slot)
+  const chosen = adverts.content(app.log).filter(({ slots }) => slots.includes(slot))
   return Promise.all(
     chosen.map(async (advert, sortNo) => {
-      const [picture] = await pictures.offer(app, advert, [advert.picture])
-      const { id, title, link = '' } = advert
-      return { id, slot, title: inLanguage(title, language), imageUrl: picture?.imageUrl ?? '', linkUrl: link, sortNo }
+      const { id, title, scene, link = '' } = advert
+      const [picture] = await pictures.offer(app, advert, advert.picture ? [advert.picture] : [])
+      const shown = { id, slot, title: inLanguage(title, language), imageUrl: picture?.imageUrl ?? '', linkUrl: link, sortNo }
+      return scene ? { ...shown, scene } : shown
     }),
   )
 }

@@ -5,15 +5,27 @@ import { languageOf } from '#server/core/routes.ts'
 import { hasVip } from '#server/people/standing.ts'
 import { privacyOf } from '#server/users/privacy.ts'
 import { adverts, advertsFor } from './adverts.ts'
+import { beginWatch, cancelWatch, endWatch, watchTables } from './watches.ts'
 
-/** What the operator advertises, as it stands in `adverts.json`. */
+/** What the operator advertises, as it stands in `adverts.json`, and what people get for watching it. */
 export const advertising: Module = {
+  migrations: watchTables,
+  personal: ['advertWatches.accountId'],
   start: ({ log }) => void adverts.content(log),
   routes(route) {
-    route.free('GET /api/ads', z.object({ slot: z.enum(advertSlots) }), async ({ app, account, request, input }) => {
-      const { filterAd } = await privacyOf(app.db.read, account)
-      if (filterAd && (await hasVip(app.db.read, account, app.clock.now()))) return []
-      return advertsFor(app, input.slot, languageOf(request))
+    route.free('GET /api/ads', z.object({ slot: z.enum(advertSlots) }), async ({ app, account, request, input: { slot } }) => {
+      const { db, clock } = app
+      if (slot !== 'rewarded' && (await hasVip(db.read, account, clock.now()))) {
+        // Those in lists are filtered for VIPs until they say otherwise.
+        if (slot === 'splash' || (await privacyOf(db.read, account)).filterAd) return []
+      }
+      return advertsFor(app, slot, languageOf(request))
     })
+    const Watch = z.object({ playToken: z.uuid() })
+    route.on('POST /api/welfare/watch-ad/session', z.object({ rewardLine: z.enum(['COIN', 'EXP']) }), (tx, { account, input }) =>
+      beginWatch(tx, account, input.rewardLine),
+    )
+    route.on('POST /api/welfare/watch-ad/complete', Watch, (tx, { account, input }) => endWatch(tx, account, input.playToken))
+    route.on('POST /api/welfare/watch-ad/cancel', Watch, (tx, { account, input }) => cancelWatch(tx, account, input.playToken))
   },
 }

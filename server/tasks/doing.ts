@@ -64,7 +64,7 @@ function standingOf({ avatar, sign, gender, birthday, realName }: UserRow): Task
   return [...(avatar && sign && gender && birthday ? (['profile'] as const) : []), ...(realName ? (['realName'] as const) : [])]
 }
 
-/** Writes down how far the account is after this, and pays for it. */
+/** Writes down how far the account is after this, and pays for it. Answers what was credited. */
 export async function advance(tx: Tx, accountId: string, act = nothing): Promise<Step> {
   await takeAssetTurn(tx, accountId)
   const { owed, done } = await look(tx, accountId, tx.now, act)
@@ -75,8 +75,10 @@ export async function advance(tx: Tx, accountId: string, act = nothing): Promise
     .onConflict(known => known.column('accountId').doUpdateSet(row))
     .execute()
   // Experience may change the level, and whoever hears of that looks here again.
-  for (const reward of [...owed, ...done.rewards]) await pay(tx, { accountId, ...reward })
-  return done
+  for (const reward of owed) await pay(tx, { accountId, ...reward })
+  const rewards: Reward[] = []
+  for (const reward of done.rewards) rewards.push({ ...reward, amount: (await pay(tx, { accountId, ...reward })).amount })
+  return { ...done, rewards }
 }
 
 const pay = (tx: Tx, reward: Reward & { accountId: string }) =>

@@ -29,10 +29,10 @@ const Task = z
     /** A task card does it, as it always checks in. */
     byCard: z.boolean().default(false),
   })
-  .refine(({ kind, link }) => kind === 'checkIn' || link, 'Without a link, nobody finds where to do it')
+  .refine(({ kind, link }) => kind === 'checkIn' || kind === 'advert' || link, 'Without a link, nobody finds where to do it')
   .refine(
-    ({ kind, times }) => times === 1 || kind === 'comment' || kind === 'share',
-    'Only different posts can be commented and shared several times',
+    ({ kind, times }) => times === 1 || kind === 'comment' || kind === 'share' || kind === 'advert',
+    'Only comments, shared posts and adverts can count several times',
   )
   .refine(({ kind, byCard }) => !byCard || !isDoneOnce({ kind }), 'Who somebody is, no card can say')
 export type Task = z.output<typeof Task>

@@ -1,3 +1,5 @@
+import { startSplashes } from '#client/adverts/splash.ts'
+import { startSettling } from '#client/adverts/watch-advert.ts'
 import { watchForCalls } from '#client/calls/watch-for-calls.ts'
 import { lineOf } from '#client/chat/kinds/kinds.ts'
 import { openChatWith, openTeamChat } from '#client/chat/page/pages.ts'
@@ -18,6 +20,8 @@ export function startMainPageServices(): void {
   alerts.start()
   push.start()
   watchForCalls()
+  startSplashes()
+  startSettling()
   onNotificationTap(handleNotificationTap)
 }
 

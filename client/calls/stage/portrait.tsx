@@ -17,14 +17,7 @@ export const Portrait = observer(function Portrait({ call, person, onShown, chil
   return (
     <>
       {children}
-      {person.cameraOn && person.picture && (
-        <CallVideo
-          person={person}
-          isMirrored={person.isMe && call.own.facing === 'user'}
-          floats={!person.isMe && call.others.length === 1}
-          onShown={onShown}
-        />
-      )}
+      {person.cameraOn && person.picture && <CallVideo person={person} isMirrored={person.isMe && call.own.facing === 'user'} onShown={onShown} />}
     </>
   )
 })

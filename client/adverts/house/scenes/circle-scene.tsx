@@ -1,0 +1,93 @@
+import type { ReactNode } from 'react'
+import { texts } from '#ui/language.ts'
+import css from './circle-scene.module.css'
+
+const t = texts({
+  one: ['好美！', 'Beautiful!'],
+  two: ['在哪儿拍的？', 'Where is that?'],
+  three: ['下次叫上我', 'Take me along'],
+})
+
+const hair = ['#3b2a2a', '#2b2f3d', '#6b4226']
+const face = (who: number, shirt: string, ground: string): ReactNode => (
+  <svg viewBox="0 0 200 200" aria-hidden="true">
+    <rect width="200" height="200" fill={ground} />
+    {who !== 1 && <path d="M54 92Q50 40 100 38T146 92L152 170H48Z" fill={hair[who]} />}
+    <path d="M34 200Q38 146 82 140L100 148L118 140Q162 146 166 200Z" fill={shirt} />
+    <path d="M84 118h32v24q-16 16-32 0z" fill="#f0c3a4" />
+    <ellipse cx="100" cy="92" rx="36" ry="40" fill="#fbdcc4" />
+    <path d="M62 90Q54 44 100 44T138 90Q134 72 122 66Q92 78 76 68Q66 76 62 90z" fill={hair[who]} />
+    <circle cx="86" cy="96" r="4" fill="#3a2a24" />
+    <circle cx="114" cy="96" r="4" fill="#3a2a24" />
+    <path d="M90 112q10 9 20 0" stroke="#b35b4d" strokeWidth="3.600" fill="none" strokeLinecap="round" />
+  </svg>
+)
+
+/** The sun goes down behind the mountains, over the whole height of the screen. */
+export const Sunset = () => (
+  <svg className={css.sunset} viewBox="0 0 390 844" preserveAspectRatio="xMidYMid slice" aria-hidden="true">
+    <defs>
+      <linearGradient id="advert-sky" x1="0" y1="0" x2="0" y2="1">
+        <stop stopColor="#8ea6da" />
+        <stop offset=".24" stopColor="#cfc0e0" />
+        <stop offset=".42" stopColor="#fbd2bd" />
+        <stop offset=".6" stopColor="#fdeee0" />
+      </linearGradient>
+      <radialGradient id="advert-glow">
+        <stop stopColor="#fff3d0" />
+        <stop offset=".3" stopColor="#ffe2b4" stopOpacity=".85" />
+        <stop offset="1" stopColor="#ffd0a6" stopOpacity="0" />
+      </radialGradient>
+      {[
+        ['#b7bce0', '#e4cfd4'],
+        ['#8797ca', '#bdb9d6'],
+        ['#5b74ae', '#8e9dca'],
+        ['#385289', '#4a6299'],
+        ['#1d3261', '#162750'],
+      ].map(([top, foot], layer) => (
+        <linearGradient key={top} id={`advert-mountain${layer}`} x1="0" y1="0" x2="0" y2="1">
+          <stop stopColor={top} />
+          <stop offset=".5" stopColor={foot} />
+        </linearGradient>
+      ))}
+    </defs>
+    <rect width="390" height="844" fill="url(#advert-sky)" />
+    <g className={css.sun}>
+      <circle cx="262" cy="268" r="170" fill="url(#advert-glow)" />
+      <circle cx="262" cy="268" r="30" fill="#fffaf0" />
+    </g>
+    <path className={css.birds} d="M92 190q7-8 13 0q7-8 13 0M128 168q5-6 10 0q5-6 10 0M70 158q5-5 9 0q5-5 9 0" />
+    <path fill="url(#advert-mountain0)" d="M0 322Q34 326 62 346T112 338Q134 318 154 346T214 330Q246 302 276 308T338 316Q366 310 390 300V844H0z" />
+    <path fill="url(#advert-mountain1)" d="M0 388Q40 380 82 386T150 366Q178 368 222 370T306 384Q336 382 390 366V844H0z" />
+    <path fill="url(#advert-mountain2)" d="M0 424Q42 410 86 424T172 430Q208 414 248 430T318 448Q346 420 390 432V844H0z" />
+    <path fill="url(#advert-mountain3)" d="M0 502Q54 494 104 508T192 474Q236 462 284 478T390 478V844H0z" />
+    <path fill="url(#advert-mountain4)" d="M0 556Q46 574 88 558T168 584Q222 574 262 586T336 566Q366 558 390 566V844H0z" />
+  </svg>
+)
+
+const heart = <path d="M0 9C-12 1-13-5-9-9c3-3 7-2 9 2 2-4 6-5 9-2 4 4 3 10-9 18z" />
+
+/** What friends say to it. */
+export const CircleScene = () => (
+  <div className={css.scene}>
+    <svg className={css.hearts} viewBox="-60 -160 120 180" aria-hidden="true">
+      {[-22, 14, -4, 26, -30, 6].map((x, place) => (
+        <g key={x} transform={`translate(${x} ${-place * 6}) scale(${1.1 + (place % 3) * 0.3})`}>
+          <g style={{ animationDelay: `${900 + place * 420}ms` }}>{heart}</g>
+        </g>
+      ))}
+    </svg>
+    <p>
+      {face(0, '#fff6ef', '#f9b9a5')}
+      {t.one}
+    </p>
+    <p>
+      {face(1, '#2f5fa8', '#b9d5f5')}
+      {t.two}
+    </p>
+    <p>
+      {face(2, '#e9a23b', '#bfe0ba')}
+      {t.three}
+    </p>
+  </div>
+)

@@ -1,0 +1,51 @@
+import type { ReactNode } from 'react'
+import { lotteryPage } from '#client/lottery/pages.ts'
+import { mallPage } from '#client/mall/pages.ts'
+import { vipPage } from '#client/wallet/vip/pages.ts'
+import type { AdvertScene } from '#common/adverts.ts'
+import { session } from '#im/session.ts'
+import { texts } from '#ui/language.ts'
+import { openPage } from '#ui/navigation.tsx'
+import { CircleScene, Sunset } from './circle-scene.tsx'
+import { LotteryScene } from './lottery-scene.tsx'
+import { MallScene } from './mall-scene.tsx'
+import { SpiritScene } from './spirit-scene.tsx'
+import { VipScene } from './vip-scene.tsx'
+
+const t = texts({
+  mall: ['Tovrel商城', 'Tovrel Mall'],
+  toMall: ['去逛逛', 'Have a look'],
+  vip: ['VIP会员', 'Tovrel VIP'],
+  toVip: ['看看会员权益', 'See what VIPs get'],
+  spirit: ['聊天精灵', 'Chat spirits'],
+  toSpirit: ['去找好友聊聊', 'Write to a friend'],
+  lottery: ['幸运抽奖', 'Lucky draw'],
+  toLottery: ['去抽一次', 'Try your luck'],
+  circle: ['社区', 'Community'],
+  toCircle: ['去社区看看', 'See what is new'],
+})
+
+interface Scene {
+  /** What it is about. */
+  about: () => string
+  /** What the button says, and where it leads. */
+  invites: () => string
+  open: () => void
+  picture: ReactNode
+  /** Behind everything, where a colour is not enough. */
+  ground?: ReactNode
+}
+
+export const scenes: Record<AdvertScene, Scene> = {
+  mall: { about: () => t.mall, invites: () => t.toMall, open: () => void openPage(mallPage), picture: <MallScene /> },
+  vip: { about: () => t.vip, invites: () => t.toVip, open: () => void openPage(vipPage), picture: <VipScene /> },
+  spirit: { about: () => t.spirit, invites: () => t.toSpirit, open: () => session.showTab('chats'), picture: <SpiritScene /> },
+  lottery: { about: () => t.lottery, invites: () => t.toLottery, open: () => void openPage(lotteryPage), picture: <LotteryScene /> },
+  circle: {
+    about: () => t.circle,
+    invites: () => t.toCircle,
+    open: () => session.showTab('community'),
+    picture: <CircleScene />,
+    ground: <Sunset />,
+  },
+}

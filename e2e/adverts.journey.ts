@@ -1,0 +1,39 @@
+import { expect, test } from './tovrel.ts'
+
+test('whoever comes back after a while sees an advert, with their chats beneath it; VIPs see none', async ({ tovrel, person }) => {
+  const anna = await person()
+  await anna.joinTovrel()
+  const prepared = () => anna.page.evaluate(() => JSON.parse(localStorage.splash_adverts ?? '[]').length)
+  const comeBackAfter = async (minutes: number) => {
+    await anna.page.goto('about:blank')
+    await anna.page.clock.install({ time: Date.now() + minutes * 60_000 })
+    await anna.page.goto(tovrel.url)
+  }
+  const skip = anna.screen.getByRole('button', { name: '跳过' })
+  await expect.poll(prepared).toBeGreaterThan(0)
+  await comeBackAfter(11)
+  await skip.click()
+  await anna.tab('聊天').waitFor()
+
+  await tovrel.admin('vip', anna.phone, '30')
+  await expect.poll(prepared).toBe(0)
+  await comeBackAfter(22)
+  await anna.tab('聊天').click()
+})
+
+test('an advert that was seen to its end brings Pevo, and one that was closed before brings none', async ({ person }) => {
+  const anna = await person()
+  await anna.joinTovrel()
+  const button = (name: string | RegExp) => anna.screen.getByRole('button', { name })
+  await anna.tab('个人中心').click()
+  await button('福利专区').click()
+  await anna.screen.getByText('Pevo任务').click()
+  await button('去看看').click()
+  await button(/秒后得奖励/).click()
+  await anna.isTold('广告没看完，看完才能领奖励')
+
+  await button('去看看').click()
+  await anna.isTold('看完了，获得 2 奖励')
+  await button('关闭').click()
+  await expect(anna.screen.getByText('今日 1/3 次')).toBeVisible()
+})

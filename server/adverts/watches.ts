@@ -1,0 +1,86 @@
+import { randomUUID } from 'node:crypto'
+import type { Asset } from '#common/ledger.ts'
+import type { Tx } from '#server/core/database.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { createTable, type Migrations } from '#server/core/tables.ts'
+import { takeAssetTurn } from '#server/ledger/ledger.ts'
+import { advance } from '#server/tasks/doing.ts'
+import { count, type Progress } from '#server/tasks/progress.ts'
+import type { Task } from '#server/tasks/tasks.ts'
+
+/** The last advert that somebody has watched, or watches now, for each thing that it can bring: whoever begins another one ends it. */
+interface AdvertWatchRow {
+  accountId: string
+  line: Asset
+  token: string
+  startedAt: number
+  /** Null until it was watched. */
+  earned: number | null
+}
+
+declare module '#server/core/database.ts' {
+  interface Tables {
+    advertWatches: AdvertWatchRow
+  }
+}
+
+export const watchTables: Migrations = {
+  'advert watches': db =>
+    createTable(
+      db,
+      'advertWatches',
+      { accountId: 'text', line: 'text', token: 'text', startedAt: 'number', earned: 'number?' },
+      { key: ['accountId', 'line'], clustered: true },
+    ),
+}
+
+/** In seconds. */
+const watchTime = 15
+/** Another server may end what this one has begun, and its clock be a little behind. */
+const clocksDiffer = 1000
+const countsWithin = 10 * 60_000
+
+const watched = (line: Asset, token: string) => (progress: Progress, tasks: readonly Task[]) =>
+  count(
+    progress,
+    tasks.filter(task => task.line === line),
+    'advert',
+    token,
+  )
+
+/** Nobody watches an advert for nothing: when the day's have been watched, this refuses. */
+export async function beginWatch(tx: Tx, accountId: string, line: Asset): Promise<{ playToken: string; minWatchSeconds: number }> {
+  const token = randomUUID()
+  await advance(tx, accountId, (progress, tasks) =>
+    watched(line, token)(progress, tasks).rewards.length > 0
+      ? { progress, rewards: [] }
+      : refuse(['今天的广告已经看完了，明天再来', 'You have watched all of today’s adverts. See you tomorrow!']),
+  )
+  const watch = { token, startedAt: tx.now, earned: null }
+  await tx
+    .insertInto('advertWatches')
+    .values({ accountId, line, ...watch })
+    .onConflict(known => known.columns(['accountId', 'line']).doUpdateSet(watch))
+    .execute()
+  return { playToken: token, minWatchSeconds: watchTime }
+}
+
+/** The only guard of the reward: the app says that it has shown the advert, and may be any program. */
+export async function endWatch(tx: Tx, accountId: string, token: string): Promise<{ amount: number }> {
+  await takeAssetTurn(tx, accountId)
+  const watch = await tx.selectFrom('advertWatches').selectAll().where('accountId', '=', accountId).where('token', '=', token).executeTakeFirst()
+  if (watch?.earned != null) return { amount: watch.earned }
+  const watchedFor = watch ? tx.now - watch.startedAt : Number.POSITIVE_INFINITY
+  if (!watch || watchedFor > countsWithin)
+    return refuse(['这次观看已经失效，请重新观看', 'This advert does not count any more. Please watch another one.'])
+  if (watchedFor < watchTime * 1000 - clocksDiffer) refuse(['广告没看完，看完才能领奖励', 'The advert is not over yet'])
+  const { rewards } = await advance(tx, accountId, watched(watch.line, token))
+  const earned = rewards.reduce((sum, { amount }) => sum + amount, 0)
+  await tx.updateTable('advertWatches').set({ earned }).where('accountId', '=', accountId).where('token', '=', token).execute()
+  return { amount: earned }
+}
+
+/** Of an advert that was watched, this changes nothing. */
+export async function cancelWatch(tx: Tx, accountId: string, token: string): Promise<void> {
+  await tx.deleteFrom('advertWatches').where('accountId', '=', accountId).where('token', '=', token).where('earned', 'is', null).execute()
+}
