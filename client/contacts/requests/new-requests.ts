@@ -1,7 +1,7 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { succeeded } from '#common/im/codes.ts'
 import { imLimits } from '#common/im/limits.ts'
-import type { TeamJoinAction } from '#common/im/records.ts'
+import { JoinActionStatus, JoinActionType, type TeamJoinAction } from '#common/im/records.ts'
 import { readInt } from '#common/lenient.ts'
 import { im } from '#im/sdk/im.ts'
 import { session } from '#im/session.ts'
@@ -10,8 +10,13 @@ import { stored } from '#platform/storage.ts'
 const teamReadTime = 'team_application_read_time'
 const readUpTo = () => readInt(stored.text(teamReadTime))
 
-/** It came after the list of teams was looked at the last time. */
-export const isNewAction = ({ timestamp }: TeamJoinAction): boolean => timestamp > readUpTo()
+/** Applications and invitations; the others tell how one was answered. */
+export const wantsAnswer = ({ actionType }: TeamJoinAction): boolean =>
+  actionType === JoinActionType.application || actionType === JoinActionType.invitation
+
+/** It came after the list of teams was looked at the last time, and nobody has answered it since. */
+export const isNewAction = (action: TeamJoinAction): boolean =>
+  action.timestamp > readUpTo() && (action.actionStatus === JoinActionStatus.open || !wantsAnswer(action))
 
 /** How many requests wait to be looked at, for the badges. */
 export class NewRequests {

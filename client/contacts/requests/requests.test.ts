@@ -64,10 +64,11 @@ test('a refused acceptance changes nothing', async () => {
 })
 
 const [open, agreed, rejected, expired] = [0, 1, 2, 3]
-test('whatever has come since the last look counts as new, also a refusal, and what came while nobody was connected', async () => {
+test('what has come since the last look and has no answer yet counts as new, also a refusal, and what came while nobody was connected', async () => {
   // By the clock of the service, which is ahead of the phone's.
   const now = Date.now() + 60_000
-  const infos = [rejected, open].map(actionStatus => ({ actionStatus, timestamp: now }))
+  const invitations = [rejected, open].map(actionStatus => ({ actionType: 2, actionStatus, timestamp: now }))
+  const infos = [...invitations, { actionType: 3, actionStatus: open, timestamp: now }]
   const im = fakeIm({ answers: { getTeamJoinActionInfoList: { code: -1 }, getAddApplicationUnreadCount: { code: -1 } } })
   const { answers, tell } = im
   const requests = new NewRequests(im)
@@ -78,7 +79,7 @@ test('whatever has come since the last look counts as new, also a refusal, and w
   await vi.waitFor(() => expect([requests.friends, requests.teams]).toEqual([3, 2]))
   await requests.markRead()
   expect(requests.count).toBe(0)
-  infos.unshift({ actionStatus: open, timestamp: now + 1 })
+  infos.unshift({ actionType: 2, actionStatus: open, timestamp: now + 1 })
   tell('onReceiveTeamJoinActionInfo', { action: infos[0] as TeamJoinAction })
   await vi.waitFor(() => expect([requests.friends, requests.teams]).toEqual([0, 1]))
 })

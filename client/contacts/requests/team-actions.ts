@@ -8,6 +8,7 @@ import { im } from '#im/sdk/im.ts'
 import { PagedList } from '#ui/paged-list.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 import { Answering } from './answering.ts'
+import { newRequests } from './new-requests.ts'
 import { foldRequests, type RequestEntry } from './request-entries.ts'
 import { notAnsweredText, t } from './requests-texts.ts'
 
@@ -70,6 +71,7 @@ export class TeamActions {
       showAppToast(problem ? t[problem.text] : notAnsweredText(code))
       if (problem?.isOver) this.settle(action, JoinActionStatus.expired)
     })
+    newRequests.refresh()
   }
 
   async clear(): Promise<void> {

@@ -1,7 +1,7 @@
 import { UsersRound } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { JoinActionStatus, JoinActionType, type TeamJoinAction } from '#common/im/records.ts'
-import { isNewAction } from './new-requests.ts'
+import { isNewAction, wantsAnswer } from './new-requests.ts'
 import { AnswerButtons, RequestCard, Result } from './request-card.tsx'
 import type { RequestEntry } from './request-entries.ts'
 import { RequestTab } from './request-tab.tsx'
@@ -26,7 +26,6 @@ export const TeamTab = observer(function TeamTab({ model }: { model: TeamActions
 const TeamRequest = observer(function TeamRequest({ entry, model }: { entry: RequestEntry<TeamJoinAction>; model: TeamActions }) {
   const { latest, older } = entry
   const { actionType, actionStatus, operatorAccountId, serverId, teamId, timestamp, postscript } = latest
-  const wantsAnswer = actionType === JoinActionType.application || actionType === JoinActionType.invitation
   return (
     <RequestCard
       accountId={operatorAccountId}
@@ -35,7 +34,7 @@ const TeamRequest = observer(function TeamRequest({ entry, model }: { entry: Req
       what={t[whats[actionType]] + model.teamName(teamId)}
       postscript={postscript}
     >
-      {!wantsAnswer ? null : actionStatus === JoinActionStatus.open ? (
+      {!wantsAnswer(latest) ? null : actionStatus === JoinActionStatus.open ? (
         <AnswerButtons busy={model.answering.key === serverId} onAnswer={agrees => void model.answer(latest, agrees)} />
       ) : actionStatus === JoinActionStatus.agreed ? (
         <Result agreed text={t.accepted} />
