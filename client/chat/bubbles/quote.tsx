@@ -3,11 +3,8 @@ import { useEffect } from 'react'
 import type { ChatActions } from '#client/chat/chat-actions.ts'
 import { lineOf } from '#client/chat/kinds/kinds.ts'
 import { isRevoked } from '#client/chat/kinds/revoked.ts'
-import { referredMessages } from '#client/chat/messages/referred-messages.ts'
+import { referredMessages, replyReferenceOf } from '#client/chat/messages/referred-messages.ts'
 import { isAiAccount, speakerOf } from '#common/ai.ts'
-import type { ConversationType, MessageRef } from '#common/im/records.ts'
-import { readInt, readRecord, readText } from '#common/lenient.ts'
-import { readExtension } from '#im/sdk/message-extension.ts'
 import type { Message } from '#im/sdk/types.ts'
 import { texts } from '#ui/language.ts'
 import css from './quote.module.css'
@@ -33,19 +30,3 @@ export const Quote = observer(function Quote({ message, chat }: { message: Messa
     </button>
   )
 })
-
-/** What a message answers. Other apps write it into the extension. */
-function replyReferenceOf(message: Message): MessageRef | undefined {
-  const { threadReply } = message
-  if (threadReply?.messageClientId) return threadReply
-  const { idClient, idServer, from, receiverId, to, scene, time } = readRecord(readExtension(message).yxReplyMsg)
-  if (!readText(idClient)) return undefined
-  return {
-    messageClientId: readText(idClient),
-    messageServerId: readText(idServer),
-    senderId: readText(from),
-    receiverId: readText(receiverId) || readText(to),
-    conversationType: ([1, 2, 3].includes(scene as number) ? scene : 1) as ConversationType,
-    createTime: readInt(time),
-  }
-}

@@ -120,8 +120,8 @@ test('blanks and texts that are too long are not sent, and stay', async () => {
 
 test('what was taken back can be written again, people named in it included', () => {
   const { input } = setUp()
-  input.writeAgain({ text: '[大笑]@Ann ', mentions: { ann: { text: '@Ann ', segments: [{ start: 4, end: 8, broken: false }] } } }, asked)
-  expect([input.text, input.replyTarget]).toEqual(['😀@Ann ', asked])
+  input.writeAgain({ text: '[大笑]@Ann ', mentions: { ann: { text: '@Ann ', segments: [{ start: 4, end: 8, broken: false }] } } })
+  expect(input.text).toBe('😀@Ann ')
   input.deleteBack()
   expect([input.text, input.mentions]).toEqual(['😀', {}])
   input.deleteBack()

@@ -145,10 +145,10 @@ export class InputModel {
     if (message) this.field?.focus()
   }
 
-  /** Takes up again what was sent before, as the answer that it was. */
-  writeAgain(written: Written, replied: Answerable | undefined): void {
+  /** Takes up again what was sent before. */
+  writeAgain(written: Written): void {
     this.putBack(written)
-    this.answer(replied)
+    this.answer(undefined)
     this.field?.focus()
   }
 

@@ -21,7 +21,7 @@ export const RevokedView = observer(function RevokedView({ message, chat }: View
     <>
       {revoked.line(message)}
       {chat && written && over !== until && (
-        <button type="button" className={css.again} onClick={() => writeAgain(chat, written)}>
+        <button type="button" className={css.again} onClick={() => void writeAgain(chat, written)}>
           {t.writeAgain}
         </button>
       )}

@@ -1,7 +1,9 @@
 import { makeAutoObservable, observableShallow, runInAction } from 'mobx'
 import { succeeded } from '#common/im/codes.ts'
-import type { MessageRef } from '#common/im/records.ts'
+import type { ConversationType, MessageRef } from '#common/im/records.ts'
+import { readInt, readRecord, readText } from '#common/lenient.ts'
 import { im } from '#im/sdk/im.ts'
+import { readExtension } from '#im/sdk/message-extension.ts'
 import type { Im, Message } from '#im/sdk/types.ts'
 import { session } from '#im/session.ts'
 
@@ -65,3 +67,19 @@ export class ReferredMessages {
 export const referredMessages = new ReferredMessages()
 session.onStart(() => referredMessages.start())
 session.onReset(() => referredMessages.reset())
+
+/** What a message answers. Other apps write it into the extension. */
+export function replyReferenceOf(message: Message): MessageRef | undefined {
+  const { threadReply } = message
+  if (threadReply?.messageClientId) return threadReply
+  const { idClient, idServer, from, receiverId, to, scene, time } = readRecord(readExtension(message).yxReplyMsg)
+  if (!readText(idClient)) return undefined
+  return {
+    messageClientId: readText(idClient),
+    messageServerId: readText(idServer),
+    senderId: readText(from),
+    receiverId: readText(receiverId) || readText(to),
+    conversationType: ([1, 2, 3].includes(scene as number) ? scene : 1) as ConversationType,
+    createTime: readInt(time),
+  }
+}

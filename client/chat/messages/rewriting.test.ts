@@ -1,7 +1,9 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import type { ChatActions } from '#client/chat/chat-actions.ts'
 import { isRevoked } from '#client/chat/kinds/revoked.ts'
+import { im } from '#im/sdk/im.ts'
 import type { Message } from '#im/sdk/types.ts'
-import { revokedExtension, rewritable } from './rewriting.ts'
+import { type Rewritable, revokedExtension, rewritable, writeAgain } from './rewriting.ts'
 
 const message = (fields: Partial<Message>) => ({ isSelf: true, messageType: 0, text: '', createTime: 1000, ...fields }) as Message
 const placeholder = (original: Message, own = true) => message({ text: '此消息已撤回', localExtension: revokedExtension(original, own, 5000) })
@@ -10,7 +12,8 @@ test('what was typed can be written again for two minutes', () => {
   const mentions = { ann: { text: '@Ann ', segments: [{ start: 0, end: 4, broken: false }] } }
   const serverExtension = JSON.stringify({ yxAitMsg: mentions, yxReplyMsg: { idClient: 'asked' } })
   const revoked = placeholder(message({ text: '@Ann hello', serverExtension }))
-  expect(rewritable(revoked, 124_999)).toEqual({ text: '@Ann hello', title: undefined, mentions, replyMsgId: 'asked', until: 125_000 })
+  const replied = expect.objectContaining({ messageClientId: 'asked' })
+  expect(rewritable(revoked, 124_999)).toEqual({ text: '@Ann hello', title: undefined, mentions, replied, until: 125_000 })
   expect(rewritable(revoked, 125_000)).toBeUndefined()
 
   const titled = placeholder(message({ messageType: 100, text: 'T', attachment: { type: 102, data: { title: 'T', body: 'B' } } }))
@@ -23,4 +26,14 @@ test('pictures and messages of others leave nothing to write again', () => {
     expect(rewritable(revoked, 5000)).toBeUndefined()
   }
   expect(isRevoked(message({ localExtension: 'no json' }))).toBe(false)
+})
+
+test('an answer that is written again stays one, wherever the message that it answers stands', async () => {
+  const asked = message({ messageClientId: 'asked' })
+  const getMessagesByRefs = vi.spyOn(im, 'getMessagesByRefs').mockResolvedValue({ code: 0, data: [asked] })
+  const input = { writeAgain: vi.fn(), answer: vi.fn() }
+  const written = rewritable(placeholder(message({ text: 'hello', threadReply: asked })), 5000) as Rewritable
+  await writeAgain({ input } as unknown as ChatActions, written)
+  expect(getMessagesByRefs).toHaveBeenCalledWith([asked])
+  expect(input.answer).toHaveBeenCalledWith(asked)
 })

@@ -4,10 +4,11 @@ import { isRevoked, revokedKey } from '#client/chat/kinds/revoked.ts'
 import { type TitledText, titledTextOf } from '#client/chat/kinds/titled-text.ts'
 import { type Mentions, readMentions } from '#client/chat/rich-text/mentions.ts'
 import { imLimits } from '#common/im/limits.ts'
-import { MessageType } from '#common/im/records.ts'
+import { type MessageRef, MessageType } from '#common/im/records.ts'
 import { readInt, readJsonRecord, readRecord, readText } from '#common/lenient.ts'
+import { im } from '#im/sdk/im.ts'
 import type { Message } from '#im/sdk/types.ts'
-import { referredMessages } from './referred-messages.ts'
+import { replyReferenceOf } from './referred-messages.ts'
 
 /**
  * A message that was taken back leaves a placeholder, which exists on this device only. The sender's
@@ -18,7 +19,8 @@ const contentKey = 'message/revokeMsgContent'
 
 interface RevokedContent {
   reeditMessage: string | null
-  replyMsgId: string | null
+  /** The message that it answered. */
+  replied: MessageRef | null
   aitContactsModel: Mentions | null
   multiLineMessage: TitledText | null
   revokeTime: number
@@ -33,10 +35,10 @@ function contentOf(message: Message, now: number): RevokedContent | null {
   const text = message.messageType === MessageType.text ? message.text : ''
   const titled = titledTextOf(message)
   if (!text && !titled) return null
-  const { yxAitMsg, yxReplyMsg } = readJsonRecord(message.serverExtension)
+  const { yxAitMsg } = readJsonRecord(message.serverExtension)
   return {
     reeditMessage: text || null,
-    replyMsgId: message.threadReply?.messageClientId || readText(readRecord(yxReplyMsg).idClient) || null,
+    replied: replyReferenceOf(message) ?? null,
     aitContactsModel: yxAitMsg ? readMentions(yxAitMsg) : null,
     multiLineMessage: titled ?? null,
     revokeTime: now,
@@ -44,24 +46,25 @@ function contentOf(message: Message, now: number): RevokedContent | null {
 }
 
 export interface Rewritable extends Written {
-  replyMsgId: string
+  replied: MessageRef | undefined
   until: number
 }
 
 /** What my placeholder remembers, as long as it may be written again. */
 export function rewritable(message: Message, now = Date.now()): Rewritable | undefined {
   if (!message.isSelf || !isRevoked(message)) return undefined
-  const { reeditMessage, replyMsgId, aitContactsModel, multiLineMessage, revokeTime } = readRecord(readJsonRecord(message.localExtension)[contentKey])
+  const { reeditMessage, replied, aitContactsModel, multiLineMessage, revokeTime } = readRecord(readJsonRecord(message.localExtension)[contentKey])
   const { title, body } = readRecord(multiLineMessage)
   const text = readText(reeditMessage) || readText(body)
   if (!text && !readText(title)) return undefined
   const until = readInt(revokeTime, message.createTime) + imLimits.revokeWithin
   if (now >= until) return undefined
-  return { text, title: readText(title) || undefined, mentions: readMentions(aitContactsModel), replyMsgId: readText(replyMsgId), until }
+  return { text, title: readText(title) || undefined, mentions: readMentions(aitContactsModel), replied: (replied as MessageRef) ?? undefined, until }
 }
 
-/** Puts it back into the input bar, with the message that it answered. */
-export function writeAgain({ input, pages }: ChatActions, written: Rewritable): void {
-  const quoted = referredMessages.found.get(written.replyMsgId)
-  input.writeAgain(written, pages.find(written.replyMsgId) ?? (quoted === 'gone' ? undefined : quoted))
+/** Puts it back into the input bar, then the message that it answered, however far up that stands. */
+export async function writeAgain({ input }: ChatActions, written: Rewritable): Promise<void> {
+  input.writeAgain(written)
+  const { data = [] } = written.replied ? await im.getMessagesByRefs([written.replied]) : {}
+  if (data[0]) input.answer(data[0])
 }
