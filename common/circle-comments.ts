@@ -8,7 +8,8 @@ export interface CircleComment {
   content: string
   stickerId?: string
   stickerUrl?: string
-  /** Whom it answers, when that is another reply. */
+  /** Which one it answers, and whom. */
+  replyToCommentId?: string
   replyTo?: User
   createTime: string
   /** Of a comment on the post itself: the first that were answered below it, and the one that somebody came for. */

@@ -287,6 +287,18 @@ test('comments stand in threads, tell whom they concern, and go with what was an
   expect(await get(anna, 'notifications/unread-count')).toEqual({ unreadCount: 0 })
 })
 
+test('an answer still says whom it answered when that comment is gone', async () => {
+  const [anna, ben] = [await server.account(), await server.account()]
+  const { id: postId } = await publish(anna)
+  const say = async (account: TestAccount, replyToCommentId?: string) =>
+    (await account.post<CircleComment>('/api/circle/comments', { postId, content: '真美', replyToCommentId })).data?.id
+  const answered = await say(ben, await say(anna))
+  await say(anna, answered)
+  await ben.delete(`/api/circle/comments/${answered}`)
+  const { list } = await get<ListPage<CircleComment>>(anna, `posts/${postId}/comments`)
+  expect(list[0]?.replies).toMatchObject([{ replyToCommentId: answered, replyTo: { accountId: ben.id } }])
+})
+
 test('what cannot be published or said is refused in a sentence', async () => {
   const [anna, ben] = [await server.account(), await server.account()]
   const teamId = await server.team(ben)

@@ -58,6 +58,8 @@ export interface CommentRow {
   threadId: number | null
   /** Which one it answers. */
   replyTo: number | null
+  /** Who wrote that one, which may be gone. */
+  replyToAccount: string | null
   authorId: string
   content: string
   stickerId: string | null
@@ -203,4 +205,9 @@ export const circleTables: Migrations = {
   },
   'posts of a day': db => addColumns(db, 'postAuthors', { firstPost: { default: 0 }, day: { default: '' }, postsThatDay: { default: 0 } }),
   'drafts of comments': db => addColumns(db, 'comments', { draftId: 'text?' }),
+  'whom comments answer': async db => {
+    await addColumns(db, 'comments', { replyToAccount: 'text?' })
+    await sql`update comments set "replyToAccount" = (select "authorId" from comments as answered where answered.id = comments."replyTo")
+      where "replyTo" is not null`.execute(db)
+  },
 }

@@ -12,7 +12,7 @@ import { texts } from '#ui/language.ts'
 import { useLongPress } from '#ui/long-press.ts'
 import { formatTimeAgo } from '#ui/time.ts'
 import css from './comment-sheet.module.css'
-import type { Comments } from './comments.ts'
+import { type Comments, inOrderOfAnswers } from './comments.ts'
 import { StickerPicture } from './sticker-picture.tsx'
 
 const t = texts({
@@ -40,9 +40,7 @@ export const CommentThread = observer(function CommentThread({ thread, comments 
   const place = useInView(isSought)
   return (
     <article className={css.thread}>
-      <button type="button" aria-label={people.nameOf(author.accountId)} onClick={() => openPostsOf(author.accountId)}>
-        <PersonAvatar accountId={author.accountId} size={36} />
-      </button>
+      <AuthorAvatar accountId={author.accountId} size={36} />
       <div>
         <div ref={place} className={css.comment} data-sought={isSought || undefined} {...hold}>
           <header>
@@ -57,7 +55,7 @@ export const CommentThread = observer(function CommentThread({ thread, comments 
         </div>
         {replies.length > 0 && (
           <div className={css.replies}>
-            {replies.map(reply => (
+            {inOrderOfAnswers(replies).map(reply => (
               <Reply key={reply.id} reply={reply} thread={thread} comments={comments} />
             ))}
             {nextReplies && (
@@ -69,6 +67,15 @@ export const CommentThread = observer(function CommentThread({ thread, comments 
         )}
       </div>
     </article>
+  )
+})
+
+/** Leads to what they have posted. */
+const AuthorAvatar = observer(function AuthorAvatar({ accountId, size }: { accountId: string; size: number }) {
+  return (
+    <button type="button" aria-label={people.nameOf(accountId)} onClick={() => openPostsOf(accountId)}>
+      <PersonAvatar accountId={accountId} size={size} />
+    </button>
   )
 })
 
@@ -91,20 +98,25 @@ const Reply = observer(function Reply({ reply, thread, comments }: ReplyProps) {
   const { author, replyTo = thread.author, content, stickerUrl, createTime } = reply
   const hold = useLongPress(author.accountId === session.accountId ? () => void askToDelete(reply, comments) : undefined)
   return (
-    <div ref={place} className={css.comment} data-sought={isSought || undefined} {...hold}>
-      <p>
-        <b>{people.nameOf(author.accountId)}</b>
-        {t.answers}
-        <i>{people.nameOf(replyTo.accountId)}</i>
-        {content && ` · ${content}`}
-      </p>
-      {stickerUrl && <StickerPicture url={stickerUrl} size={80} />}
-      <footer>
-        <time>{formatTimeAgo(Date.parse(createTime))}</time>
-        <button type="button" className={css.reply} onClick={() => comments.answer(reply)}>
-          {t.reply}
-        </button>
-      </footer>
+    <div className={css.answer}>
+      <AuthorAvatar accountId={author.accountId} size={24} />
+      <div ref={place} className={css.comment} data-sought={isSought || undefined} {...hold}>
+        <p>
+          <b>
+            <VipNameText accountId={author.accountId} />
+          </b>
+          {t.answers}
+          <i>{people.nameOf(replyTo.accountId)}</i>
+          {content && ` · ${content}`}
+        </p>
+        {stickerUrl && <StickerPicture url={stickerUrl} size={80} />}
+        <footer>
+          <time>{formatTimeAgo(Date.parse(createTime))}</time>
+          <button type="button" className={css.reply} onClick={() => comments.answer(reply)}>
+            {t.reply}
+          </button>
+        </footer>
+      </div>
     </div>
   )
 })

@@ -113,7 +113,7 @@ export class Comments {
     people.keep(peopleAmong(data.list))
     const withMore = (thread: CircleComment) => {
       const replies = new Map([...thread.replies, ...data.list].map(reply => [reply.id, reply]))
-      return { ...thread, replies: [...replies.values()].sort((a, b) => Number(a.id) - Number(b.id)), nextReplies: data.next }
+      return { ...thread, replies: [...replies.values()], nextReplies: data.next }
     }
     runInAction(() => this.list.replace(this.list.items.map(thread => (thread.id === commentId ? withMore(thread) : thread))))
   }
@@ -185,3 +185,23 @@ export class Comments {
 
 const peopleIn = ({ author, replyTo }: CircleComment): User[] => (replyTo ? [author, replyTo] : [author])
 const peopleAmong = (threads: readonly CircleComment[]): User[] => threads.flatMap(thread => [thread, ...thread.replies]).flatMap(peopleIn)
+
+/** Each reply is followed by those that answer it. */
+export function inOrderOfAnswers(replies: readonly CircleComment[]): CircleComment[] {
+  const known = new Set(replies.map(({ id }) => id))
+  const answers = new Map<string | undefined, CircleComment[]>()
+  for (const reply of replies.toSorted((a, b) => Number(b.id) - Number(a.id))) {
+    // What it answers may be gone.
+    const above = known.has(reply.replyToCommentId ?? '') ? reply.replyToCommentId : undefined
+    const beside = answers.get(above)
+    if (beside) beside.push(reply)
+    else answers.set(above, [reply])
+  }
+  const ordered: CircleComment[] = []
+  for (const next = answers.get(undefined) ?? []; next.length > 0; ) {
+    const reply = next.pop() as CircleComment
+    ordered.push(reply)
+    next.push(...(answers.get(reply.id) ?? []))
+  }
+  return ordered
+}
