@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { language } from './language.ts'
-import { formatConversationTime, formatDay, formatTimeAgo } from './time.ts'
+import { formatConversationTime, formatDay, formatDayAndClock, formatTimeAgo } from './time.ts'
 
 const now = new Date(2026, 2, 7, 12)
 beforeEach(() => language.choose('zh'))
@@ -24,4 +24,12 @@ test.each([
   expect([formatTimeAgo(date.getTime(), now), formatDay(date.getTime(), now)]).toEqual([ago, day])
   language.choose('en')
   expect(formatDay(date.getTime(), now)).toBe(englishDay)
+})
+
+test.each([
+  [new Date(2026, 2, 1, 11), '6 天前'],
+  [new Date(2026, 1, 7, 9, 5), '02-07 09:05'],
+  [new Date(2025, 11, 31, 9, 5), '2025-12-31'],
+])('an older post tells when it was written: %s is %s', (date, text) => {
+  expect(formatTimeAgo(date.getTime(), now, formatDayAndClock)).toBe(text)
 })

@@ -30,8 +30,8 @@ export function formatConversationTime(time: number | undefined, now = new Date(
   return date.getFullYear() === now.getFullYear() ? day : `${two(date.getFullYear() % 100)}-${day}`
 }
 
-/** How long ago something was said or done; from a week on, its day. */
-export function formatTimeAgo(time: number, now = new Date()): string {
+/** How long ago something was said or done; from a week on, its day, or what `older` says. */
+export function formatTimeAgo(time: number, now = new Date(), older = formatDay): string {
   const minutes = Math.floor((now.getTime() - time) / 60_000)
   if (minutes < 1) return t.justNow
   if (minutes < 60) return t.minutesAgo(minutes)
@@ -39,7 +39,13 @@ export function formatTimeAgo(time: number, now = new Date()): string {
   if (hours < 24) return t.hoursAgo(hours)
   const days = Math.floor(hours / 24)
   if (days === 1) return t.yesterday
-  return days < 7 ? t.daysAgo(days) : formatDay(time, now)
+  return days < 7 ? t.daysAgo(days) : older(time, now)
+}
+
+/** "03-07 14:05" in this year, "2025-03-07" before it. */
+export function formatDayAndClock(time: number, now = new Date()): string {
+  const exact = formatExactTime(time)
+  return new Date(time).getFullYear() === now.getFullYear() ? exact.slice(5, 16) : exact.slice(0, 10)
 }
 
 /** The day that things are listed under: "今天", "昨天", "3 月 7 日", "2025 年 3 月 7 日". */

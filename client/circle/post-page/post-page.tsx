@@ -34,11 +34,11 @@ export default observer(function PostPage({ postId, ...opened }: PostPageProps) 
 
 const WholePost = observer(function WholePost({ post, openComments: comes, focusCommentId }: { post: CirclePost } & Omit<PostPageProps, 'postId'>) {
   const page = usePage()
-  // What the person did not want to see before is shown to them here, where they came on purpose.
+  // What the person did not want to see before is shown to them here, where they came on purpose, until they say so again.
   useEffect(
     () =>
       reaction(
-        () => posts.isGone(post),
+        () => posts.isDeleted(post) || posts.timesUnwanted(post),
         isGone => {
           if (!isGone) return
           showAppToast(posts.isDeleted(post) ? t.deleted : t.unwanted)

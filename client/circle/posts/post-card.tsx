@@ -13,7 +13,7 @@ import { VipNameText } from '#im/people/vip-name-text.tsx'
 import { IconButton } from '#ui/button.tsx'
 import { Chip, Chips } from '#ui/chip.tsx'
 import { texts } from '#ui/language.ts'
-import { formatTimeAgo } from '#ui/time.ts'
+import { formatDayAndClock, formatTimeAgo } from '#ui/time.ts'
 import { formatCount } from './counts.ts'
 import { flip } from './post-actions.ts'
 import css from './post-card.module.css'
@@ -61,7 +61,7 @@ export const PostCard = observer(function PostCard({ post, place = 'feed', tags 
                 </>
               )}
             </span>
-            <time>{formatTimeAgo(Date.parse(createTime))}</time>
+            <time>{formatTimeAgo(Date.parse(createTime), undefined, formatDayAndClock)}</time>
           </span>
         </button>
         {hasMenu(post, place) && (

@@ -11,7 +11,8 @@ class Posts {
   /** What stands within a post never changes by itself. */
   readonly #known = new Map<string, CirclePost>()
   readonly #deleted = observable.set<string>()
-  readonly #unwanted = observable.set<string>()
+  /** How often the person has said so. */
+  readonly #unwanted = observable.map<string, number>()
 
   constructor() {
     makeAutoObservable(this)
@@ -42,13 +43,12 @@ class Posts {
   }
 
   /** The person does not want to see it among others. */
-  isUnwanted({ id }: Pick<CirclePost, 'id'>): boolean {
-    return this.#unwanted.has(id)
+  isUnwanted(post: Pick<CirclePost, 'id'>): boolean {
+    return this.timesUnwanted(post) > 0
   }
 
-  /** From wherever people look around. */
-  isGone(post: Pick<CirclePost, 'id'>): boolean {
-    return this.isDeleted(post) || this.isUnwanted(post)
+  timesUnwanted({ id }: Pick<CirclePost, 'id'>): number {
+    return this.#unwanted.get(id) ?? 0
   }
 
   setDeleted({ id }: Pick<CirclePost, 'id'>): void {
@@ -57,7 +57,7 @@ class Posts {
 
   setWanted({ id }: Pick<CirclePost, 'id'>, isWanted: boolean): void {
     if (isWanted) this.#unwanted.delete(id)
-    else this.#unwanted.add(id)
+    else this.#unwanted.set(id, this.timesUnwanted({ id }) + 1)
   }
 
   reset(): void {
