@@ -18,6 +18,8 @@ interface PageProps {
   back?: boolean
   /** Something new is made here: a cross leads away from it. */
   closes?: boolean
+  /** Stands over the content while that scrolls, such as a `FloatingButton`. */
+  floating?: ReactNode
   /** Stays at the foot while the content scrolls. */
   footer?: ReactNode
   /** white: forms and lists without cards; fading: what begins with a portrait; night: what shines; sky: what lives. */
@@ -34,7 +36,7 @@ interface PageProps {
 /** The frame of every page: title bar, scrolling content, foot. */
 export const Page = observer(function Page(props: PageProps) {
   const page = usePage()
-  const { title, subtitle, actions, back = true, closes, footer, ground = 'page', wash, tinted, fixed, children } = props
+  const { title, subtitle, actions, back = true, closes, floating, footer, ground = 'page', wash, tinted, fixed, children } = props
   return (
     <div className={css.page} data-ground={ground}>
       {wash && <div className={css.wash}>{wash}</div>}
@@ -57,6 +59,7 @@ export const Page = observer(function Page(props: PageProps) {
       <main className={css.body} data-fixed={fixed || undefined}>
         {children}
       </main>
+      {floating}
       {footer && <footer className={css.footer}>{footer}</footer>}
     </div>
   )

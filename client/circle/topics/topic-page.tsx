@@ -35,7 +35,23 @@ export default observer(function TopicPage({ topic, focusPostId }: TopicPageProp
   ]
   const nothing = <Empty text={t.none} />
   return (
-    <Page title={t.title} ground="white">
+    <Page
+      title={t.title}
+      ground="white"
+      floating={
+        <>
+          {model.offersJump && (
+            <button type="button" className={css.seen} onClick={() => void model.jump()}>
+              <ArrowUp />
+              {t.seen}
+            </button>
+          )}
+          <FloatingButton label={t.compose} onTap={() => void openPage(composerPage, { topic: { id: topic.id, name: topic.name } })}>
+            <PenLine />
+          </FloatingButton>
+        </>
+      }
+    >
       <PullToRefresh onRefresh={() => model.refresh()} />
       <TopicHeader topic={topic} />
       <div className={css.orders}>
@@ -60,15 +76,6 @@ export default observer(function TopicPage({ topic, focusPostId }: TopicPageProp
           }}
         </PagedListView>
       </div>
-      {model.offersJump && (
-        <button type="button" className={css.seen} onClick={() => void model.jump()}>
-          <ArrowUp />
-          {t.seen}
-        </button>
-      )}
-      <FloatingButton label={t.compose} onTap={() => void openPage(composerPage, { topic: { id: topic.id, name: topic.name } })}>
-        <PenLine />
-      </FloatingButton>
     </Page>
   )
 })
