@@ -4,7 +4,7 @@ import type { Said } from './kind.ts'
 import { type KindName, kindOf, lineOf } from './kinds.ts'
 import { readFile } from './read-file.ts'
 
-const friendAdding = (extension: object) => ({ type: 3, updatedTeamInfo: { serverExtension: JSON.stringify(extension) } })
+const friendAdding = (extension: object, changes = {}) => ({ type: 3, updatedTeamInfo: { ...changes, serverExtension: JSON.stringify(extension) } })
 
 test.each<[object, KindName, string]>([
   [{ messageType: 0, text: 'hi [大笑]' }, 'text', 'hi 😀'],
@@ -20,6 +20,11 @@ test.each<[object, KindName, string]>([
   [{ messageType: 5, attachment: friendAdding({ lastOption: 'allowAddFriend', allowAddFriend: '1' }) }, 'teamNotice', '群主或管理员开启了群加好友'],
   [{ messageType: 5, attachment: friendAdding({ lastOption: 'allowAddFriend', allowAddFriend: false }) }, 'teamNotice', '群主或管理员关闭了群加好友'],
   [{ messageType: 5, attachment: friendAdding({ lastOption: 'allowAddFriend', allowAddFriend: 'yes' }) }, 'teamNotice', '[通知消息]'],
+  [
+    { messageType: 5, attachment: friendAdding({ lastOption: 'allowAddFriend', allowAddFriend: false }, { isTeamEffective: false }) },
+    'teamNotice',
+    '[通知消息]',
+  ],
   [{ messageType: 5, attachment: friendAdding({ lastOption: 'aitPrivilege', allowAddFriend: true }) }, 'teamNotice', '[通知消息]'],
 
   [{ attachment: { type: 101 } }, 'mergedHistory', '[聊天记录]'],

@@ -117,7 +117,7 @@ function updateText(by: string, team: Partial<Team>): string {
   if (joinMode === 1) return t.joinByApplication(by)
   if (joinMode === 2) return t.joinByNobody
   if (joinMode === 0) return t.joinFreely(by)
-  if (serverExtension) return extensionText(readText(serverExtension))
+  if (serverExtension) return friendAddingText(team) ?? extensionText(readText(serverExtension))
   if (avatar) return t.pictured(by)
   if (isSet(inviteMode)) return t.inviteRight(by, whoMay(inviteMode))
   if (isSet(updateInfoMode)) return t.infoRight(by, whoMay(updateInfoMode))
@@ -130,8 +130,7 @@ function updateText(by: string, team: Partial<Team>): string {
 
 /** `lastOption` and `lastOpt` name the key that changed; who may name everybody is known by two keys. */
 function extensionText(text: string): string {
-  const extension = readJsonRecord(text)
-  const { lastOption, lastOpt, aitPrivilege, yxAllowAt } = extension
+  const { lastOption, lastOpt, aitPrivilege, yxAllowAt } = readJsonRecord(text)
   if (lastOption === 'aitPrivilege' || lastOpt === 'yxAllowAt') return (aitPrivilege ?? yxAllowAt) === 'all' ? t.mentionAll : t.mentionByManagers
-  return friendAddingText(extension) ?? t.extension(text)
+  return t.extension(text)
 }
