@@ -30,7 +30,8 @@ test.each<[string, unknown, unknown, string]>([
 test.each<[object, string]>([
   [{ padding: [1, 2, 3, 4], margin: 8 }, 'padding:1px 4px 3px 2px;margin:8px'],
   [{ padding: [1, 2], color: '#fff' }, 'text-align:start'],
-  [{ color: '#80FF0000', background: '#00ff00' }, 'color:#FF000080;text-align:start;background:#00ff00FF'],
+  [{ color: '#80FF0000' }, 'color:#FF000080;text-align:start'],
+  [{ background: '#00ff00' }, 'background:#00ff00FF'],
   [{ fontWeight: 5 }, 'font-weight:500'],
   [{ fontWeight: 700 }, 'font-weight:900'],
   [{ fontWeight: '600', lineHeight: 21 }, 'text-align:start;line-height:1.5'],

@@ -70,9 +70,12 @@ function buildNode(node: Fields, data: Fields): ReactNode {
     case 'text':
       return withAction(
         action,
-        <p className={css.text} style={{ ...textStyle(style), ...boxStyle(style) }}>
-          {filled(node.text)}
-        </p>,
+        // What is cut off would show again in the room that the box may have.
+        <div style={boxStyle(style)}>
+          <p className={css.text} style={textStyle(style)}>
+            {filled(node.text)}
+          </p>
+        </div>,
       )
     case 'image':
       return withAction(action, <CardImage address={readOwnFile(filled(node.src))} {...imageStyle(style)} />)
