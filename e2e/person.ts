@@ -14,6 +14,8 @@ function prepare(kept: Record<string, string>): void {
   if (localStorage.length === 0) Object.assign(localStorage, kept)
   // Browsers without windows say no for everybody.
   Object.defineProperty(Notification, 'permission', { value: 'granted' })
+  // Whether a call floats over other apps depends on how soon after a tap its picture is there.
+  Object.defineProperty(document, 'pictureInPictureEnabled', { value: false })
   Object.defineProperty(navigator, 'connection', { value: { saveData: true } })
   globalThis.told = []
   const look = () => {

@@ -7,7 +7,7 @@ interface CallVideoProps {
   person: CallPerson
   isMirrored?: boolean
   /** Its first picture is there. */
-  onShown?: () => void
+  onShown?: (video: HTMLVideoElement) => void
 }
 
 /** Somebody's picture, which fills the room that it is given. Their voice is heard anyway. */
@@ -17,10 +17,6 @@ export const CallVideo = observer(function CallVideo({ person: { picture, isMe }
   useEffect(() => {
     if (video.current) video.current.srcObject = picture ? new MediaStream([picture]) : null
   }, [picture])
-  const show = () => {
-    setShown(true)
-    onShown?.()
-  }
   return (
     <video
       ref={video}
@@ -30,7 +26,10 @@ export const CallVideo = observer(function CallVideo({ person: { picture, isMe }
       autoPlay
       playsInline
       muted
-      onLoadedData={show}
+      onLoadedData={({ currentTarget }) => {
+        setShown(true)
+        onShown?.(currentTarget)
+      }}
     />
   )
 })

@@ -1,9 +1,11 @@
 import { Phone, PhoneOff, Video } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
+import { useState } from 'react'
 import type { OngoingCall } from '#client/calls/ongoing-call.ts'
 import { CallType } from '#common/calls.ts'
 import { people } from '#im/people/people.ts'
 import { PersonAvatar } from '#im/people/person-avatar.tsx'
+import { floatOverApps } from '#platform/floating-picture.ts'
 import { Backdrop } from './backdrop.tsx'
 import css from './call-corner.module.css'
 import type { CallProps } from './call-page.tsx'
@@ -52,15 +54,25 @@ const Window = observer(function Window({ call, shown }: CallProps) {
   const { window } = shown
   const moving = useMoving(window, () => void shown.enlarge())
   const person = inSight(call)
+  const [isOutside, setOutside] = useState(false)
+  const float = async (video: HTMLVideoElement) => {
+    const left = () => {
+      setOutside(false)
+      // Otherwise it has gone with the picture.
+      if (video.isConnected) void shown.enlarge()
+    }
+    setOutside(await floatOverApps(video, left))
+  }
   return (
     <button
       type="button"
       className={css.window}
       aria-label={t.backToCall}
+      data-outside={isOutside || undefined}
       style={{ ...window.size, right: window.right, top: window.top }}
       {...moving}
     >
-      <Portrait call={call} person={person}>
+      <Portrait call={call} person={person} onShown={video => void float(video)}>
         <Backdrop accountId={person.accountId} />
         <PersonAvatar accountId={person.accountId} size={56} />
       </Portrait>

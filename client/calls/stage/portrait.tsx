@@ -7,7 +7,7 @@ import type { OngoingCall } from '#client/calls/ongoing-call.ts'
 interface PortraitProps {
   call: OngoingCall
   person: CallPerson
-  onShown?: () => void
+  onShown?: (video: HTMLVideoElement) => void
   /** Until the picture is there, and while the camera is off. */
   children: ReactNode
 }
