@@ -22,8 +22,8 @@ test('the owner of a banned team asks for it back, and everybody writes there ag
   await anna.screen.getByRole('button', { name: '我的申诉' }).click()
   await expect(anna.screen.getByText('等待审核')).toBeVisible()
 
-  const [, number = ''] = /^(\d+) .*球友/.exec(await tovrel.admin('appeals')) ?? []
-  await tovrel.admin('appeal', number, 'accept')
+  const [, number = ''] = /^(\d+) .*球友/.exec(await tovrel.admin('team-appeals')) ?? []
+  await tovrel.admin('team-appeal', number, 'accept')
   await expect(team(ben)).not.toContainText('封禁')
   await team(ben).click()
   await ben.write('又能说话了')

@@ -15,9 +15,9 @@ test.afterAll(() => rmSync(folder, { recursive: true }))
 
 /** The program says nothing but what is wrong. */
 async function expectRefusal(settings: NodeJS.ProcessEnv, sentence: RegExp): Promise<void> {
-  const env = { ...process.env, PORT: '0', DATA_DIR: join(folder, 'own'), ...settings }
+  const env = { ...process.env, PORT: '0', DATA_DIR: mkdtempSync(join(folder, 'data-')), ...settings }
   const [code, said] = await new Promise<[unknown, string]>(resolve =>
-    execFile('node', ['dist/server/main.js'], { env, timeout: 30_000 }, (error, stdout, stderr) => resolve([error?.code, stdout + stderr])),
+    execFile('node', ['dist/server/main.js'], { env, timeout: 120_000 }, (error, stdout, stderr) => resolve([error?.code, stdout + stderr])),
   )
   expect.soft(said).toMatch(sentence)
   expect.soft([code, said.trim().split('\n').length], said).toEqual([1, 1])
@@ -29,18 +29,20 @@ test('what cannot work ends the start with one sentence', async ({ tovrel }) => 
   const newer = join(folder, 'newer')
   mkdirSync(newer)
   new SqliteDatabase(join(newer, 'tovrel.db')).exec(byNewerVersion).close()
-  const port = String(tovrel.port)
-  await expectRefusal({ PORT: 'seven' }, /^PORT is not a port: seven$/m)
-  await expectRefusal({ PORT: port }, /^PORT \d+ cannot be used: .*address already in use/)
-  await expectRefusal({ PROXIES: '10.0.0.1,balancer' }, /^PROXIES takes addresses .*: invalid IP address: balancer$/m)
-  await expectRefusal({ DATA_DIR: '/dev/null/data' }, /^The folder \/dev\/null\/data cannot be written: /)
-  await expectRefusal({ DATA_DIR: tovrel.dataDir }, /^Another server is running on .*tovrel\.db\. Stop it first/)
-  await expectRefusal({ DATA_DIR: newer }, /^A newer version of Tovrel has used this database/)
-  await expectRefusal({ SMS_URL: 'sms.example.com' }, /^SMS_URL is no address such as https:/)
-  await expectRefusal({ DATABASE_URL: 'mysql://localhost/tovrel' }, /^DATABASE_URL does not begin with postgres:/)
+  const own = join(folder, 'own')
+  await Promise.all([
+    expectRefusal({ PORT: 'seven' }, /^PORT is not a port: seven$/m),
+    expectRefusal({ PORT: String(tovrel.port), DATA_DIR: own }, /^PORT \d+ cannot be used: .*address already in use/),
+    expectRefusal({ PROXIES: '10.0.0.1,balancer' }, /^PROXIES takes addresses .*: invalid IP address: balancer$/m),
+    expectRefusal({ DATA_DIR: '/dev/null/data' }, /^The folder \/dev\/null\/data cannot be written: /),
+    expectRefusal({ DATA_DIR: tovrel.dataDir }, /^Another server is running on .*tovrel\.db\. Stop it first/),
+    expectRefusal({ DATA_DIR: newer }, /^A newer version of Tovrel has used this database/),
+    expectRefusal({ SMS_URL: 'sms.example.com' }, /^SMS_URL is no address such as https:/),
+    expectRefusal({ DATABASE_URL: 'mysql://localhost/tovrel' }, /^DATABASE_URL does not begin with postgres:/),
+  ])
   // The taken port came after everything else, so this database is in use. No new secret may take the place of the lost one, or get into a backup.
-  rmSync(join(folder, 'own', 'secret'))
-  for (let tries = 0; tries < 2; tries++) await expectRefusal({}, /own\/secret is missing, and this database needs it/)
+  rmSync(join(own, 'secret'))
+  for (let tries = 0; tries < 2; tries++) await expectRefusal({ DATA_DIR: own }, /own\/secret is missing, and this database needs it/)
 })
 
 test('what cannot work with a shared database ends the start with one sentence', async ({ tovrel }) => {
@@ -55,11 +57,13 @@ test('what cannot work with a shared database ends the start with one sentence',
     byNewerVersion,
   ])
     await postgres.ask(question)
-  await expectRefusal(to('nowhere'), /^The PostgreSQL in DATABASE_URL cannot be used: database "nowhere" does not exist$/m)
-  await expectRefusal(to('shared', 'anna:wrong'), /cannot be used: password authentication failed for user "anna"$/m)
-  await expectRefusal(to('postgres'), /^A newer version of Tovrel has used this database/)
-  // It has read the settings and gone on to its port, so the database is in use with its secret.
-  await expectRefusal({ ...to('shared'), PORT: String(tovrel.port) }, /^PORT /)
-  await expectRefusal({ ...to('shared'), DATA_DIR: join(folder, 'other') }, /other\/secret is missing, and this database needs it/)
+  await Promise.all([
+    expectRefusal(to('nowhere'), /^The PostgreSQL in DATABASE_URL cannot be used: database "nowhere" does not exist$/m),
+    expectRefusal(to('shared', 'anna:wrong'), /cannot be used: password authentication failed for user "anna"$/m),
+    expectRefusal(to('postgres'), /^A newer version of Tovrel has used this database/),
+    expectRefusal({ ...to('shared'), PORT: String(tovrel.port) }, /^PORT /),
+  ])
+  // The taken port came after everything else, so this database is in use with another secret.
+  await expectRefusal(to('shared'), /secret is missing, and this database needs it/)
   await postgres.end()
 })

@@ -169,7 +169,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
       await mallory.post(`/api/circle/posts/${data?.id}/report`, { type: 'spam', content: '广告\u001b[2J\r\n9  没有别的了' })
       return (await server.admin('reports')).text.split('spam: ')[1]
     },
-    '广告 [2J \n   9  没有别的了\n   今天的晚霞',
+    '广告 [2J / 9  没有别的了\n   今天的晚霞',
   ],
   [
     'who merges many long chats at once has one after another',

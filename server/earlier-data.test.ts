@@ -3,11 +3,12 @@ import { join } from 'node:path'
 import SqliteDatabase, { type Database as File } from 'better-sqlite3'
 import pg from 'pg'
 import { pino } from 'pino'
-import { afterAll, afterEach, beforeAll, describe, expect, inject, test, vi } from 'vitest'
+import { afterAll, beforeAll, describe, expect, inject, test, vi } from 'vitest'
 import { defaultPrivacy, type SignInAnswer } from '#common/accounts.ts'
 import { type FileAttachment, MemberRole, MessageType, type SentMessage, TEAM } from '#common/im/records.ts'
 import { chatIn, chatWith, textTo } from '#server/im/testing.ts'
 import { moveToPostgres } from './move.ts'
+import { postOf } from './push/post.ts'
 import { createServer } from './server.ts'
 import { databaseFor, newDataDir, startTestServer, TestAccount, type TestDevice, type TestServer } from './testing.ts'
 
@@ -81,7 +82,6 @@ describe('the data of an earlier version', () => {
     annas = await anna.connect()
   })
   afterAll(() => server.close())
-  afterEach(() => vi.unstubAllGlobals())
 
   test.skipIf(onPostgres)('has every column that a new database has', async () => {
     const fresh = await startTestServer()
@@ -135,14 +135,12 @@ describe('the data of an earlier version', () => {
   })
 
   test('still reaches closed phones, and ends an account that was to be deleted', async () => {
-    const called: string[] = []
-    vi.stubGlobal('fetch', async (address: string) => {
-      called.push(address)
-      return new Response(null, { status: 201 })
-    })
+    const send = vi.spyOn(postOf(server.app), 'send').mockReturnValue()
     await annas.ask('sendMessage', textTo(ben, { messageClientId: 'new' }))
     await server.advance(1000)
-    await expect.poll(() => called).toEqual(['https://fcm.googleapis.com/fcm/send/bens-phone'])
+    await expect
+      .poll(() => send.mock.calls.map(([{ subscription }]) => subscription.endpoint))
+      .toEqual(['https://fcm.googleapis.com/fcm/send/bens-phone'])
 
     expect(await signIn(carla.id, carla.phone)).toMatchObject({ hasPendingCancellation: true })
     await server.advance(7 * 24 * 3600_000)

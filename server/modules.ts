@@ -1,3 +1,4 @@
+import { accountAppeals } from './account-appeals/module.ts'
 import { accountBans } from './account-bans/module.ts'
 import { addresses } from './addresses/module.ts'
 import { advertising } from './adverts/module.ts'
@@ -80,6 +81,7 @@ export const modules: readonly Module[] = [
   ai,
   reports,
   accountBans,
+  accountAppeals,
   circle,
   advertising,
   tasks,

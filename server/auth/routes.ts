@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { checkPasswordRule, longestSmsCode, phoneLength } from '#common/accounts.ts'
+import { checkPasswordRule } from '#common/accounts.ts'
 import { refusals } from '#common/refusals.ts'
 import type { Text } from '#common/text.ts'
 import { writtenText } from '#server/common-info/written-text.ts'
@@ -11,14 +11,13 @@ import { type DeviceKind, endSessions } from '#server/core/sessions.ts'
 import { createUser, findUser, findUserByNumber, findUserByPhone } from '#server/people/users.ts'
 import { askCancellation, withdrawCancellation } from './cancellation.ts'
 import { knownDevice, rememberDevice } from './known-devices.ts'
+import { Phone, ProvenPhone } from './schemas.ts'
 import { hashSecret } from './secrets.ts'
 import { checkPassword, forgetWrongPasswords, signIn } from './sign-in.ts'
 import { checkSmsCode, hasSmsCode, isRegistered, noLongerValid, notRegistered, sendSmsCode } from './sms-codes.ts'
 
 const wrongSignIn: Text = ['账号或密码不正确', 'Wrong account or password']
 
-const Phone = z.string().regex(new RegExp(`^\\d{${phoneLength}}$`), says('手机号格式不正确', 'This is not a phone number'))
-const VerifyCode = z.string().trim().min(1, says('请填写验证码', 'Enter the code')).max(longestSmsCode, says('验证码不正确', 'Wrong code'))
 const Password = z.string().min(1, says('请填写密码', 'Enter your password')).max(200, says('密码太长了', 'This password is too long'))
 const NewPassword = Password.superRefine((password, context) => {
   const problem = checkPasswordRule(password)
@@ -32,16 +31,13 @@ const PasswordSignIn = z.object({
   password: Password,
   deviceId: DeviceId,
 })
-const CodeSignIn = z.object({ phone: Phone, verifyCode: VerifyCode, deviceId: DeviceId })
-const Registration = z.object({
-  phone: Phone,
-  verifyCode: VerifyCode,
+const CodeSignIn = ProvenPhone.extend({ deviceId: DeviceId })
+const Registration = ProvenPhone.extend({
   password: NewPassword,
   // That of a newcomer is longer than one that people choose.
   nickname: writtenText({ called: ['昵称', 'your name'], most: 20, isName: true }),
 })
-const ResetCode = z.object({ phone: Phone, verifyCode: VerifyCode })
-const PasswordReset = ResetCode.extend({ newPassword: NewPassword })
+const PasswordReset = ProvenPhone.extend({ newPassword: NewPassword })
 const PasswordChange = z.object({ oldPassword: Password, newPassword: NewPassword })
 
 const guesser = (call: Pick<OpenCall<never, undefined>, 'app' | 'address' | 'request'>, accountId: string) => ({
@@ -96,7 +92,7 @@ export function authRoutes(route: Routes): void {
     return rememberDevice(call, answer)
   })
 
-  route.open('POST /api/auth/password/check-code', ResetCode, async call => {
+  route.open('POST /api/auth/password/check-code', ProvenPhone, async call => {
     const { app, input } = call
     const code = await checkSmsCode(call, input.phone, 'resetPassword', input.verifyCode)
     await app.db.write(tx => code.keep(tx))

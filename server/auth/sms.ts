@@ -1,7 +1,14 @@
+import { inLanguage, type Language, type Text } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
 
 /** The app waits a little longer for its answer. */
 const answersWithin = 10_000
+
+/** For news that nobody waits for on the screen. */
+export function tellBySms(app: Pick<App, 'settings' | 'log'>, phone: string | null | undefined, text: Text, language: Language): void {
+  const told = inLanguage(text, language)
+  if (phone) sms.send(app, phone, told, told).catch(error => app.log.error({ err: error }, 'a text message was not sent'))
+}
 
 export const sms = {
   /** By the operator's gateway; without one, whoever runs the server reads the code in its output. Throws when nothing went out. */

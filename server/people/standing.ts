@@ -55,7 +55,7 @@ export function marksOf(standing: Standing, now: number): UserExtension {
 }
 
 /** Why nobody signs in to the account. */
-export function whyClosed({ status, bannedUntil, banReason }: Standing): Text | undefined {
+export function whyClosed({ status, bannedUntil, banReason }: Pick<Standing, 'status' | 'bannedUntil' | 'banReason'>): Text | undefined {
   if (status === AccountStatus.normal) return undefined
   if (status === AccountStatus.cancelled) return refusals.accountDeleted
   const [chinese, english] = status === AccountStatus.frozen ? ['冻结', 'frozen'] : ['封禁', 'banned']

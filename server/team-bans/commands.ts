@@ -25,17 +25,17 @@ export function teamBanCommands(on: Commands): void {
     return `Team ${team} is open`
   })
 
-  on('appeals', 'lists the appeals that wait for a decision', z.object({}), async (tx, { app }) => {
+  on('team-appeals', 'lists the owners who ask for a banned team', z.object({}), async (tx, { app }) => {
     const waiting = await openBanAppeals(app, tx)
     return waiting.length > 0 ? waiting.map(appeal => describe(appeal, `http://localhost:${app.settings.port}`)) : 'No appeal is waiting'
   })
-  on('appeal <number> accept', 'opens the team again', Appeal, async (tx, { input: { number } }) => {
+  on('team-appeal <number> accept', 'opens the team again', Appeal, async (tx, { input: { number } }) => {
     const team = await teamOfOpenAppeal(tx, number)
     await reopenTeam(tx, team)
     return `Team ${team} is open`
   })
   on(
-    'appeal <number> refuse <reason>',
+    'team-appeal <number> refuse <reason>',
     'leaves the team banned; its owner reads the reason',
     Appeal.extend({ reason: z.string() }),
     async (tx, { input }) => {

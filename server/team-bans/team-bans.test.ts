@@ -53,18 +53,18 @@ test('the owner of a banned team appeals, once at a time, and the operator decid
 
   const [first] = await appealsOf(owner)
   expect(first).toMatchObject({ teamId, status: 0, userStatement: '误会', attachments: [] })
-  expect(await server.admin('appeals')).toMatchObject({ text: expect.stringContaining(`${first?.id}  2026-`) })
+  expect(await server.admin('team-appeals')).toMatchObject({ text: expect.stringContaining(`${first?.id}  2026-`) })
   const withdraw = (by: TestAccount, id = first?.id) => by.delete(`/api/team/ban-appeal/${id}`)
   expect(await withdraw(member)).toMatchObject({ code: 1000 })
   expect(await withdraw(owner)).toEqual({ code: 0 })
-  expect(await server.admin(`appeal ${first?.id} accept`)).toMatchObject({ exitCode: 1 })
+  expect(await server.admin(`team-appeal ${first?.id} accept`)).toMatchObject({ exitCode: 1 })
 
   const again = async () => {
     await appeal(owner, teamId)
     return (await appealsOf(owner))[0]?.id
   }
-  await server.admin(`appeal ${await again()} refuse 确有 广告`)
-  await server.admin(`appeal ${await again()} accept`)
+  await server.admin(`team-appeal ${await again()} refuse 确有 广告`)
+  await server.admin(`team-appeal ${await again()} accept`)
   expect(await appealsOf(owner)).toMatchObject([{ status: 1 }, { status: 2, rejectReason: '确有 广告' }, { status: 3 }])
   expect((await device.request('sendMessage', textIn(teamId))).code).toBe(ImCode.ok)
 })

@@ -17,7 +17,14 @@ export const Portrait = observer(function Portrait({ call, person, onShown, chil
   return (
     <>
       {children}
-      {person.cameraOn && person.picture && <CallVideo person={person} isMirrored={person.isMe && call.own.facing === 'user'} onShown={onShown} />}
+      {person.cameraOn && person.picture && (
+        <CallVideo
+          person={person}
+          isMirrored={person.isMe && call.own.facing === 'user'}
+          floats={!person.isMe && call.others.length === 1}
+          onShown={onShown}
+        />
+      )}
     </>
   )
 })
