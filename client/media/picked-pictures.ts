@@ -26,13 +26,23 @@ export class PickedPictures {
   }
 
   async pick({ camera = false } = {}): Promise<void> {
-    const files = await pick(this.purpose, { chosen: this.list.length, camera })
-    runInAction(() => {
-      for (const file of files.slice(0, this.room)) {
-        const address = URL.createObjectURL(file)
-        this.list.push({ id: address, address, file })
-      }
-    })
+    this.add(await pick(this.purpose, { chosen: this.list.length, camera }))
+  }
+
+  /** Where there is place for one: it makes room for the next. */
+  async pickAnother(): Promise<void> {
+    const [next] = await pick(this.purpose)
+    const [before] = this.list
+    if (next && before) this.remove(before)
+    if (next) this.add([next])
+  }
+
+  /** Those that still have room. */
+  add(files: readonly File[]): void {
+    for (const file of files.slice(0, this.room)) {
+      const address = URL.createObjectURL(file)
+      this.list.push({ id: address, address, file })
+    }
   }
 
   remove(picture: GridPicture): void {

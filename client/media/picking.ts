@@ -42,6 +42,7 @@ const rules = {
     most: banAppealLimits.pictures,
     tooMany: ['最多上传5张图片', 'You can add at most 5 pictures'],
   },
+  identityCard: { scene: 'appeal', accept: 'image/*', most: 1, tooMany: ['只能选 1 张图片', 'You can choose only one picture'] },
 } as const satisfies Record<string, Rule>
 
 export type Purpose = keyof typeof rules

@@ -18,6 +18,7 @@ const registerPage = definePage<Record<never, never>, Credentials>('register', (
 const resetPasswordPage = definePage<Record<never, never>, Credentials>('reset-password', () => import(`./reset-password-page.tsx`), {
   answers: true,
 })
+const appealPage = definePage('account-appeal', () => import(`./appeal-page.tsx`))
 
 /** Phones have no need of the code, nor of what draws it. */
 const QrSignIn = lazyView(() => import('./qr-sign-in.tsx'))
@@ -41,9 +42,14 @@ export default observer(function SignInPage() {
       about={t.slogan}
       onSubmit={() => void model.signIn()}
       foot={
-        <Button look="plain" onTap={() => void resetPassword()}>
-          {t.forgotten}
-        </Button>
+        <>
+          <Button look="plain" onTap={() => void resetPassword()}>
+            {t.forgotten}
+          </Button>
+          <Button look="plain" onTap={() => void openPage(appealPage)}>
+            {t.appeal}
+          </Button>
+        </>
       }
     >
       <div className={css.modes}>

@@ -1,0 +1,102 @@
+import { makeAutoObservable, runInAction } from 'mobx'
+import { PickedPictures } from '#client/media/picked-pictures.ts'
+import { t as codeTexts, phoneProblem, SmsCode } from '#client/mine/sms-code/sms-code.ts'
+import { ask, dataOf, isDone } from '#net/backend.ts'
+import { tell } from '#ui/dialogs.tsx'
+import { readableMessage } from '#ui/loaded.tsx'
+import type { PageHandle } from '#ui/page-stack.tsx'
+import { showAppToast } from '#ui/toast.tsx'
+import { reasons, t } from './appeal-texts.ts'
+
+/** Somebody who cannot sign in says why, and who they are. */
+export class AppealModel {
+  step: 1 | 2 | 3 = 1
+  phone = ''
+  reason: keyof typeof reasons | undefined
+  statement = ''
+  busy = false
+  readonly code = new SmsCode('appeal')
+  readonly front = new PickedPictures('identityCard')
+  readonly back = new PickedPictures('identityCard')
+  readonly #page: PageHandle
+
+  constructor(page: PageHandle) {
+    this.#page = page
+    makeAutoObservable(this, { code: false, front: false, back: false })
+    page.onBack = () => this.stepBack()
+  }
+
+  change(values: Partial<Pick<AppealModel, 'phone' | 'reason' | 'statement'>>): void {
+    Object.assign(this, values)
+  }
+
+  /** What the button at the foot does. */
+  async goOn(): Promise<void> {
+    if (this.busy) return
+    this.busy = true
+    const problem = await (this.step === 1 ? this.prove() : this.step === 2 ? this.explain() : this.submit())
+    runInAction(() => {
+      this.busy = false
+    })
+    if (problem && !this.#page.signal.aborted) showAppToast(problem)
+  }
+
+  /** A code would go to the lost number, so people write to the operator. */
+  async tellContact(): Promise<void> {
+    const asked = ask('GET /api/common/contact-config')
+    if (!(await isDone(asked, t.noContact))) return
+    const { email, contactInfo } = await dataOf(asked)
+    void tell({ title: reasons.lost, text: t.contact(email, contactInfo), ok: t.understood })
+  }
+
+  dispose(): void {
+    this.code.dispose()
+    this.front.dispose()
+    this.back.dispose()
+  }
+
+  /** Each step answers why nobody gets further. A wrong code is told before anybody looks for their identity card. */
+  private async prove(): Promise<string | undefined> {
+    const { phone, code } = this
+    const problem = phoneProblem(phone) ?? (code.text ? undefined : codeTexts.codeHint)
+    if (problem) return problem
+    if (await isDone(ask('POST /api/auth/appeal/check-code', { phone, verifyCode: code.text }), t.notChecked)) this.goTo(2)
+    return undefined
+  }
+
+  private async explain(): Promise<string | undefined> {
+    if (!this.reason) return t.needReason
+    if (this.reason === 'other' && !this.statement.trim()) return t.needStatement
+    if (this.reason === 'lost') await this.tellContact()
+    else this.goTo(3)
+    return undefined
+  }
+
+  private async submit(): Promise<string | undefined> {
+    const { phone, code, reason, statement, front, back } = this
+    const { signal } = this.#page
+    if (front.list.length === 0) return t.needFront
+    if (back.list.length === 0) return t.needBack
+    if (!reason || reason === 'lost') return t.needReason
+    try {
+      const [idCardFrontUrl = ''] = await front.upload(signal)
+      const [idCardBackUrl = ''] = await back.upload(signal)
+      const request = { phone, verifyCode: code.text, reason, idCardFrontUrl, idCardBackUrl, ...(reason === 'other' ? { statement } : {}) }
+      if (!(await isDone(ask('POST /api/auth/appeal/submit', request, { signal }), t.notSent))) return undefined
+    } catch (error) {
+      return t.notUploaded(readableMessage(error))
+    }
+    void tell({ title: t.sent, text: t.sentDetail, ok: t.understood, dismissible: false }).then(() => this.#page.close())
+    return undefined
+  }
+
+  private goTo(step: AppealModel['step']): void {
+    this.step = step
+  }
+
+  private stepBack(): boolean {
+    if (this.step === 1) return false
+    this.goTo(this.step === 3 ? 2 : 1)
+    return true
+  }
+}
