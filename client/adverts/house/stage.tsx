@@ -83,11 +83,7 @@ const Shown = observer(function Shown({ advert, canLeave }: { advert: Advert; ca
       </div>
       <footer>
         <small>{scene?.about()}</small>
-        <h2>
-          {title.match(/[^，]+，?/g)?.map(part => (
-            <span key={part}>{part}</span>
-          ))}
-        </h2>
+        <h2>{title}</h2>
         {open && (
           <button
             type="button"

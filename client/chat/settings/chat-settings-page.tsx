@@ -1,9 +1,10 @@
-import { Pin, Search, UserRoundPlus } from 'lucide-react'
+import { Flag, Pin, Search, UserRoundPlus } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { AiPinSwitch } from '#client/chat/ai/ai-pin-switch.tsx'
 import { historyPage } from '#client/chat/history/pages.ts'
 import { pinsPage } from '#client/chat/pins/pages.ts'
 import { openUser } from '#client/contacts/user-page/pages.ts'
+import { reportPage } from '#client/safety/reports/pages.ts'
 import { createTeam } from '#client/teams/create/create-team.ts'
 import { isAiAccount } from '#common/ai.ts'
 import type { ConversationId } from '#common/im/records.ts'
@@ -23,6 +24,7 @@ const t = texts({
   newTeam: ['和其他好友一起建群', 'Start a group with others'],
   pins: ['标记', 'Message mark'],
   history: ['查找聊天内容', 'Search Message'],
+  report: ['举报', 'Report'],
 })
 
 /** Everything that can be set in a chat of two, card by card. */
@@ -51,6 +53,14 @@ const cards: readonly (readonly SettingsEntry[])[] = [
   [
     { row: ({ conversationId }) => <ConversationSwitches conversationId={conversationId} /> },
     { isFor: ({ target }) => aiUsers.mayPin(target), row: ({ target }) => <AiPinSwitch accountId={target} /> },
+  ],
+  [
+    {
+      isFor: ({ target }) => !isAiAccount(target),
+      row: ({ target }) => (
+        <Row start={<Flag />} title={t.report} onTap={() => void openPage(reportPage, { targetType: 'user', targetId: target })} />
+      ),
+    },
   ],
 ]
 

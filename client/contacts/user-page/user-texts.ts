@@ -16,6 +16,7 @@ export const t = texts({
   more: ['更多', 'More'],
   block: ['加入黑名单', 'Block'],
   unblock: ['移出黑名单', 'Unblock'],
+  report: ['举报', 'Report'],
   deleteFriend: ['删除好友', 'Delete Friend'],
   deleteQuestion: [(name: string) => `将联系人"${name}"删除`, name => `Delete "${name}"`],
   deleteFailed: ['删除失败', 'Could not delete'],

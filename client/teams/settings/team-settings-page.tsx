@@ -4,6 +4,7 @@ import { historyPage } from '#client/chat/history/pages.ts'
 import { pinsPage } from '#client/chat/pins/pages.ts'
 import { ConversationSwitches } from '#client/chat/settings/conversation-switches.tsx'
 import { SettingsCards, type SettingsEntry } from '#client/chat/settings/settings-cards.tsx'
+import { reportPage } from '#client/safety/reports/pages.ts'
 import { announcementsPage } from '#client/teams/announcements/pages.ts'
 import { teamExpansionPage } from '#client/teams/expansion/pages.ts'
 import { permissionsPage } from '#client/teams/permissions/pages.ts'
@@ -18,7 +19,7 @@ import { texts } from '#ui/language.ts'
 import { openPage } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
 import { Failed, PageLoading } from '#ui/page-states.tsx'
-import { Row, SwitchRow } from '#ui/rows.tsx'
+import { ActionRow, Row, SwitchRow } from '#ui/rows.tsx'
 import { ClearHistory, mayClearHistory } from './clear-history.tsx'
 import { LeaveRow } from './leave-row.tsx'
 import { MyNickname } from './my-nickname.tsx'
@@ -40,6 +41,7 @@ const t = texts({
   manageDetail: ['管理群成员和权限', 'Members and what they may do'],
   mute: ['群禁言', 'Mute'],
   muteAll: ['全员禁言', 'Only managers can write'],
+  report: ['举报该群', 'Report this group'],
   failed: ['操作没成功', 'That did not work'],
 })
 
@@ -94,6 +96,12 @@ const cards: readonly (readonly SettingsEntry[])[] = [
       row: ({ conversationId }) => (
         <Row start={<Shield />} title={t.manage} detail={t.manageDetail} onTap={() => void openPage(permissionsPage, { conversationId })} />
       ),
+    },
+  ],
+  [
+    {
+      isFor: ({ isOwner }) => !isOwner,
+      row: ({ target }) => <ActionRow onTap={() => void openPage(reportPage, { targetType: 'team', targetId: target })}>{t.report}</ActionRow>,
     },
   ],
   [{ isFor: ({ team }) => team?.isValidTeam === true, row: session => <LeaveRow session={session} /> }],

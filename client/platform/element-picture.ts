@@ -1,0 +1,64 @@
+import { charactersOf } from '#common/characters.ts'
+
+/** Sharp on phones. */
+const scale = 2
+
+/** Draws what stands on the screen inside an element: grounds with their corners, pictures and words, but no icons. */
+export function pictureOfElement(element: Element): Promise<Blob | undefined> {
+  const { left, top, width, height } = element.getBoundingClientRect()
+  const canvas = document.createElement('canvas')
+  canvas.width = width * scale
+  canvas.height = height * scale
+  const context = canvas.getContext('2d')
+  if (!context) return Promise.resolve(undefined)
+  context.scale(scale, scale)
+  context.translate(-left, -top)
+  drawElement(context, element, element.getBoundingClientRect())
+  return new Promise(resolve => canvas.toBlob(blob => resolve(blob ?? undefined), 'image/png'))
+}
+
+function drawElement(context: CanvasRenderingContext2D, element: Element, frame: DOMRect): void {
+  const box = element.getBoundingClientRect()
+  if (box.bottom < frame.top || box.top > frame.bottom) return
+  const { backgroundColor, borderRadius } = getComputedStyle(element)
+  const length = Number.parseFloat(borderRadius) || 0
+  context.save()
+  context.beginPath()
+  context.roundRect(box.x, box.y, box.width, box.height, borderRadius.includes('%') ? (box.width * length) / 100 : length)
+  context.fillStyle = backgroundColor
+  context.fill()
+  if (element instanceof HTMLImageElement && element.naturalWidth > 0) {
+    context.clip()
+    drawCovering(context, element, box)
+  }
+  if (element instanceof HTMLCanvasElement) context.drawImage(element, box.x, box.y, box.width, box.height)
+  context.restore()
+  for (const child of element.childNodes) {
+    if (child instanceof Text) drawText(context, child, element)
+    else if (child instanceof HTMLElement) drawElement(context, child, frame)
+  }
+}
+
+/** Fills the box; what is too much on one side is cut off. */
+function drawCovering(context: CanvasRenderingContext2D, picture: HTMLImageElement, box: DOMRect): void {
+  const grown = Math.max(box.width / picture.naturalWidth, box.height / picture.naturalHeight)
+  const [width, height] = [picture.naturalWidth * grown, picture.naturalHeight * grown]
+  context.drawImage(picture, box.x + (box.width - width) / 2, box.y + (box.height - height) / 2, width, height)
+}
+
+/** Each character where the browser has put it, so lines break alike. */
+function drawText(context: CanvasRenderingContext2D, text: Text, parent: Element): void {
+  const { color, fontStyle, fontWeight, fontSize, fontFamily } = getComputedStyle(parent)
+  context.font = `${fontStyle} ${fontWeight} ${fontSize} ${fontFamily}`
+  context.fillStyle = color
+  const { fontBoundingBoxAscent: ascent } = context.measureText('国')
+  const range = document.createRange()
+  let start = 0
+  for (const character of charactersOf(text.data)) {
+    range.setStart(text, start)
+    start += character.length
+    range.setEnd(text, start)
+    const { x, y } = range.getBoundingClientRect()
+    context.fillText(character, x, y + ascent)
+  }
+}

@@ -1,0 +1,3 @@
+import { definePage } from '#ui/navigation.tsx'
+
+export const todayBansPage = definePage('today-bans', () => import(`./today-bans-page.tsx`))

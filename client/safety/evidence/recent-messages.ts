@@ -1,0 +1,21 @@
+import type { Kind } from '#client/chat/kinds/kind.ts'
+import { kindOf, kinds } from '#client/chat/kinds/kinds.ts'
+import { succeeded } from '#common/im/codes.ts'
+import { imLimits } from '#common/im/limits.ts'
+import type { ConversationId } from '#common/im/records.ts'
+import { failureText } from '#im/failure-text.ts'
+import { im } from '#im/sdk/im.ts'
+import type { Message } from '#im/sdk/types.ts'
+
+/** Lines in the middle of a chat are nobody's words. */
+function isSaid(message: Message): boolean {
+  const { frame }: Kind = kinds[kindOf(message)]
+  return frame !== 'middle'
+}
+
+/** From first to last, and only what the service knows too: nothing else proves anything. */
+export async function recentMessages(conversationId: ConversationId): Promise<Message[]> {
+  const { data, ...result } = await im.getMessagePage({ conversationId, direction: 'older', limit: imLimits.page })
+  if (!succeeded(result.code) || !data) throw new Error(failureText(result))
+  return data.filter(message => message.messageServerId && isSaid(message))
+}
