@@ -21,7 +21,10 @@ test('whoever comes back after a while sees an advert, with their chats beneath 
   await anna.tab('聊天').click()
 })
 
-test('an advert that was seen to its end brings Pevo, and one that was closed before brings none', async ({ person }) => {
+test('an advert that was seen to its end brings Pevo, also when the network is gone by then and the app is opened anew; one that was closed before brings none', async ({
+  tovrel,
+  person,
+}) => {
   const anna = await person()
   await anna.joinTovrel()
   const button = (name: string | RegExp) => anna.screen.getByRole('button', { name })
@@ -33,7 +36,12 @@ test('an advert that was seen to its end brings Pevo, and one that was closed be
   await anna.isTold('广告没看完，看完才能领奖励')
 
   await button('去看看').click()
+  await button(/秒后得奖励/).waitFor()
+  tovrel.cut()
+  await anna.isTold('看完了，联网后奖励自动到账')
+  tovrel.mend()
+  await anna.page.reload()
   await anna.isTold('看完了，获得 2 奖励')
-  await button('关闭').click()
+  await anna.screen.getByText('Pevo任务').click()
   await expect(anna.screen.getByText('今日 1/3 次')).toBeVisible()
 })

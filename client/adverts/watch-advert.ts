@@ -12,6 +12,7 @@ import { houseAdverts } from './house/house-adverts.tsx'
 const t = texts({
   noneThere: ['广告没加载出来，请稍后再试', 'There is no advert now. Please try again later.'],
   notWatched: ['广告没看完，看完才能领奖励', 'That was not all of it, so it brought nothing'],
+  later: ['看完了，联网后奖励自动到账', 'Your reward comes as soon as you are online'],
   notSettled: ['广告奖励结算没成功', 'The reward did not arrive'],
   COIN: [(amount: number) => `看完了，获得 ${amount} 奖励`, amount => `You earned ${amount} Pevo`],
   EXP: [(amount: number) => `看完了，获得 ${amount} 点经验`, amount => `You earned ${amount} points`],
@@ -42,7 +43,7 @@ const readWatched = () => readList(stored.json(placeOfWatched()), watched => wat
 async function settleWatched(): Promise<void> {
   for (const { playToken, rewardLine } of readWatched()) {
     const { code, message, data } = await ask('POST /api/welfare/watch-ad/complete', { playToken })
-    if (code === -1) return
+    if (code === -1) return showAppToast(t.later)
     stored.setJson(
       placeOfWatched(),
       readWatched().filter(other => other.playToken !== playToken),
@@ -52,4 +53,8 @@ async function settleWatched(): Promise<void> {
   }
 }
 
-export const startSettling = () => im.on('onDataSync', () => void settleWatched())
+/** Whenever the service can be asked again. */
+export function startSettling(): void {
+  im.on('onDataSync', () => void settleWatched())
+  if (im.status === 'logined') void settleWatched()
+}

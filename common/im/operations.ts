@@ -43,7 +43,8 @@ export interface ImOperations {
   getConversationList(args: { offset: number; limit: number }): { conversations: Conversation[]; offset: number; finished: boolean }
   getConversation(args: { conversationId: ConversationId }): Conversation
   deleteConversation(args: { conversationId: ConversationId; clearMessage: boolean }): void
-  clearHistory(args: { conversationId: ConversationId }): void
+  /** Of all chats, for this account alone. */
+  clearHistory(): void
   stickTopConversation(args: { conversationId: ConversationId; stickTop: boolean }): void
   setPeerMessageMute(args: { accountId: string; mute: boolean }): void
   getTotalUnreadCount(): number

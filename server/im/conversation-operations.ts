@@ -5,7 +5,16 @@ import type { Tx } from '#server/core/database.ts'
 import type { OperationCall } from '#server/core/operations.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { type Chat, chatById, openChat } from './chats.ts'
-import { changeConversation, conversationPage, findConversation, keepRow, markRead, newestTime, tellConversation } from './conversations.ts'
+import {
+  changeConversation,
+  clearChats,
+  conversationPage,
+  findConversation,
+  keepRow,
+  markRead,
+  newestTime,
+  tellConversation,
+} from './conversations.ts'
 
 export async function getConversationList({ db, account, args: { offset, limit } }: OperationCall<'getConversationList'>) {
   const found = await conversationPage(db.read, account, offset, limit + 1)
@@ -32,13 +41,8 @@ export function deleteConversation({ db, account, args }: OperationCall<'deleteC
   })
 }
 
-/** The conversation keeps its place in the list. */
-export function clearHistory({ db, account, args }: OperationCall<'clearHistory'>): Promise<void> {
-  return db.write(async tx => {
-    const chat = await openChat(tx, account, args.conversationId)
-    const newest = await newestTime(tx, chat.key)
-    await changeConversation(tx, account, chat, { clearedUpTo: newest, unread: 0, readTime: newest, updatedAt: newest })
-  })
+export function clearHistory({ db, account }: OperationCall<'clearHistory'>): Promise<void> {
+  return db.write(tx => clearChats(tx, account))
 }
 
 export function stickTopConversation({ db, account, args }: OperationCall<'stickTopConversation'>): Promise<void> {

@@ -1,5 +1,6 @@
 import { sql, type Updateable } from 'kysely'
 import { conversationIdOf, readConversationId } from '#common/im/ids.ts'
+import { imLimits } from '#common/im/limits.ts'
 import { type Conversation, P2P, TEAM } from '#common/im/records.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import { statement } from '#server/core/statement.ts'
@@ -202,6 +203,22 @@ export async function changeConversation(tx: Tx, accountId: string, chat: Chat, 
     .returning('listed')
     .executeTakeFirstOrThrow()
   if (listed) await tellConversation(tx, accountId, chat)
+}
+
+/** Nothing that was said so far is there for the account any more. Its chats keep their places in the list. */
+export async function clearChats(tx: Tx, accountId: string): Promise<void> {
+  const newest = sql<number>`(select max("createTime") from messages where messages.chat = conversations.chat)`
+  await tx
+    .updateTable('conversations')
+    .set({ clearedUpTo: newest, unread: 0, readTime: newest, updatedAt: newest })
+    .where('accountId', '=', accountId)
+    .where('clearedUpTo', '<', newest)
+    .execute()
+  for (let offset = 0, told: Conversation[]; ; offset += told.length) {
+    told = await conversationPage(tx, accountId, offset, imLimits.page)
+    if (told.length === 0) return
+    await tx.deliver(accountId, 'onConversationChanged', { conversations: told })
+  }
 }
 
 /** Who takes no part any more keeps nothing of the chat, and starts anew after coming back. */

@@ -166,7 +166,7 @@ test('a search finds what was said long ago, and finds the same once that is ind
   while (await index.extend());
   expect(await server.app.db.read.selectFrom('searchParts').select('part').execute()).toEqual([{ part: began + 9999 }])
   await searchAll()
-  await annas.ask('clearHistory', chatWith(anna, ben))
+  await annas.ask('clearHistory')
   expect(await search({ text: '第2500' })).toEqual([])
 })
 
@@ -245,7 +245,7 @@ test('a message that counts no more takes no newer one along when it is revoked'
     await annas.ask('revokeMessage', { message: old })
     return bens.ask('getTotalUnreadCount')
   }
-  expect(await unread(() => bens.ask('clearHistory', chatWith(ben, anna)))).toBe(1)
+  expect(await unread(() => bens.ask('clearHistory'))).toBe(1)
   expect(await unread(() => bens.ask('deleteConversation', { ...chatWith(ben, anna), clearMessage: false }))).toBe(1)
 
   await bens.ask('clearUnreadCountByIds', { conversationIds: [chatWith(ben, anna).conversationId] })
@@ -271,7 +271,7 @@ test('deleting and clearing change the own view only, until somebody writes agai
   await bens.ask('deleteMessages', { messages: [second] })
   expect(await page(bens, ben, anna)).toEqual(['first'])
   expect((await bens.ask('getConversation', chatWith(ben, anna))).lastMessage?.text).toBe('first')
-  await bens.ask('clearHistory', chatWith(ben, anna))
+  await bens.ask('clearHistory')
   expect(await bens.ask('getConversationList', { offset: 0, limit: 10 })).toMatchObject({ conversations: [{ unreadCount: 0 }], finished: true })
   await bens.ask('deleteConversation', { ...chatWith(ben, anna), clearMessage: true })
   expect(await bens.ask('getConversationList', { offset: 0, limit: 10 })).toMatchObject({ conversations: [], finished: true })

@@ -77,7 +77,7 @@ export const im: Module = {
     on('getConversationList', Page, conversations.getConversationList)
     on('getConversation', conversation, conversations.getConversation)
     on('deleteConversation', conversation.extend({ clearMessage: z.boolean() }), conversations.deleteConversation)
-    on('clearHistory', conversation, conversations.clearHistory)
+    on('clearHistory', undefined, conversations.clearHistory)
     on('stickTopConversation', conversation.extend({ stickTop: z.boolean() }), conversations.stickTopConversation)
     on('setPeerMessageMute', z.object({ accountId: Id, mute: z.boolean() }), conversations.setPeerMessageMute)
     const team = z.object({ teamId: Id })

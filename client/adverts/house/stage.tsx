@@ -83,7 +83,11 @@ const Shown = observer(function Shown({ advert, canLeave }: { advert: Advert; ca
       </div>
       <footer>
         <small>{scene?.about()}</small>
-        <h2>{title}</h2>
+        <h2>
+          {title.match(/[^，]+，?/g)?.map(part => (
+            <span key={part}>{part}</span>
+          ))}
+        </h2>
         {open && (
           <button
             type="button"

@@ -1,8 +1,7 @@
 import type { DeviceReport } from '#common/accounts.ts'
 import { appVersion } from '#common/app-version.ts'
-import { readRecord, readText } from '#common/lenient.ts'
 import { randomHex } from '#common/random-hex.ts'
-import { log } from '#platform/log.ts'
+import { deviceFacts } from '#platform/device.ts'
 import { stored } from '#platform/storage.ts'
 
 const installIdKey = 'app_device_uuid'
@@ -25,41 +24,19 @@ export function collectDeviceReport(): Promise<DeviceReport> {
 }
 
 async function collect(): Promise<DeviceReport> {
-  const facts = await deviceFacts().catch(error => {
-    log(`[DeviceInfoService] 采集失败: ${error}`)
-    return {}
-  })
-  const fact = (name: string) => readText(readRecord(facts)[name])
+  const { model, platformVersion, architecture } = await deviceFacts()
   return {
     deviceId: readOrCreateInstallId(),
     deviceInfo: {
       phoneBrand: '',
       phoneDeviceId: '',
-      phoneModel: fact('model'),
-      osVersion: fact('platformVersion'),
+      phoneModel: model,
+      osVersion: platformVersion,
       appVersion: appVersion.name,
       packageName: 'com.tovrelco.tovlink.web',
-      cpuArch: fact('architecture'),
+      cpuArch: architecture,
       emulator: false,
       rooted: false,
     },
   }
-}
-
-/** Only some browsers tell, and only over HTTPS. */
-interface UserAgentData {
-  getHighEntropyValues(hints: string[]): Promise<object>
-}
-
-async function deviceFacts(): Promise<object> {
-  const { userAgentData, userAgent } = navigator as Navigator & { userAgentData?: UserAgentData }
-  return userAgentData?.getHighEntropyValues(['model', 'platformVersion', 'architecture']) ?? readUserAgent(userAgent)
-}
-
-/** What stands in its first brackets: "iPhone; CPU iPhone OS 17_5 like Mac OS X" or "Linux; Android 12; M2102K1C Build/SKQ1". */
-export function readUserAgent(userAgent: string): { model: string; platformVersion: string } {
-  const device = /\((.*?)\)/.exec(userAgent)?.[1] ?? ''
-  const version = /(?:Android|OS X|OS|NT) ([\d._]+)/.exec(device)?.[1] ?? ''
-  const model = /^(iPhone|iPad|Macintosh)|([^;]+) Build\/|Android [\d.]+; ([^;]{2,})$/.exec(device)
-  return { model: (model?.[1] ?? model?.[2] ?? model?.[3] ?? '').trim(), platformVersion: version.replaceAll('_', '.') }
 }

@@ -13,7 +13,7 @@ import { watchSession } from './watch-session.ts'
 declare global {
   interface Navigator {
     /** Not in every browser. */
-    connection?: { saveData: boolean }
+    connection?: { saveData: boolean; effectiveType: string }
   }
 }
 

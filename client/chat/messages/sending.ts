@@ -16,6 +16,7 @@ import { texts } from '#ui/language.ts'
 import { showAppToast } from '#ui/toast.tsx'
 import { keptBackText } from './kept-back.ts'
 import type { MessagePages } from './message-pages.ts'
+import { safetyNotice } from './safety-notice.ts'
 import { mayBeSent } from './word-check.ts'
 
 const t = texts({
@@ -120,6 +121,7 @@ class Delivery {
   private async explain(refused: Message, result: ImResult<Message>): Promise<void> {
     const { code } = result
     if (code === ImCode.localFailure || code === ImCode.serverError || code === ImCode.signedOut) return
+    if (code === ImCode.contentFilter && !safetyNotice.isOn()) return
     const tip = this.im.createTipsMessage(refusalText(result))
     tip.errorCode = code
     tip.threadReply = refOf(refused)

@@ -1,30 +1,29 @@
-import { Bell, EyeOff, Flag, Info, KeyRound, Languages, ShieldCheck, UserRoundX } from 'lucide-react'
+import { Bell, Download, EyeOff, Flag, Info, Languages, ShieldAlert, ShieldCheck, UserRoundX } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
+import { useState } from 'react'
+import { safetyNotice } from '#client/chat/messages/safety-notice.ts'
 import { blacklistPage } from '#client/contacts/blacklist/pages.ts'
 import { stealthPage } from '#client/contacts/stealth/pages.ts'
-import { permissionsPage } from '#client/media/permissions/pages.ts'
+import { aboutPage, downloadsPage } from '#client/mine/about/pages.ts'
 import { notificationsPage } from '#client/mine/notifications/pages.ts'
 import { todayBansPage } from '#client/safety/bans/pages.ts'
 import { reportPage } from '#client/safety/reports/pages.ts'
 import { offerVip } from '#client/wallet/vip/offer-vip.ts'
-import { appVersion } from '#common/app-version.ts'
+import { attempt } from '#im/attempt.ts'
 import { people } from '#im/people/people.ts'
 import { VipMark } from '#im/people/vip-name-text.tsx'
 import { presence } from '#im/presence/presence.ts'
+import { im } from '#im/sdk/im.ts'
 import { session } from '#im/session.ts'
+import { confirm } from '#ui/dialogs.tsx'
 import { definePage, openPage } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
-import { Row, RowGroup } from '#ui/rows.tsx'
+import { ActionRow, Row, RowGroup, SwitchRow } from '#ui/rows.tsx'
+import { showAppToast } from '#ui/toast.tsx'
 import { t } from './settings-texts.ts'
 import { SignOutButton } from './sign-out-button.tsx'
 
 const languagePage = definePage('language', () => import(`./language-page.tsx`))
-
-/** Also whoever was a member can show themselves again. */
-function openStealth(): void {
-  const isOpen = people.badgesOf(session.accountId).vip || presence.stealthAccounts.size > 0
-  void (isOpen ? openPage(stealthPage) : offerVip(t.stealthTakesVip))
-}
 
 export default observer(function SettingsPage() {
   return (
@@ -43,14 +42,42 @@ export default observer(function SettingsPage() {
           detail={t.stealthAbout}
           onTap={openStealth}
         />
-        <Row start={<KeyRound />} title={t.permissions} onTap={() => void openPage(permissionsPage)} />
+      </RowGroup>
+      <RowGroup>
+        <SafetyNoticeSwitch />
       </RowGroup>
       <RowGroup>
         <Row start={<Languages />} title={t.language} end={t.languages} onTap={() => void openPage(languagePage)} />
         <Row start={<ShieldCheck />} title={t.bans} onTap={() => void openPage(todayBansPage)} />
-        <Row start={<Info />} title={t.about} end={`V${appVersion.name}`} />
+        <Row start={<Download />} title={t.download} onTap={() => void openPage(downloadsPage)} />
+        <Row start={<Info />} title={t.about} onTap={() => void openPage(aboutPage)} />
+      </RowGroup>
+      <RowGroup>
+        <ActionRow danger onTap={() => void clearChats()}>
+          {t.clearChats}
+        </ActionRow>
       </RowGroup>
       <SignOutButton />
     </Page>
   )
 })
+
+/** Also whoever was a member can show themselves again. */
+function openStealth(): void {
+  const isOpen = people.badgesOf(session.accountId).vip || presence.stealthAccounts.size > 0
+  void (isOpen ? openPage(stealthPage) : offerVip(t.stealthTakesVip))
+}
+
+function SafetyNoticeSwitch() {
+  const [on, setOn] = useState(safetyNotice.isOn)
+  const change = (on: boolean) => {
+    safetyNotice.set(on)
+    setOn(on)
+  }
+  return <SwitchRow start={<ShieldAlert />} title={t.safetyNotice} detail={t.safetyNoticeAbout} on={on} onChange={change} />
+}
+
+async function clearChats(): Promise<void> {
+  if (!(await confirm({ title: t.clearChats, text: t.clearChatsText, ok: t.clear, danger: true }))) return
+  if (await attempt(() => im.call('clearHistory'), t.notCleared)) showAppToast(t.cleared)
+}

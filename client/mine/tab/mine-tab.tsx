@@ -5,6 +5,7 @@ import {
   ChevronRight,
   Hand,
   Hash,
+  KeyRound,
   MessageCircleHeart,
   Settings,
   Star,
@@ -19,10 +20,10 @@ import { tagsPage } from '#client/contacts/tags/pages.ts'
 import { welcomeMessagePage } from '#client/contacts/welcome-message/pages.ts'
 import { LotteryRow } from '#client/lottery/lottery-row.tsx'
 import { mallPage } from '#client/mall/pages.ts'
+import { permissionsPage } from '#client/media/permissions/pages.ts'
 import { profilePage } from '#client/mine/profile/pages.ts'
 import { realNamePage } from '#client/mine/real-name/pages.ts'
 import { settingsPage } from '#client/mine/settings/pages.ts'
-import { SignOutButton } from '#client/mine/settings/sign-out-button.tsx'
 import { tasksPage } from '#client/tasks/pages.ts'
 import { levelPage, rankingPage } from '#client/wallet/levels/pages.ts'
 import { prettyNumbersPage } from '#client/wallet/pretty-numbers/pages.ts'
@@ -61,6 +62,8 @@ const t = texts({
   prettyNumbersAbout: ['选购专属个性号码', 'Easy to remember, and yours alone'],
   ranking: ['全球排行榜', 'Global ranking'],
   rankingAbout: ['查看等级成长排名', 'Who grows fastest'],
+  permissions: ['权限管理', 'Permissions'],
+  permissionsAbout: ['管理应用权限', 'What the app may use'],
   settings: ['系统设置', 'Settings'],
   settingsAbout: ['应用设置', 'Language, version and more'],
 })
@@ -84,9 +87,9 @@ export const MineTab = observer(function MineTab() {
         <Row start={<Hand />} title={t.welcomeMessage} detail={t.welcomeMessageAbout} onTap={() => void openPage(welcomeMessagePage)} />
         <Row start={<Hash />} title={t.prettyNumbers} detail={t.prettyNumbersAbout} onTap={() => void openPage(prettyNumbersPage)} />
         <Row start={<Trophy />} title={t.ranking} detail={t.rankingAbout} onTap={() => void openPage(rankingPage)} />
+        <Row start={<KeyRound />} title={t.permissions} detail={t.permissionsAbout} onTap={() => void openPage(permissionsPage)} />
         <Row start={<Settings />} title={t.settings} detail={t.settingsAbout} onTap={() => void openPage(settingsPage)} />
       </RowGroup>
-      <SignOutButton />
     </div>
   )
 })

@@ -28,15 +28,15 @@ export const Sunset = () => (
   <svg className={css.sunset} viewBox="0 0 390 844" preserveAspectRatio="xMidYMid slice" aria-hidden="true">
     <defs>
       <linearGradient id="advert-sky" x1="0" y1="0" x2="0" y2="1">
-        <stop stopColor="#8ea6da" />
-        <stop offset=".24" stopColor="#cfc0e0" />
-        <stop offset=".42" stopColor="#fbd2bd" />
-        <stop offset=".6" stopColor="#fdeee0" />
+        <stop stopColor="#7488cf" />
+        <stop offset=".2" stopColor="#b99bd6" />
+        <stop offset=".33" stopColor="#f8a493" />
+        <stop offset=".44" stopColor="#ffd09a" />
       </linearGradient>
       <radialGradient id="advert-glow">
-        <stop stopColor="#fff3d0" />
-        <stop offset=".3" stopColor="#ffe2b4" stopOpacity=".85" />
-        <stop offset="1" stopColor="#ffd0a6" stopOpacity="0" />
+        <stop stopColor="#fff0c4" />
+        <stop offset=".3" stopColor="#ffd596" stopOpacity=".8" />
+        <stop offset="1" stopColor="#ffb48a" stopOpacity="0" />
       </radialGradient>
       {[
         ['#b7bce0', '#e4cfd4'],
@@ -57,11 +57,11 @@ export const Sunset = () => (
       <circle cx="262" cy="268" r="30" fill="#fffaf0" />
     </g>
     <path className={css.birds} d="M92 190q7-8 13 0q7-8 13 0M128 168q5-6 10 0q5-6 10 0M70 158q5-5 9 0q5-5 9 0" />
-    <path fill="url(#advert-mountain0)" d="M0 322Q34 326 62 346T112 338Q134 318 154 346T214 330Q246 302 276 308T338 316Q366 310 390 300V844H0z" />
-    <path fill="url(#advert-mountain1)" d="M0 388Q40 380 82 386T150 366Q178 368 222 370T306 384Q336 382 390 366V844H0z" />
-    <path fill="url(#advert-mountain2)" d="M0 424Q42 410 86 424T172 430Q208 414 248 430T318 448Q346 420 390 432V844H0z" />
-    <path fill="url(#advert-mountain3)" d="M0 502Q54 494 104 508T192 474Q236 462 284 478T390 478V844H0z" />
-    <path fill="url(#advert-mountain4)" d="M0 556Q46 574 88 558T168 584Q222 574 262 586T336 566Q366 558 390 566V844H0z" />
+    <path fill="url(#advert-mountain0)" d="M0 330C50 318 70 352 118 346S196 300 250 306S330 334 390 300V844H0z" />
+    <path fill="url(#advert-mountain1)" d="M0 392C60 372 110 392 168 382S262 360 306 372S362 384 390 366V844H0z" />
+    <path fill="url(#advert-mountain2)" d="M0 430C48 404 96 430 150 428S232 404 282 424S356 444 390 424V844H0z" />
+    <path fill="url(#advert-mountain3)" d="M0 500C56 488 100 514 156 494S250 462 304 478S364 486 390 470V844H0z" />
+    <path fill="url(#advert-mountain4)" d="M0 566C52 548 112 580 176 578S286 556 330 570S372 568 390 562V844H0z" />
   </svg>
 )
 

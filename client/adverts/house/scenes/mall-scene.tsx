@@ -30,9 +30,9 @@ const mug = (
 )
 const tote = (
   <>
-    <path d="M220 232Q220 96 300 96T380 232" fill="none" stroke="#d3bda6" strokeWidth="17" />
-    <path d="M150 216h300l22 290H128z" fill="#fbf0dd" />
-    <path d="M150 216h300l2 22H148z" fill="#e1d1ba" />
+    <path d="M220 232Q220 96 300 96T380 232" fill="none" stroke="#7fbba6" strokeWidth="17" />
+    <path d="M150 216h300l22 290H128z" fill="#a9dbc9" />
+    <path d="M150 216h300l2 22H148z" fill="#8fcab5" />
     <g transform="translate(300 376)">
       <circle r="62" fill="#ef7d66" />
       <path d="M-62 8Q-30-22 0 8T62 8A62 62 0 0 1-62 8z" fill="#2f6d8f" />
@@ -51,6 +51,20 @@ const umbrella = (
     <path d="M300 120Q368 190 368 320" stroke="#fff" strokeWidth="4" opacity=".4" fill="none" />
   </>
 )
+/** A bubble with ears, as some of the goods are. */
+const plush = (
+  <g transform="translate(300 300)">
+    <path d="M-30-34C-44-60-40-84-30-86c12 2 22 24 24 42zM30-34C44-60 40-84 30-86 18-84 8-62 6-44z" fill="#ff9eb1" />
+    <path d="M0-52c40 0 60 20 60 50S40 50 0 50s-60-22-60-52 20-50 60-50z" fill="#ffc4cf" />
+    <path d="M0-52c40 0 60 20 60 50S40 50 0 50c30-8 40-30 36-58S16-50 0-52z" fill="#ffb0bf" />
+    <ellipse cy="26" rx="26" ry="14" fill="#fff" opacity=".6" />
+    <g fill="#5b2b38">
+      <circle cx="-20" cy="-8" r="5.500" />
+      <circle cx="20" cy="-8" r="5.500" />
+    </g>
+    <path d="M-8 4q8 7 16 0" stroke="#5b2b38" strokeWidth="3.600" fill="none" strokeLinecap="round" />
+  </g>
+)
 const notebook = (
   <>
     <rect x="160" y="112" width="284" height="376" rx="18" fill="#5a6fb8" />
@@ -63,11 +77,12 @@ const notebook = (
 
 /** Where they hover, how they lean, and how large they are. */
 const things: readonly [thing: ReactNode, x: number, y: number, turn: number, scale: number][] = [
-  [umbrella, 72, 92, -14, 0.25],
-  [lamp, 180, 68, 0, 0.25],
-  [notebook, 290, 100, 12, 0.21],
-  [tote, 78, 214, -8, 0.2],
-  [mug, 288, 218, 8, 0.2],
+  [umbrella, 70, 84, -16, 0.3],
+  [lamp, 184, 56, 3, 0.3],
+  [notebook, 296, 92, 13, 0.27],
+  [mug, 66, 212, -9, 0.25],
+  [tote, 292, 218, 9, 0.26],
+  [plush, 180, 236, 0, 1.05],
 ]
 
 /** A parcel, and what one hopes to find in it. */

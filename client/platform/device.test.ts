@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readUserAgent } from './device-report.ts'
+import { readUserAgent } from './device.ts'
 
 test.each([
   ['iPhone; CPU iPhone OS 17_5 like Mac OS X', 'iPhone', '17.5'],

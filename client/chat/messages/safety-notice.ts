@@ -1,0 +1,9 @@
+import { stored } from '#platform/storage.ts'
+
+const key = 'enable_safety_notice'
+
+/** Whether a message that the content filter kept back says why. */
+export const safetyNotice = {
+  isOn: (): boolean => stored.text(key) !== 'false',
+  set: (on: boolean): void => stored.setFlag(key, on),
+}

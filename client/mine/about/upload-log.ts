@@ -1,0 +1,22 @@
+import { appVersion } from '#common/app-version.ts'
+import { ask, type BackendResult } from '#net/backend.ts'
+import { deviceFacts } from '#platform/device.ts'
+import { recentLog } from '#platform/log.ts'
+
+/** The service takes 64 kB; the newest lines say most. */
+const mostCharacters = 60_000
+
+export async function uploadLog(): Promise<BackendResult> {
+  const { model, platformVersion } = await deviceFacts()
+  return ask('POST /api/client-log/report', {
+    appVersion: appVersion.name,
+    osType: 'web',
+    osVersion: platformVersion,
+    deviceModel: model,
+    networkType: navigator.connection?.effectiveType,
+    logLevel: 'ERROR',
+    scene: 'manual_upload',
+    content: `用户主动上报\n${recentLog().slice(-mostCharacters)}`,
+    clientTime: new Date().toString(),
+  })
+}

@@ -1,0 +1,27 @@
+import { readRecord, readText } from '#common/lenient.ts'
+import { log } from './log.ts'
+
+/** Only some browsers tell, and only over HTTPS. */
+interface UserAgentData {
+  getHighEntropyValues(hints: string[]): Promise<object>
+}
+
+/** What the browser tells about the phone; "" for what it keeps to itself. */
+export async function deviceFacts(): Promise<{ model: string; platformVersion: string; architecture: string }> {
+  const facts = await askBrowser().catch(error => log(`[DeviceInfoService] 采集失败: ${error}`))
+  const { model, platformVersion, architecture } = readRecord(facts)
+  return { model: readText(model), platformVersion: readText(platformVersion), architecture: readText(architecture) }
+}
+
+async function askBrowser(): Promise<object> {
+  const { userAgentData, userAgent } = navigator as Navigator & { userAgentData?: UserAgentData }
+  return userAgentData?.getHighEntropyValues(['model', 'platformVersion', 'architecture']) ?? readUserAgent(userAgent)
+}
+
+/** What stands in its first brackets: "iPhone; CPU iPhone OS 17_5 like Mac OS X" or "Linux; Android 12; M2102K1C Build/SKQ1". */
+export function readUserAgent(userAgent: string): { model: string; platformVersion: string } {
+  const device = /\((.*?)\)/.exec(userAgent)?.[1] ?? ''
+  const version = /(?:Android|OS X|OS|NT) ([\d._]+)/.exec(device)?.[1] ?? ''
+  const model = /^(iPhone|iPad|Macintosh)|([^;]+) Build\/|Android [\d.]+; ([^;]{2,})$/.exec(device)
+  return { model: (model?.[1] ?? model?.[2] ?? model?.[3] ?? '').trim(), platformVersion: version.replaceAll('_', '.') }
+}

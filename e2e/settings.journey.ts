@@ -1,0 +1,43 @@
+import { expect, test } from './tovrel.ts'
+
+test('all chats are cleared at once, for whoever wants it and nobody else, and keep their places', async ({ person }) => {
+  const [anna, ben] = [await person(), await person()]
+  await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
+  await anna.meet(ben)
+  await anna.write('到家了吗')
+  await expect(ben.message('到家了吗')).toBeVisible()
+
+  await anna.screen.getByRole('button', { name: '返回' }).click()
+  await anna.tab('个人中心').click()
+  await anna.screen.getByRole('button', { name: '系统设置' }).click()
+  await anna.screen.getByRole('button', { name: '清除聊天记录' }).click()
+  await anna.screen.getByRole('button', { name: '确认清空' }).click()
+  await anna.isTold('聊天记录已清理')
+  await anna.openChatWith(ben)
+  await ben.write('刚到')
+  await expect(anna.message('刚到')).toBeVisible()
+  await expect(anna.message('到家了吗')).toBeHidden()
+  await expect(ben.message('到家了吗')).toBeVisible()
+})
+
+test('what was not sent or could not be looked up is not called done', async ({ person }) => {
+  const anna = await person()
+  await anna.joinTovrel()
+  await anna.tab('个人中心').click()
+  await anna.screen.getByRole('button', { name: '系统设置' }).click()
+  await anna.screen.getByRole('button', { name: '关于Tovrel' }).click()
+  const sendLog = async () => {
+    await anna.screen.getByRole('button', { name: '报错信息上传' }).click()
+    await anna.screen.getByRole('button', { name: '上传', exact: true }).click()
+  }
+  await anna.page.route(/client-log|check-update/, route => route.abort())
+  await sendLog()
+  await anna.isTold('网络连不上')
+  await anna.screen.getByRole('button', { name: '当前版本' }).click()
+  await anna.isTold('网络连不上')
+  await anna.page.unrouteAll()
+  await sendLog()
+  await anna.isTold('日志上传好了')
+  await anna.screen.getByRole('button', { name: '当前版本' }).click()
+  await anna.isTold('当前已是最新版')
+})
