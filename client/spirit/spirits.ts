@@ -27,17 +27,15 @@ class Spirits {
   async load(peerAccount: string): Promise<void> {
     // The chats that are opened next show it at once.
     if (!this.#hasAsked) void this.loadAll()
-    const asker = session.accountId
-    const { code, data } = await ask('GET /api/spirit/pair', { peerAccount })
-    if (code !== 0 || session.accountId !== asker) return
-    if (data) this.keep(data)
-    else runInAction(() => this.pairs.delete(peerAccount))
+    const { code, data } = await this.keepFrom(ask('GET /api/spirit/pair', { peerAccount }))
+    if (code === 0 && !data) runInAction(() => this.pairs.delete(peerAccount))
   }
 
-  /** For what changes it. */
-  async keepFrom(result: Promise<BackendResult<SpiritPair>>): Promise<BackendResult<SpiritPair>> {
-    const answer = await result
-    if (answer.data) this.keep(answer.data)
+  /** What asks for a pair, or changes one, answers how it is now. */
+  async keepFrom(asked: Promise<BackendResult<SpiritPair | undefined>>): Promise<BackendResult<SpiritPair | undefined>> {
+    const asker = session.accountId
+    const answer = await asked
+    if (answer.data && session.accountId === asker) this.keep(answer.data)
     return answer
   }
 

@@ -63,6 +63,7 @@ export default observer(function AdoptSpiritPage({ peerAccount }: { peerAccount:
                 <Choice key={one.id} template={one} isChosen={one === template} onChoose={() => setChosen(one)} />
               ))}
             </div>
+            <p className={css.about}>{template?.description}</p>
             <Field label={t.name} placeholder={template?.defaultName} value={name} onChange={setName} maxLength={spiritNameLength} />
             <p>{t.nameAbout}</p>
           </div>

@@ -47,8 +47,10 @@ export class Raising {
     const { playExp = 0, touchExp = 0 } = this.config.value ?? {}
     if (this.joy || !spirit) return
     const done = await isDone(spirits.keepFrom(ask('POST /api/spirit/interact', { peerAccount: this.peerAccount, action })), t.notDone)
+    if (!done) return
+    navigator.vibrate?.(12)
     // A new level says more.
-    if (done && !this.reached) showAppToast(action === 'PLAY' ? t.played(spirit.name, playExp) : t.touched(spirit.name, touchExp))
+    if (!this.reached) showAppToast(action === 'PLAY' ? t.played(spirit.name, playExp) : t.touched(spirit.name, touchExp))
   }
 
   async rename(name: string): Promise<boolean> {
@@ -73,6 +75,7 @@ export class Raising {
 
   private celebrate(level: number): void {
     this.reached = level
+    navigator.vibrate?.(30)
     clearTimeout(this.#celebrationEnds)
     this.#celebrationEnds = setTimeout(() => runInAction(() => (this.reached = undefined)), celebrationLasts)
   }
