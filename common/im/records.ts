@@ -180,6 +180,8 @@ export interface User {
   email?: string
   /** Only in the account's own record. */
   mobile?: string
+  /** Only in the account's own record: when its membership ends, or has ended. */
+  vipUntil?: number
   birthday: string
   serverExtension: string
   createTime: number

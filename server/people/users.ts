@@ -163,6 +163,6 @@ export function showUser(user: UserRow, { as, now }: Look): User {
     serverExtension: JSON.stringify(extension),
     createTime: user.createdAt,
     updateTime: user.updatedAt,
-    ...(as === 'self' ? { email: user.email, mobile: user.phone ?? '' } : {}),
+    ...(as === 'self' ? { email: user.email, mobile: user.phone ?? '', vipUntil: user.vipUntil ?? 0 } : {}),
   }
 }

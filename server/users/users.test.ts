@@ -25,7 +25,7 @@ test('phone and e-mail are for the account itself, through both doors', async ()
   const [seen, service] = await device.ask('getUserList', { accountIds: [ben.id, serviceAccounts.support, 'nobody'] })
   expect(service?.accountId ?? '').not.toBe('')
   for (const stranger of [await profile(anna), seen]) {
-    for (const secret of ['email', 'phone', 'mobile']) expect(stranger).not.toHaveProperty(secret)
+    for (const secret of ['email', 'phone', 'mobile', 'vipUntil']) expect(stranger).not.toHaveProperty(secret)
   }
 })
 

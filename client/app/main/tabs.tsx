@@ -6,9 +6,7 @@ import { circleLists } from '#client/circle/home/circle-lists.ts'
 import { circleNews } from '#client/circle/home/circle-news.ts'
 import { ContactsTab } from '#client/contacts/list/contacts-tab.tsx'
 import { newRequests } from '#client/contacts/requests/new-requests.ts'
-import { lotteryEntry } from '#client/lottery/lottery-row.tsx'
-import { MineTab } from '#client/mine/tab/mine-tab.tsx'
-import { membership } from '#client/wallet/wallet-tiles.tsx'
+import { lookAtMineTab, MineTab } from '#client/mine/tab/mine-tab.tsx'
 import { conversationList } from '#im/conversations/conversation-list.ts'
 import { texts } from '#ui/language.ts'
 import { lazyPart } from '#ui/navigation.tsx'
@@ -40,11 +38,5 @@ export const tabs: readonly Tab[] = [
     onTapAgain: () => circleLists.renew(),
     onReturn: awayFor => circleLists.comeBack(awayFor),
   },
-  {
-    key: 'profile',
-    label: () => t.profile,
-    Icon: UserRound,
-    View: MineTab,
-    onReturn: () => void Promise.all([lotteryEntry.look(), membership.look()]),
-  },
+  { key: 'profile', label: () => t.profile, Icon: UserRound, View: MineTab, onReturn: lookAtMineTab },
 ]

@@ -1,0 +1,49 @@
+import { makeAutoObservable, runInAction } from 'mobx'
+import { observer } from 'mobx-react-lite'
+import { im } from '#im/sdk/im.ts'
+import { ask } from '#net/backend.ts'
+import { texts } from '#ui/language.ts'
+import { openPage } from '#ui/navigation.tsx'
+import css from './lottery-entry.module.css'
+import { lotteryPage } from './pages.ts'
+
+const t = texts({ draw: ['抽奖', 'Draw'] })
+
+/** The operator may close the draw. Nobody asks before somebody could see the way there. */
+class Opening {
+  private known = false
+  #asked = false
+
+  constructor() {
+    makeAutoObservable(this)
+    im.on('onDataSync', () => this.#asked && void this.look())
+  }
+
+  get isOpen(): boolean {
+    if (!this.#asked) void Promise.resolve().then(() => this.look())
+    return this.known
+  }
+
+  async look(): Promise<void> {
+    this.#asked = true
+    const { data } = await ask('GET /api/lottery/home')
+    if (data) runInAction(() => (this.known = data.enabled))
+  }
+}
+const opening = new Opening()
+
+/** The way there, while there is something to win. */
+export const LotteryEntry = observer(function LotteryEntry() {
+  const open = async () => {
+    await openPage(lotteryPage)
+    await opening.look()
+  }
+  return (
+    opening.isOpen && (
+      <button type="button" className={css.entry} onClick={() => void open()}>
+        <i />
+        {t.draw}
+      </button>
+    )
+  )
+})
