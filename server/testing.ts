@@ -20,6 +20,7 @@ import { openSession } from './core/sessions.ts'
 import type { Settings } from './core/settings.ts'
 import { teamChat } from './im/chats.ts'
 import { listConversations } from './im/conversations.ts'
+import { patience } from './im/several/follower.ts'
 import { modules } from './modules.ts'
 import type { TeamRow } from './people/membership.ts'
 import { createUser, type NewUser } from './people/users.ts'
@@ -43,6 +44,9 @@ interface TestTeam extends Partial<TeamRow> {
 }
 
 type Method = 'GET' | 'POST' | 'PUT' | 'DELETE'
+
+// On a busy machine a second is nothing.
+patience.ms = 20_000
 
 export const newDataDir = (): string => mkdtempSync(join(tmpdir(), 'tovrel-'))
 

@@ -42,7 +42,7 @@ test('who joins a team call is offered a way through the server, also after its 
 })
 
 test('while another server has the media port, this one says so once, and goes on without', async () => {
-  const { server, mediaPort, annas, callId, offered } = await startTeamCall()
+  const { server, mediaPort, annas, bens, callId, offered } = await startTeamCall()
   const other = createSocket('udp4').bind(mediaPort)
   await once(other, 'listening')
   const said = vi.spyOn(server.app.log, 'error')
@@ -52,13 +52,18 @@ test('while another server has the media port, this one says so once, and goes o
     if (process) await once(process, 'exit')
     return process !== undefined
   }
+  const waitAMinute = async () => {
+    // A busy machine takes its time to start a process, and who says nothing for some seconds would be taken out of the call.
+    await Promise.all([annas.ask('getCall'), bens.ask('getCall')])
+    await server.advance(60_000)
+  }
   expect([await join(), await join()]).toEqual([true, false])
-  await server.advance(60_000)
+  await waitAMinute()
   expect(await join()).toBe(true)
   expect(said.mock.calls).toEqual([[expect.stringContaining(`UDP port ${mediaPort} `)]])
 
   other.close()
-  await server.advance(60_000)
+  await waitAMinute()
   await offered(annas)
   await server.close()
 })

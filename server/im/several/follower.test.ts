@@ -1,9 +1,9 @@
-import { setTimeout as pause } from 'node:timers/promises'
 import pg from 'pg'
 import { expect, inject, test } from 'vitest'
 import { databaseFor, startTestServer } from '#server/testing.ts'
 import { Postgres } from '../../../e2e/postgres.ts'
 import { textTo } from '../testing.ts'
+import { untilAllHaveLooked } from './testing.ts'
 
 const several = test.runIf(inject('postgresUrl'))
 
@@ -58,7 +58,7 @@ several('who signs in while the lines to the database break is let in as soon as
   await hanging.connect()
   await hanging.query('begin; select next_number()')
   const caughtUp = server.app.outlet.catchUp()
-  await pause(100)
+  await untilAllHaveLooked(databaseUrl)
   const other = new pg.Client(databaseUrl)
   await other.connect()
   await other.query(`select pg_terminate_backend(pid) from pg_stat_activity where application_name = 'tovrel' and datname = current_database()`)

@@ -24,7 +24,8 @@ const looksAtLeastEvery = 1000
 const looksAgainAfterError = 250
 /** After a long break the log is read in steps. */
 const mostAtOnce = 5000
-const catchesUpWithin = 1000
+/** In milliseconds, how long who signs in waits for what others have stored. */
+export const patience = { ms: 1000 }
 
 /**
  * Sends what all servers have stored, in the order of its numbers, to the devices of this one. Writes run side by side,
@@ -85,7 +86,7 @@ export class Follower implements Outlet {
 
   async catchUp(): Promise<void> {
     await new Promise<void>((resolve, reject) => {
-      const impatience = setTimeout(() => reject(new Error('behind the other servers')), catchesUpWithin)
+      const impatience = setTimeout(() => reject(new Error('behind the other servers')), patience.ms)
       const goOn = () => {
         clearTimeout(impatience)
         resolve()
