@@ -21,7 +21,7 @@ body {
 }
 h1 { font-size: 1.25rem; font-weight: 700; color: #1a1a1a; margin: 0 0 8px; }
 h2 { font-size: 1rem; font-weight: 600; color: #1a1a1a; margin: 24px 0 8px; }
-.meta { font-size: 0.8125rem; color: #999; margin-bottom: 16px; }
+.meta { font-size: 0.8125rem; color: #757575; margin-bottom: 16px; }
 .divider { border: none; border-top: 1px solid #eee; margin: 0 0 16px; }
 p { margin: 0 0 12px; word-wrap: break-word; }
 ul, ol { margin: 0 0 12px; padding-left: 20px; }
