@@ -271,10 +271,16 @@ test('deleting and clearing change the own view only, until somebody writes agai
   await bens.ask('deleteMessages', { messages: [second] })
   expect(await page(bens, ben, anna)).toEqual(['first'])
   expect((await bens.ask('getConversation', chatWith(ben, anna))).lastMessage?.text).toBe('first')
+  const team = await server.team(anna, { members: [ben] })
+  await annas.ask('sendMessage', textIn(team))
   await bens.ask('clearHistory')
-  expect(await bens.ask('getConversationList', { offset: 0, limit: 10 })).toMatchObject({ conversations: [{ unreadCount: 0 }], finished: true })
+  const { conversations } = await bens.ask('getConversationList', { offset: 0, limit: 10 })
+  expect(conversations.map(({ unreadCount, lastMessage }) => [unreadCount, lastMessage])).toEqual([
+    [0, undefined],
+    [0, undefined],
+  ])
   await bens.ask('deleteConversation', { ...chatWith(ben, anna), clearMessage: true })
-  expect(await bens.ask('getConversationList', { offset: 0, limit: 10 })).toMatchObject({ conversations: [], finished: true })
+  expect(await bens.ask('getConversationList', { offset: 0, limit: 10 })).toMatchObject({ conversations: [{ type: TEAM }], finished: true })
   await annas.ask('sendMessage', textTo(ben, { text: 'third' }))
   expect(await bens.next('onConversationCreated')).toMatchObject({ conversation: { unreadCount: 1 } })
   expect([await page(bens, ben, anna), await page(annas, anna, ben)]).toEqual([['third'], ['first', 'second', 'third']])

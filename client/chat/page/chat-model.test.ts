@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { removeMessages } from '#client/chat/messages/removing.ts'
+import { safetyNotice } from '#client/chat/messages/safety-notice.ts'
 import { ImCode } from '#common/im/codes.ts'
 import type { SensitiveRule } from '#common/sensitive-words.ts'
 import { fakeIm } from '#im/sdk/testing.ts'
@@ -101,8 +102,10 @@ test.each([
   [ImCode.blockedByPeer, '对方已将您拉黑，消息发送失败'],
   [ImCode.memberMuted, '发送失败'],
   [ImCode.contentFilter, '内容可能涉及违禁, 请调整后发送'],
+  [ImCode.contentFilter, undefined, 'unless the person does not want to know'],
   [ImCode.localFailure, undefined],
-])('after refusal %i the failed message stays, with the reason under it', async (code, tip) => {
+])('after refusal %i the failed message stays, with the reason under it: %s', async (code, tip, unwanted?: string) => {
+  safetyNotice.set(!unwanted)
   await open()
   verdict = { code, errorDetails: '{"ext":{"antispam":{"label":400}}}' }
   expect(await chat.sender.sendText('hello')).toBe(true)
