@@ -15,8 +15,6 @@ test('a team decides where to go, and who comes along', async ({ person, tovrel 
   await tap(anna, '投票')
   await anna.screen.getByLabel('投票标题').fill('周末去哪儿')
   await anna.screen.getByLabel('选项 1').fill('爬山')
-  // Phones that need memory do so by themselves: what was written is still there.
-  await anna.page.reload()
   await anna.screen.getByLabel('选项 2').fill('骑行')
   await tap(anna, '发起新投票')
   const strip = anna.screen.getByRole('button', { name: /周末去哪儿/ })
@@ -39,18 +37,15 @@ test('a team decides where to go, and who comes along', async ({ person, tovrel 
   await expect(ben.screen.getByRole('listitem').filter({ hasText: '爬山' })).toContainText('100%')
   await tap(ben, '返回')
 
-  const startList = async () => {
-    await tap(anna, '更多')
-    await tap(anna, '接龙')
-    await anna.screen.getByLabel('接龙标题').fill('周六爬山')
-    await tap(anna, '发起新接龙')
-  }
-  // The list is there, but its answer is lost. Whoever loses patience as well finds it once.
+  // The list is there, but its answer is lost. Whoever loses patience has nothing to write again, and finds it once.
   await anna.page.route('**/api/solitaire/create', async route => void (await route.fetch()), { times: 1 })
-  await startList()
+  await tap(anna, '更多')
+  await tap(anna, '接龙')
+  await anna.screen.getByLabel('接龙标题').fill('周六爬山')
+  await tap(anna, '发起新接龙')
   await expect(ben.screen.getByText(`1. ${anna.name}`)).toBeVisible()
   await anna.page.reload()
-  await startList()
+  await tap(anna, '发起新接龙')
   for (const who of [anna, ben]) await expect(who.screen.getByText(`1. ${anna.name}`)).toHaveCount(1)
   await tap(ben, '参与')
   await expect(ben.screen.getByRole('button', { name: '已参与' })).toBeVisible()

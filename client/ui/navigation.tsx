@@ -33,6 +33,7 @@ export function definePage<Props extends object = Record<never, never>, Result =
 /** A part of a page that is not there from the beginning; its code loads when it is first shown. */
 export function lazyPart<Props extends object>(load: () => Promise<{ default: ComponentType<Props> }>): ComponentType<Props> {
   preloads.push(load)
+  parts.push(load)
   return lazyView(() => patiently(load))
 }
 
@@ -50,13 +51,14 @@ async function patiently<Code>(load: () => Promise<Code>): Promise<Code> {
 
 const defined: AnyPage[] = []
 const preloads: (() => Promise<unknown>)[] = []
+const parts: typeof preloads = []
 
 /** Fetches the code of all pages and their parts, one after another, and of those that they lead to. */
 export async function preloadPages(): Promise<void> {
   for (const preload of preloads) await preload()
 }
 
-const navigation = new PageStack(defined)
+const navigation = new PageStack(defined, () => Promise.all(parts.map(load => load())))
 
 /** Answers what the page closes with; `undefined` when the person went back. */
 export function openPage<Props extends object, Result>(page: PageDefinition<Props, Result>, props: NoInfer<Props>): Promise<Result | undefined>

@@ -30,7 +30,9 @@ let browser: BrowserHistory
 let stack: PageStack
 /** The app begins anew, on the history that the browser has kept. */
 function load() {
-  stack = new PageStack([chat, friend, chooser])
+  const defined = [chat, chooser]
+  // A part of the chat leads to the friend.
+  stack = new PageStack(defined, async () => defined.push(friend))
   stack.startWith(start)
 }
 const openOverlay = (kind: 'sheet' | 'dialog') => stack.push(kind, kind, null, true)

@@ -77,8 +77,11 @@ export class PageStack {
   #left: { owner: string; pages: SavedPage[] } | undefined
   #isProven = true
 
-  /** `defined` are all pages that the app knows so far. */
-  constructor(private readonly defined: readonly AnyPage[]) {
+  /** `defined` are all pages that the app knows so far; parts of pages may know more once they are loaded. */
+  constructor(
+    private readonly defined: readonly AnyPage[],
+    private readonly loadParts: () => Promise<unknown> = async () => {},
+  ) {
     makeObservable<PageStack, 'set'>(this, { layers: observableRef, set: action })
   }
 
@@ -172,7 +175,7 @@ export class PageStack {
       const find = () => this.defined.find(page => page.name === name)
       const depth = this.open.length
       // Some pages are known to those alone that lead to them.
-      if (!find()) await last?.preload().catch(() => {})
+      for (const load of [last?.preload, this.loadParts]) if (!find()) await load?.().catch(() => {})
       last = find()
       if (!last || this.open.length !== depth) break
       void this.openPage(last, props)

@@ -1,11 +1,11 @@
 import { Phone, PhoneOff, Video } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
+import { floatFromNow } from '#client/calls/float-outside.ts'
 import type { OngoingCall } from '#client/calls/ongoing-call.ts'
 import { CallType } from '#common/calls.ts'
 import { people } from '#im/people/people.ts'
 import { PersonAvatar } from '#im/people/person-avatar.tsx'
-import { floatOverApps } from '#platform/floating-picture.ts'
 import { Backdrop } from './backdrop.tsx'
 import css from './call-corner.module.css'
 import type { CallProps } from './call-page.tsx'
@@ -61,7 +61,7 @@ const Window = observer(function Window({ call, shown }: CallProps) {
       // Otherwise it has gone with the picture.
       if (video.isConnected) void shown.enlarge()
     }
-    setOutside(await floatOverApps(video, left))
+    setOutside(await floatFromNow(video, left))
   }
   return (
     <button
