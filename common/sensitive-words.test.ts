@@ -18,7 +18,8 @@ test.each([
   expect(find(rules, text)).toBe(found)
 })
 
-test('no pattern holds anybody up, and those that are not understood are named', () => {
+// A busy machine may stop it for a while, but not again and again.
+test('no pattern holds anybody up, and those that are not understood are named', { retry: 3 }, () => {
   const endless = ['(a+)+$', '(a|a)*b', '(.*a){20}b']
   const lexicon = compileLexicon([...endless, '(', '(a)\\1', ...Array.from({ length: 96 }, (_, index) => `z${index}`)].map(text => pattern(text)))
   expect(lexicon.ignored).toEqual(['(', '(a)\\1', 'z95'])

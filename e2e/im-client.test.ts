@@ -21,7 +21,7 @@ const textsOf = (messages: readonly Message[]) => messages.map(message => messag
 const numbered = (name: string, count: number) => Array.from({ length: count }, (_, index) => `${name}${index}`)
 const from = (name: string, texts: readonly string[]) => texts.filter(text => text.startsWith(name))
 
-test('two people write while cables break and the server starts again: everything arrives once and in order', { timeout: 30_000 }, async () => {
+test('two people write while cables break and the server starts again: everything arrives once and in order', async () => {
   await Promise.all([anna.open(), ben.open()])
   const sent: Promise<{ code: number }>[] = []
   for (let index = 0; index < 60; index++) {
