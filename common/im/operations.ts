@@ -298,6 +298,9 @@ export interface ImEvents {
   /** The account has more or less Pevo or experience; a device that was away asks. */
   onBalanceChanged: { asset: Asset; balance: number }
 
+  /** The account has chosen anew what others may do, or how it is notified. Who shows it asks; so does a device that was away. */
+  onSettingsChanged: Record<string, never>
+
   onAIUsersChanged: { users: User[] }
   /** Only to the device that has asked. */
   onAIProxyResponse: { code: number; requestId: string; msg: string }

@@ -35,5 +35,6 @@ export function setDndConfig({ db, account, args }: OperationCall<'setDndConfig'
       .values({ accountId: account, config })
       .onConflict(conflict => conflict.column('accountId').doUpdateSet({ config }))
       .execute()
+    tx.afterCommit(() => tx.devices.sendLive(account, 'onSettingsChanged', {}))
   })
 }

@@ -314,7 +314,9 @@ test('stuck conversations come first, and settings hold for the account', async 
   await annas.ask('setPeerMessageMute', { accountId: ben.id, mute: true })
   const list = await (await anna.connect()).ask('getConversationList', { offset: 0, limit: 1 })
   expect(list).toMatchObject({ conversations: [{ ...chatWith(anna, ben), stickTop: true, mute: true }], offset: 1, finished: false })
+  const other = await anna.connect()
   await annas.ask('setDndConfig', { dndOn: true })
+  await other.next('onSettingsChanged')
   expect(await annas.ask('getDndConfig')).toEqual({ showDetail: true, dndOn: true, fromH: 0, fromM: 0, toH: 23, toM: 59 })
 })
 

@@ -83,7 +83,7 @@ export async function privacyOf(db: Reader, accountId: string): Promise<PrivacyC
 export async function changePrivacy(tx: Tx, accountId: string, wanted: Partial<PrivacyChoices>): Promise<void> {
   const before = await privacyOf(tx, accountId)
   const after = { ...before, ...wanted }
-  // The app always sends all choices, so a change that takes a membership is left out and not refused.
+  // Apps may send all choices at once, so a change that takes a membership is left out and not refused.
   if (!(await hasVip(tx, accountId, tx.now))) after.filterAd = before.filterAd
   const choices = JSON.stringify(after)
   await tx
@@ -91,6 +91,7 @@ export async function changePrivacy(tx: Tx, accountId: string, wanted: Partial<P
     .values({ accountId, choices })
     .onConflict(conflict => conflict.column('accountId').doUpdateSet({ choices }))
     .execute()
+  tx.afterCommit(() => tx.devices.sendLive(accountId, 'onSettingsChanged', {}))
   const { circleAddFriendEnabled } = after
   if (circleAddFriendEnabled === before.circleAddFriendEnabled) return
   await changeExtension(tx, accountId, { circleAddFriendEnabled, circleAddFriend: circleAddFriendEnabled === 1 })

@@ -82,14 +82,16 @@ test('a group send is for VIP users, and reaches nobody who rejects it', async (
   expect([await send(true), await send(false)]).toEqual([ImCode.forbidden, ImCode.ok])
 })
 
-test('privacy choices are kept; filtering adverts takes a membership', async () => {
+test('privacy choices are kept, and the other devices hear of them; filtering adverts takes a membership', async () => {
   const anna = await server.account()
+  const device = await anna.connect()
   const read = async () => (await anna.get<PrivacySettings>('/api/user/privacy-settings')).data
   expect(await read()).toEqual({ ...defaultPrivacy, vipActive: false, vipPrivilegesEditable: false })
   await anna.put('/api/user/privacy-settings', { ...defaultPrivacy, phoneSearchEnabled: false, circleAddFriendEnabled: 0, filterAd: 0 })
   expect(await read()).toMatchObject({ phoneSearchEnabled: 0, circleAddFriendEnabled: 0, filterAd: 1 })
+  await device.next('onSettingsChanged')
   await anna.put('/api/user/privacy-settings', { forbidAvCall: 1 })
   expect(await read()).toMatchObject({ forbidAvCall: 1, accountSearchEnabled: 1, phoneSearchEnabled: 0 })
-  const [user] = await (await anna.connect()).ask('getUserList', { accountIds: [anna.id] })
+  const [user] = await device.ask('getUserList', { accountIds: [anna.id] })
   expect(extensionOf(user)).toMatchObject({ circleAddFriendEnabled: 0, circleAddFriend: false })
 })

@@ -28,7 +28,7 @@ export default observer(function UserFeedPage({ accountId }: { accountId: string
     <Page
       title={t.title}
       actions={
-        <IconButton label={t.card} onTap={() => openUser(accountId)}>
+        <IconButton label={t.card} onTap={() => openUser(accountId, { source: 'circle' })}>
           <IdCard />
         </IconButton>
       }

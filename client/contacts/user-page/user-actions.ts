@@ -10,9 +10,9 @@ import { showAppToast } from '#ui/toast.tsx'
 import { t } from './user-texts.ts'
 
 /** True when the request is on its way. */
-export async function sendCardFriendRequest(accountId: string): Promise<boolean> {
+export async function sendFriendRequest(accountId: string, source: 'card' | 'circle' = 'card'): Promise<boolean> {
   if (!requireNetwork()) return false
-  if (!(await isDone(askToBeFriends(accountId, 'card', ownWelcomeMessage()), t.addFailed))) return false
+  if (!(await isDone(askToBeFriends(accountId, source, ownWelcomeMessage()), t.addFailed))) return false
   showAppToast(t.asked)
   return true
 }

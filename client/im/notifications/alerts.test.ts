@@ -54,7 +54,8 @@ test('a hidden app shows what is new, and no more of it than the person wants ot
   receive(message('me|2|t'))
   receive(message('me|2|quiet', { text: '@all', serverExtension: '{"yxAitMsg":{"ait_all":{}}}' }))
   data.showDetail = false
-  await alerts.loadDnd()
+  im.tell('onSettingsChanged', {})
+  await im.call.mock.results.at(-1)?.value
   receive(message('me|2|t'))
   expect(vi.mocked(showNotification).mock.calls.map(([{ title, body, target }]) => [title, body, target.sessionType, target.sessionId])).toEqual([
     ['安娜', '晚上见', 'p2p', 'anna'],

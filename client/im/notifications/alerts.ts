@@ -36,6 +36,7 @@ export class Alerts {
     if (this.#isStarted) return
     this.#isStarted = true
     this.service.on('onDataSync', () => void this.loadDnd())
+    this.service.on('onSettingsChanged', () => void this.loadDnd())
     this.service.on('onReceiveMessages', ({ messages }) => this.received(messages))
     this.service.on('onConversationChanged', ({ conversations }) => this.closeRead(conversations))
     if (this.service.status === 'logined') void this.loadDnd()

@@ -1,6 +1,7 @@
 import { BellRing, EyeOff, MessageSquareDot, Vibrate, Volume2 } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useState } from 'react'
+import { useSettings } from '#client/mine/settings/use-settings.ts'
 import type { DndConfig } from '#common/im/records.ts'
 import { attempt } from '#im/attempt.ts'
 import { failureText } from '#im/failure-text.ts'
@@ -9,7 +10,7 @@ import { askForPermission } from '#im/notifications/permission-prompt.ts'
 import { im } from '#im/sdk/im.ts'
 import { notificationPermission } from '#platform/notifications.ts'
 import { texts } from '#ui/language.ts'
-import { LoadedView, useLoaded } from '#ui/loaded.tsx'
+import { LoadedView } from '#ui/loaded.tsx'
 import { Page } from '#ui/page.tsx'
 import { Row, RowGroup, SwitchRow } from '#ui/rows.tsx'
 import { showAppToast } from '#ui/toast.tsx'
@@ -32,7 +33,7 @@ const t = texts({
 })
 
 export default observer(function NotificationsPage() {
-  const dnd = useLoaded(async () => {
+  const dnd = useSettings(async () => {
     const answer = await alerts.loadDnd()
     if (!answer.data) throw new Error(failureText(answer))
     return answer.data

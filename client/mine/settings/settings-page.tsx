@@ -1,20 +1,15 @@
-import { Bell, Download, EyeOff, Flag, Info, Languages, ShieldAlert, ShieldCheck, UserRoundX } from 'lucide-react'
+import { Bell, Download, Flag, Info, Languages, LockKeyhole, ShieldAlert, ShieldCheck, UserRoundX } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
 import { safetyNotice } from '#client/chat/messages/safety-notice.ts'
 import { blacklistPage } from '#client/contacts/blacklist/pages.ts'
-import { stealthPage } from '#client/contacts/stealth/pages.ts'
 import { aboutPage, downloadsPage } from '#client/mine/about/pages.ts'
 import { notificationsPage } from '#client/mine/notifications/pages.ts'
+import { privacyPage } from '#client/mine/privacy/pages.ts'
 import { todayBansPage } from '#client/safety/bans/pages.ts'
 import { reportPage } from '#client/safety/reports/pages.ts'
-import { offerVip } from '#client/wallet/vip/offer-vip.ts'
 import { attempt } from '#im/attempt.ts'
-import { people } from '#im/people/people.ts'
-import { VipMark } from '#im/people/vip-name-text.tsx'
-import { presence } from '#im/presence/presence.ts'
 import { im } from '#im/sdk/im.ts'
-import { session } from '#im/session.ts'
 import { confirm } from '#ui/dialogs.tsx'
 import { definePage, openPage } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
@@ -32,16 +27,7 @@ export default observer(function SettingsPage() {
         <Row start={<Bell />} title={t.notifications} onTap={() => void openPage(notificationsPage)} />
         <Row start={<Flag />} title={t.report} detail={t.reportAbout} onTap={() => void openPage(reportPage, { targetType: 'user' })} />
         <Row start={<UserRoundX />} title={t.blacklist} onTap={() => void openPage(blacklistPage)} />
-        <Row
-          start={<EyeOff />}
-          title={
-            <>
-              {t.stealth} <VipMark />
-            </>
-          }
-          detail={t.stealthAbout}
-          onTap={openStealth}
-        />
+        <Row start={<LockKeyhole />} title={t.privacy} onTap={() => void openPage(privacyPage)} />
       </RowGroup>
       <RowGroup>
         <SafetyNoticeSwitch />
@@ -61,12 +47,6 @@ export default observer(function SettingsPage() {
     </Page>
   )
 })
-
-/** Also whoever was a member can show themselves again. */
-function openStealth(): void {
-  const isOpen = people.badgesOf(session.accountId).vip || presence.stealthAccounts.size > 0
-  void (isOpen ? openPage(stealthPage) : offerVip(t.stealthTakesVip))
-}
 
 function SafetyNoticeSwitch() {
   const [on, setOn] = useState(safetyNotice.isOn)
