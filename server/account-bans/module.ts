@@ -4,11 +4,12 @@ import type { Text } from '#common/text.ts'
 import type { Commands } from '#server/core/commands.ts'
 import type { Module } from '#server/core/module.ts'
 import { Position } from '#server/core/pages.ts'
+import { refuse } from '#server/core/refusal.ts'
 import { languageOf } from '#server/core/routes.ts'
 import { Days } from '#server/core/schemas.ts'
 import { AccountStatus } from '#server/people/standing.ts'
 import { called, requirePerson } from '#server/people/standing-commands.ts'
-import { requireReason } from '#server/reports/reasons.ts'
+import { reasons } from '#server/reports/reasons.ts'
 import { accountBanTables, banAccount, bansOfToday, closedAccounts } from './bans.ts'
 
 /** The operator keeps somebody out for a time, and everybody reads for what. */
@@ -34,7 +35,7 @@ function commands(on: Commands): void {
       const state = status === AccountStatus.frozen ? 'frozen' : 'banned'
       return `${shownChinaTime(bannedUntil)}  ${state}  ${called(person)}  ${banReason}`
     })
-    return lines.length > 0 ? lines.join('\n') : 'Nobody is banned'
+    return lines.length > 0 ? lines : 'Nobody is banned'
   })
   const Ban = z.object({ phone: z.string(), days: Days, violation: z.string(), reason: z.string() })
   on(
@@ -43,8 +44,11 @@ function commands(on: Commands): void {
     Ban,
     async (tx, { app, input: { phone, days, violation, reason } }) => {
       const person = await requirePerson(tx, phone)
+      const known = reasons.content(app.log)
+      const ids = known.map(({ id }) => id).join(', ')
+      const { name } = known.find(({ id }) => id === violation) ?? refuse([`违规类型：${ids}`, `The violation is one of ${ids}`])
       const until = tx.now + days
-      await banAccount(tx, person.id, { until, violation: requireReason(app.log, violation).name, reason })
+      await banAccount(tx, person.id, { until, violation: name, reason })
       return `${called(person)} cannot sign in until ${shownChinaTime(until)}`
     },
   )

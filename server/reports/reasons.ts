@@ -11,4 +11,4 @@ export type Reason = z.output<typeof Reason>
 export const reasons = new WrittenFile(new URL('reasons.json', import.meta.url), z.array(Reason).min(1))
 
 export const requireReason = (log: Logger, type: string): Reason =>
-  reasons.content(log).find(({ id }) => id === type) ?? refuse(['请重新选择原因', 'There is no such reason. Please choose another one.'])
+  reasons.content(log).find(({ id }) => id === type) ?? refuse(['请重新选择原因', 'Please choose another reason'])

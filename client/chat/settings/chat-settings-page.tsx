@@ -4,7 +4,7 @@ import { AiPinSwitch } from '#client/chat/ai/ai-pin-switch.tsx'
 import { historyPage } from '#client/chat/history/pages.ts'
 import { pinsPage } from '#client/chat/pins/pages.ts'
 import { openUser } from '#client/contacts/user-page/pages.ts'
-import { reportPage } from '#client/safety/reports/pages.ts'
+import { mayBeReported, reportPage } from '#client/safety/reports/pages.ts'
 import { createTeam } from '#client/teams/create/create-team.ts'
 import { isAiAccount } from '#common/ai.ts'
 import type { ConversationId } from '#common/im/records.ts'
@@ -56,7 +56,7 @@ const cards: readonly (readonly SettingsEntry[])[] = [
   ],
   [
     {
-      isFor: ({ target }) => !isAiAccount(target),
+      isFor: ({ target }) => mayBeReported(target),
       row: ({ target }) => (
         <Row start={<Flag />} title={t.report} onTap={() => void openPage(reportPage, { targetType: 'user', targetId: target })} />
       ),

@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite'
 import { useEffect } from 'react'
 import { openChatWith } from '#client/chat/page/pages.ts'
 import { AccountState } from '#client/contacts/list/account-state.tsx'
-import { reportPage } from '#client/safety/reports/pages.ts'
+import { mayBeReported, reportPage } from '#client/safety/reports/pages.ts'
 import { isAiAccount } from '#common/ai.ts'
 import { succeeded } from '#common/im/codes.ts'
 import type { User } from '#common/im/records.ts'
@@ -16,7 +16,6 @@ import { people } from '#im/people/people.ts'
 import { PersonAvatar, PersonWash } from '#im/people/person-avatar.tsx'
 import { VipNameText } from '#im/people/vip-name-text.tsx'
 import { presence } from '#im/presence/presence.ts'
-import { session } from '#im/session.ts'
 import { Button, IconButton } from '#ui/button.tsx'
 import { Chip, Chips } from '#ui/chip.tsx'
 import { choose } from '#ui/dialogs.tsx'
@@ -158,9 +157,6 @@ const MainAction = observer(function MainAction({
     </Foot>
   )
 })
-
-/** Strangers too: they are who most often gives a reason. */
-const mayBeReported = (accountId: string) => accountId !== session.accountId && !isAiAccount(accountId)
 
 async function showMoreSheet(accountId: string): Promise<void> {
   const isFriend = people.isFriend(accountId)

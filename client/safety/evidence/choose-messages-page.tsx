@@ -59,7 +59,7 @@ export default observer(function ChooseMessagesPage({ conversationId, chosen }: 
         messages.length > 0 && (
           <div className={css.near}>
             {near.map(count => (
-              <Chip key={count} on={isSame(new Set(messages.slice(-count).map(idOf)), picked)} onTap={() => pickLast(count)}>
+              <Chip key={count} onTap={() => pickLast(count)}>
                 {t.near(count)}
               </Chip>
             ))}
