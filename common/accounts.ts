@@ -59,7 +59,8 @@ declare module '#common/backend.ts' {
     'POST /api/auth/password/check-code'(input: { phone: string; verifyCode: string }): void
     'POST /api/auth/password/reset'(input: { phone: string; verifyCode: string; newPassword: string }): void
     'POST /api/auth/password/change'(input: { oldPassword: string; newPassword: string }): void
-    'POST /api/user/cancel'(input: { reason?: string }): void
+    /** `until`: a sign-in before this time in China can take it back. */
+    'POST /api/user/cancel'(input: { reason?: string }): { until: string }
     'POST /api/user/cancel/withdraw'(): void
   }
 }

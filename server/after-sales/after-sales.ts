@@ -80,6 +80,11 @@ export async function askBack(tx: Tx, request: Request): Promise<AfterSaleRow> {
     .executeTakeFirstOrThrow()
 }
 
+/** What was paid back can still be proved, without what a buyer who is gone has said. */
+export async function forgetWords(tx: Tx, accountId: string): Promise<void> {
+  await tx.updateTable('afterSales').set({ description: '', company: '', trackingNo: '' }).where('accountId', '=', accountId).execute()
+}
+
 export async function cancel(tx: Tx, accountId: string, id: number): Promise<AfterSaleRow> {
   const request = await findOwn(tx, accountId, id)
   requireStatus(request, ['APPLYING', 'APPROVED_WAIT_RETURN'])

@@ -4,7 +4,7 @@ import type { Module } from '#server/core/module.ts'
 import { Position, pageOf } from '#server/core/pages.ts'
 import { read } from '#server/core/routes.ts'
 import { fits, RowNumber, says } from '#server/core/schemas.ts'
-import { afterSaleTables, askBack, cancel, endRefund, findOwn, requestsOf, sendBack, showRequest } from './after-sales.ts'
+import { afterSaleTables, askBack, cancel, endRefund, findOwn, forgetWords, requestsOf, sendBack, showRequest } from './after-sales.ts'
 import { afterSaleCommands } from './commands.ts'
 
 const { description, company, trackingNo } = afterSaleLimits
@@ -38,6 +38,7 @@ export const afterSales: Module = {
   migrations: afterSaleTables,
   start(app) {
     app.events.on('refunded', endRefund)
+    app.events.on('accountCancelled', (tx, { accountId }) => forgetWords(tx, accountId))
   },
   routes(route) {
     route.on('GET /api/mall/after-sales', Position, (db, { account, input }) => pageOf(requestsOf(db, account), input, rows => rows.map(showRequest)))

@@ -248,7 +248,7 @@ test('a cancellation can be taken back for a week, then the account is gone and 
   const week = 7 * 24 * 60 * minute
   await register()
   const cancel = async () => server.call('POST', '/api/user/cancel', { reason: '' }, (await signIn('a')).data?.token)
-  expect(await cancel()).toEqual({ code: 0 })
+  expect(await cancel()).toMatchObject({ code: 0 })
   const again = (await signIn('a')).data
   expect(again?.hasPendingCancellation).toBe(true)
   expect(await server.call('POST', '/api/user/cancel/withdraw', {}, again?.token)).toEqual({ code: 0 })

@@ -1,4 +1,5 @@
 import { sql } from 'kysely'
+import { shownChinaTime } from '#common/china-time.ts'
 import type { Tx } from '#server/core/database.ts'
 import type { Module } from '#server/core/module.ts'
 import { refuse } from '#server/core/refusal.ts'
@@ -8,6 +9,8 @@ import { AccountStatus } from '#server/people/standing.ts'
 
 declare module '#server/core/events.ts' {
   interface DomainEvents {
+    /** Somebody wants to give the account up. Refused by whoever has something for them that would be lost. */
+    cancellationAsked: { accountId: string }
     /** The account is gone for good. For what is more than deleting its rows: those that modules call `personal` go afterwards. */
     accountCancelled: { accountId: string }
   }
@@ -16,9 +19,11 @@ declare module '#server/core/events.ts' {
 const waits = 7 * 24 * 3600_000
 
 /** Until the time is up, a sign-in can take it back. */
-export async function askCancellation(tx: Tx, accountId: string): Promise<void> {
+export async function askCancellation(tx: Tx, accountId: string): Promise<{ until: string }> {
+  await tx.emit('cancellationAsked', { accountId })
   await tx.updateTable('users').set({ cancelAskedAt: tx.now }).where('id', '=', accountId).execute()
   await endSessions(tx, accountId, () => true, 'cancelled')
+  return { until: shownChinaTime(tx.now + waits) }
 }
 
 export async function withdrawCancellation(tx: Tx, accountId: string): Promise<void> {

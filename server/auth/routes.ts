@@ -117,12 +117,12 @@ export function authRoutes(route: Routes): void {
     })
   })
 
-  route.free('POST /api/auth/password/change', PasswordChange, async ({ app, input, account, address, session }) => {
+  route.free('POST /api/auth/password/change', PasswordChange, async ({ app, input, account, address, session, write }) => {
     const user = (await findUser(app.db.read, account)) ?? refuse(refusals.accountDeleted)
     const guesser = { device: `session ${session.id}`, address }
     await checkPassword(app, user, input.oldPassword, guesser, ['原密码不正确', 'The old password is wrong'])
     const passwordHash = await hashSecret(input.newPassword)
-    await app.db.write(async tx => {
+    await write(async tx => {
       await tx.updateTable('users').set({ passwordHash }).where('id', '=', account).execute()
       await endSessions(tx, account, other => other.id !== session.id, 'sessionEnded')
     })

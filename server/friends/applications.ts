@@ -200,7 +200,8 @@ export async function expireApplications(tx: Tx): Promise<void> {
     .execute()
 }
 
-/** Nobody becomes friends with an account that is gone. */
+/** Nobody becomes friends with an account that is gone, or reads how it has introduced itself. */
 export async function withdrawApplications(tx: Tx, applicantId: string): Promise<void> {
   await expire(tx).where('applicantId', '=', applicantId).execute()
+  await tx.updateTable('friendApplications').set({ postscript: '' }).where('applicantId', '=', applicantId).execute()
 }

@@ -1,10 +1,12 @@
-import { serviceAccounts } from '#common/accounts.ts'
+import { isServiceAccount, serviceAccounts } from '#common/accounts.ts'
+import { isAiAccount } from '#common/ai.ts'
 import { conversationIdOf } from '#common/im/ids.ts'
-import { type CustomNotification, MemberRole, TEAM } from '#common/im/records.ts'
+import { type CustomNotification, MemberRole, P2P, TEAM } from '#common/im/records.ts'
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
+import { anyOf } from '#server/core/statement.ts'
 import { findMember, memberIds, refuseBanned } from '#server/people/membership.ts'
-import { hasVip } from '#server/people/standing.ts'
+import { AccountStatus, hasVip } from '#server/people/standing.ts'
 import { teamChat } from './chats.ts'
 import { newestTime } from './conversations.ts'
 
@@ -29,4 +31,26 @@ export async function clearTeamHistory(tx: Tx, account: string, teamId: string):
   const members = await memberIds(tx, teamId)
   await tx.deliver(members, 'onCustomNotifications', { notifications: [notification] })
   for (const id of members) await tx.deliver(id, 'onConversationDeleted', { conversationIds: [conversationIdOf(id, TEAM, teamId)] })
+}
+
+/**
+ * What somebody has said to people stays with these. Nobody else has what was said between them and the service, an AI user,
+ * themselves, or somebody who is gone too: only the numbers of these messages are left, which no other may ever get.
+ */
+export async function forgetOwnTalks(tx: Tx, accountId: string): Promise<void> {
+  const chats = await tx.selectFrom('conversations').select(['chat', 'target']).where('accountId', '=', accountId).where('type', '=', P2P).execute()
+  const targets = chats.map(({ target }) => target).filter(target => !isServiceAccount(target) && !isAiAccount(target))
+  const people = await tx
+    .selectFrom('users')
+    .select('id')
+    .where('id', 'in', anyOf(tx, targets))
+    .where('status', '!=', AccountStatus.cancelled)
+    .execute()
+  const kept = new Set(people.map(({ id }) => id))
+  const forgotten = anyOf(
+    tx,
+    chats.flatMap(({ chat, target }) => (kept.has(target) ? [] : chat)),
+  )
+  await tx.updateTable('messages').set({ text: '', rest: '{}' }).where('chat', 'in', forgotten).execute()
+  for (const table of ['searchSigns', 'searchParts'] as const) await tx.deleteFrom(table).where('chat', 'in', forgotten).execute()
 }

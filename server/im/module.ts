@@ -8,7 +8,7 @@ import { isBlocked } from '#server/people/blocks.ts'
 import { hidesFrom, hidingOf } from '#server/people/hiding.ts'
 import { deleteMessages, revokeMessage } from './changes.ts'
 import { openChat } from './chats.ts'
-import { clearTeamHistory } from './clearing.ts'
+import { clearTeamHistory, forgetOwnTalks } from './clearing.ts'
 import * as conversations from './conversation-operations.ts'
 import { conversationTables, totalUnread } from './conversations.ts'
 import { dndConfigOf, dndTables, setDndConfig } from './do-not-disturb.ts'
@@ -55,6 +55,7 @@ export const im: Module = {
   },
   personal: ['dndConfigs.accountId', 'mentions.accountId'],
   start(app) {
+    app.events.on('accountCancelled', (tx, { accountId }) => forgetOwnTalks(tx, accountId))
     app.jobs.every(3600_000, 'forget old events', () => forgetOldEvents(app.db))
     app.jobs.every(1000, 'change texts that a crowd has changed', () => changeWaitingTexts(app))
     const index = new SearchIndex(app.db)

@@ -161,6 +161,12 @@ export async function takeAddress(tx: Tx, accountId: string, id: number, receive
   await settle(tx, draw, { status: 'WAIT_SHIP', receiver: JSON.stringify(receiver) })
 }
 
+/** Who is about to get a prize gets it before the account goes. */
+export async function refuseWaitingPrizes(tx: Tx, accountId: string): Promise<void> {
+  if (await drawsOf(tx, accountId).where('status', '=', 'WAIT_SHIP').executeTakeFirst())
+    refuse(['你抽中的奖品还没有寄出，请收到后再注销', 'A prize of yours is not sent yet. Please wait until you have it.'])
+}
+
 /** The oldest first. */
 export const prizesToShip = (db: Reader): Promise<DrawRow[]> =>
   db.selectFrom('lotteryDraws').selectAll().where('status', '=', 'WAIT_SHIP').orderBy('id').execute()

@@ -23,6 +23,7 @@ import {
   mallOrderTables,
   ordersOf,
   payAgain,
+  refuseOpenOrders,
   showOrder,
 } from './orders.ts'
 import { listProducts, readProduct } from './products.ts'
@@ -52,6 +53,7 @@ export const mall: Module = {
     shop.content(app.log)
     terms.content(app.log)
     sells(OrderKind.mall, { grant: acceptPayment })
+    app.events.on('cancellationAsked', (tx, { accountId }) => refuseOpenOrders(tx, accountId))
     app.events.on('accountCancelled', (tx, { accountId }) => forgetReceivers(tx, accountId))
     app.jobs.every(1000, 'close unpaid orders and complete shipped ones', () => endDueOrders(app))
   },

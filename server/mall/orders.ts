@@ -287,6 +287,14 @@ export async function endDueOrders({ db, clock }: Pick<App, 'db' | 'clock'>): Pr
   }
 }
 
+/** Who has ordered something gets it, or the money back, before the account goes. */
+export async function refuseOpenOrders(tx: Tx, accountId: string): Promise<void> {
+  const open = await ordersOf(tx, accountId)
+    .where(({ or, eb }) => or([eb('status', 'in', ['PENDING_PAY', 'PENDING_SHIP', 'SHIPPED']), eb('requestedQty', '>', 0)]))
+    .executeTakeFirst()
+  if (open) refuse(['你还有未完成的商城订单或售后，请先处理', 'Some of your orders or refunds are not done yet. Please see to them first.'])
+}
+
 /** Of a buyer who is gone: nothing will be sent there any more. */
 export async function forgetReceivers(tx: Tx, accountId: string): Promise<void> {
   await tx

@@ -167,4 +167,5 @@ export async function expireJoinActions(tx: Tx): Promise<void> {
 
 export async function withdrawJoinActions(tx: Tx, joinerId: string): Promise<void> {
   await expire(tx).where('joinerId', '=', joinerId).execute()
+  await tx.updateTable('teamJoinActions').set({ postscript: '' }).where('fromId', '=', joinerId).execute()
 }

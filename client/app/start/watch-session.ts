@@ -11,7 +11,7 @@ import { showAlertBar, showAppToast } from '#ui/toast.tsx'
 const t = texts({
   signedOut: ['已退出', 'Signed out'],
   otherDevice: ['账号已在别的设备登录，请重新登录', 'Your account was signed in on another device. Please sign in again.'],
-  cancelled: ['注销申请已提交', 'Your account will be deleted in a week. Sign in again to keep it.'],
+  cancelled: ['注销申请已提交，7天内重新登录可以撤销', 'Your account will be deleted in a week. Sign in again to keep it.'],
   banned: ['账号已被封禁，重新登录可查看原因', 'Your account was banned. Sign in again to read why.'],
   sessionEnded: ['登录状态已过期，请重新登录', 'Your session has ended. Please sign in again.'],
 })

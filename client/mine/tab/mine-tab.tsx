@@ -1,4 +1,17 @@
-import { BadgeCheck, Bookmark, ChartNoAxesColumn, Gift, Hand, Hash, KeyRound, MessageCircleHeart, Settings, Store, Trophy } from 'lucide-react'
+import {
+  BadgeCheck,
+  Bookmark,
+  ChartNoAxesColumn,
+  Gift,
+  Hand,
+  Hash,
+  KeyRound,
+  MessageCircleHeart,
+  Settings,
+  ShieldCheck,
+  Store,
+  Trophy,
+} from 'lucide-react'
 import { observable, runInAction } from 'mobx'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
@@ -8,6 +21,7 @@ import { welcomeMessagePage } from '#client/contacts/welcome-message/pages.ts'
 import { mallPage } from '#client/mall/pages.ts'
 import { permissionsPage } from '#client/media/permissions/pages.ts'
 import { realNamePage } from '#client/mine/real-name/pages.ts'
+import { securityPage } from '#client/mine/security/pages.ts'
 import { settingsPage } from '#client/mine/settings/pages.ts'
 import { tasksPage } from '#client/tasks/pages.ts'
 import { levelPage, rankingPage } from '#client/wallet/levels/pages.ts'
@@ -28,6 +42,7 @@ const t = texts({
   tasks: ['福利专区', 'Rewards'],
   mall: ['Tovrel商城', 'Tovrel Mall'],
   favourites: ['收藏夹', 'Favourites'],
+  security: ['账号安全', 'Security'],
   level: ['Tovrel等级', 'Tovrel level'],
   levelAbout: ['查看等级详情与成长速度', 'How far you are, and how fast'],
   bubbles: ['个人气泡商城', 'Bubble shop'],
@@ -65,6 +80,7 @@ export const MineTab = observer(function MineTab() {
         <Shortcut icon={<Gift />} title={t.tasks} badge="GO" onTap={() => void openPage(tasksPage)} />
         <Shortcut icon={<Store />} title={t.mall} onTap={() => void openPage(mallPage)} />
         <Shortcut icon={<Bookmark />} title={t.favourites} onTap={() => void openPage(favouritesPage, {})} />
+        <Shortcut icon={<ShieldCheck />} title={t.security} onTap={() => void openPage(securityPage)} />
       </Shortcuts>
       <RowGroup coloured>
         <Row start={<ChartNoAxesColumn />} title={t.level} detail={t.levelAbout} onTap={() => void openPage(levelPage)} />

@@ -2,8 +2,14 @@ import { Lock } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
 import { Field } from '#ui/field.tsx'
-import css from './sign-in.module.css'
-import { t } from './sign-in-texts.ts'
+import { texts } from '#ui/language.ts'
+import css from './new-password-fields.module.css'
+
+const t = texts({
+  rule: ['密码长度至少6位，需包含大小写字母和数字', 'At least 6 characters, with capital and small letters and digits'],
+  repeat: ['确认密码', 'Password again'],
+  different: ['两次输入的密码不一样', 'The passwords differ'],
+})
 
 interface NewPassword {
   password: string
@@ -15,11 +21,13 @@ interface NewPasswordFieldsProps {
   model: NewPassword
   label: string
   hint: string
+  repeatLabel?: string
   repeatHint: string
 }
 
 /** A password that is chosen: with its rule, and a second time against slips. */
-export const NewPasswordFields = observer(function NewPasswordFields({ model, label, hint, repeatHint }: NewPasswordFieldsProps) {
+export const NewPasswordFields = observer(function NewPasswordFields(props: NewPasswordFieldsProps) {
+  const { model, label, hint, repeatLabel = t.repeat, repeatHint } = props
   const { password, repeated } = model
   const common = { type: 'password', autoComplete: 'new-password', start: <Lock /> }
   const [isTyping, setTyping] = useState(true)
@@ -28,10 +36,10 @@ export const NewPasswordFields = observer(function NewPasswordFields({ model, la
   return (
     <>
       <Field {...common} label={label} placeholder={hint} value={password} onChange={password => model.change({ password })} />
-      <p className={css.note}>{t.rule}</p>
+      <p className={css.rule}>{t.rule}</p>
       <Field
         {...common}
-        label={t.repeat}
+        label={repeatLabel}
         placeholder={repeatHint}
         value={repeated}
         error={isFine ? undefined : t.different}
