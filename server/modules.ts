@@ -40,6 +40,7 @@ import { users } from './users/module.ts'
 import { vip } from './vip/module.ts'
 import { votes } from './votes/module.ts'
 import { wallet } from './wallet/module.ts'
+import { websites } from './websites/module.ts'
 import { welcomeMessage } from './welcome-message/module.ts'
 
 /** In the order in which their tables build on each other. */
@@ -86,4 +87,5 @@ export const modules: readonly Module[] = [
   advertising,
   tasks,
   calls,
+  websites,
 ]

@@ -32,6 +32,8 @@ function policyFor(page: string): string {
     "style-src 'self' 'unsafe-inline'",
     // Older browsers do not count the chat socket as our own.
     "connect-src 'self' blob: data: ws: wss:",
+    // What a page shows of other websites is theirs alone.
+    'frame-src https:',
     "object-src 'none'",
     "base-uri 'none'",
     "frame-ancestors 'none'",

@@ -61,6 +61,14 @@ interface SavedPage {
 /** Ids, numbers and the like mean the same after a reload; functions and objects are part of what was running. */
 const isPlain = (props: object): boolean => Object.values(props).every(value => Object(value) !== value)
 
+/** Whoever follows links in a website that a page shows makes entries as well: `history.go` would count them. */
+function goBack(steps: number): void {
+  const { navigation } = window
+  const entry = navigation?.entries()[(navigation.currentEntry?.index ?? 0) - steps]
+  if (entry) navigation.traverseTo(entry.key)
+  else history.go(-steps)
+}
+
 const leaveTime = 260
 /** Pages that have been there for so long did not bring the app down. */
 const provenAfter = 4000
@@ -222,7 +230,7 @@ export class PageStack {
     let depth: number = history.state?.depth ?? 0
     if (depth > wanted) {
       this.#moving = true
-      history.go(wanted - depth)
+      goBack(depth - wanted)
       return
     }
     while (depth < wanted) history.pushState({ depth: ++depth }, '')

@@ -17,7 +17,7 @@ type Act = (params: Fields) => unknown
 const openProfile = () => openPage(profilePage)
 const openRealName = () => openPage(realNamePage)
 /** In a history that somebody has forwarded, the card could be anybody's: the person sees where it leads, as with every link. */
-const openWebPage = ({ url }: Fields) => readHttpUrl(url) && confirmExternalLink(readText(url))
+const openWebPage = ({ url, title }: Fields) => readHttpUrl(url) && confirmExternalLink(readText(url), readText(title))
 
 /** The pages of the app that a card can lead to. */
 const routes = new Map<string, Act>([

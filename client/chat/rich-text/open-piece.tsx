@@ -1,4 +1,5 @@
 import { Copy, Phone } from 'lucide-react'
+import { openWebsite } from '#client/websites/open-website.ts'
 import { copyText } from '#platform/clipboard.ts'
 import { openLink } from '#platform/links.ts'
 import { choose, confirm } from '#ui/dialogs.tsx'
@@ -22,7 +23,7 @@ const t = texts({
 })
 
 /** Links come from other people: the person sees where one leads, and decides. */
-export async function confirmExternalLink(text: string): Promise<void> {
+export async function confirmExternalLink(text: string, title?: string): Promise<void> {
   const url = normaliseUrl(text)
   const warning = (
     <div className={css.warning}>
@@ -35,7 +36,7 @@ export async function confirmExternalLink(text: string): Promise<void> {
       <div className={css.address}>{url}</div>
     </div>
   )
-  if (await confirm({ title: t.title, text: warning, ok: t.go, cancel: t.cancel })) openLink(url)
+  if (await confirm({ title: t.title, text: warning, ok: t.go, cancel: t.cancel })) await openWebsite(url, title)
 }
 
 export async function openPhoneNumber(text: string): Promise<void> {

@@ -1,11 +1,11 @@
 import { X } from 'lucide-react'
 import { makeAutoObservable, observableRef, runInAction } from 'mobx'
 import { observer } from 'mobx-react-lite'
+import { openWebsite } from '#client/websites/open-website.ts'
 import type { Advert } from '#common/adverts.ts'
 import { readRecord, readText } from '#common/lenient.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { ask } from '#net/backend.ts'
-import { openLink } from '#platform/links.ts'
 import { stored } from '#platform/storage.ts'
 import { brokenPictures } from '#ui/broken-pictures.ts'
 import { texts } from '#ui/language.ts'
@@ -68,7 +68,7 @@ export const BannerCard = observer(function BannerCard({ banner }: { banner: Ban
   return (
     <aside className={css.banner}>
       {linkUrl ? (
-        <button type="button" className={css.picture} onClick={() => openLink(linkUrl)}>
+        <button type="button" className={css.picture} onClick={() => void openWebsite(linkUrl, title)}>
           {picture}
         </button>
       ) : (

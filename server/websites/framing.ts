@@ -1,0 +1,31 @@
+import { lookup } from 'node:dns/promises'
+import ipaddr from 'ipaddr.js'
+
+/** Whoever waits has tapped a link, and soon after a tap browsers open no new tab any more. */
+const patience = 1500
+const mostMoves = 3
+
+/** Whether other websites may show this one in a frame. One that does not answer may as well be opened elsewhere. */
+export async function allowsFraming(host: string): Promise<boolean> {
+  const signal = AbortSignal.timeout(patience)
+  try {
+    let address = new URL(`https://${host}/`)
+    for (let moves = 0; moves <= mostMoves; moves++) {
+      if (address.protocol !== 'https:' || address.port || !(await isPublic(address.hostname))) return false
+      const { ok, status, headers } = await fetch(address, { method: 'HEAD', redirect: 'manual', signal })
+      const elsewhere = status >= 300 && status < 400 && headers.get('location')
+      if (!elsewhere) return ok && !forbidsFrames(headers)
+      address = new URL(elsewhere, address)
+    }
+  } catch {}
+  return false
+}
+
+/** Whoever names a host must reach nothing through this server that only it can reach. */
+async function isPublic(host: string): Promise<boolean> {
+  const addresses = await lookup(host, { all: true })
+  return addresses.every(({ address }) => ipaddr.process(address).range() === 'unicast')
+}
+
+const forbidsFrames = (headers: Headers): boolean =>
+  headers.has('x-frame-options') || /frame-ancestors (?!\*)/i.test(headers.get('content-security-policy') ?? '')
