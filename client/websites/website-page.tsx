@@ -17,7 +17,6 @@ export default observer(function WebsitePage({ address, title }: { address: stri
     <Page
       title={title || host}
       subtitle={title && host}
-      ground="white"
       fixed
       actions={
         <IconButton label={t.outside} onTap={() => openLink(address)}>

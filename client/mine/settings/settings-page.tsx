@@ -1,4 +1,4 @@
-import { Bell, Download, Flag, Info, Languages, LockKeyhole, ShieldAlert, ShieldCheck, UserRoundX } from 'lucide-react'
+import { Bell, Download, Flag, Info, Languages, LockKeyhole, ShieldAlert, UserRoundX } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
 import { safetyNotice } from '#client/chat/messages/safety-notice.ts'
@@ -6,7 +6,6 @@ import { blacklistPage } from '#client/contacts/blacklist/pages.ts'
 import { aboutPage, downloadsPage } from '#client/mine/about/pages.ts'
 import { notificationsPage } from '#client/mine/notifications/pages.ts'
 import { privacyPage } from '#client/mine/privacy/pages.ts'
-import { todayBansPage } from '#client/safety/bans/pages.ts'
 import { reportPage } from '#client/safety/reports/pages.ts'
 import { attempt } from '#im/attempt.ts'
 import { im } from '#im/sdk/im.ts'
@@ -34,7 +33,6 @@ export default observer(function SettingsPage() {
       </RowGroup>
       <RowGroup>
         <Row start={<Languages />} title={t.language} end={t.languages} onTap={() => void openPage(languagePage)} />
-        <Row start={<ShieldCheck />} title={t.bans} onTap={() => void openPage(todayBansPage)} />
         <Row start={<Download />} title={t.download} onTap={() => void openPage(downloadsPage)} />
         <Row start={<Info />} title={t.about} onTap={() => void openPage(aboutPage)} />
       </RowGroup>

@@ -5,7 +5,6 @@ export const t = texts({
   notifications: ['消息提醒', 'Notify'],
   report: ['举报', 'Report'],
   reportAbout: ['举报账号，查看我的举报', 'Report somebody, see your reports'],
-  bans: ['账号治理', 'Banned today'],
   blacklist: ['黑名单管理', 'Black List'],
   privacy: ['隐私', 'Privacy'],
   safetyNotice: ['文本安全提醒', 'Text safety notice'],
