@@ -1,12 +1,8 @@
 import { Compass, MessageCircle, UserRound, UsersRound } from 'lucide-react'
 import { ConversationsTab } from '#client/chat/conversations/conversations-tab.tsx'
-// They are there before the circle's own code, so that those which were open are open again after a reload.
-import '#client/circle/pages.ts'
 import { circleLists } from '#client/circle/home/circle-lists.ts'
 import { circleNews } from '#client/circle/home/circle-news.ts'
-import { ContactsTab } from '#client/contacts/list/contacts-tab.tsx'
 import { newRequests } from '#client/contacts/requests/new-requests.ts'
-import { lookAtMineTab, MineTab } from '#client/mine/tab/mine-tab.tsx'
 import { conversationList } from '#im/conversations/conversation-list.ts'
 import { texts } from '#ui/language.ts'
 import { lazyPart } from '#ui/navigation.tsx'
@@ -26,9 +22,18 @@ export interface Tab extends TabPage {
   onReturn?: (awayFor: number) => void
 }
 
+const loadMine = () => import('#client/mine/tab/mine-tab.tsx')
+
+/** The code of the first comes with the app, that of the others when it is there. */
 export const tabs: readonly Tab[] = [
   { key: 'chats', label: () => t.chats, Icon: MessageCircle, View: ConversationsTab, count: () => conversationList.unread },
-  { key: 'contacts', label: () => t.contacts, Icon: UsersRound, View: ContactsTab, count: () => newRequests.count },
+  {
+    key: 'contacts',
+    label: () => t.contacts,
+    Icon: UsersRound,
+    View: lazyPart(() => import('#client/contacts/list/contacts-tab.tsx')),
+    count: () => newRequests.count,
+  },
   {
     key: 'community',
     label: () => t.community,
@@ -38,5 +43,11 @@ export const tabs: readonly Tab[] = [
     onTapAgain: () => circleLists.renew(),
     onReturn: awayFor => circleLists.comeBack(awayFor),
   },
-  { key: 'profile', label: () => t.profile, Icon: UserRound, View: MineTab, onReturn: lookAtMineTab },
+  {
+    key: 'profile',
+    label: () => t.profile,
+    Icon: UserRound,
+    View: lazyPart(loadMine),
+    onReturn: async () => (await loadMine()).lookAtMineTab(),
+  },
 ]

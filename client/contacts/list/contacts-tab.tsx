@@ -28,7 +28,7 @@ import { FriendList } from './friend-list.tsx'
 
 const openAddFriend = () => void openPage(addFriendPage)
 
-export const ContactsTab = observer(function ContactsTab() {
+export default observer(function ContactsTab() {
   useEffect(
     () =>
       reaction(

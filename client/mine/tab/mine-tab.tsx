@@ -68,7 +68,7 @@ export const lookAtMineTab = (): void => runInAction(() => isSeen.set(true))
 /** From here on, the name has gone up and out of sight. */
 const barFrom = 80
 
-export const MineTab = observer(function MineTab() {
+export default observer(function MineTab() {
   const [hasBar, setHasBar] = useState(false)
   const { realNameVerified } = people.badgesOf(session.accountId)
   return (
