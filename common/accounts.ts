@@ -69,6 +69,12 @@ declare module '#common/backend.ts' {
 export type KickReason = 'otherDevice' | 'sessionEnded' | 'cancelled' | 'banned'
 
 export const phoneLength = 11
+/** Out of what people type, or paste: "+86 138 0000 0001". */
+export const phoneIn = (text: string): string =>
+  text
+    .replace(/\D/g, '')
+    .replace(/^86(?=1\d{10}$)/, '')
+    .slice(0, phoneLength)
 
 /** What is wrong with a new password. */
 export function checkPasswordRule(password: string): Text | undefined {

@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite'
+import { phoneIn } from '#common/accounts.ts'
 import { addressLimits, type NewAddress } from '#common/addresses.ts'
 import { ChoiceField, Field, TextArea } from '#ui/field.tsx'
 import { texts } from '#ui/language.ts'
@@ -58,7 +59,7 @@ export const ReceiverFields = observer(function ReceiverFields({ value, onChange
         autoComplete="tel-national"
         enterKeyHint="done"
         value={receiverMobile}
-        onChange={receiverMobile => onChange({ receiverMobile })}
+        onChange={text => onChange({ receiverMobile: phoneIn(text) })}
       />
       <ChoiceField
         label={t.region}

@@ -1,6 +1,6 @@
 import { Smartphone } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { phoneLength } from '#common/accounts.ts'
+import { phoneIn } from '#common/accounts.ts'
 import { Field } from '#ui/field.tsx'
 import { t } from './sign-in-texts.ts'
 
@@ -22,7 +22,7 @@ export const PhoneField = observer(function PhoneField({ value, onChange, error,
       autoComplete="tel-national"
       value={value}
       error={error}
-      onChange={text => onChange(text.replace(/\D/g, '').slice(0, phoneLength))}
+      onChange={text => onChange(phoneIn(text))}
       start={<Smartphone />}
     />
   )
