@@ -2,6 +2,7 @@ import type { Receiver } from '#common/addresses.ts'
 import { OrderKind, type Payable, type PayMethod } from '#common/cashier.ts'
 import { shownChinaTime } from '#common/china-time.ts'
 import { type MallOrder, type MallOrderStatus, mallLimits } from '#common/mall.ts'
+import { ReplyCode } from '#common/reply.ts'
 import { inLanguage, type Language, type Text } from '#common/text.ts'
 import { endOpenPayments, giveBack, numberOf, type OrderRow, placeOrder } from '#server/cashier/orders.ts'
 import type { App } from '#server/core/app.ts'
@@ -114,7 +115,7 @@ export async function buy(tx: Tx, { accountId, product, sku, picture, qty, recei
   await takeStockTurn(tx, sku.id)
   if (paying.paymentMethod !== 'coin') await refuseTooManyUnpaid(tx, accountId)
   if (!(await takePieces(tx, { product, sku }, qty)))
-    refuse(['库存不够了，请看看别的规格', 'There are not enough left. Please look at the other variants.'])
+    refuse(['库存不够了，请看看别的规格', 'There are not enough left. Please look at the other variants.'], ReplyCode.changed)
   const { id: productId, name } = product
   const { spec, cents, coins } = sku
   const goods: Goods = { productId, name, spec, picture, cents, coins, payMethods: payMethodsOf(product, sku) }
