@@ -9,6 +9,7 @@ import { IconTile } from '#ui/icon-tile.tsx'
 import { texts } from '#ui/language.ts'
 import { LoadedView, useLoaded } from '#ui/loaded.tsx'
 import { openPage } from '#ui/navigation.tsx'
+import { useOnReturn } from '#ui/on-return.ts'
 import { Page } from '#ui/page.tsx'
 import { Empty } from '#ui/page-states.tsx'
 import { PullToRefresh } from '#ui/pull-to-refresh.tsx'
@@ -33,10 +34,8 @@ interface AddressListProps {
 
 export const AddressList = observer(function AddressList({ title, onChoose }: AddressListProps) {
   const addresses = useLoaded(() => dataOf(ask('GET /api/mall/addresses')))
-  const edit = async (address?: Address) => {
-    await openPage(addressPage, { address })
-    await addresses.refresh()
-  }
+  useOnReturn(() => addresses.refresh())
+  const edit = (address?: Address) => void openPage(addressPage, { address })
   const makeDefault = async ({ id }: Address) => {
     if (await isDone(ask('PUT /api/mall/addresses/:addressId/default', { addressId: id }), t.notMade)) await addresses.refresh()
   }
@@ -45,7 +44,7 @@ export const AddressList = observer(function AddressList({ title, onChoose }: Ad
       title={title}
       footer={
         <Foot>
-          <Button wide onTap={() => void edit()}>
+          <Button wide onTap={() => edit()}>
             <Plus />
             {t.add}
           </Button>
@@ -60,8 +59,8 @@ export const AddressList = observer(function AddressList({ title, onChoose }: Ad
               <AddressCard
                 key={address.id}
                 address={address}
-                onTap={() => (onChoose ? onChoose(address) : void edit(address))}
-                onEdit={() => void edit(address)}
+                onTap={() => (onChoose ?? edit)(address)}
+                onEdit={() => edit(address)}
                 onMakeDefault={() => makeDefault(address)}
               />
             ))

@@ -10,6 +10,7 @@ import { Field } from '#ui/field.tsx'
 import { Foot } from '#ui/foot.tsx'
 import { say, texts } from '#ui/language.ts'
 import { LoadedView, useLoaded } from '#ui/loaded.tsx'
+import { useOnReturn } from '#ui/on-return.ts'
 import { Page } from '#ui/page.tsx'
 import { PullToRefresh } from '#ui/pull-to-refresh.tsx'
 import { Card } from '#ui/rows.tsx'
@@ -53,6 +54,7 @@ const icons: Partial<Record<AfterSale['status'], typeof Clock>> = { REFUNDED: Ci
 /** Where a refund is, and what its buyer can do about it. */
 export default observer(function AfterSalePage({ afterSaleId }: { afterSaleId: string }) {
   const request = useLoaded(() => dataOf(ask('GET /api/mall/after-sales/:afterSaleId', { afterSaleId })))
+  useOnReturn(() => request.refresh())
   const cancel = async () => {
     if (!(await confirm({ title: t.cancelTitle, text: t.cancelText, ok: t.cancelNow, cancel: t.keep, danger: true }))) return
     if (await isDone(ask('POST /api/mall/after-sales/:afterSaleId/cancel', { afterSaleId }), t.notCancelled)) showAppToast(t.cancelled)

@@ -5,6 +5,7 @@ import { ask, dataOf } from '#net/backend.ts'
 import { Chip } from '#ui/chip.tsx'
 import { texts } from '#ui/language.ts'
 import { openPage } from '#ui/navigation.tsx'
+import { useOnReturn } from '#ui/on-return.ts'
 import { Page } from '#ui/page.tsx'
 import { Empty } from '#ui/page-states.tsx'
 import { PagedListView, usePages } from '#ui/paged-list.tsx'
@@ -24,24 +25,21 @@ const t = texts({
 /** Everything that the person has asked money back for. */
 export default observer(function AfterSalesPage() {
   const requests = usePages(after => dataOf(ask('GET /api/mall/after-sales', { after })))
-  const open = async ({ id }: AfterSale) => {
-    await openPage(afterSalePage, { afterSaleId: id })
-    await requests.refresh()
-  }
+  useOnReturn(() => requests.renew())
   return (
     <Page title={t.title}>
       <PullToRefresh onRefresh={() => requests.refresh()} />
       <PagedListView list={requests} empty={<Empty icon={<HandCoins />} text={t.none} />}>
-        {request => <RequestCard key={request.id} request={request} onTap={() => void open(request)} />}
+        {request => <RequestCard key={request.id} request={request} />}
       </PagedListView>
     </Page>
   )
 })
 
-const RequestCard = observer(function RequestCard({ request, onTap }: { request: AfterSale; onTap: () => void }) {
-  const { afterSaleNo, status, type, refundQty, createTime } = request
+const RequestCard = observer(function RequestCard({ request }: { request: AfterSale }) {
+  const { id, afterSaleNo, status, type, refundQty, createTime } = request
   return (
-    <button type="button" className={css.card} onClick={onTap}>
+    <button type="button" className={css.card} onClick={() => void openPage(afterSalePage, { afterSaleId: id })}>
       <span>
         <small>{t.number(afterSaleNo)}</small>
         <b style={{ color: colours[status] }}>{statuses[status]}</b>

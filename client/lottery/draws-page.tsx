@@ -5,6 +5,7 @@ import { ask, dataOf } from '#net/backend.ts'
 import { Button } from '#ui/button.tsx'
 import { texts } from '#ui/language.ts'
 import { openPage } from '#ui/navigation.tsx'
+import { useOnReturn } from '#ui/on-return.ts'
 import { Page } from '#ui/page.tsx'
 import { Empty } from '#ui/page-states.tsx'
 import { PagedListView, usePages } from '#ui/paged-list.tsx'
@@ -25,18 +26,18 @@ const t = texts({
 /** What came of every draw of the account, and what is still to be done for it. */
 export default observer(function DrawsPage() {
   const draws = usePages(after => dataOf(ask('GET /api/lottery/records', { after })))
+  useOnReturn(() => draws.renew())
   return (
     <Page title={t.title}>
       <PullToRefresh onRefresh={() => draws.refresh()} />
       <PagedListView list={draws} empty={<Empty icon={<Gift />} text={t.none} />}>
-        {draw => <DrawCard key={draw.drawId} draw={draw} onReturn={() => void draws.refresh()} />}
+        {draw => <DrawCard key={draw.drawId} draw={draw} />}
       </PagedListView>
     </Page>
   )
 })
 
-/** `onReturn`: something may have been done about it. */
-const DrawCard = observer(function DrawCard({ draw, onReturn }: { draw: LotteryRecord; onReturn: () => void }) {
+const DrawCard = observer(function DrawCard({ draw }: { draw: LotteryRecord }) {
   const { drawId, prizeName, prizeType, prizeImage, fulfillStatus, costCoins, createTime } = draw
   return (
     <RowGroup>
@@ -47,16 +48,16 @@ const DrawCard = observer(function DrawCard({ draw, onReturn }: { draw: LotteryR
         end={
           <span className={css.state}>
             <b style={{ color: statusColour(fulfillStatus) }}>{statusLabel(fulfillStatus)}</b>
-            {costCoins > 0 && <small>-{costCoins} Pevo</small>}
+            {costCoins > 0 && <small>-{costCoins}Pevo</small>}
           </span>
         }
         arrow={false}
-        onTap={() => void openPage(prizePage, { draw }).then(onReturn)}
+        onTap={() => void openPage(prizePage, { draw })}
       />
       <footer className={css.foot}>
         {t.time(createTime)}
         {fulfillStatus === 'WAIT_ADDRESS' && (
-          <Button look="row" onTap={() => void openPage(prizeAddressPage, { drawId }).then(onReturn)}>
+          <Button look="row" onTap={() => void openPage(prizeAddressPage, { drawId })}>
             {t.address}
           </Button>
         )}

@@ -55,3 +55,15 @@ test('a refresh that fails leaves what is shown, and the next page where it was'
   void list.more()
   expect(latest().after).toBe('b')
 })
+
+test('whoever comes back to a long list finds their place again', async () => {
+  const pages: Record<string, ListPage<string>> = { '': { list: ['a'], next: 'b' }, b: { list: ['b'], next: 'c' }, c: { list: ['c'] } }
+  const list = new PagedList<string>(async (after = '') => pages[after] ?? expect.fail())
+  await list.more()
+  await list.more()
+  pages.b = { list: ['B'], next: 'c' }
+  await list.renew()
+  expect(list).toMatchObject({ items: ['a', 'B'], hasMore: true })
+  await list.more()
+  expect(list.items).toEqual(['a', 'B', 'c'])
+})

@@ -43,6 +43,11 @@ export class PagedList<Item> {
     return this.fetch(undefined)
   }
 
+  /** As far as it was loaded: whoever comes back from one of the rows finds their place again. */
+  renew(): Promise<void> {
+    return this.fetch(undefined, this.items.length)
+  }
+
   more(): Promise<void> {
     if (this.state === 'loading' || !this.hasMore) return Promise.resolve()
     return this.fetch(this.#next)
@@ -52,12 +57,17 @@ export class PagedList<Item> {
     this.items = items
   }
 
-  private async fetch(after: string | undefined): Promise<void> {
+  private async fetch(after: string | undefined, atLeast = 0): Promise<void> {
     const run = ++this.#run
     this.state = 'loading'
     this.isRenewing = after === undefined
     try {
-      const { list, next } = await this.#load(after)
+      let { list, next } = await this.#load(after)
+      while (list.length < atLeast && next !== undefined && run === this.#run) {
+        const more = await this.#load(next)
+        list = [...list, ...more.list]
+        next = more.next
+      }
       if (run !== this.#run) return
       runInAction(() => {
         this.items = after === undefined ? list : [...this.items, ...list]

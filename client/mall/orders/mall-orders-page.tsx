@@ -1,12 +1,12 @@
 import { ClipboardList } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { AfterSalesButton } from '#client/after-sales/after-sales-button.tsx'
 import type { MallOrderStatus } from '#common/mall.ts'
 import { ask, dataOf } from '#net/backend.ts'
 import { texts } from '#ui/language.ts'
 import { LineTabs } from '#ui/line-tabs.tsx'
-import { usePage } from '#ui/navigation.tsx'
+import { useOnReturn } from '#ui/on-return.ts'
 import { Page } from '#ui/page.tsx'
 import { Empty } from '#ui/page-states.tsx'
 import { PagedListView, usePages } from '#ui/paged-list.tsx'
@@ -48,16 +48,12 @@ export default observer(function MallOrdersPage({ status }: { status?: MallOrder
 
 const OrderList = observer(function OrderList({ status, isShown }: { status?: MallOrderStatus; isShown: boolean }) {
   const orders = usePages(after => dataOf(ask('GET /api/mall/orders', { status, after })))
-  const { isTop } = usePage()
-  // Whoever comes back may have paid, cancelled or received something.
-  useEffect(() => {
-    if (isTop && isShown && orders.answers > 0) void orders.refresh()
-  }, [isTop, isShown, orders])
+  useOnReturn(() => orders.renew(), isShown)
   return (
     <>
       <PullToRefresh onRefresh={() => orders.refresh()} />
       <PagedListView list={orders} empty={<Empty icon={<ClipboardList />} text={t.none} />}>
-        {order => <OrderCard key={order.id} order={order} onChange={() => void orders.refresh()} />}
+        {order => <OrderCard key={order.id} order={order} onChange={() => void orders.renew()} />}
       </PagedListView>
     </>
   )

@@ -8,6 +8,7 @@ import { HtmlFrame } from '#ui/html-frame.tsx'
 import { texts } from '#ui/language.ts'
 import { LoadedView, useLoaded } from '#ui/loaded.tsx'
 import { openPage } from '#ui/navigation.tsx'
+import { useOnReturn } from '#ui/on-return.ts'
 import { Page } from '#ui/page.tsx'
 import { Stepper } from '#ui/stepper.tsx'
 import { SumFoot } from '#ui/sum-foot.tsx'
@@ -37,12 +38,14 @@ const mostOf = ({ stock }: MallSku) => Math.min(stock, mallLimits.piecesOfOrder)
 export default observer(function ProductPage({ productId }: { productId: string }) {
   const product = useLoaded(() => dataOf(ask('GET /api/mall/products/:productId', { productId })))
   const [chosen, setChosen] = useState<string>()
-  const [qty, setQty] = useState(1)
+  const [wanted, setWanted] = useState(1)
+  useOnReturn(() => product.refresh())
   const { skus = [] } = product.value ?? {}
   const sku = skus.find(({ id }) => id === chosen) ?? skus.find(({ stock }) => stock > 0) ?? skus[0]
+  const qty = sku ? Math.max(1, Math.min(wanted, mostOf(sku))) : 1
   const choose = (next: MallSku) => {
     setChosen(next.id)
-    setQty(Math.min(qty, mostOf(next)))
+    setWanted(Math.min(qty, mostOf(next)))
   }
   return (
     <Page
@@ -61,7 +64,7 @@ export default observer(function ProductPage({ productId }: { productId: string 
         {shown =>
           sku && (
             <ProductView product={shown} sku={sku} onChoose={choose}>
-              <Stepper from={1} to={mostOf(sku)} value={qty} onChange={setQty} />
+              <Stepper from={1} to={mostOf(sku)} value={qty} onChange={setWanted} />
             </ProductView>
           )
         }
