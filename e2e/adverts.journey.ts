@@ -13,11 +13,21 @@ test('whoever comes back after a while sees an advert, with their chats beneath 
   await expect.poll(prepared).toBeGreaterThan(0)
   await comeBackAfter(11)
   await skip.click()
-  await anna.tab('聊天').waitFor()
+  await anna.tab('联系人').click()
+
+  const turnTo = (visibilityState: 'hidden' | 'visible') =>
+    anna.page.evaluate(value => {
+      Object.defineProperty(document, 'visibilityState', { value, configurable: true })
+      document.dispatchEvent(new Event('visibilitychange'))
+    }, visibilityState)
+  await turnTo('hidden')
+  await anna.page.clock.fastForward('11:00')
+  await turnTo('visible')
+  await skip.click()
 
   await tovrel.admin('vip', anna.phone, '30')
   await expect.poll(prepared).toBe(0)
-  await comeBackAfter(22)
+  await comeBackAfter(33)
   await anna.tab('聊天').click()
 })
 

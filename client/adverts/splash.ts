@@ -23,8 +23,8 @@ export function startSplashes(): void {
     if (document.visibilityState === 'visible') void showSplash()
     else stored.setText(leftAt, String(Date.now()))
   })
-  // VIPs have none from the moment on in which they are.
+  // Who becomes a VIP has none any more. Nothing of it hurries, least of all at a start.
   const audience = () => [session.accountId, people.badgesOf(session.accountId).vip, language.current]
   const prepare = () => session.accountId && void houseAdverts.prepareSplash()
-  afterList(3000, () => reaction(audience, prepare, { equals: compareStructural, fireImmediately: true, delay: 3000 }))
+  reaction(audience, () => afterList(2000, prepare), { equals: compareStructural, fireImmediately: true })
 }
