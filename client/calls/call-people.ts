@@ -5,6 +5,7 @@ import { requireNetwork } from '#im/away.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { people } from '#im/people/people.ts'
 import { session as own } from '#im/session.ts'
+import { youthMode } from '#im/youth-mode.ts'
 import { choose } from '#ui/dialogs.tsx'
 import { t } from './stage/texts.ts'
 
@@ -39,7 +40,7 @@ export async function callTeam({ conversationId, target: teamId }: ChatSession):
 }
 
 function mayCall(): boolean {
-  if (!requireNetwork()) return false
+  if (!youthMode.allows() || !requireNetwork()) return false
   const { vip } = people.badgesOf(own.accountId)
   if (!vip) void offerVip(t.takesVip)
   return vip

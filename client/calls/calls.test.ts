@@ -3,6 +3,7 @@ import { type Call, type CallMember, CallType } from '#common/calls.ts'
 import { ImCode } from '#common/im/codes.ts'
 import { fakeIm } from '#im/sdk/testing.ts'
 import { session } from '#im/session.ts'
+import { youthMode } from '#im/youth-mode.ts'
 import { Calls } from './calls.ts'
 
 vi.mock('#ui/toast.tsx', () => ({ showAppToast: vi.fn() }))
@@ -87,6 +88,15 @@ test.each([
   }
   calls.forget()
   expect([calls.current, hungUp()]).toEqual([undefined, expected])
+})
+
+test('in youth mode nothing rings here, and the other devices ring on', () => {
+  youthMode.turn(true)
+  const calls = new Calls(im)
+  calls.start()
+  im.tell('onCallChanged', { call: callWithMe({ state: 'invited' }) })
+  youthMode.turn(false)
+  expect([calls.current, hungUp()]).toEqual([undefined, []])
 })
 
 test('who answers and hangs up before the service has heard of it is in no call', async () => {

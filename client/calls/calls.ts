@@ -5,6 +5,7 @@ import { attempt } from '#im/attempt.ts'
 import { im } from '#im/sdk/im.ts'
 import type { Im, ImResult } from '#im/sdk/types.ts'
 import { session } from '#im/session.ts'
+import { youthMode } from '#im/youth-mode.ts'
 import { permissionStatus } from '#platform/permissions.ts'
 import { keptInTab } from '#platform/storage.ts'
 import { texts } from '#ui/language.ts'
@@ -157,7 +158,8 @@ export class Calls {
   private follow(call: Call): void {
     const rings = call.members.some(({ accountId, state }) => accountId === session.accountId && state === 'invited')
     if (this.current) this.with(call.callId)?.follow(call)
-    else if (rings && call.callId !== this.#left) this.begin(call, mediaFor(call.teamId))
+    // It rings on for the account's other devices.
+    else if (rings && call.callId !== this.#left && !youthMode.isOn) this.begin(call, mediaFor(call.teamId))
   }
 
   private end(callId: string, reason: CallEnd): void {

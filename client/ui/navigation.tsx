@@ -67,6 +67,17 @@ export function openPage(page: AnyPage, props: object = {}): Promise<unknown> {
   return navigation.openPage(page, props)
 }
 
+/** Asked before each page, whatever leads there; who says no tells the person. */
+export function guardPages(mayOpen: (name: string) => boolean): void {
+  navigation.mayOpen = mayOpen
+}
+
+/** The lowest of these pages that is open, and all that lies on it. */
+export function closePages(which: (name: string) => boolean): void {
+  const place = navigation.open.findIndex(({ kind, name }) => kind === 'page' && which(name))
+  if (place > 0) navigation.closeAbove(place - 1)
+}
+
 /** Back to this page, opened with the same, if it lies beneath others; else it opens. */
 export function returnToPage<Props extends object>(page: PageDefinition<Props, void>, props: NoInfer<Props>): void {
   navigation.returnTo(page as unknown as AnyPage, props)

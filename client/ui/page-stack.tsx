@@ -76,6 +76,7 @@ const provenAfter = 4000
 export class PageStack {
   /** From the bottom up, those that are sliding out included. */
   layers: readonly Layer[] = []
+  mayOpen: (name: string) => boolean = () => true
   #nextKey = 1
   /** The browser is still on its way to where it was sent: its history waits until then. */
   #moving = false
@@ -126,6 +127,7 @@ export class PageStack {
   }
 
   openPage(page: AnyPage, props: object): Promise<unknown> {
+    if (!this.mayOpen(page.name)) return Promise.resolve()
     const saved = !page.answers && isPlain(props) ? { name: page.name, props } : undefined
     return this.push('page', page.name, <page.View {...props} />, true, saved)
   }

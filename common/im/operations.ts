@@ -194,8 +194,8 @@ export interface ImOperations {
 
   /** Ties a browser's push subscription to this server. */
   getPushKey(): string
-  /** From now on, this device is told of new messages also while the app is closed. `utcOffset`: minutes ahead of UTC. */
-  registerPush(args: { endpoint: string; p256dh: string; auth: string; language: Language; utcOffset: number }): void
+  /** From now on, this device is told of new messages also while the app is closed. `utcOffset`: minutes ahead of UTC; `rings`: for calls, too. */
+  registerPush(args: { endpoint: string; p256dh: string; auth: string; language: Language; utcOffset: number; rings?: boolean }): void
   /** While the app is out of sight, messages are pushed, although the socket may still be there. */
   setHidden(args: { isHidden: boolean }): void
 }

@@ -14,6 +14,7 @@ const Registration = z.object({
   auth: z.string().max(100),
   language: z.enum(['zh', 'en']),
   utcOffset: z.int().min(-1440).max(1440),
+  rings: z.boolean().default(true),
 })
 
 export const push: Module = {
@@ -40,7 +41,7 @@ export const push: Module = {
           .execute()
         await tx
           .insertInto('pushSubscriptions')
-          .values({ ...args, sessionId })
+          .values({ ...args, rings: args.rings ? 1 : 0, sessionId })
           .execute()
       })
     })

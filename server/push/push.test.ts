@@ -68,9 +68,9 @@ class Browser {
 }
 
 /** An account whose app has been closed, or is only out of sight. */
-async function away(browser: Browser, account: TestAccount) {
+async function away(browser: Browser, account: TestAccount, wishes: { rings?: boolean } = {}) {
   const device = await account.connect()
-  await device.ask('registerPush', browser.registration)
+  await device.ask('registerPush', { ...browser.registration, ...wishes })
   await browser.reachTests()
   return device
 }
@@ -165,6 +165,19 @@ test('a call rings where the app is closed, until it is over; one that was misse
   await expect.poll(() => browser.heard.slice(1)).toMatchObject([{ tag: `call ${callId}`, call: 'over' }])
   await server.advance(1000)
   await expect.poll(() => browser.heard.slice(2)).toMatchObject([{ title: '小安', body: '[视频通话]' }])
+})
+
+test('no call rings on a phone that takes none', async () => {
+  const [anna, ben] = [await server.account({ vipUntil: server.clock.now() + 3600_000 }), await server.account()]
+  const browser = new Browser()
+  const bens = await away(browser, ben, { rings: false })
+  bens.close()
+  await bens.closed
+  const annas = await anna.connect()
+  await annas.ask('callInvite', { callId: randomUUID(), device: 'phone', callType: 1, accountIds: [ben.id] })
+  await annas.ask('sendMessage', textTo(ben))
+  await server.advance(1000)
+  await expect.poll(() => browser.heard).toMatchObject([{ body: '你好' }])
 })
 
 test('only the browser makers’ own services are called', async () => {

@@ -34,6 +34,7 @@ async function tell(app: App, accountId: string, call: StoredCall, what: 'rings'
     .innerJoin('sessions', 'sessions.id', 'pushSubscriptions.sessionId')
     .selectAll('pushSubscriptions')
     .where('sessions.accountId', '=', accountId)
+    .where('rings', '=', 1)
     .execute()
   if (devices.length === 0) return
   const { id, callType, callerId, teamId } = call

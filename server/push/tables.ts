@@ -1,5 +1,6 @@
 import type { Language } from '#common/text.ts'
-import { createTable, type Migrations } from '#server/core/tables.ts'
+import type { Defaulted } from '#server/core/database.ts'
+import { addColumns, createTable, type Migrations } from '#server/core/tables.ts'
 import type { Subscription } from './browsers.ts'
 
 export interface SubscriptionRow extends Subscription {
@@ -8,10 +9,12 @@ export interface SubscriptionRow extends Subscription {
   language: Language
   /** Minutes that the clocks there are ahead of UTC. */
   utcOffset: number
+  /** For calls. */
+  rings: 0 | 1
 }
 declare module '#server/core/database.ts' {
   interface Tables {
-    pushSubscriptions: SubscriptionRow
+    pushSubscriptions: Defaulted<SubscriptionRow, 'rings'>
   }
 }
 
@@ -23,4 +26,5 @@ export const pushTables: Migrations = {
       { sessionId: { goesWith: 'sessions.id' }, endpoint: 'text', p256dh: 'text', auth: 'text', language: 'text', utcOffset: 'number' },
       { key: ['sessionId'], unique: { pushSubscriptionsByEndpoint: ['endpoint'] } },
     ),
+  'phones that do not ring': db => addColumns(db, 'pushSubscriptions', { rings: { default: 1 } }),
 }

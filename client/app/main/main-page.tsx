@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
 import { afterList } from '#im/conversations/conversation-list.ts'
 import { session } from '#im/session.ts'
+import { youthMode } from '#im/youth-mode.ts'
 import { closeToFirstPage } from '#ui/navigation.tsx'
 import { TabPages } from '#ui/tab-pages.tsx'
 import { startMainPageServices } from './main-page-services.ts'
@@ -10,15 +11,18 @@ import { type Tab, tabs } from './tabs.tsx'
 /** The others can wait until the first tab is there and can be used. */
 const othersAfter = 500
 
-/** The four tabs, all alive at once: each keeps its place while another one is shown. */
+/** The tabs, all alive at once: each keeps its place while another one is shown. */
 export default observer(function MainPage() {
-  const [current, setCurrent] = useState('chats')
+  const [chosen, setCurrent] = useState('chats')
+  const shown = tabs.filter(tab => !(tab.passesTime && youthMode.isOn))
+  const current = shown.some(({ key }) => key === chosen) ? chosen : 'chats'
   const [allAlive, setAllAlive] = useState(false)
   const [leftAt] = useState(() => new Map(tabs.map(({ key }) => [key, Date.now()])))
   useEffect(startMainPageServices, [])
   useEffect(() => afterList(othersAfter, () => setAllAlive(true)), [])
   useEffect(() => {
     session.showTab = key => {
+      if (tabs.some(tab => tab.key === key && tab.passesTime) && !youthMode.allows()) return
       closeToFirstPage()
       setCurrent(key)
       setAllAlive(true)
@@ -33,5 +37,5 @@ export default observer(function MainPage() {
     setCurrent(key)
     setAllAlive(true)
   }
-  return <TabPages tabs={tabs} current={current} onTap={open} onlyCurrent={!allAlive} />
+  return <TabPages tabs={shown} current={current} onTap={open} onlyCurrent={!allAlive} />
 })

@@ -20,6 +20,8 @@ export interface Tab extends TabPage {
   onTapAgain?: () => void
   /** It is looked at again after so many milliseconds, or for the first time since the app was opened. */
   onReturn?: (awayFor: number) => void
+  /** Youth mode closes it. */
+  passesTime?: true
 }
 
 const loadMine = () => import('#client/mine/tab/mine-tab.tsx')
@@ -42,6 +44,7 @@ export const tabs: readonly Tab[] = [
     count: () => circleNews.unread,
     onTapAgain: () => circleLists.renew(),
     onReturn: awayFor => circleLists.comeBack(awayFor),
+    passesTime: true,
   },
   {
     key: 'profile',

@@ -1,5 +1,6 @@
 import MainPage from '#client/app/main/main-page.tsx'
 import { keeper } from '#client/app/session/keeper.ts'
+import { closePagesToYouth } from '#client/mine/youth-mode/closed-pages.ts'
 import type { KickReason } from '#common/accounts.ts'
 import { im } from '#im/sdk/im.ts'
 import { session } from '#im/session.ts'
@@ -23,6 +24,7 @@ const signInPage = definePage('sign-in', () => import(`../sign-in/sign-in-page.t
 
 /** What shows when a session begins or ends, and everything that can end it from outside. */
 export function watchSession(): void {
+  closePagesToYouth()
   const showMain = () => startWithPage(mainPage, { owner: session.accountId })
   keeper.pages = {
     showMain,

@@ -15,6 +15,7 @@ import { P2P, TEAM } from '#common/im/records.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { aiUsers } from '#im/people/ai-users.ts'
 import { im } from '#im/sdk/im.ts'
+import { youthMode } from '#im/youth-mode.ts'
 import { choose } from '#ui/dialogs.tsx'
 import { texts } from '#ui/language.ts'
 import { openPage } from '#ui/navigation.tsx'
@@ -67,7 +68,7 @@ function isTeam({ type }: ChatSession): boolean {
 }
 
 function takesCalls({ type, target }: ChatSession): boolean {
-  return type === P2P && !isAiAccount(target) && !isServiceAccount(target)
+  return !youthMode.isOn && type === P2P && !isAiAccount(target) && !isServiceAccount(target)
 }
 
 async function begin(page: typeof newVotePage, { target: teamId }: ChatSession): Promise<boolean> {

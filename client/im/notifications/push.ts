@@ -1,6 +1,7 @@
 import { reaction } from 'mobx'
 import { im } from '#im/sdk/im.ts'
 import { session } from '#im/session.ts'
+import { youthMode } from '#im/youth-mode.ts'
 import { closeNotifications, endPush, notificationPermission, subscribeToPush } from '#platform/notifications.ts'
 import { language } from '#ui/language.ts'
 
@@ -15,9 +16,9 @@ class Push {
       // What they tell of stands in the list now.
       if (document.visibilityState === 'visible') void closeNotifications()
     })
-    // What is pushed speaks the language that was registered.
+    // What is pushed speaks the language that was registered, and calls ring where they are taken.
     reaction(
-      () => language.current,
+      () => `${language.current} ${youthMode.isOn}`,
       () => {
         this.isOn = false
         void this.turnOn()
@@ -33,7 +34,7 @@ class Push {
     const subscription = key && (await subscribeToPush(key))
     if (!subscription) return
     const utcOffset = -new Date().getTimezoneOffset()
-    const { code } = await im.call('registerPush', { ...subscription, language: language.current, utcOffset })
+    const { code } = await im.call('registerPush', { ...subscription, language: language.current, utcOffset, rings: !youthMode.isOn })
     this.isOn = code === 0
     await this.tellHidden()
   }

@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite'
 import { definePage, openPage } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
 import { Row, RowGroup } from '#ui/rows.tsx'
-import css from './security-page.module.css'
+import { ProtectionBanner } from './protection-banner.tsx'
 import { t } from './security-texts.ts'
 
 const passwordPage = definePage('password', () => import(`./password-page.tsx`))
@@ -12,14 +12,7 @@ const cancellationPage = definePage('cancellation', () => import(`./cancellation
 export default observer(function SecurityPage() {
   return (
     <Page title={t.title}>
-      <header className={css.banner}>
-        <ShieldCheck />
-        <span>
-          <b>{t.centre}</b>
-          <small>{t.centreAbout}</small>
-        </span>
-        <i>{t.safe}</i>
-      </header>
+      <ProtectionBanner icon={<ShieldCheck />} title={t.centre} about={t.centreAbout} state={t.safe} />
       <RowGroup>
         <Row start={<LockKeyhole />} title={t.password} detail={t.passwordAbout} onTap={() => void openPage(passwordPage)} />
       </RowGroup>

@@ -1,4 +1,4 @@
-import { Bell, Download, Flag, Info, Languages, LockKeyhole, ShieldAlert, UserRoundX } from 'lucide-react'
+import { Bell, Download, Flag, Info, Languages, LockKeyhole, ShieldAlert, Sprout, UserRoundX } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
 import { safetyNotice } from '#client/chat/messages/safety-notice.ts'
@@ -6,9 +6,11 @@ import { blacklistPage } from '#client/contacts/blacklist/pages.ts'
 import { aboutPage, downloadsPage } from '#client/mine/about/pages.ts'
 import { notificationsPage } from '#client/mine/notifications/pages.ts'
 import { privacyPage } from '#client/mine/privacy/pages.ts'
+import { youthModePage } from '#client/mine/youth-mode/pages.ts'
 import { reportPage } from '#client/safety/reports/pages.ts'
 import { attempt } from '#im/attempt.ts'
 import { im } from '#im/sdk/im.ts'
+import { youthMode } from '#im/youth-mode.ts'
 import { confirm } from '#ui/dialogs.tsx'
 import { definePage, openPage } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
@@ -32,6 +34,7 @@ export default observer(function SettingsPage() {
         <SafetyNoticeSwitch />
       </RowGroup>
       <RowGroup>
+        <Row start={<Sprout />} title={t.youthMode} end={youthMode.isOn && t.isOn} onTap={() => void openPage(youthModePage)} />
         <Row start={<Languages />} title={t.language} end={t.languages} onTap={() => void openPage(languagePage)} />
         <Row start={<Download />} title={t.download} onTap={() => void openPage(downloadsPage)} />
         <Row start={<Info />} title={t.about} onTap={() => void openPage(aboutPage)} />

@@ -9,6 +9,8 @@ export const t = texts({
   privacy: ['隐私', 'Privacy'],
   safetyNotice: ['文本安全提醒', 'Text safety notice'],
   safetyNoticeAbout: ['消息因内容被拦下时，说明原因', 'Says why a message was kept back'],
+  youthMode: ['青少年模式', 'Youth mode'],
+  isOn: ['已打开', 'On'],
   language: ['语言设置', 'Language'],
   languages: ['简体中文 / English', '简体中文 / English'],
   download: ['下载Tovrel', 'Get Tovrel'],

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import type { Payable, PayMethod, PlacedOrder } from '#common/cashier.ts'
 import { coinsFor } from '#common/ledger.ts'
+import { youthMode } from '#im/youth-mode.ts'
 import type { BackendResult } from '#net/backend.ts'
 import { openOverlay } from '#ui/navigation.tsx'
 import { payOutside } from '../cashier/pay-outside.ts'
@@ -35,6 +36,7 @@ export type Paid =
 
 /** Asks how to pay, orders, and pays; `undefined` when the person thought better of it. Nothing is taken unless it answers "paid". */
 export async function pay(sale: Sale): Promise<Paid | undefined> {
+  if (!youthMode.allows()) return undefined
   const answer = await openOverlay<PlacedOrder | 'changed'>('sheet', <PaySheet sale={{ coins: coinsFor(sale.cents), ...sale }} />)
   if (answer === undefined || answer === 'changed') return answer
   const { paymentMethod } = answer

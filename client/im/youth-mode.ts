@@ -1,0 +1,34 @@
+import { makeAutoObservable } from 'mobx'
+import { stored } from '#platform/storage.ts'
+import { texts } from '#ui/language.ts'
+import { showAppToast } from '#ui/toast.tsx'
+
+const t = texts({ closed: ['青少年模式已打开，暂时不能使用', 'Youth mode is on, and keeps this closed'] })
+
+const place = 'teen_mode_enabled'
+
+/** A parent has closed parts of the app on this device, whoever is signed in: calls, what only passes the time, and spending. */
+class YouthMode {
+  isOn = stored.flag(place)
+
+  constructor() {
+    makeAutoObservable(this)
+    stored.onChangedElsewhere(new RegExp(`^(${place})$`), () => this.look())
+  }
+
+  /** The one question before anything that it closes; says so while it does. */
+  allows(): boolean {
+    if (this.isOn) showAppToast(t.closed)
+    return !this.isOn
+  }
+
+  turn(on: boolean): void {
+    stored.setFlag(place, on)
+    this.look()
+  }
+
+  private look(): void {
+    this.isOn = stored.flag(place)
+  }
+}
+export const youthMode = new YouthMode()

@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest'
+import { closedPages } from './closed-pages.ts'
+
+/** Pages of features that youth mode closes, and that stay open, each with the reason. */
+const open = {
+  'mall-orders': 'a parcel may be on its way',
+  'mall-order': 'and be sent back',
+  'lottery-draws': 'what was won before',
+  'lottery-prize': 'has an owner',
+  'prize-address': 'and somewhere to go',
+}
+
+test('whoever adds a page to the circle, the mall or the draw decides whether children may open it', () => {
+  const files = import.meta.glob('../../{circle,lottery,mall}/**/*.{ts,tsx}', { eager: true, query: '?raw', import: 'default' })
+  const pages = Object.values(files).flatMap(code => [...String(code).matchAll(/ definePage\b[^'(]*\('([\w-]+)'/g)].map(([, name]) => name))
+  expect(pages.length).toBeGreaterThan(10)
+  expect(pages.sort()).toEqual([...closedPages, ...Object.keys(open)].sort())
+})

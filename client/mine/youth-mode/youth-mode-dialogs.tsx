@@ -1,0 +1,57 @@
+import { observer } from 'mobx-react-lite'
+import { useState } from 'react'
+import { youthMode } from '#im/youth-mode.ts'
+import { confirm, DialogFrame } from '#ui/dialogs.tsx'
+import { openOverlay, usePage } from '#ui/navigation.tsx'
+import { showAppToast } from '#ui/toast.tsx'
+import { DigitBoxes } from './digit-boxes.tsx'
+import { isParentPassword, passwordLength, saveParentPassword, waitsFor } from './parent-password.ts'
+import { t } from './youth-mode-texts.ts'
+
+export async function askToTurnOn(): Promise<void> {
+  if (await confirm({ title: t.turnOn, text: t.closes, ok: t.next, dismissible: false }))
+    await openOverlay('dialog', <TurnOnDialog />, { dismissible: false })
+}
+export const askToTurnOff = (): Promise<void> => openOverlay('dialog', <TurnOffDialog />)
+
+const TurnOnDialog = observer(function TurnOnDialog() {
+  const dialog = usePage()
+  const [password, setPassword] = useState('')
+  const [repeated, setRepeated] = useState('')
+  const turnOn = async () => {
+    if (password.length < passwordLength) return showAppToast(t.sixDigits)
+    if (repeated.length < passwordLength) return showAppToast(t.repeat)
+    if (repeated !== password) return showAppToast(t.different)
+    await saveParentPassword(password)
+    youthMode.turn(true)
+    dialog.close()
+    showAppToast(t.turnedOn)
+  }
+  return (
+    <DialogFrame title={t.newPassword} ok={t.confirmOn} onOk={turnOn} onCancel={() => dialog.close()}>
+      <DigitBoxes label={t.choose} value={password} onChange={setPassword} autoFocus />
+      <DigitBoxes label={t.repeat} value={repeated} onChange={setRepeated} />
+    </DialogFrame>
+  )
+})
+
+const TurnOffDialog = observer(function TurnOffDialog() {
+  const dialog = usePage()
+  const [password, setPassword] = useState('')
+  const turnOff = async () => {
+    if (password.length < passwordLength) return showAppToast(t.sixDigits)
+    if (!(await isParentPassword(password))) {
+      setPassword('')
+      const wait = waitsFor()
+      return showAppToast(wait > 0 ? t.wait(Math.ceil(wait / 60_000)) : t.wrong)
+    }
+    youthMode.turn(false)
+    dialog.close()
+    showAppToast(t.turnedOff)
+  }
+  return (
+    <DialogFrame title={t.turnOff} ok={t.confirmOff} onOk={turnOff} onCancel={() => dialog.close()}>
+      <DigitBoxes label={t.enter} value={password} onChange={setPassword} autoFocus />
+    </DialogFrame>
+  )
+})

@@ -1,0 +1,40 @@
+import { expect, test } from './tovrel.ts'
+
+test('youth mode outlasts a reload and holds in every tab, and only the parent password ends it', async ({ person, tovrel }) => {
+  const child = await person()
+  await child.joinTovrel()
+  const { page } = child
+  const other = await page.context().newPage()
+  await other.goto(tovrel.url)
+  const community = other.getByText('社区', { exact: true })
+  await expect(community).toBeVisible()
+  const tap = (name: string) => child.screen.getByRole('button', { name }).click()
+  const openPage = async () => {
+    await child.tab('个人中心').click()
+    await tap('系统设置')
+    await tap('青少年模式')
+    await child.screen.getByRole('switch').click()
+  }
+  await openPage()
+  await tap('继续')
+  await child.screen.getByLabel('请设置 6 位数字密码').fill('271828')
+  await child.screen.getByLabel('请再输一次密码').fill('271828')
+  await tap('确认打开')
+  await child.isTold('青少年模式已打开')
+  await expect(community).toBeHidden()
+
+  await page.reload()
+  await tap('返回')
+  await tap('返回')
+  await expect(child.tab('社区')).toBeHidden()
+  await child.tab('个人中心').click()
+  await tap('Tovrel商城')
+  await child.isTold('青少年模式已打开，暂时不能使用')
+  await openPage()
+  await child.screen.getByLabel('请输入家长密码').fill('111111')
+  await tap('确认关掉')
+  await child.isTold('密码不对，请重试')
+  await child.screen.getByLabel('请输入家长密码').fill('271828')
+  await tap('确认关掉')
+  await expect(community).toBeVisible()
+})
