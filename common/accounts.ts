@@ -1,8 +1,8 @@
 import type { Text } from './text.ts'
 
-/** The service's own accounts: official notices, and help for people. */
+/** The service's own accounts: official notices, and help for people. Others who help have the numbers after it. */
 export const serviceAccounts = { system: '100000', support: '100010' } as const
-export const isServiceAccount = (accountId: string): boolean => Object.values<string>(serviceAccounts).includes(accountId)
+export const isServiceAccount = (accountId: string): boolean => /^1000\d\d$/.test(accountId)
 
 /** What the sign-in calls take and answer. */
 export interface SignInAnswer {

@@ -9,6 +9,7 @@ export const refusals = {
   badRequest: ['参数错误', 'Parameter error'],
   accountDeleted: ['账号已注销', 'This account was deleted'],
   noAccount: ['用户不存在', 'User does not exist'],
+  serviceAccount: ['这是系统的账号', 'This is an account of the service'],
   noTeam: ['群组不存在', 'This group does not exist'],
   teamDismissed: ['群组已解散', 'Team have Dismissed'],
   teamBanned: ['该群已被封禁', 'This group has been banned'],

@@ -17,7 +17,7 @@ async function start(): Promise<void> {
   const samples = await addSampleAccounts(server.app)
   const { port } = server.http.server.address() as AddressInfo
   console.log(`Tovrel is ready: http://localhost:${port}`)
-  for (const { name, phone, password } of samples) console.log(`Sign in as ${name}: ${phone}, password ${password}`)
+  for (const { name, account, password } of samples) console.log(`Sign in as ${name}: ${account}, password ${password}`)
 
   let isStopping = false
   const stop = () => {

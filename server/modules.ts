@@ -14,6 +14,8 @@ import { firstAnswers } from './core/first-answers.ts'
 import type { Module } from './core/module.ts'
 import { sharedSecret } from './core/secret.ts'
 import { sessions } from './core/sessions.ts'
+import { customerService } from './customer-service/module.ts'
+import { feedback } from './feedback/module.ts'
 import { files } from './files/module.ts'
 import { friends } from './friends/module.ts'
 import { im } from './im/module.ts'
@@ -83,6 +85,8 @@ export const modules: readonly Module[] = [
   reports,
   accountBans,
   accountAppeals,
+  customerService,
+  feedback,
   circle,
   advertising,
   tasks,

@@ -12,8 +12,8 @@ test('a server that nobody uses yet gets three friends with a team and posts, an
     expect(await addSampleAccounts({ ...server.app, settings: { ...server.app.settings, ...forOthers } })).toEqual([])
   }
   const [first, ...others] = await addSampleAccounts(server.app)
-  expect(others).toHaveLength(2)
-  const signIn = { account: first?.phone, password: first?.password, deviceId: 'a' }
+  expect(others).toHaveLength(3)
+  const signIn = { account: first?.account, password: first?.password, deviceId: 'a' }
   const { data } = await server.call<{ avatar: string; token: string }>('POST', '/api/auth/login/password', signIn)
   expect((await server.server.http.inject(data?.avatar ?? '')).headers['content-type']).toBe('image/png')
   const feed = await server.call<ListPage<CirclePost>>('GET', '/api/circle/feed/square', undefined, data?.token)

@@ -1,12 +1,12 @@
-import { randomBytes } from 'node:crypto'
 import { Readable } from 'node:stream'
 import { fileURLToPath } from 'node:url'
 import { serviceAccounts } from '#common/accounts.ts'
 import { TRANSLATOR } from '#common/ai.ts'
 import { MessageType, TEAM } from '#common/im/records.ts'
-import { hashSecret } from './auth/secrets.ts'
+import { hashSecret, newPassword } from './auth/secrets.ts'
 import type { App } from './core/app.ts'
 import type { Reader } from './core/database.ts'
+import { hireAgent } from './customer-service/agents.ts'
 import { newKey } from './files/addresses.ts'
 import { storeFile } from './files/store.ts'
 import { makeFriends } from './friends/friends.ts'
@@ -17,7 +17,8 @@ import { createTeam } from './teams/create-team.ts'
 
 interface SampleAccount {
   name: string
-  phone: string
+  /** With which one signs in. */
+  account: string
   password: string
 }
 
@@ -28,15 +29,15 @@ const people = [
 ]
 
 /**
- * Three friends with a team and a few posts, so that a new server can be tried at once; nothing once there is anybody.
- * Nor where codes go to real phones, whose owners could sign in as them, or where several servers work.
+ * Three friends with a team and a few posts, and an agent of the customer service, so that a new server can be tried at once;
+ * nothing once there is anybody. Nor where codes go to real phones, whose owners could sign in as them, or where several servers work.
  */
 export async function addSampleAccounts(app: App): Promise<SampleAccount[]> {
   const { smsUrl, databaseUrl } = app.settings
   if (smsUrl || databaseUrl || (await hasPeople(app.db.read))) return []
   const made = await Promise.all(
     people.map(async ({ id, phone, name, face, says }) => {
-      const password = `Tv1${randomBytes(6).toString('base64url')}`
+      const password = newPassword()
       return {
         id,
         phone,
@@ -52,9 +53,11 @@ export async function addSampleAccounts(app: App): Promise<SampleAccount[]> {
     async ({ by, name }) => [name, await storeDrawing(app, people[by]?.id ?? '', 'circle', `sample-pictures/${name}`)] as const,
   )
   const pictures = new Map(await Promise.all(stored))
-  const isFirst = await app.db.write(async tx => {
+  const agent = { name: 'Tovrel客服', password: newPassword() }
+  const agentHash = await hashSecret(agent.password)
+  return app.db.write(async tx => {
     await tx.takeTurn('sample accounts')
-    if (await hasPeople(tx)) return false
+    if (await hasPeople(tx)) return []
     // With checked names they may open teams.
     for (const { says, password, ...user } of made) await createUser(tx, { ...user, realName: user.name })
     const [first = '', second = '', third = ''] = made.map(({ id }) => id)
@@ -66,9 +69,9 @@ export async function addSampleAccounts(app: App): Promise<SampleAccount[]> {
       await storeMessage(tx, { conversationType: TEAM, messageType: MessageType.text, senderId: id, receiverId, text: says })
     }
     await addSamplePosts(tx, [first, second, third], name => pictures.get(name) ?? '')
-    return true
+    const friends = made.map(({ name, phone, password }) => ({ name, account: phone, password }))
+    return [...friends, { ...agent, account: await hireAgent(tx, agent.name, agentHash) }]
   })
-  return isFirst ? made : []
 }
 
 async function hasPeople(db: Reader): Promise<boolean> {

@@ -6,6 +6,9 @@ const deriveNow = promisify<string, Buffer, number, ScryptOptions, Buffer>(scryp
 
 const derive = (...args: Parameters<typeof deriveNow>): Promise<Buffer> => twoAtOnce('secrets', () => deriveNow(...args))
 
+/** One that keeps the rule, for who did not choose it. */
+export const newPassword = (): string => `Tv1${randomBytes(6).toString('base64url')}`
+
 /** How slow it is; tests with many sign-ins take less. */
 export const effort = { N: 16_384, r: 8 }
 const bytes = 32

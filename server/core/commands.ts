@@ -77,6 +77,9 @@ export class CommandLine {
   }
 }
 
+/** Whoever writes several lines must not put words into the mouth of others. */
+export const oneLine = (text: string): string => text.replace(/\s*\n\s*/g, ' / ')
+
 /** Much of it was written by strangers: nothing there may steer the terminal, or look like another entry. */
 function printable(entry: string): string {
   return entry.replace(/[\p{Cc}\p{Zl}\p{Zp}\u202a-\u202e\u2066-\u2069]/gu, sign => (sign === '\n' ? '\n   ' : ' '))

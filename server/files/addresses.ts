@@ -6,13 +6,22 @@ import { says } from '#server/core/schemas.ts'
 
 const day = 24 * 3600_000
 
+const sentAgain = says('请重新上传图片', 'Please upload the picture again')
+
 /** For schemas: takes only files that were uploaded here. */
 export const ownFile = z.string().transform((address, context) => {
   const own = readOwnFile(address)
   if (own) return own
-  context.addIssue({ code: 'custom', message: says('请重新上传图片', 'Please upload the picture again') })
+  context.addIssue({ code: 'custom', message: sentAgain })
   return z.NEVER
 })
+
+/** Several that go with what somebody writes, sent up for just that: they are removed with it. */
+export const ownPictures = (scene: UploadScene, most: number) =>
+  z
+    .array(ownFile.refine(address => sceneOf(address.slice('/files/'.length)) === scene, sentAgain))
+    .max(most, says(`最多上传${most}张图片`, `You can add at most ${most} pictures`))
+    .default([])
 
 /** The address to answer with: that of a private file opens it for a day, so it is made anew for every reply. */
 export function readableAddress(app: App, address: string): string {

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { isServiceAccount } from '#common/accounts.ts'
 import { Grade, tierOf } from '#common/pretty-numbers.ts'
+import { refusals } from '#common/refusals.ts'
 import type { Text } from '#common/text.ts'
 import { says } from '#server/core/schemas.ts'
 import { WrittenFile, WrittenText } from '#server/core/written-file.ts'
@@ -9,7 +10,7 @@ import { WrittenFile, WrittenText } from '#server/core/written-file.ts'
 export const Digits = z
   .string()
   .regex(/^[1-9]\d{3,7}$/, says('靓号是 4 到 8 位数字，不以 0 开头', 'Such a number has 4 to 8 digits, and does not begin with 0'))
-  .refine(number => !isServiceAccount(number), says('这是系统的账号', 'This is an account of the service'))
+  .refine(number => !isServiceAccount(number), says(...refusals.serviceAccount))
 
 /** AABB stands for 1122, 3355 and all others like them. */
 const Pattern = z

@@ -8,8 +8,8 @@ import type { App } from '#server/core/app.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import { type Position, pageOf } from '#server/core/pages.ts'
 import { refuse } from '#server/core/refusal.ts'
-import { Id, RowNumber, says } from '#server/core/schemas.ts'
-import { ownFile, readableAddress } from '#server/files/addresses.ts'
+import { Id, RowNumber } from '#server/core/schemas.ts'
+import { ownPictures, readableAddress } from '#server/files/addresses.ts'
 import { AccountStatus } from '#server/people/standing.ts'
 import { requireTeam } from '#server/teams/rights.ts'
 import { requireReason } from './reasons.ts'
@@ -19,10 +19,7 @@ import { copyMessages, type Said } from './said.ts'
 export const NewAccountReport = NewReport.extend({
   targetType: z.enum(['user', 'team']),
   targetId: Id,
-  images: z
-    .array(ownFile)
-    .max(reportLimits.pictures, says(`最多上传${reportLimits.pictures}张图片`, `You can add at most ${reportLimits.pictures} pictures`))
-    .default([]),
+  images: ownPictures('report', reportLimits.pictures),
   chatMsgIds: z.array(RowNumber).max(reportLimits.messages).default([]),
 })
 

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { shownChinaTime } from '#common/china-time.ts'
 import { ReportStatus } from '#common/reports.ts'
 import type { App } from '#server/core/app.ts'
-import type { Commands } from '#server/core/commands.ts'
+import { type Commands, oneLine } from '#server/core/commands.ts'
 import { Days, RowNumber } from '#server/core/schemas.ts'
 import { readableAddress } from '#server/files/addresses.ts'
 import { decideReport, openReport, type ReportRow, waitingReports } from './reports.ts'
@@ -43,9 +43,6 @@ function describe(app: App, report: ReportRow, most = Infinity): string {
   const more = lines.length > most ? [`… and ${lines.length - most} lines more: evidence ${id}`] : []
   return [`${id}  ${shownChinaTime(createdAt)}  ${reported}  ${reason}: ${content}`, ...lines.slice(0, most), ...more].map(oneLine).join('\n')
 }
-
-/** Whoever writes several lines must not put words into the mouth of others. */
-const oneLine = (text: string) => text.replace(/\s*\n\s*/g, ' / ')
 
 function evidenceIn(app: App, { evidence, messages, pictures }: ReportRow): string[] {
   const open = (line: string) => (line.startsWith('/files/') ? `http://localhost:${app.settings.port}${readableAddress(app, line)}` : line)

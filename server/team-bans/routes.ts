@@ -4,7 +4,7 @@ import { shownChinaTime } from '#common/china-time.ts'
 import { Position } from '#server/core/pages.ts'
 import { type Routes, read } from '#server/core/routes.ts'
 import { fits, Id, RowNumber, says } from '#server/core/schemas.ts'
-import { ownFile } from '#server/files/addresses.ts'
+import { ownPictures } from '#server/files/addresses.ts'
 import { banAppealsOf, submitBanAppeal, withdrawBanAppeal } from './appeals.ts'
 
 export function teamBanRoutes(route: Routes): void {
@@ -19,10 +19,7 @@ export function teamBanRoutes(route: Routes): void {
       .trim()
       .min(1, says('请填写申诉说明', 'Please explain your appeal'))
       .refine(fits(statement), says(`申诉说明最多${statement}字`, `Please use at most ${statement} characters`)),
-    attachments: z
-      .array(ownFile)
-      .max(pictures, says(`最多上传${pictures}张图片`, `You can add at most ${pictures} pictures`))
-      .default([]),
+    attachments: ownPictures('appeal', pictures),
     context_note: z
       .string()
       .trim()

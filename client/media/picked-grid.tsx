@@ -1,0 +1,30 @@
+import { observer } from 'mobx-react-lite'
+import { PictureGrid } from '#ui/picture-grid.tsx'
+import type { PickedPictures } from './picked-pictures.ts'
+import { openPictures } from './viewer/viewer.tsx'
+
+interface PickedGridProps {
+  pictures: PickedPictures
+  /** None are added or taken away meanwhile. */
+  isSending: boolean
+  /** In place of the album. */
+  onAdd?: () => unknown
+}
+
+/** The pictures that go with what somebody writes, each to be looked at and taken away. */
+export const PickedGrid = observer(function PickedGrid({ pictures, isSending, onAdd = () => pictures.pick() }: PickedGridProps) {
+  const { list, hasRoom } = pictures
+  return (
+    <PictureGrid
+      pictures={list}
+      onTap={({ id }) =>
+        void openPictures(
+          list.map(({ address }) => ({ url: address })),
+          list.findIndex(picture => picture.id === id),
+        )
+      }
+      onRemove={isSending ? undefined : picture => pictures.remove(picture)}
+      onAdd={hasRoom && !isSending ? () => void onAdd() : undefined}
+    />
+  )
+})

@@ -1,0 +1,47 @@
+import { isServiceAccount, serviceAccounts } from '#common/accounts.ts'
+import { refusals } from '#common/refusals.ts'
+import type { Reader, Tx } from '#server/core/database.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { endSessions } from '#server/core/sessions.ts'
+import { tellProfile } from '#server/people/profile-news.ts'
+import { createUser, type UserRow } from '#server/people/users.ts'
+
+/** Accounts of the service that people write to. Whoever has its password answers there; without one, nobody does. */
+const desks = (db: Reader) =>
+  db
+    .selectFrom('users')
+    .select(['id', 'name', 'avatar', 'passwordHash'])
+    .where('id', 'like', '1000__')
+    .where('id', '!=', serviceAccounts.system)
+    .orderBy('id')
+
+export const agentsIn = (db: Reader): Promise<Pick<UserRow, 'id' | 'name' | 'avatar'>[]> => desks(db).where('passwordHash', '!=', '').execute()
+
+/** Answers the account. Somebody new goes on with the chats of whoever has left; who is there already gets another password. */
+export async function hireAgent(tx: Tx, name: string, passwordHash: string): Promise<string> {
+  const all = await desks(tx).execute()
+  const desk = all.find(({ name: known }) => known === name) ?? all.find(({ passwordHash }) => passwordHash === '')
+  if (desk) {
+    await changeDesk(tx, desk.id, { name, passwordHash })
+    return desk.id
+  }
+  const id = String(Number(all.at(-1)?.id) + 1)
+  if (!isServiceAccount(id)) refuse(['客服账号已经用完', 'There are no more accounts for agents'])
+  await createUser(tx, { id, phone: null, passwordHash, name })
+  return id
+}
+
+export async function dismissAgent(tx: Tx, name: string): Promise<void> {
+  const agent = (await agentsIn(tx)).find(({ name: known }) => known === name) ?? refuse(refusals.noAccount)
+  await changeDesk(tx, agent.id, { passwordHash: '' })
+}
+
+async function changeDesk(tx: Tx, id: string, change: Partial<Pick<UserRow, 'name' | 'passwordHash'>>): Promise<void> {
+  await tx
+    .updateTable('users')
+    .set({ ...change, updatedAt: tx.now })
+    .where('id', '=', id)
+    .execute()
+  await endSessions(tx, id, () => true, 'sessionEnded')
+  await tellProfile(tx, id)
+}

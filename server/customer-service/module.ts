@@ -1,0 +1,36 @@
+import { z } from 'zod'
+import { hashSecret, newPassword } from '#server/auth/secrets.ts'
+import type { Module } from '#server/core/module.ts'
+import { agentsIn, dismissAgent, hireAgent } from './agents.ts'
+
+/** People who need help write to an account of the service, and somebody answers with the same app. */
+export const customerService: Module = {
+  routes(route) {
+    route.open('GET /api/common/customer-services', undefined, async ({ app: { db, devices } }) => {
+      const agents = await agentsIn(db.read)
+      return agents.map(({ id, name, avatar }) => ({
+        userId: id,
+        account: id,
+        nickname: name,
+        ...(avatar ? { avatarUrl: avatar } : {}),
+        isOnline: devices.isOnline(id),
+      }))
+    })
+  },
+  commands(on) {
+    const Agent = z.object({ name: z.string().trim().max(20) })
+    on('agents', 'lists who answers people that need help', z.object({}), async tx => {
+      const agents = await agentsIn(tx)
+      return agents.length > 0 ? agents.map(({ id, name }) => `${name} (${id})`) : 'Nobody answers'
+    })
+    on('agent <name>', 'lets somebody answer under this name, and says how they sign in', Agent, async (tx, { input: { name } }) => {
+      const password = newPassword()
+      const account = await hireAgent(tx, name, await hashSecret(password))
+      return `${name} signs in with the account ${account} and the password ${password}`
+    })
+    on('agent-leaves <name>', 'signs them out; the next one goes on with their chats', Agent, async (tx, { input: { name } }) => {
+      await dismissAgent(tx, name)
+      return `${name} answers nobody any more`
+    })
+  },
+}

@@ -1,0 +1,86 @@
+import { serviceAccounts } from '#common/accounts.ts'
+import { charactersOf } from '#common/characters.ts'
+import { MessageType, P2P } from '#common/im/records.ts'
+import { inLanguage, type Language, type Text } from '#common/text.ts'
+import type { App } from '#server/core/app.ts'
+import { oneLine } from '#server/core/commands.ts'
+import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { autoId, createTable, type Migrations } from '#server/core/tables.ts'
+import { removeFiles } from '#server/files/remove.ts'
+import { requireOwnFiles } from '#server/files/store.ts'
+import { storeMessage } from '#server/im/messages.ts'
+
+/** It waits for the operator, and goes with the answer. */
+interface FeedbackRow {
+  id: number
+  accountId: string
+  content: string
+  contact: string
+  /** JSON: addresses. */
+  pictures: string
+  /** In which it is answered. */
+  language: Language
+  createdAt: number
+}
+declare module '#server/core/database.ts' {
+  interface Tables {
+    feedback: Defaulted<FeedbackRow, 'id'>
+  }
+}
+
+export const feedbackTables: Migrations = {
+  feedback: db =>
+    createTable(
+      db,
+      'feedback',
+      { id: autoId, accountId: 'text', content: 'text', contact: 'text', pictures: 'text', language: 'text', createdAt: 'number' },
+      { indexes: { feedbackByAccount: ['accountId'] } },
+    ),
+}
+
+type NewFeedback = Pick<FeedbackRow, 'accountId' | 'content' | 'contact' | 'language'> & { pictures: readonly string[] }
+
+export async function keepFeedback(tx: Tx, { pictures, ...feedback }: NewFeedback): Promise<void> {
+  await requireOwnFiles(tx, feedback.accountId, pictures)
+  await tx
+    .insertInto('feedback')
+    .values({ ...feedback, pictures: JSON.stringify(pictures), createdAt: tx.now })
+    .execute()
+}
+
+/** For the operator, oldest first. */
+export const openFeedback = (db: Reader) =>
+  db
+    .selectFrom('feedback')
+    .innerJoin('users', 'users.id', 'feedback.accountId')
+    .selectAll('feedback')
+    .select(['users.name', 'users.phone'])
+    .orderBy('feedback.id')
+    .execute()
+
+/** Whoever sent it can write back, since it comes as a message. */
+export async function answerFeedback(app: App, tx: Tx, id: number, answer: string): Promise<void> {
+  const { accountId, content, language } = await endFeedback(app, tx, id)
+  const about: Text = [`你反馈的“${beginning(content)}”有回复了：`, `About your feedback "${beginning(content)}":`]
+  await storeMessage(tx, {
+    conversationType: P2P,
+    messageType: MessageType.text,
+    senderId: serviceAccounts.support,
+    receiverId: accountId,
+    text: `${inLanguage(about, language)}\n${answer}`,
+  })
+}
+
+/** With its pictures. */
+export async function endFeedback(app: App, tx: Tx, id: number): Promise<FeedbackRow> {
+  const [feedback] = await tx.deleteFrom('feedback').where('id', '=', id).returningAll().execute()
+  if (!feedback) return refuse(['没有这条反馈', 'There is no such feedback waiting'])
+  await removeFiles(app, tx, JSON.parse(feedback.pictures))
+  return feedback
+}
+
+function beginning(text: string): string {
+  const characters = charactersOf(oneLine(text))
+  return characters.length > 20 ? `${characters.slice(0, 20).join('')}…` : characters.join('')
+}

@@ -1,0 +1,65 @@
+import { z } from 'zod'
+import { shownChinaTime } from '#common/china-time.ts'
+import { feedbackLimits } from '#common/feedback.ts'
+import type { App } from '#server/core/app.ts'
+import { oneLine } from '#server/core/commands.ts'
+import type { Module } from '#server/core/module.ts'
+import { languageOf } from '#server/core/routes.ts'
+import { fits, RowNumber, says } from '#server/core/schemas.ts'
+import { ownPictures, readableAddress } from '#server/files/addresses.ts'
+import { answerFeedback, endFeedback, feedbackTables, keepFeedback, openFeedback } from './feedback.ts'
+
+const { content, contact, pictures } = feedbackLimits
+
+/** Only the operator reads it. */
+const NewFeedback = z.object({
+  content: z
+    .string()
+    .trim()
+    .min(1, says('请填写反馈内容', 'Please write what it is about'))
+    .refine(fits(content), says(`反馈内容最多${content}字`, `Please use at most ${content} characters`)),
+  contact: z
+    .string()
+    .trim()
+    .refine(fits(contact), says(`联系方式最多${contact}字`, `Please use at most ${contact} characters for your contact`))
+    .default(''),
+  images: ownPictures('feedback', pictures),
+})
+
+/** People tell the operator what they miss and what went wrong. */
+export const feedback: Module = {
+  migrations: feedbackTables,
+  personal: ['feedback.accountId'],
+  routes(route) {
+    route.on('POST /api/common/feedback', NewFeedback, async (tx, { account, request, input: { images, ...said } }) => {
+      await keepFeedback(tx, { ...said, pictures: images, accountId: account, language: languageOf(request) })
+    })
+  },
+  commands(on) {
+    const Feedback = z.object({ number: RowNumber })
+    on('feedback', 'lists what people wrote to you', z.object({}), async (tx, { app }) => {
+      const open = await openFeedback(tx)
+      return open.length > 0 ? open.map(one => describe(app, one)) : 'Nothing waits for an answer'
+    })
+    on(
+      'feedback <number> <answer>',
+      'answers in their chat with the customer service, and takes it from the list',
+      Feedback.extend({ answer: z.string() }),
+      async (tx, { app, input: { number, answer } }) => {
+        await answerFeedback(app, tx, number, answer)
+        return `Feedback ${number} is answered`
+      },
+    )
+    on('feedback-done <number>', 'takes it from the list without an answer', Feedback, async (tx, { app, input: { number } }) => {
+      await endFeedback(app, tx, number)
+      return `Feedback ${number} is done`
+    })
+  },
+}
+
+function describe(app: App, one: Awaited<ReturnType<typeof openFeedback>>[number]): string {
+  const { id, createdAt, name, accountId, phone, content, contact, pictures } = one
+  const opened = (JSON.parse(pictures) as string[]).map(address => `http://localhost:${app.settings.port}${readableAddress(app, address)}`)
+  const sender = [shownChinaTime(createdAt), `${name} (${accountId})`, phone, contact].filter(Boolean).join('  ')
+  return [`${id}  ${oneLine(sender)}`, oneLine(content), ...opened].join('\n')
+}
