@@ -18,6 +18,7 @@ import { customerService } from './customer-service/module.ts'
 import { feedback } from './feedback/module.ts'
 import { files } from './files/module.ts'
 import { friends } from './friends/module.ts'
+import { helpCentre } from './help/module.ts'
 import { im } from './im/module.ts'
 import { ledger } from './ledger/module.ts'
 import { levels } from './levels/module.ts'
@@ -87,6 +88,7 @@ export const modules: readonly Module[] = [
   accountAppeals,
   customerService,
   feedback,
+  helpCentre,
   circle,
   advertising,
   tasks,

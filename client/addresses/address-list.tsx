@@ -85,7 +85,7 @@ const AddressCard = observer(function AddressCard({ address, onTap, onEdit, onMa
   return (
     <section className={css.card}>
       <button type="button" className={css.address} onClick={onTap}>
-        <IconTile amber={isDefault}>
+        <IconTile colour={isDefault ? 'amber' : undefined}>
           <MapPin />
         </IconTile>
         <span className={css.texts}>

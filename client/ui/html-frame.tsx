@@ -29,9 +29,11 @@ ul, ol { margin: 0 0 12px; padding-left: 20px; }
 li { margin-bottom: 6px; }
 a { color: #2563eb; }
 img { max-width: 100%; height: auto; border-radius: 8px; }
+/* Part of a page, which has room of its own. */
+.part { padding: 4px 16px 20px; }
+.part > :last-child { margin-bottom: 0; }
 </style>
 </head>
-<body>
 `
 
 interface HtmlFrameProps {
@@ -53,7 +55,7 @@ export function HtmlFrame({ title, whole, children }: HtmlFrameProps) {
       // Without scripts, `allow-same-origin` lets only us look into it.
       sandbox={`allow-popups allow-popups-to-escape-sandbox${whole ? ' allow-same-origin' : ''}`}
       referrerPolicy="no-referrer"
-      srcDoc={`${head}${children}\n</body>\n</html>\n`}
+      srcDoc={`${head}<body${whole ? ' class="part"' : ''}>\n${children}\n</body>\n</html>\n`}
     />
   )
 }

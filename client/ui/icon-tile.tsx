@@ -1,10 +1,16 @@
 import type { ReactNode } from 'react'
 import css from './icon-tile.module.css'
 
-/** An icon, or a letter, where other rows have an avatar; amber for the one that stands out. */
-export function IconTile({ amber, children }: { amber?: boolean; children: ReactNode }) {
+interface IconTileProps {
+  /** Blue, unless it is another one. */
+  colour?: 'amber' | 'green'
+  children: ReactNode
+}
+
+/** An icon, or a letter, where other rows have an avatar. */
+export function IconTile({ colour, children }: IconTileProps) {
   return (
-    <span className={css.tile} data-amber={amber || undefined}>
+    <span className={css.tile} data-colour={colour}>
       {children}
     </span>
   )

@@ -1,9 +1,8 @@
 import { z } from 'zod'
 import { type Advert, type AdvertSlot, advertScenes, advertSlots } from '#common/adverts.ts'
-import { readHttpUrl } from '#common/lenient.ts'
 import { inLanguage, type Language } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
-import { WrittenFile, WrittenText } from '#server/core/written-file.ts'
+import { WrittenFile, WrittenLink, WrittenText } from '#server/core/written-file.ts'
 import { WrittenPictures } from '#server/files/written-pictures.ts'
 
 const pictures = new WrittenPictures(new URL('pictures/', import.meta.url))
@@ -16,10 +15,7 @@ const Written = z
     picture: pictures.Name.optional(),
     scene: z.enum(advertScenes).optional(),
     /** A tap opens it. */
-    link: z
-      .url()
-      .refine(link => readHttpUrl(link) !== undefined, 'Adverts lead to http and https only')
-      .optional(),
+    link: WrittenLink.optional(),
   })
   .refine(({ picture, scene }) => !picture !== !scene, 'An advert has either a picture or a scene')
   .refine(({ scene, link }) => !scene || !link, 'A scene leads to what it is about')

@@ -1,7 +1,5 @@
 import { sql } from 'kysely'
-import { isServiceAccount } from '#common/accounts.ts'
 import { shownChinaTime } from '#common/china-time.ts'
-import { refusals } from '#common/refusals.ts'
 import type { Tx } from '#server/core/database.ts'
 import type { Module } from '#server/core/module.ts'
 import { refuse } from '#server/core/refusal.ts'
@@ -22,7 +20,6 @@ const waits = 7 * 24 * 3600_000
 
 /** Until the time is up, a sign-in can take it back. */
 export async function askCancellation(tx: Tx, accountId: string): Promise<{ until: string }> {
-  if (isServiceAccount(accountId)) refuse(refusals.serviceAccount)
   await tx.emit('cancellationAsked', { accountId })
   await tx.updateTable('users').set({ cancelAskedAt: tx.now }).where('id', '=', accountId).execute()
   await endSessions(tx, accountId, () => true, 'cancelled')

@@ -1,23 +1,27 @@
 import { readFileSync } from 'node:fs'
 import { appVersion } from '#common/app-version.ts'
-import { type Agreement, type AgreementKind, type AppUpdate, agreementTitles } from '#common/common-info.ts'
+import { type Agreement, type AgreementKind, type AppUpdate, agreementTitles, type ContactInfo } from '#common/common-info.ts'
 import { inLanguage, type Language, type Text } from '#common/text.ts'
+import { WrittenTexts } from '#server/core/written-texts.ts'
 
 interface Info {
-  contact: { email: string; contactInfo: string }
+  /** `contactInfo`: when somebody is there. */
+  contact: { email: string; contactInfo: Text }
   legal: Record<string, string>
   agreements: Record<AgreementKind, Pick<Agreement, 'version' | 'updateTime'>>
   /** Builds older than `oldestUsableCode` must update before they go on. */
   release: { oldestUsableCode: number; changelog: Text; downloadUrl: string; storeUrl: string }
 }
 
-const readContent = (name: string) => readFileSync(new URL(name, import.meta.url), 'utf8')
+export const info: Info = JSON.parse(readFileSync(new URL('info.json', import.meta.url), 'utf8'))
 
-export const info: Info = JSON.parse(readContent('./info.json'))
+export const contactIn = (language: Language): ContactInfo => ({ ...info.contact, contactInfo: inLanguage(info.contact.contactInfo, language) })
 
-export function readAgreement(kind: AgreementKind, language: Language): Agreement {
+const agreements = new WrittenTexts(new URL('agreements/', import.meta.url))
+
+export async function readAgreement(kind: AgreementKind, language: Language): Promise<Agreement> {
   const title = inLanguage(agreementTitles[kind], language)
-  return { title, ...info.agreements[kind], content: readContent(`./agreements/${language}/${kind}.html`) }
+  return { title, ...info.agreements[kind], content: await agreements.read(kind, language) }
 }
 
 /** What a build with this number is told. */

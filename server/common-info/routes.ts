@@ -6,7 +6,7 @@ import { refuse } from '#server/core/refusal.ts'
 import { languageOf, type Routes } from '#server/core/routes.ts'
 import { says } from '#server/core/schemas.ts'
 import { categoriesIn, words } from './banned-words.ts'
-import { info, readAgreement, updateFor } from './content.ts'
+import { contactIn, info, readAgreement, updateFor } from './content.ts'
 
 const scenes = Object.keys(uploadScenes) as UploadScene[]
 
@@ -29,7 +29,7 @@ export function commonInfoRoutes(route: Routes): void {
         forceUpdate,
       },
       features: { voiceToText: app.settings.speech !== undefined },
-      contact: info.contact,
+      contact: contactIn(languageOf(request)),
       legal: info.legal,
       safetyPassSensitiveWords: words.closelyChecked,
       sensitiveWordCategoryTips: categoriesIn(languageOf(request)),
@@ -41,7 +41,7 @@ export function commonInfoRoutes(route: Routes): void {
     if (!Object.hasOwn(agreementTitles, ids.kind)) refuse(['请求的内容不存在', 'This does not exist any more'])
     return readAgreement(ids.kind as AgreementKind, languageOf(request))
   })
-  route.open('GET /api/common/contact-config', undefined, async () => info.contact)
+  route.open('GET /api/common/contact-config', undefined, async ({ request }) => contactIn(languageOf(request)))
   route.open('GET /api/common/sensitive-words', undefined, async () => words.lexicon)
   route.open('GET /api/common/nickname-keywords', undefined, async () => words.nicknames)
 

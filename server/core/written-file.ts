@@ -3,10 +3,14 @@ import { basename } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { Logger } from 'pino'
 import { type ZodType, z } from 'zod'
+import { readHttpUrl } from '#common/lenient.ts'
 import { SetupProblem } from './setup-problem.ts'
 
 /** In both languages, Chinese first. */
 export const WrittenText = z.tuple([z.string(), z.string()])
+
+/** To somebody's website. */
+export const WrittenLink = z.url().refine(link => readHttpUrl(link) !== undefined, 'Links lead to http and https only')
 
 /** JSON that the operator writes. It is checked, and read anew when it has changed. */
 export class WrittenFile<Content extends object> {

@@ -1,10 +1,18 @@
 import { z } from 'zod'
+import { isServiceAccount } from '#common/accounts.ts'
+import { refusals } from '#common/refusals.ts'
 import { hashSecret, newPassword } from '#server/auth/secrets.ts'
 import type { Module } from '#server/core/module.ts'
+import { refuse } from '#server/core/refusal.ts'
 import { agentsIn, dismissAgent, hireAgent } from './agents.ts'
 
 /** People who need help write to an account of the service, and somebody answers with the same app. */
 export const customerService: Module = {
+  start({ events }) {
+    events.on('cancellationAsked', (_, { accountId }) => {
+      if (isServiceAccount(accountId)) refuse(refusals.serviceAccount)
+    })
+  },
   routes(route) {
     route.open('GET /api/common/customer-services', undefined, async ({ app: { db, devices } }) => {
       const agents = await agentsIn(db.read)

@@ -11,8 +11,9 @@ export const t = texts({
   notChecked: ['验证没成功，请重试', 'The code could not be checked. Please try again.'],
   noPhone: ['这个手机号用不了？', 'You no longer have this number?'],
   contact: [
-    (email: string, hours: string) => `请发邮件到 ${email}，写明账号和新的手机号，核实后会为您更换。${hours}`,
-    (email, hours) => `Write to ${email} with your account and your new number. Once we know that it is you, we change it. ${hours}`,
+    (email: string, hours: string) => `请发邮件到 ${email}，写明账号和新的手机号，核实后会为您更换。服务时间 ${hours}`,
+    (email, hours) =>
+      `Write to ${email} with your account and your new number. Once we know that it is you, we change it. Somebody is there from ${hours}.`,
   ],
   noContact: ['联系方式加载失败，请重试', 'That did not work. Please try again.'],
   progress: ['申诉进度', 'How far is it?'],

@@ -5,6 +5,7 @@ import {
   Gift,
   Hand,
   Hash,
+  Headset,
   KeyRound,
   MessageCircleHeart,
   Settings,
@@ -20,6 +21,7 @@ import { favouritesPage } from '#client/chat/collections/pages.ts'
 import { welcomeMessagePage } from '#client/contacts/welcome-message/pages.ts'
 import { mallPage } from '#client/mall/pages.ts'
 import { permissionsPage } from '#client/media/permissions/pages.ts'
+import { customerServicePage } from '#client/mine/customer-service/pages.ts'
 import { realNamePage } from '#client/mine/real-name/pages.ts'
 import { securityPage } from '#client/mine/security/pages.ts'
 import { settingsPage } from '#client/mine/settings/pages.ts'
@@ -33,10 +35,10 @@ import { session } from '#im/session.ts'
 import { texts } from '#ui/language.ts'
 import { openPage } from '#ui/navigation.tsx'
 import { Row, RowGroup } from '#ui/rows.tsx'
+import { Shortcut, Shortcuts } from '#ui/shortcuts.tsx'
 import css from './mine-tab.module.css'
 import { OwnBar } from './own-bar.tsx'
 import { OwnCard } from './own-card.tsx'
-import { Shortcut, Shortcuts } from './shortcuts.tsx'
 
 const t = texts({
   tasks: ['福利专区', 'Rewards'],
@@ -55,6 +57,8 @@ const t = texts({
   prettyNumbersAbout: ['选购专属个性号码', 'Easy to remember, and yours alone'],
   ranking: ['全球排行榜', 'Global ranking'],
   rankingAbout: ['查看等级成长排名', 'Who grows fastest'],
+  support: ['客服中心', 'Customer service'],
+  supportAbout: ['联系客服解决问题', 'Answers, and people who help'],
   permissions: ['权限管理', 'Permissions'],
   permissionsAbout: ['管理应用权限', 'What the app may use'],
   settings: ['系统设置', 'Settings'],
@@ -91,6 +95,7 @@ export default observer(function MineTab() {
         <Row start={<Trophy />} title={t.ranking} detail={t.rankingAbout} onTap={() => void openPage(rankingPage)} />
       </RowGroup>
       <RowGroup coloured>
+        <Row start={<Headset />} title={t.support} detail={t.supportAbout} onTap={() => void openPage(customerServicePage)} />
         <Row start={<KeyRound />} title={t.permissions} detail={t.permissionsAbout} onTap={() => void openPage(permissionsPage)} />
         <Row start={<Settings />} title={t.settings} detail={t.settingsAbout} onTap={() => void openPage(settingsPage)} />
       </RowGroup>

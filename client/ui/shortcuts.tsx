@@ -1,5 +1,5 @@
-import type { ReactNode } from 'react'
-import { IconTile } from '#ui/icon-tile.tsx'
+import type { ComponentProps, ReactNode } from 'react'
+import { IconTile } from './icon-tile.tsx'
 import css from './shortcuts.module.css'
 
 /** What is opened most, side by side. */
@@ -7,17 +7,17 @@ export function Shortcuts({ children }: { children: ReactNode }) {
   return <div className={css.shortcuts}>{children}</div>
 }
 
-interface ShortcutProps {
+interface ShortcutProps extends Pick<ComponentProps<typeof IconTile>, 'colour'> {
   icon: ReactNode
   title: string
   badge?: string
   onTap: () => void
 }
 
-export function Shortcut({ icon, title, badge, onTap }: ShortcutProps) {
+export function Shortcut({ icon, colour, title, badge, onTap }: ShortcutProps) {
   return (
     <button type="button" onClick={onTap}>
-      <IconTile>{icon}</IconTile>
+      <IconTile colour={colour}>{icon}</IconTile>
       {badge && <i aria-hidden="true">{badge}</i>}
       {title}
     </button>

@@ -1,0 +1,3 @@
+import { definePage } from '#ui/navigation.tsx'
+
+export const customerServicePage = definePage('customer-service', () => import(`./customer-service-page.tsx`))

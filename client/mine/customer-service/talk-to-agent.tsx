@@ -1,0 +1,26 @@
+import { openChatWith } from '#client/chat/page/pages.ts'
+import { ask, dataOf, isDone } from '#net/backend.ts'
+import { Avatar } from '#ui/avatar.tsx'
+import { choose } from '#ui/dialogs.tsx'
+import { texts } from '#ui/language.ts'
+import { showAppToast } from '#ui/toast.tsx'
+
+const t = texts({
+  choose: ['选客服', 'Who shall help you?'],
+  nobody: ['暂时没有在线客服', 'Nobody can answer at the moment'],
+})
+
+/** In an ordinary chat; where several answer, the person chooses. */
+export async function talkToAgent(signal: AbortSignal): Promise<void> {
+  const asked = ask('GET /api/common/customer-services')
+  if (!(await isDone(asked, t.nobody)) || signal.aborted) return
+  const agents = await dataOf(asked)
+  if (agents.length === 0) return showAppToast(t.nobody)
+  const rows = agents.map(({ account, nickname, avatarUrl, isOnline }) => ({
+    value: account,
+    label: nickname,
+    icon: <Avatar name={nickname} src={avatarUrl} seed={account} size={36} online={isOnline} />,
+  }))
+  const account = rows.length === 1 ? rows[0]?.value : await choose(rows, t.choose)
+  if (account) openChatWith(account)
+}

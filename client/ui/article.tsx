@@ -1,0 +1,61 @@
+import { ChevronRight, FileText } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import css from './article.module.css'
+import { brokenPictures } from './broken-pictures.ts'
+import { HtmlFrame } from './html-frame.tsx'
+
+interface ArticleCardProps {
+  /** Of a picture; "" for one that has none among others that do. */
+  cover?: string
+  /** What kind it is, in a word. */
+  tag?: string
+  title: string
+  summary?: string
+  date?: string
+  onTap: () => void
+}
+
+/** An article in a list of such. */
+export const ArticleCard = observer(function ArticleCard({ cover, tag, title, summary, date, onTap }: ArticleCardProps) {
+  return (
+    <button type="button" className={css.card} onClick={onTap}>
+      {cover !== undefined && <Cover address={cover} />}
+      <span className={css.words}>
+        {tag && <i>{tag}</i>}
+        <b>{title}</b>
+        {summary && <span>{summary}</span>}
+        {date && <small>{date}</small>}
+      </span>
+      <ChevronRight className={css.arrow} />
+    </button>
+  )
+})
+
+const Cover = observer(function Cover({ address }: { address: string }) {
+  const isShown = address && !brokenPictures.has(address)
+  return (
+    <span className={css.cover}>
+      {isShown ? <img src={address} alt="" loading="lazy" onError={() => brokenPictures.add(address)} /> : <FileText />}
+    </span>
+  )
+})
+
+interface ArticleProps extends Pick<ArticleCardProps, 'title' | 'date'> {
+  coverUrl?: string
+  /** HTML. */
+  children: string
+}
+
+/** The same, to read. */
+export const Article = observer(function Article({ title, date, coverUrl, children }: ArticleProps) {
+  return (
+    <article className={css.article}>
+      {coverUrl && !brokenPictures.has(coverUrl) && <img src={coverUrl} alt="" onError={() => brokenPictures.add(coverUrl)} />}
+      <h2>{title}</h2>
+      {date && <time>{date}</time>}
+      <HtmlFrame title={title} whole>
+        {children}
+      </HtmlFrame>
+    </article>
+  )
+})
