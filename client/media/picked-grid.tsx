@@ -5,6 +5,8 @@ import { openPictures } from './viewer/viewer.tsx'
 
 interface PickedGridProps {
   pictures: PickedPictures
+  /** Told where they are added, unless it stands beside them. */
+  most?: number
   /** None are added or taken away meanwhile. */
   isSending: boolean
   /** In place of the album. */
@@ -12,7 +14,7 @@ interface PickedGridProps {
 }
 
 /** The pictures that go with what somebody writes, each to be looked at and taken away. */
-export const PickedGrid = observer(function PickedGrid({ pictures, isSending, onAdd = () => pictures.pick() }: PickedGridProps) {
+export const PickedGrid = observer(function PickedGrid({ pictures, most, isSending, onAdd = () => pictures.pick() }: PickedGridProps) {
   const { list, hasRoom } = pictures
   return (
     <PictureGrid
@@ -25,6 +27,7 @@ export const PickedGrid = observer(function PickedGrid({ pictures, isSending, on
       }
       onRemove={isSending ? undefined : picture => pictures.remove(picture)}
       onAdd={hasRoom && !isSending ? () => void onAdd() : undefined}
+      most={most}
     />
   )
 })

@@ -134,13 +134,13 @@ const Evidence = observer(function Evidence({ model, conversationId, isSending }
             />
           </RowGroup>
           <Card title={t.screenshots}>
-            <PickedGrid pictures={screenshots} isSending={isSending} onAdd={() => takeScreenshots(conversationId)} />
+            <PickedGrid pictures={screenshots} most={reportLimits.pictures} isSending={isSending} onAdd={() => takeScreenshots(conversationId)} />
             <p className={css.hint}>{t.revoked}</p>
           </Card>
         </>
       )}
       <Card title={t.album}>
-        <PickedGrid pictures={album} isSending={isSending} />
+        <PickedGrid pictures={album} most={reportLimits.pictures} isSending={isSending} />
       </Card>
     </>
   )

@@ -11,6 +11,7 @@ import { GrowthCard } from './growth-card.tsx'
 import { Hero } from './hero.tsx'
 import { Hints } from './hints.tsx'
 import { LevelUp } from './level-up.tsx'
+import { Motes } from './motes.tsx'
 import { Raising } from './raising.ts'
 import { t } from './raising-texts.ts'
 import css from './spirit-page.module.css'
@@ -25,6 +26,7 @@ export default observer(function SpiritPage({ peerAccount }: { peerAccount: stri
   return (
     <Page ground="sky" title={!isSeen && (spirit ? `${spirit.name}  Lv.${spirit.level}` : t.title)}>
       <PullToRefresh onRefresh={() => raising.config.refresh()} />
+      <Motes />
       <LoadedView of={raising.config}>
         {config =>
           pair ? (
