@@ -27,6 +27,7 @@ const t = texts({
   send: ['发送', 'Send'],
   ban: ['此群违规被封禁', 'This group has been banned'],
   mute: ['当前群主设置为禁言', 'Mute'],
+  notices: ['系统消息不接收回复', 'Nobody reads answers to notices'],
 })
 
 /** A panel is as high as the keyboard that it takes the place of. */

@@ -1,4 +1,5 @@
 import { makeAutoObservable, observableRef, observableShallow, runInAction } from 'mobx'
+import { serviceAccounts } from '#common/accounts.ts'
 import { isAiAccount } from '#common/ai.ts'
 import { succeeded } from '#common/im/codes.ts'
 import { readConversationId } from '#common/im/ids.ts'
@@ -96,7 +97,8 @@ export class ChatSession {
   }
 
   /** Why I can write nothing here. */
-  get silencedBy(): 'ban' | 'mute' | undefined {
+  get silencedBy(): 'ban' | 'mute' | 'notices' | undefined {
+    if (this.type === P2P && this.target === serviceAccounts.system) return 'notices'
     if (!this.team) return undefined
     const { isTeamEffective, chatBannedMode } = this.team
     if (!isTeamEffective) return 'ban'
