@@ -4,6 +4,7 @@ import { readFile } from 'node:fs/promises'
 import { fileURLToPath } from 'node:url'
 import { z } from 'zod'
 import { extensionOf } from '#common/files.ts'
+import { inLanguage, type Language, type Text } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
 import { openPicture } from './pictures.ts'
 
@@ -21,6 +22,10 @@ export interface WrittenPicture {
 /** Its id is made from its content: the address can always be told, also when nothing names the picture any more. */
 export const writtenPictureKey = (id: string): string => `message/000000/${id}`
 
+/** Pictures that HTML shows by their names alone: `<img src="mug.webp">`. */
+const shownInHtml = /(?<=<img [^>]*src=")[\w.-]+(?=")/g
+const namesIn = (html: string): string[] => [...new Set(html.match(shownInHtml))]
+
 /** A folder of pictures that the operator names in a written file. */
 export class WrittenPictures {
   /** For the schema of that file. */
@@ -28,6 +33,8 @@ export class WrittenPictures {
     .string()
     .regex(/^[\w-]+\.(webp|png|gif|jpg)$/)
     .refine(name => existsSync(this.placeOf(name)), 'There is no such file among the pictures')
+  /** The same, for HTML that shows some of them. */
+  readonly Html = z.string().refine(html => namesIn(html).every(name => this.Name.safeParse(name).success), 'It shows a picture that is not there')
   readonly #folder: URL
   readonly #offered = new WeakMap<App, WeakMap<object, Promise<WrittenPicture[]>>>()
 
@@ -46,6 +53,13 @@ export class WrittenPictures {
     known.set(of, pictures)
     pictures.catch(() => known.delete(of))
     return pictures
+  }
+
+  /** The HTML in this language, with the addresses of what it shows. */
+  async html(app: App, html: Text, language: Language): Promise<string> {
+    const names = namesIn(html.join(''))
+    const pictures = await this.offer(app, html, names)
+    return inLanguage(html, language).replace(shownInHtml, name => pictures[names.indexOf(name)]?.imageUrl ?? name)
   }
 
   private placeOf(name: string): string {

@@ -3,7 +3,7 @@ import type { ListPage } from '#common/pages.ts'
 import { inLanguage, type Language } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
 import { refuse } from '#server/core/refusal.ts'
-import { type Product, pictureNumberOf, picturesOf, type Shop } from './shop.ts'
+import { type Product, pictureNumberOf, pictures, picturesOf, type Shop } from './shop.ts'
 import { takenOf } from './stock.ts'
 import { terms } from './terms.ts'
 
@@ -53,14 +53,18 @@ export async function listProducts(
 
 export async function readProduct({ app, language }: Asking, { products }: Shop, productId: string): Promise<MallProductDetail> {
   const product = products.find(({ id }) => id === productId) ?? refuse(['商品不存在', 'This product does not exist'])
-  const [pictures, taken] = await Promise.all([picturesOf(app, product), takenOf(app.db.read, [product])])
   const { id, name, code, detail, skus } = product
+  const [shown, detailHtml, taken] = await Promise.all([
+    picturesOf(app, product),
+    pictures.html(app, detail, language),
+    takenOf(app.db.read, [product]),
+  ])
   return {
     id,
     name: inLanguage(name, language),
     productCode: code,
-    pictures,
-    detailHtml: inLanguage(detail, language),
+    pictures: shown,
+    detailHtml,
     payMethods: product.payMethods,
     freightTip: inLanguage(terms.content().freightTip, language),
     salesCount: salesOf(product, taken),

@@ -5,7 +5,7 @@ import type { App } from '#server/core/app.ts'
 import { WrittenFile } from '#server/core/written-file.ts'
 import { WrittenPictures } from '#server/files/written-pictures.ts'
 
-const pictures = new WrittenPictures(new URL('pictures/', import.meta.url))
+export const pictures = new WrittenPictures(new URL('pictures/', import.meta.url))
 
 const Id = z.string().regex(/^[\w-]{1,64}$/)
 const Name = z.tuple([z.string().min(1), z.string().min(1)])
@@ -34,7 +34,7 @@ const Product = z.strictObject({
   /** The first one stands in lists. */
   pictures: z.array(pictures.Name).min(1),
   /** HTML; scripts in it do not run. */
-  detail: z.tuple([z.string(), z.string()]).default(['', '']),
+  detail: z.tuple([pictures.Html, pictures.Html]).default(['', '']),
   payMethods: z
     .array(z.enum(['coin', 'alipay', 'wechat']))
     .min(1)
