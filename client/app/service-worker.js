@@ -53,7 +53,14 @@ async function showPushed({ title, body, tag, target, unread, call }) {
     // Browsers want to see something for everything that is pushed.
     await self.registration.showNotification(title, { ...shown, silent: true })
     for (const notification of await self.registration.getNotifications({ tag })) notification.close()
-  } else await self.registration.showNotification(title, { ...shown, renotify, ...(call ? ringing : {}) })
+  } else await self.registration.showNotification(title, { ...shown, renotify, ...(call ? ringing : await alertStyle()) })
+}
+
+/** As the person has chosen on this device, see `keepAlertStyle` in client/platform/notifications.ts. */
+async function alertStyle() {
+  const { ring = true, vibrate = true } = (await (await caches.match('/alert-style'))?.json()) ?? {}
+  if (!ring) return { silent: true }
+  return vibrate ? {} : { vibrate: [] }
 }
 
 self.addEventListener('notificationclick', event => {

@@ -21,7 +21,8 @@ export const notificationPermission = (): NotificationPermission | 'unsupported'
   'Notification' in globalThis && navigator.serviceWorker ? Notification.permission : 'unsupported'
 
 export async function showNotification({ title, target, vibrate, ...options }: Shown): Promise<void> {
-  const shown = { ...options, data: target, renotify: true, ...(vibrate ? { vibrate: [180] } : {}) }
+  // Browsers refuse those that are silent and vibrate.
+  const shown = { ...options, data: target, renotify: true, ...(vibrate && !options.silent ? { vibrate: [180] } : {}) }
   await (await navigator.serviceWorker.ready).showNotification(title, shown)
 }
 
@@ -29,6 +30,11 @@ export async function showNotification({ title, target, vibrate, ...options }: S
 export async function closeNotifications(tag?: string): Promise<void> {
   if (notificationPermission() !== 'granted') return
   for (const notification of await (await navigator.serviceWorker.ready).getNotifications({ tag })) notification.close()
+}
+
+/** For what is pushed while the app is closed. */
+export async function keepAlertStyle(style: { ring: boolean; vibrate: boolean }): Promise<void> {
+  await (await globalThis.caches?.open('alert-style'))?.put('/alert-style', Response.json(style))
 }
 
 interface PushSubscriptionKeys {

@@ -11,7 +11,7 @@ import { people } from '#im/people/people.ts'
 import { im } from '#im/sdk/im.ts'
 import type { Im, ImResult, Message } from '#im/sdk/types.ts'
 import { playChime } from '#platform/chime.ts'
-import { closeNotifications, notificationPermission, showNotification } from '#platform/notifications.ts'
+import { closeNotifications, keepAlertStyle, notificationPermission, showNotification } from '#platform/notifications.ts'
 import { stored } from '#platform/storage.ts'
 import { texts } from '#ui/language.ts'
 import { push } from './push.ts'
@@ -108,5 +108,8 @@ type Way = 'ring' | 'vibrate'
 /** How this device makes itself noticed: in each way until somebody turns it off. */
 export const alertStyle = {
   isOn: (way: Way): boolean => stored.text(`${way}_toggle`) !== 'false',
-  set: (way: Way, on: boolean): void => stored.setFlag(`${way}_toggle`, on),
+  set(way: Way, on: boolean): void {
+    stored.setFlag(`${way}_toggle`, on)
+    void keepAlertStyle({ ring: alertStyle.isOn('ring'), vibrate: alertStyle.isOn('vibrate') })
+  },
 }
