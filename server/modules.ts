@@ -32,6 +32,7 @@ import { push } from './push/module.ts'
 import { qrLogin } from './qr-login/module.ts'
 import { realName } from './real-name/module.ts'
 import { reports } from './reports/module.ts'
+import { securitySchool } from './security-school/module.ts'
 import { solitaires } from './solitaires/module.ts'
 import { spirit } from './spirit/module.ts'
 import { stickers } from './stickers/module.ts'
@@ -89,6 +90,7 @@ export const modules: readonly Module[] = [
   customerService,
   feedback,
   helpCentre,
+  securitySchool,
   circle,
   advertising,
   tasks,

@@ -31,6 +31,7 @@ a { color: #2563eb; }
 img { max-width: 100%; height: auto; border-radius: 8px; }
 /* Part of a page, which has room of its own. */
 .part { padding: 4px 16px 20px; }
+.part > :first-child { margin-top: 0; }
 .part > :last-child { margin-bottom: 0; }
 </style>
 </head>

@@ -6,11 +6,13 @@ interface SwipePagesProps {
   at?: number
   /** The dots lie on the pages, such as pictures. */
   over?: boolean
+  /** In milliseconds; from the last one to the first. */
+  turnsEvery?: number
   children: ReactNode
 }
 
 /** Pages side by side, with a dot for each under them. */
-export function SwipePages({ at = 0, over, children }: SwipePagesProps) {
+export function SwipePages({ at = 0, over, turnsEvery, children }: SwipePagesProps) {
   const [shown, setShown] = useState(0)
   const frame = useRef<HTMLDivElement>(null)
   useEffect(() => {
@@ -18,6 +20,13 @@ export function SwipePages({ at = 0, over, children }: SwipePagesProps) {
     current?.scrollTo({ left: at * current.clientWidth, behavior: 'smooth' })
   }, [at])
   const pages = Children.toArray(children)
+  const next = (shown + 1) % pages.length
+  useEffect(() => {
+    if (!turnsEvery) return
+    const { current } = frame
+    const timer = setTimeout(() => current?.scrollTo({ left: next * current.clientWidth, behavior: 'smooth' }), turnsEvery)
+    return () => clearTimeout(timer)
+  }, [next, turnsEvery])
   const follow = ({ currentTarget: { scrollLeft, clientWidth } }: UIEvent<HTMLElement>) => setShown(Math.round(scrollLeft / clientWidth))
   return (
     <div className={css.frame} data-over={over || undefined}>

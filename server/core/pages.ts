@@ -46,3 +46,25 @@ export async function pageOf<Database, Table extends keyof Database, Row extends
   const last = found.length > most ? (shown.at(-1) as Record<string, unknown> | undefined) : undefined
   return { list: await show(shown), next: last && columns.map(column => last[column.replace(/^.*\./, '')]).join('-') }
 }
+
+/** What lists in written files are asked with. */
+export const PlaceInList = z.object({
+  /** The last one of the page before. */
+  after: z.string().max(64).optional(),
+  size: Position.shape.size,
+})
+export type PlaceInList = z.output<typeof PlaceInList>
+
+/** The page of a written list that comes after a place, in the order of the file. */
+export async function pageOfList<Item extends { id: string }, Shown>(
+  items: readonly Item[],
+  { after, size = 20 }: PlaceInList,
+  show: (items: readonly Item[]) => readonly Shown[] | Promise<readonly Shown[]>,
+): Promise<ListPage<Shown>> {
+  const last = items.findIndex(({ id }) => id === after)
+  // The operator has taken it away meanwhile.
+  if (after !== undefined && last < 0) return { list: [] }
+  const end = last + 1 + size
+  const found = items.slice(last + 1, end)
+  return { list: await show(found), next: end < items.length ? found.at(-1)?.id : undefined }
+}

@@ -7,7 +7,7 @@ import { findReceiver } from '#server/addresses/addresses.ts'
 import { sells, showPlaced } from '#server/cashier/orders.ts'
 import { Paying } from '#server/cashier/paying.ts'
 import type { Module } from '#server/core/module.ts'
-import { Position, pageOf } from '#server/core/pages.ts'
+import { PlaceInList, Position, pageOf } from '#server/core/pages.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { languageOf, read } from '#server/core/routes.ts'
 import { RowNumber, says } from '#server/core/schemas.ts'
@@ -31,11 +31,7 @@ import { pictureNumberOf, picturesOf, shop } from './shop.ts'
 import { stockTables } from './stock.ts'
 import { terms } from './terms.ts'
 
-const Products = z.object({
-  categoryId: z.string().max(64).optional(),
-  after: z.string().max(64).optional(),
-  size: Position.shape.size,
-})
+const Products = PlaceInList.extend({ categoryId: z.string().max(64).optional() })
 
 const Purchase = Paying.extend({
   skuId: z.string().max(64),

@@ -2,6 +2,7 @@ import type { MallProduct, MallProductDetail } from '#common/mall.ts'
 import type { ListPage } from '#common/pages.ts'
 import { inLanguage, type Language } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
+import { type PlaceInList, pageOfList } from '#server/core/pages.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { type Product, pictureNumberOf, pictures, picturesOf, type Shop } from './shop.ts'
 import { takenOf } from './stock.ts'
@@ -12,43 +13,30 @@ interface Asking {
   language: Language
 }
 
-interface Query {
-  categoryId?: string
-  /** The last product of the page before. */
-  after?: string
-  size?: number
-}
-
-const usualSize = 20
-
-export async function listProducts(
+export function listProducts(
   { app, language }: Asking,
   { products }: Shop,
-  { categoryId, after, size = usualSize }: Query,
+  { categoryId, ...place }: PlaceInList & { categoryId?: string },
 ): Promise<ListPage<MallProduct>> {
   const offered = categoryId ? products.filter(({ category }) => category === categoryId) : products
-  const last = offered.findIndex(({ id }) => id === after)
-  // The operator has taken it away meanwhile.
-  if (after !== undefined && last < 0) return { list: [] }
-  const start = last + 1
-  const shown = offered.slice(start, start + size)
-  const taken = await takenOf(app.db.read, shown)
-  const list = await Promise.all(
-    shown.map(async product => {
-      const [mainImage = ''] = await picturesOf(app, product)
-      const { id, name, skus } = product
-      const coins = skus.map(sku => sku.coins).filter(price => price > 0)
-      return {
-        id,
-        name: inLanguage(name, language),
-        mainImage,
-        minPriceCents: Math.min(...skus.map(({ cents }) => cents)),
-        minPriceCoins: coins.length > 0 ? Math.min(...coins) : 0,
-        salesCount: salesOf(product, taken),
-      }
-    }),
-  )
-  return { list, next: start + size < offered.length ? shown.at(-1)?.id : undefined }
+  return pageOfList(offered, place, async shown => {
+    const taken = await takenOf(app.db.read, shown)
+    return Promise.all(
+      shown.map(async product => {
+        const [mainImage = ''] = await picturesOf(app, product)
+        const { id, name, skus } = product
+        const coins = skus.map(sku => sku.coins).filter(price => price > 0)
+        return {
+          id,
+          name: inLanguage(name, language),
+          mainImage,
+          minPriceCents: Math.min(...skus.map(({ cents }) => cents)),
+          minPriceCoins: coins.length > 0 ? Math.min(...coins) : 0,
+          salesCount: salesOf(product, taken),
+        }
+      }),
+    )
+  })
 }
 
 export async function readProduct({ app, language }: Asking, { products }: Shop, productId: string): Promise<MallProductDetail> {

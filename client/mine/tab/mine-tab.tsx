@@ -3,6 +3,7 @@ import {
   Bookmark,
   ChartNoAxesColumn,
   Gift,
+  GraduationCap,
   Hand,
   Hash,
   Headset,
@@ -25,6 +26,7 @@ import { customerServicePage } from '#client/mine/customer-service/pages.ts'
 import { realNamePage } from '#client/mine/real-name/pages.ts'
 import { securityPage } from '#client/mine/security/pages.ts'
 import { settingsPage } from '#client/mine/settings/pages.ts'
+import { schoolPage } from '#client/safety/school/pages.ts'
 import { tasksPage } from '#client/tasks/pages.ts'
 import { levelPage, rankingPage } from '#client/wallet/levels/pages.ts'
 import { prettyNumbersPage } from '#client/wallet/pretty-numbers/pages.ts'
@@ -45,6 +47,7 @@ const t = texts({
   mall: ['Tovrel商城', 'Tovrel Mall'],
   favourites: ['收藏夹', 'Favourites'],
   security: ['账号安全', 'Security'],
+  school: ['安全学堂', 'Stay safe'],
   level: ['Tovrel等级', 'Tovrel level'],
   levelAbout: ['查看等级详情与成长速度', 'How far you are, and how fast'],
   bubbles: ['个人气泡商城', 'Bubble shop'],
@@ -85,6 +88,7 @@ export default observer(function MineTab() {
         <Shortcut icon={<Store />} title={t.mall} onTap={() => void openPage(mallPage)} />
         <Shortcut icon={<Bookmark />} title={t.favourites} onTap={() => void openPage(favouritesPage, {})} />
         <Shortcut icon={<ShieldCheck />} title={t.security} onTap={() => void openPage(securityPage)} />
+        <Shortcut icon={<GraduationCap />} title={t.school} onTap={() => void openPage(schoolPage)} />
       </Shortcuts>
       <RowGroup coloured>
         <Row start={<ChartNoAxesColumn />} title={t.level} detail={t.levelAbout} onTap={() => void openPage(levelPage)} />

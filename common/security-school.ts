@@ -1,0 +1,45 @@
+import type { ListPage, PositionQuery } from './pages.ts'
+
+export interface SchoolBanner {
+  title: string
+  subtitle: string
+  imageUrl: string
+}
+
+export interface SchoolCategory {
+  id: string
+  name: string
+}
+
+/** The app lists its agreements there, too. */
+export const agreementsCategory = 'ss_cat_privacy_policy'
+
+/** An article, or an announcement, as lists show it. */
+export interface SchoolItem {
+  id: string
+  title: string
+  summary: string
+  /** yyyy-MM-dd */
+  publishDate: string
+  /** None for announcements. */
+  categoryName?: string
+  /** It has no text, and leads to a website. */
+  detailPageUrl?: string
+}
+
+export interface SchoolArticle extends Omit<SchoolItem, 'detailPageUrl'> {
+  /** HTML without scripts. */
+  content: string
+}
+
+declare module '#common/backend.ts' {
+  interface BackendCalls {
+    'GET /api/security-school/banners'(): SchoolBanner[]
+    'GET /api/security-school/categories'(): SchoolCategory[]
+    'GET /api/security-school/latest-news'(query: PositionQuery): ListPage<SchoolItem>
+    'GET /api/security-school/announcements'(query: PositionQuery): ListPage<SchoolItem>
+    'GET /api/security-school/articles'(query: PositionQuery & { categoryId: string }): ListPage<SchoolItem>
+    /** Also of an announcement. */
+    'GET /api/security-school/articles/:articleId'(): SchoolArticle
+  }
+}

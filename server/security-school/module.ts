@@ -1,0 +1,65 @@
+import { z } from 'zod'
+import type { ListPage } from '#common/pages.ts'
+import type { SchoolItem } from '#common/security-school.ts'
+import { inLanguage, type Language } from '#common/text.ts'
+import type { App } from '#server/core/app.ts'
+import type { Module } from '#server/core/module.ts'
+import { PlaceInList, pageOfList } from '#server/core/pages.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { languageOf } from '#server/core/routes.ts'
+import { type Entry, pictures, school, texts } from './written-school.ts'
+
+/** What the operator tells people about staying safe, as it stands in `school.json`. */
+export const securitySchool: Module = {
+  start: ({ log }) => void school.content(log),
+  routes(route) {
+    route.on('GET /api/security-school/banners', undefined, async (_, { app, request }) => {
+      const { banners } = school.content(app.log)
+      const names = banners.map(({ picture }) => picture)
+      const shown = await pictures.offer(app, banners, names)
+      const language = languageOf(request)
+      return banners.map(({ title, subtitle }, index) => ({
+        title: inLanguage(title, language),
+        subtitle: inLanguage(subtitle, language),
+        imageUrl: shown[index]?.imageUrl ?? '',
+      }))
+    })
+    route.on('GET /api/security-school/categories', undefined, async (_, { app, request }) =>
+      school.content(app.log).categories.map(({ id, name }) => ({ id, name: inLanguage(name, languageOf(request)) })),
+    )
+    route.on('GET /api/security-school/latest-news', PlaceInList, (_, { app, input, request }) =>
+      listArticles(app, input, languageOf(request), ({ category }) => category !== undefined),
+    )
+    route.on('GET /api/security-school/announcements', PlaceInList, (_, { app, input, request }) =>
+      listArticles(app, input, languageOf(request), ({ category }) => category === undefined),
+    )
+    const OfCategory = PlaceInList.extend({ categoryId: z.string() })
+    route.on('GET /api/security-school/articles', OfCategory, (_, { app, input, request }) =>
+      listArticles(app, input, languageOf(request), ({ category }) => category === input.categoryId),
+    )
+    route.on('GET /api/security-school/articles/:articleId', undefined, async (_, { app, ids, request }) => {
+      const language = languageOf(request)
+      const article = school.content(app.log).articles.find(({ id }) => id === ids.articleId)
+      if (!article || article.link) return refuse(['文章内容暂不可用', 'This article does not exist any more'])
+      return { ...showIn(app, language)(article), content: await texts.read(article.id, language) }
+    })
+  },
+}
+
+async function listArticles(app: App, place: PlaceInList, language: Language, which: (article: Entry) => boolean): Promise<ListPage<SchoolItem>> {
+  return pageOfList(school.content(app.log).articles.filter(which), place, articles => articles.map(showIn(app, language)))
+}
+
+const showIn =
+  (app: App, language: Language) =>
+  ({ id, title, summary, date, category, link }: Entry): SchoolItem => {
+    const { name } = school.content(app.log).categories.find(({ id }) => id === category) ?? {}
+    return {
+      id,
+      title: inLanguage(title, language),
+      summary: inLanguage(summary, language),
+      publishDate: date,
+      ...(name ? { categoryName: inLanguage(name, language) } : {}),
+      ...(link ? { detailPageUrl: link } : {}),
+    }
+  }
