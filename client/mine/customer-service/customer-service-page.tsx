@@ -3,6 +3,7 @@ import { observer } from 'mobx-react-lite'
 import { feedbackPage } from '#client/mine/feedback/pages.ts'
 import { Faqs } from '#client/mine/help/faqs.tsx'
 import { helpPage } from '#client/mine/help/pages.ts'
+import type { Agent } from '#common/customer-service.ts'
 import { ask, dataOf } from '#net/backend.ts'
 import { copyText } from '#platform/clipboard.ts'
 import { Chip } from '#ui/chip.tsx'
@@ -36,7 +37,7 @@ export default observer(function CustomerServicePage() {
   const { signal } = usePage()
   const { value: service } = useLoaded(async () => {
     const [contact, agents] = await Promise.all([dataOf(ask('GET /api/common/contact-config')), dataOf(ask('GET /api/common/customer-services'))])
-    return { ...contact, isOnline: agents.some(({ isOnline }) => isOnline) }
+    return { ...contact, agents }
   })
   const copy = async (email: string) => showAppToast((await copyText(email)) ? t.copied : t.notCopied)
   return (
@@ -47,7 +48,7 @@ export default observer(function CustomerServicePage() {
         </IconTile>
         <span>
           <b>{t.title}</b>
-          {service && <small data-online={service.isOnline || undefined}>{(service.isOnline ? t.online : t.offline)(service.contactInfo)}</small>}
+          {service && service.agents.length > 0 && <Hours agents={service.agents}>{service.contactInfo}</Hours>}
         </span>
       </header>
       <Shortcuts>
@@ -64,3 +65,8 @@ export default observer(function CustomerServicePage() {
     </Page>
   )
 })
+
+function Hours({ agents, children }: { agents: readonly Agent[]; children: string }) {
+  const isOnline = agents.some(agent => agent.isOnline)
+  return <small data-online={isOnline || undefined}>{(isOnline ? t.online : t.offline)(children)}</small>
+}
