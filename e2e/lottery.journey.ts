@@ -33,6 +33,7 @@ test('somebody wins a mug, says in the chat where to send it, and sees who bring
 
   await anna.tab('聊天').click()
   await anna.screen.getByRole('button', { name: '系统消息' }).click()
+  await expect(anna.screen.getByText('系统消息不接收回复')).toBeVisible()
   const giveAddress = anna.screen.getByRole('button', { name: '填写收货地址' })
   await giveAddress.click()
   await anna.screen.getByLabel('收件人').fill('安娜')

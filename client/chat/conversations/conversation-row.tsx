@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite'
 import { chatPage, openChatWith } from '#client/chat/page/pages.ts'
 import { openBannedTeam } from '#client/teams/ban-appeal/open-banned-team.ts'
 import { TeamAvatar } from '#client/teams/ban-appeal/team-avatar.tsx'
-import { isServiceAccount } from '#common/accounts.ts'
+import { serviceAccounts } from '#common/accounts.ts'
 import { aiUserOf, isAiAccount } from '#common/ai.ts'
 import { readConversationId } from '#common/im/ids.ts'
 import { type Conversation, type ConversationId, P2P } from '#common/im/records.ts'
@@ -53,7 +53,7 @@ export const ConversationRow = observer(function ConversationRow({ id }: { id: C
       <button type="button" className={css.row} data-stuck={row.stickTop || undefined} onClick={open}>
         <span className={css.avatar}>
           {isPerson ? (
-            <PersonAvatar accountId={target} size={52} withPresence={!isAi && !isServiceAccount(target)} />
+            <PersonAvatar accountId={target} size={52} withPresence={!isAi && target !== serviceAccounts.system} />
           ) : (
             <TeamAvatar teamId={target} name={name} src={row.avatar} size={52} isBanned={row.isBanned} />
           )}

@@ -10,7 +10,7 @@ import { SelectionBar } from '#client/chat/selection/selection-bar.tsx'
 import { chatSettingsPage } from '#client/chat/settings/pages.ts'
 import { useChatEnd } from '#client/teams/notifications/use-chat-end.ts'
 import { teamSettingsPage } from '#client/teams/settings/pages.ts'
-import { isServiceAccount } from '#common/accounts.ts'
+import { serviceAccounts } from '#common/accounts.ts'
 import { isAiAccount } from '#common/ai.ts'
 import { P2P, TEAM } from '#common/im/records.ts'
 import { away } from '#im/away.ts'
@@ -126,7 +126,7 @@ export default observer(function ChatPage({ conversationId, anchorTime }: ChatPa
 const OnlineMark = observer(function OnlineMark({ chat }: { chat: ChatModel }) {
   if (away.isConnecting) return imTexts.connecting
   const { type, target } = chat.session
-  if (type !== P2P || isAiAccount(target) || isServiceAccount(target)) return null
+  if (type !== P2P || isAiAccount(target) || target === serviceAccounts.system) return null
   // Keeps its line, so that the title does not hop.
   if (chat.typing.peerIsTyping || away.isNoticed) return '\u00A0'
   const isOnline = presence.isOnline(target)
