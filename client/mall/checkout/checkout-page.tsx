@@ -8,7 +8,7 @@ import { ask, dataOf } from '#net/backend.ts'
 import { Button } from '#ui/button.tsx'
 import { texts } from '#ui/language.ts'
 import { LoadedView, useLoaded } from '#ui/loaded.tsx'
-import { closeToFirstPage, openPage } from '#ui/navigation.tsx'
+import { closeToFirstPage, openPage, usePage } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
 import { Card } from '#ui/rows.tsx'
 import { SumFoot } from '#ui/sum-foot.tsx'
@@ -27,6 +27,7 @@ const t = texts({
   gone: ['商品已下架', 'This is not for sale any more'],
   toPay: ['应付', 'To pay'],
   order: ['提交订单', 'Order'],
+  paying: ['支付中...', 'One moment…'],
   failed: ['下单失败', 'The order did not go through'],
   paid: ['支付成功', 'Paid'],
   unpaid: ['未完成支付，订单在订单中心等你', 'Not paid yet. Your order waits among your orders.'],
@@ -40,6 +41,7 @@ interface Choice {
 
 /** Where it goes and what it costs, before somebody orders it. */
 export default observer(function CheckoutPage({ productId, skuId, qty }: Choice) {
+  const page = usePage()
   const offer = useLoaded(async () => {
     const [product, addresses] = await Promise.all([
       dataOf(ask('GET /api/mall/products/:productId', { productId })),
@@ -80,7 +82,8 @@ export default observer(function CheckoutPage({ productId, skuId, qty }: Choice)
     })
     if (answer === 'changed') void offer.refresh()
     if (answer === 'paid') showAppToast(t.paid)
-    if (answer !== 'paid' && answer !== 'unpaid') return
+    // Whoever went on to something else while the payment was on its way is left at it.
+    if ((answer !== 'paid' && answer !== 'unpaid') || page.signal.aborted) return
     closeToFirstPage()
     void (answer === 'paid' ? openPage(mallOrderPage, { orderId }) : openPage(mallOrdersPage, { status: 'PENDING_PAY' }))
   }
@@ -91,7 +94,9 @@ export default observer(function CheckoutPage({ productId, skuId, qty }: Choice)
       footer={
         offer.value && (
           <SumFoot label={t.toPay} sum={<Price cents={cents} size="large" />}>
-            <Button onTap={order}>{t.order}</Button>
+            <Button meanwhile={t.paying} onTap={order}>
+              {t.order}
+            </Button>
           </SumFoot>
         )
       }

@@ -21,7 +21,11 @@ const t = texts({
 export const ProductsTab = observer(function ProductsTab() {
   const categories = useLoaded(() => dataOf(ask('GET /api/mall/categories')))
   const [chosen, choose] = useState<string>()
-  const products = usePages(after => dataOf(ask('GET /api/mall/products', { categoryId: chosen, after })), chosen)
+  const products = usePages(after => {
+    // Without a network, both have failed.
+    if (categories.state.at === 'failed') void categories.refresh()
+    return dataOf(ask('GET /api/mall/products', { categoryId: chosen, after }))
+  }, chosen)
   return (
     <Page title={t.title}>
       <PullToRefresh onRefresh={() => Promise.all([products.refresh(), categories.refresh()])} />

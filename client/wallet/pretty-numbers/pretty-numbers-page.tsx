@@ -49,7 +49,11 @@ const ownNumber = () => people.badgesOf(session.accountId).prettyNumber
 export default observer(function PrettyNumbersPage() {
   const tiers = useLoaded(() => dataOf(ask('GET /api/pretty/categories')))
   const [tier, choose] = useState<number>()
-  const numbers = usePages(after => dataOf(ask('GET /api/pretty/list', { tier, after })), String(tier))
+  const numbers = usePages(after => {
+    // Without a network, both have failed.
+    if (tiers.state.at === 'failed') void tiers.refresh()
+    return dataOf(ask('GET /api/pretty/list', { tier, after }))
+  }, String(tier))
   const buy = async (offer: PrettyNumber) => {
     const { number, cents } = offer
     const answer = await pay({
