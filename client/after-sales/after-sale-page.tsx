@@ -125,19 +125,19 @@ const RequestView = observer(function RequestView({ request, onChange }: { reque
           />
         </Card>
       )}
-      {status === 'APPROVED_WAIT_RETURN' && <ParcelForm afterSaleId={id} onDone={onChange} />}
+      {status === 'APPROVED_WAIT_RETURN' && <ParcelForm afterSaleId={id} onChange={onChange} />}
     </>
   )
 })
 
-const ParcelForm = observer(function ParcelForm({ afterSaleId, onDone }: { afterSaleId: string; onDone: () => Promise<void> }) {
+const ParcelForm = observer(function ParcelForm({ afterSaleId, onChange }: { afterSaleId: string; onChange: () => Promise<void> }) {
   const [logisticsName, setCompany] = useState('')
   const [trackingNo, setTrackingNo] = useState('')
   const submit = async () => {
     const parcel = { logisticsName, trackingNo }
-    if (!(await isDone(ask('POST /api/mall/after-sales/:afterSaleId/return-logistics', { afterSaleId, ...parcel }), t.notSubmitted))) return
-    showAppToast(t.submitted)
-    await onDone()
+    if (await isDone(ask('POST /api/mall/after-sales/:afterSaleId/return-logistics', { afterSaleId, ...parcel }), t.notSubmitted))
+      showAppToast(t.submitted)
+    await onChange()
   }
   return (
     <Card title={t.write}>

@@ -173,7 +173,7 @@ function placePayment(
 export async function payAgain(tx: Tx, accountId: string, id: number, paying: Payable): Promise<OrderRow> {
   const order = await requireOwn(tx, accountId, id)
   if (order.paymentId > 0) return tx.selectFrom('orders').selectAll().where('id', '=', order.paymentId).executeTakeFirstOrThrow()
-  if (order.status !== 'PENDING_PAY') refuse(['订单已关闭，请重新下单', 'This order is closed. Please order again.'])
+  if (order.status !== 'PENDING_PAY') refuse(['订单已关闭，请重新下单', 'This order is closed. Please order again.'], ReplyCode.changed)
   await endOpenPayments(tx, { accountId, kind: OrderKind.mall, item: String(id) })
   return placePayment(tx, order, paying)
 }

@@ -12,10 +12,9 @@ const t = texts({
   failed: ['取消失败', 'The order could not be cancelled'],
 })
 
-/** Asks first; true when it was done. */
+/** Asks first. False when the person thought better of it; otherwise the order is another one now, also when it could not be cancelled any more. */
 export async function cancelOrder(orderId: string): Promise<boolean> {
   if (!(await confirm({ title: t.cancel, text: t.sure, ok: t.yes, cancel: t.no, danger: true }))) return false
-  const done = await isDone(ask('POST /api/mall/orders/:orderId/cancel', { orderId }), t.failed)
-  if (done) showAppToast(t.cancelled)
-  return done
+  if (await isDone(ask('POST /api/mall/orders/:orderId/cancel', { orderId }), t.failed)) showAppToast(t.cancelled)
+  return true
 }

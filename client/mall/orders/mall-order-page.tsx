@@ -32,6 +32,7 @@ const t = texts({
   title: ['订单详情', 'Order'],
   cancel: ['取消订单', 'Cancel'],
   pay: [(sum: string) => `去付款 ¥${sum}`, sum => `Pay ¥${sum}`],
+  paying: ['支付中...', 'One moment…'],
   payFailed: ['支付失败', 'The payment did not go through'],
   unpaid: ['未完成支付，可继续支付', 'Not paid yet. You can go on whenever you like.'],
   paid: ['支付成功', 'Paid'],
@@ -109,7 +110,7 @@ const Actions = observer(function Actions({ order, onChange }: { order: MallOrde
         <Button look="soft" onTap={async () => (await cancelOrder(orderId)) && onChange()}>
           {t.cancel}
         </Button>
-        <Button wide onTap={payNow}>
+        <Button wide meanwhile={t.paying} onTap={payNow}>
           {t.pay(exactYuan(totalCents))}
         </Button>
       </div>
