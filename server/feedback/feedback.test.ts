@@ -35,7 +35,7 @@ test('the operator reads what people write and opens their pictures; the answer 
   expect(await server.admin('feedback')).toMatchObject({ text: 'Nothing waits for an answer' })
 })
 
-test('feedback says something, and shows only what its sender has uploaded for it', async () => {
+test('feedback says something, shows only what its sender has uploaded for it, and leaves room for others', async () => {
   const [anna, ben] = [await server.account(), await server.account()]
   const upload = (by: TestAccount, scene: 'feedback' | 'message' = 'feedback') => uploadPicture(server, scene, by)
   expect(await send(anna, { content: ' \n' })).toMatchObject({ message: '请填写反馈内容' })
@@ -44,4 +44,6 @@ test('feedback says something, and shows only what its sender has uploaded for i
     expect(await send(anna, { content: '看图', images: [picture] })).toMatchObject(again)
   const six = await Promise.all(Array.from({ length: 6 }, () => upload(anna)))
   expect(await send(anna, { content: '看图', images: six })).toMatchObject({ message: '最多上传5张图片' })
+  for (let count = 0; count < 20; count++) expect(await send(ben, { content: '在吗' })).toEqual({ code: 0 })
+  expect(await send(ben, { content: '在吗' })).toMatchObject({ message: expect.stringContaining('还在处理') })
 })

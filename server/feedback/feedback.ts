@@ -39,9 +39,15 @@ export const feedbackTables: Migrations = {
     ),
 }
 
+/** Of one person: nobody shall push what others write out of sight. */
+const mostWaiting = 20
+
 type NewFeedback = Pick<FeedbackRow, 'accountId' | 'content' | 'contact' | 'language'> & { pictures: readonly string[] }
 
 export async function keepFeedback(tx: Tx, { pictures, ...feedback }: NewFeedback): Promise<void> {
+  const waiting = await tx.selectFrom('feedback').select('id').where('accountId', '=', feedback.accountId).execute()
+  if (waiting.length >= mostWaiting)
+    refuse(['你之前的反馈还在处理，请过几天再写', 'We still read what you wrote before. Please write again in a few days.'])
   await requireOwnFiles(tx, feedback.accountId, pictures)
   await tx
     .insertInto('feedback')

@@ -7,6 +7,8 @@ import { showAppToast } from '#ui/toast.tsx'
 
 const t = texts({
   choose: ['选客服', 'Who shall help you?'],
+  online: ['在线', 'Online'],
+  offline: ['可以留言', 'Will answer later'],
   nobody: ['暂时没有在线客服', 'Nobody can answer at the moment'],
 })
 
@@ -19,6 +21,7 @@ export async function talkToAgent(signal: AbortSignal): Promise<void> {
   const rows = agents.map(({ account, nickname, avatarUrl, isOnline }) => ({
     value: account,
     label: nickname,
+    detail: isOnline ? t.online : t.offline,
     icon: <Avatar name={nickname} src={avatarUrl} seed={account} size={36} online={isOnline} />,
   }))
   const account = rows.length === 1 ? rows[0]?.value : await choose(rows, t.choose)

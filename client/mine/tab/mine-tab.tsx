@@ -44,7 +44,7 @@ import { OwnCard } from './own-card.tsx'
 
 const t = texts({
   tasks: ['福利专区', 'Rewards'],
-  mall: ['Tovrel商城', 'Tovrel Mall'],
+  mall: ['Tovrel商城', 'Mall'],
   favourites: ['收藏夹', 'Favourites'],
   security: ['账号安全', 'Security'],
   school: ['安全学堂', 'Stay safe'],
