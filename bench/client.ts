@@ -11,7 +11,7 @@ import type { Server } from '#server/server.ts'
 import { createTeam } from '#server/teams/create-team.ts'
 import { Tovrel } from '../e2e/tovrel.ts'
 import { offline } from './offline.ts'
-import { makeCheap, median, newPhone, ownPhone, scroll, show, showFrames } from './phone.ts'
+import { makeCheap, median, newPhone, type Owner, ownPhone, scroll, show, showFrames } from './phone.ts'
 
 const friends = 60
 const manyFriends = 5000
@@ -115,7 +115,7 @@ function openMembers(page: Page): Promise<number> {
 }
 
 const tovrel = new Tovrel()
-const { me, friend, popular } = await offline(tovrel, server =>
+const { me, friend, popular, busy } = await offline(tovrel, server =>
   server.app.db.write(async tx => {
     const me = await createUser(tx, { phone: '13700000000', passwordHash: '', name: '我' })
     let friend = me.id
@@ -137,11 +137,12 @@ const { me, friend, popular } = await offline(tovrel, server =>
       await tx.insertInto('friends').values(row).execute()
       friendIds.push(friendId)
     }
-    for (const senderId of friendIds.slice(-manyChats))
-      await storeMessage(tx, { conversationType: P2P, messageType: MessageType.text, senderId, receiverId: popular.id, text: text(1) })
+    const busy = await createUser(tx, { phone: '13700000002', passwordHash: '', name: '总有人找的人' })
+    for (const senderId of friendIds.slice(0, manyChats))
+      await storeMessage(tx, { conversationType: P2P, messageType: MessageType.text, senderId, receiverId: busy.id, text: text(1) })
     await createTeam(tx, popular.id, teamName, friendIds.slice(0, teamSize - 1))
     const signIn = async ({ id }: { id: string }) => ({ id, ...(await openSession(tx, { accountId: id, deviceId: 'bench', deviceKind: 'web' })) })
-    return { me: await signIn(me), friend, popular: await signIn(popular) }
+    return { me: await signIn(me), friend, popular: await signIn(popular), busy: await signIn(busy) }
   }),
 )
 
@@ -206,16 +207,16 @@ showFrames('frames over 50 ms while scrolling, longest', frames)
 await phone.close()
 rmSync(folder, { recursive: true, force: true })
 
-async function openPopular(): Promise<Page> {
-  const page = await (await newPhone(browser, popular)).newPage()
+async function openLoaded(owner: Owner): Promise<Page> {
+  const page = await (await newPhone(browser, owner)).newPage()
   await page.goto(tovrel.url)
   await page.waitForTimeout(5000)
   return page
 }
-frames = (await scroll(await openPopular(), 80)).frames
+frames = (await scroll(await openLoaded(busy), 80)).frames
 showFrames(`frames over 50 ms while scrolling ${manyChats} chats, longest`, frames)
 
-const contacts = await openPopular()
+const contacts = await openLoaded(popular)
 show(`contact list of ${manyFriends} people opens`, `${(await openContacts(contacts)).toFixed(0)} ms`)
 frames = (await scroll(contacts, 80)).frames
 showFrames('frames over 50 ms while scrolling it, longest', frames)
