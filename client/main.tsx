@@ -25,13 +25,13 @@ autorun(() => {
 setUpBackendClient()
 startWithPage({ name: 'start', View: StartPage, preload: async () => {} })
 
-/** A list from the device is there by then, and drawn together with the page. One that comes from the service finds the page drawn. */
-const waitsForList = 60
+/** A list from the device is drawn together with the page, and soonest. One that comes from the service finds the page drawn. */
+const waitsForList = 400
 
 /** Until there is more to see than the launch screen, the one of index.html stays. */
 async function draw(root: Element): Promise<void> {
   await when(() => topPageName() !== 'start' || hasOverlay())
-  await Promise.race([when(() => conversationList.loaded || !session.accountId), pause(waitsForList)])
+  await Promise.race([when(() => conversationList.loaded || conversationList.isNew || !session.accountId), pause(waitsForList)])
   await showSplash()
   createRoot(root).render(
     <>

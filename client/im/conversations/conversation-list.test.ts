@@ -1,5 +1,5 @@
 import { autorun } from 'mobx'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import type { Conversation, Team } from '#common/im/records.ts'
 import { fakeIm } from '#im/sdk/testing.ts'
 import type { ClientEvents, Message } from '#im/sdk/types.ts'
@@ -80,6 +80,18 @@ test('what the device knows is there at once, and stays until the service answer
   known.code = 0
   await list.load()
   expect([targets(list), list.unread]).toEqual([['b', 'a', 'written'], 1])
+})
+
+test('a new device asks before it hears that it is connected, and does not ask twice', async () => {
+  let answer: (page: object) => void = () => {}
+  im.answers.getConversationList = () => new Promise(resolve => (answer = resolve))
+  const list = new ConversationList(im)
+  list.start(me)
+  await vi.waitFor(() => expect(im.call).toHaveBeenCalled())
+  await isConnected()
+  expect([list.isNew, im.call.mock.calls.length]).toEqual([true, 1])
+  answer({ data: { conversations: [row('a', 1)], offset: 1, finished: true } })
+  await vi.waitFor(() => expect(targets(list)).toEqual(['a']))
 })
 
 test('all pages are read, and what is no longer there goes', async () => {

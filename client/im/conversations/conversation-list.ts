@@ -35,10 +35,14 @@ export class ConversationList {
   readonly rows = new Map<ConversationId, Conversation>()
   /** False until the device or the service has said what there is. */
   loaded = false
+  /** The device knows nothing of it: only the service can tell. */
+  isNew = false
   readonly #service
   #accountId = ''
   /** The reading that counts: a later one takes the place of an earlier one. */
   #reading: object | undefined
+  /** The service has been asked, and asked again after each login, but has not answered. */
+  #isAwaited = false
   /** What events have told about while the list was being read: newer than what is read. */
   readonly #toldMeanwhile = new Set<ConversationId>()
   #stop = () => {}
@@ -83,7 +87,7 @@ export class ConversationList {
     this.#accountId = accountId
     const service = this.#service
     this.#stop = service.follow({
-      onDataSync: () => void this.load(),
+      onDataSync: () => this.#isAwaited || void this.load(),
       onConversationCreated: ({ conversation }) => void this.added(conversation),
       onConversationChanged: ({ conversations }) => this.keep(conversations),
       onConversationDeleted: ({ conversationIds }) => this.drop(conversationIds),
@@ -97,15 +101,23 @@ export class ConversationList {
     this.#stop()
     this.#accountId = ''
     this.#reading = undefined
+    this.#isAwaited = false
     this.rows.clear()
     this.loaded = false
+    this.isNew = false
   }
 
   /** What the device knows is shown until the service has answered. */
   private async loadStored(): Promise<void> {
     const accountId = this.#accountId
     const conversations = await this.#service.getStoredConversations()
-    if (accountId === this.#accountId && !this.loaded && conversations.length > 0) this.keepRead(conversations)
+    if (accountId !== this.#accountId || this.loaded) return
+    if (conversations.length > 0) return this.keepRead(conversations)
+    // The question leaves right behind the login.
+    if (!this.#isAwaited) void this.load()
+    runInAction(() => {
+      this.isNew = true
+    })
   }
 
   /** Reads the whole list anew from the service. */
@@ -114,9 +126,12 @@ export class ConversationList {
     this.#reading = reading
     this.#toldMeanwhile.clear()
     const listed = new Set<ConversationId>()
+    this.#isAwaited = true
     for (let offset = 0, finished = false; !finished; ) {
       const { code, data } = await this.#service.call('getConversationList', { offset, limit: page })
-      if (reading !== this.#reading || !succeeded(code) || !data) return
+      if (reading !== this.#reading) return
+      this.#isAwaited = false
+      if (!succeeded(code) || !data) return
       for (const { conversationId } of data.conversations) listed.add(conversationId)
       this.keepRead(data.conversations)
       offset = data.offset
