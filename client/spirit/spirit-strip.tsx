@@ -6,6 +6,7 @@ import type { SpiritPair } from '#common/spirit/records.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { people } from '#im/people/people.ts'
 import { im } from '#im/sdk/im.ts'
+import { onNewDay } from '#platform/new-day.ts'
 import { say, texts } from '#ui/language.ts'
 import { openPage } from '#ui/navigation.tsx'
 import { Strip } from '#ui/strip.tsx'
@@ -28,7 +29,12 @@ export const SpiritStrip = observer(function SpiritStrip({ session: { type, targ
     if (type !== P2P) return
     const load = () => void spirits.load(target)
     load()
-    return im.follow({ onDataSync: load })
+    const endDays = onNewDay(load)
+    const unfollow = im.follow({ onDataSync: load })
+    return () => {
+      endDays()
+      unfollow()
+    }
   }, [type, target])
   const pair = type === P2P ? spirits.of(target) : undefined
   if (!pair || !(pair.spirit || people.isFriend(target))) return null

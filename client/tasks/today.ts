@@ -1,25 +1,17 @@
 import { useEffect } from 'react'
-import { chinaDayStart } from '#common/china-time.ts'
 import { im } from '#im/sdk/im.ts'
+import { onNewDay } from '#platform/new-day.ts'
 import { type Loaded, useLoaded } from '#ui/loaded.tsx'
 
-/** So soon a page notices that the day has turned. */
-const looksEvery = 10_000
-
-/** What is true today: asked for anew when a task has brought something, and when another day begins. */
+/** What is true today: asked for anew when something has brought Pevo or experience, and when another day begins. */
 export function useToday<Value>(load: () => Promise<Value>): Loaded<Value> {
   const today = useLoaded(load)
   useEffect(() => {
     const refresh = () => void today.refresh()
-    let day = chinaDayStart(Date.now())
-    const clock = setInterval(() => {
-      const now = chinaDayStart(Date.now())
-      if (now !== day) refresh()
-      day = now
-    }, looksEvery)
+    const endDays = onNewDay(refresh)
     const unfollow = im.follow({ onBalanceChanged: refresh, onDataSync: refresh })
     return () => {
-      clearInterval(clock)
+      endDays()
       unfollow()
     }
   }, [today])

@@ -2,6 +2,7 @@ import { CalendarDays, Check, Clock, Crown, ListTodo, ReceiptText, TrendingUp } 
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useEffect } from 'react'
 import { openTaskSheet } from '#client/tasks/task-sheet.tsx'
+import { useToday } from '#client/tasks/today.ts'
 import { assetRecordsPage } from '#client/wallet/pages.ts'
 import { chinaTime } from '#common/china-time.ts'
 import { boosts, type LevelStatus, speedOf, type VipLevelStatus } from '#common/levels.ts'
@@ -13,7 +14,7 @@ import { session } from '#im/session.ts'
 import { ask, dataOf } from '#net/backend.ts'
 import { IconButton } from '#ui/button.tsx'
 import { texts } from '#ui/language.ts'
-import { LoadedView, useLoaded } from '#ui/loaded.tsx'
+import { LoadedView } from '#ui/loaded.tsx'
 import { openPage } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
 import { Card, Row, RowGroup } from '#ui/rows.tsx'
@@ -50,19 +51,15 @@ const timesOf = (rate: number) => t.times(rate.toFixed(1))
 
 /** How far one has come, and how fast one gets on. */
 export default observer(function LevelPage() {
-  const status = useLoaded(async () => {
+  const status = useToday(async () => {
     const [user, vip] = await Promise.all([dataOf(ask('GET /api/level/user/status')), dataOf(ask('GET /api/level/vip/status'))])
     return { user, vip }
   })
-  useEffect(() => {
-    const refresh = () => void status.refresh()
-    // Experience has come, or a membership.
-    return im.follow({
-      onBalanceChanged: ({ asset }) => asset === 'EXP' && refresh(),
-      onUserProfileChanged: ({ users }) => users.some(({ accountId }) => accountId === session.accountId) && refresh(),
-      onDataSync: refresh,
-    })
-  }, [status])
+  // A membership may have come or gone.
+  useEffect(
+    () => im.follow({ onUserProfileChanged: ({ users }) => users.some(({ accountId }) => accountId === session.accountId) && status.refresh() }),
+    [status],
+  )
   return (
     <Page
       title={t.title}

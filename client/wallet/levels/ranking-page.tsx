@@ -11,6 +11,7 @@ import { people } from '#im/people/people.ts'
 import { PersonRow } from '#im/people/person-row.tsx'
 import { session } from '#im/session.ts'
 import { ask, dataOf } from '#net/backend.ts'
+import { onNewDay } from '#platform/new-day.ts'
 import { IconButton } from '#ui/button.tsx'
 import { texts } from '#ui/language.ts'
 import { Loaded, LoadedView } from '#ui/loaded.tsx'
@@ -49,9 +50,10 @@ const periods = ['daily', 'weekly', 'total'] as const
 class Rankings {
   period: RankingPeriod = 'daily'
   private readonly rankings = new Map<RankingPeriod, Loaded<Ranking>>()
+  readonly dispose = onNewDay(() => void this.shown?.refresh())
 
   constructor() {
-    makeAutoObservable(this)
+    makeAutoObservable(this, { dispose: false })
     this.open('daily')
   }
 

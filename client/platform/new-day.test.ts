@@ -1,0 +1,20 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { onNewDay } from './new-day.ts'
+
+beforeEach(() => void vi.useFakeTimers({ now: Date.parse('2027-01-01T23:58:00+08:00') }))
+afterEach(() => void vi.useRealTimers())
+
+test('a day begins once, at midnight in China, also for a phone that slept then', () => {
+  const begun = vi.fn()
+  const end = onNewDay(begun)
+  vi.advanceTimersByTime(119_000)
+  expect(begun).toHaveBeenCalledTimes(0)
+  vi.advanceTimersByTime(60_000)
+  expect(begun).toHaveBeenCalledTimes(1)
+  vi.setSystemTime(Date.parse('2027-01-03T08:00:00+08:00'))
+  vi.advanceTimersByTime(60_000)
+  expect(begun).toHaveBeenCalledTimes(2)
+  end()
+  vi.advanceTimersByTime(24 * 3600_000)
+  expect(begun).toHaveBeenCalledTimes(2)
+})
