@@ -18,16 +18,18 @@ const t = texts({
   EXP: [(amount: number) => `看完了，获得 ${amount} 点经验`, amount => `You earned ${amount} points`],
 })
 
-/** Plays an advert for who wants what it brings. */
-export async function watchAdvert(rewardLine: Asset): Promise<void> {
+/** Plays an advert for who wants what it brings, and still has the page open on which they said so. */
+export async function watchAdvert(rewardLine: Asset, page: AbortSignal): Promise<void> {
   const [{ data: watch, message }, play] = await Promise.all([ask('POST /api/welfare/watch-ad/session', { rewardLine }), houseAdverts.loadRewarded()])
   if (!watch) return showAppToast(message ?? t.noneThere)
   const { playToken, minWatchSeconds } = watch
-  if (await play?.(minWatchSeconds)) {
-    stored.setJson(placeOfWatched(), [...readWatched(), { playToken, rewardLine }])
-    return settleWatched()
+  if (!page.aborted) {
+    if (await play?.(minWatchSeconds)) {
+      stored.setJson(placeOfWatched(), [...readWatched(), { playToken, rewardLine }])
+      return settleWatched()
+    }
+    showAppToast(play ? t.notWatched : t.noneThere)
   }
-  showAppToast(play ? t.notWatched : t.noneThere)
   void ask('POST /api/welfare/watch-ad/cancel', { playToken })
 }
 

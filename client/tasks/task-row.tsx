@@ -10,7 +10,7 @@ import { openLink } from '#platform/links.ts'
 import { Button } from '#ui/button.tsx'
 import { IconTile } from '#ui/icon-tile.tsx'
 import { texts } from '#ui/language.ts'
-import { openPage } from '#ui/navigation.tsx'
+import { openPage, usePage } from '#ui/navigation.tsx'
 import { checkIn } from './check-in.ts'
 import { taskCardPage } from './pages.ts'
 import css from './task-row.module.css'
@@ -48,15 +48,16 @@ const pages: Record<TaskPage, () => unknown> = {
 }
 
 /** Does the task, or leads to where that can be done. */
-function begin({ kind, rewardLine, deepLink = '' }: Task): unknown {
+function begin({ kind, rewardLine, deepLink = '' }: Task, page: AbortSignal): unknown {
   if (kind === 'checkIn') return checkIn()
-  if (kind === 'advert') return watchAdvert(rewardLine)
+  if (kind === 'advert') return watchAdvert(rewardLine, page)
   return deepLink in pages ? void pages[deepLink as TaskPage]() : void openLink(deepLink)
 }
 
 /** One thing to do, and what it brings. */
 export const TaskRow = observer(function TaskRow({ task }: { task: Task }) {
   const { kind, title, completedCount, dailyLimit, buttonText } = task
+  const page = usePage()
   const isDone = completedCount >= dailyLimit
   return (
     <div className={css.row}>
@@ -73,7 +74,7 @@ export const TaskRow = observer(function TaskRow({ task }: { task: Task }) {
             </span>
           )}
         </span>
-        <Button look="soft" disabled={isDone} onTap={() => begin(task)}>
+        <Button look="soft" disabled={isDone} onTap={() => begin(task, page.signal)}>
           {isDone ? t.done : (buttonText ?? (kind === 'advert' ? t.watch : t.go))}
         </Button>
       </div>
