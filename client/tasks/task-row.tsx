@@ -11,6 +11,7 @@ import { Button } from '#ui/button.tsx'
 import { IconTile } from '#ui/icon-tile.tsx'
 import { texts } from '#ui/language.ts'
 import { openPage, usePage } from '#ui/navigation.tsx'
+import { Phrases } from '#ui/phrases.tsx'
 import { checkIn } from './check-in.ts'
 import { taskCardPage } from './pages.ts'
 import css from './task-row.module.css'
@@ -65,7 +66,9 @@ export const TaskRow = observer(function TaskRow({ task }: { task: Task }) {
       <div className={css.main}>
         <span>
           <b>{title}</b>
-          <small>{hintOf(task)}</small>
+          <small>
+            <Phrases text={hintOf(task)} />
+          </small>
           {dailyLimit > 1 && (
             <span className={css.steps}>
               {Array.from({ length: dailyLimit }, (_, step) => (

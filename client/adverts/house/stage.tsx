@@ -5,6 +5,7 @@ import type { Advert } from '#common/adverts.ts'
 import { openLink } from '#platform/links.ts'
 import { texts } from '#ui/language.ts'
 import { usePage } from '#ui/navigation.tsx'
+import { Phrases } from '#ui/phrases.tsx'
 import { scenes } from './scenes/scenes.tsx'
 import css from './stage.module.css'
 
@@ -84,9 +85,7 @@ const Shown = observer(function Shown({ advert, canLeave }: { advert: Advert; ca
       <footer>
         <small>{scene?.about()}</small>
         <h2>
-          {title.match(/[^，]+，?/g)?.map(part => (
-            <span key={part}>{part}</span>
-          ))}
+          <Phrases text={title} />
         </h2>
         {open && (
           <button
