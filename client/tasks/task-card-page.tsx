@@ -14,14 +14,17 @@ import { Button, IconButton } from '#ui/button.tsx'
 import { Chip } from '#ui/chip.tsx'
 import { Facts } from '#ui/facts.tsx'
 import { texts } from '#ui/language.ts'
-import { LoadedView, useLoaded } from '#ui/loaded.tsx'
+import { LoadedView } from '#ui/loaded.tsx'
 import { openPage } from '#ui/navigation.tsx'
 import { Note } from '#ui/note.tsx'
 import { Offers } from '#ui/offers.tsx'
 import { Page } from '#ui/page.tsx'
+import { Phrases } from '#ui/phrases.tsx'
+import { PullToRefresh } from '#ui/pull-to-refresh.tsx'
 import { SumFoot } from '#ui/sum-foot.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 import css from './task-card-page.module.css'
+import { useToday } from './today.ts'
 
 const t = texts({
   title: ['自动任务卡', 'Task card'],
@@ -34,6 +37,7 @@ const t = texts({
   durations: ['选择时长', 'For how long'],
   daily: [(price: string) => `约 ¥${price} / 天`, price => `¥${price} a day`],
   rights: ['托管权益', 'What it does'],
+  rightsAbout: ['开通后立即生效', 'From today on'],
   checkIn: ['每日打卡', 'Checks in'],
   checkInAbout: ['不会断', 'every day'],
   adverts: ['看广告', 'Adverts'],
@@ -47,6 +51,9 @@ const t = texts({
   toPay: ['需支付', 'To pay'],
   get: ['马上开通', 'Get it'],
   renew: ['马上续费', 'Renew'],
+  confirmGet: ['确认开通服务', 'Get this card'],
+  confirmRenew: ['确认续费', 'Renew with this card'],
+  confirmAbout: ['付款成功后立即生效，奖励会统一发放', 'It begins at once, and brings its rewards together'],
   duration: ['时长', 'Card'],
   days: ['托管天数', 'Days'],
   dayCount: [(days: number) => `${days} 天`, days => `${days} days`],
@@ -58,7 +65,7 @@ const t = texts({
 
 /** What does the basic tasks by itself, and what it costs. */
 export default observer(function TaskCardPage() {
-  const offer = useLoaded(async () => {
+  const offer = useToday(async () => {
     const path = '/api/welfare/auto-task-card'
     const [status, cards] = await Promise.all([dataOf(ask(`GET ${path}/status`)), dataOf(ask(`GET ${path}/tiers`))])
     return { status, cards }
@@ -76,13 +83,17 @@ export default observer(function TaskCardPage() {
       }
       footer={card && status && <PayBar card={card} isRenewal={status.active} onChanged={() => void offer.refresh()} />}
     >
+      <PullToRefresh onRefresh={() => offer.refresh()} />
       <LoadedView of={offer}>
         {({ status, cards }) => (
           <div className={css.card}>
             <Status status={status} />
             <h2>{t.durations}</h2>
             <Offers columns={cards.length > 2 ? 3 : 2} chosen={card?.tierCode} onChoose={choose} offers={cards.map(offerOf)} />
-            <h2>{t.rights}</h2>
+            <h2>
+              {t.rights}
+              <small>{t.rightsAbout}</small>
+            </h2>
             <div className={css.rights}>
               <Right icon={<CalendarCheck2 />} title={t.checkIn} about={t.checkInAbout} />
               <Right icon={<Play />} title={t.adverts} about={t.advertsAbout} />
@@ -115,11 +126,11 @@ const offerOf = ({ tierCode, name, remark, cents, days }: TaskCard) => ({
   content: (
     <span className={css.offer}>
       {name}
-      <b>
-        ¥{yuan(cents)}
-        <small>/{t.dayCount(days)}</small>
-      </b>
-      {remark}
+      <b>¥{yuan(cents)}</b>
+      {t.dayCount(days)}
+      <small>
+        <Phrases text={remark} />
+      </small>
       {cents > 0 && <small>{t.daily(dailyPrice(cents, days))}</small>}
     </span>
   ),
@@ -145,8 +156,10 @@ const PayBar = observer(function PayBar({ card, isRenewal, onChanged }: { card: 
   const { tierCode, name, cents, days } = card
   const buy = async () => {
     const answer = await pay({
+      title: isRenewal ? t.confirmRenew : t.confirmGet,
       about: (
         <div className={css.bought}>
+          <p>{t.confirmAbout}</p>
           <Facts
             facts={[
               [t.duration, name],

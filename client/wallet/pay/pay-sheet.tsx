@@ -47,7 +47,7 @@ export const PaySheet = observer(function PaySheet({ sale }: { sale: Sale & { co
 
 const Ways = observer(function Ways({ sale, methods }: { sale: Sale & { coins: number }; methods: readonly PayMethod[] }) {
   const sheet = usePage<PlacedOrder | 'changed'>()
-  const { about, agreement, cents, coins, hints = {}, order, failed } = sale
+  const { title = t.title, about, agreement, cents, coins, hints = {}, order, failed } = sale
   const has = balance.coins ?? 0
   const isEnough = has >= coins
   const [chosen, choose] = useState<PayMethod>()
@@ -65,7 +65,7 @@ const Ways = observer(function Ways({ sale, methods }: { sale: Sale & { coins: n
   }
   return (
     <SheetFrame
-      title={t.title}
+      title={title}
       end={<span className={css.sum}>{sum}</span>}
       foot={
         method === 'coin' && !isEnough ? (

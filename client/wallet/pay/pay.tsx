@@ -8,6 +8,8 @@ import { payOutside } from '../cashier/pay-outside.ts'
 import { PaySheet } from './pay-sheet.tsx'
 
 export interface Sale {
+  /** What one agrees to, where there is no way to pay to choose. */
+  title?: string
   /** What is bought, where the page beneath does not show it. */
   about?: ReactNode
   /** A link to what one agrees to, unless the page beneath has asked for it. */
