@@ -46,7 +46,7 @@ const Tile = observer(function Tile({ action, raising, spirit, pair, config }: C
     >
       <span className={css.round}>
         {icon}
-        {(obstacle === undefined || left < 1) && isOpen ? <i>{left}</i> : <Lock />}
+        {isOpen && spirit.status !== 'FROZEN' ? <i>{left}</i> : <Lock />}
       </span>
       <b>{title}</b>
       <span>{t.gain(gain)}</span>
