@@ -1,7 +1,8 @@
+import { readFileSync } from 'node:fs'
 import { isMainThread } from 'node:worker_threads'
 import 'fake-indexeddb/auto'
 import { IDBFactory } from 'fake-indexeddb'
-import { afterAll, vi } from 'vitest'
+import { afterAll, expect, vi } from 'vitest'
 
 const put = (name: string, value: unknown) => Object.defineProperty(globalThis, name, { value, configurable: true, writable: true })
 
@@ -9,11 +10,12 @@ const put = (name: string, value: unknown) => Object.defineProperty(globalThis, 
 put('navigator', { language: 'zh-CN' })
 
 /**
- * The app's tests run in threads. A thread keeps packages loaded for its next file, but not the app, whose modules
- * remember much. The server keeps nothing outside its data folder: its tests share all of it.
+ * Files that run after each other share what is loaded. The server keeps nothing outside its data folder, so that is all
+ * of it, unless a file mocks modules. The app's modules remember much: its tests, which run in threads, share packages alone.
  */
+const mocks = readFileSync(expect.getState().testPath ?? '', 'utf8').includes('vi.mock(')
+if (mocks || !isMainThread) vi.resetModules()
 if (!isMainThread) {
-  vi.resetModules()
   put('indexedDB', new IDBFactory())
   // Threads would hear each other as the tabs of a browser do.
   put('BroadcastChannel', undefined)
@@ -27,4 +29,5 @@ vi.waitFor = (callback, options = 20_000) => waitFor(callback, options)
 afterAll(() => {
   vi.useRealTimers()
   vi.unstubAllGlobals()
+  if (mocks) vi.resetModules()
 })
