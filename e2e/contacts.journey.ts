@@ -34,3 +34,23 @@ test('a VIP writes to all friends; whoever gets blocked is told so, until they a
   await expect(anna.message('几点出发？')).toBeVisible()
   await expect(anna.message('好啊')).toHaveCount(0)
 })
+
+test('who is a friend no longer writes on until they are blocked, and then sees nothing of who did it', async ({ person }) => {
+  const [anna, ben] = [await person(), await person()]
+  await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
+  await anna.meet(ben)
+  const { userId } = await ben.ask('GET /api/user/account')
+  await anna.ask('POST /api/friend/delete', { friendAccountId: userId })
+  await ben.write('你删我？')
+  await expect(anna.message('你删我？')).toBeVisible()
+  await expect(ben.message('[在线]')).toBeVisible()
+
+  await anna.screen.getByRole('button', { name: '设置' }).click()
+  await anna.screen.getByRole('button', { name: ben.name }).click()
+  await anna.screen.getByRole('button', { name: '更多' }).click()
+  await anna.screen.getByRole('button', { name: '加入黑名单' }).click()
+  await anna.isTold('已加入黑名单')
+  await expect(ben.message('[离线]')).toBeVisible()
+  await ben.write('说话啊')
+  await expect(ben.message('对方已将您拉黑，消息发送失败')).toBeVisible()
+})

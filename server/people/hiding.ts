@@ -24,22 +24,33 @@ export interface Hiding {
   invisible: boolean
   /** The single accounts that it hides from. */
   stealthAccounts: string[]
+  /** They see no more of it. */
+  blocked: string[]
 }
 
-export const hidesFrom = ({ invisible, stealthAccounts }: Hiding, watcher: string): boolean => invisible || stealthAccounts.includes(watcher)
+export const hidesFrom = ({ invisible, stealthAccounts, blocked }: Hiding, watcher: string): boolean =>
+  invisible || stealthAccounts.includes(watcher) || blocked.includes(watcher)
 
-const visible: Hiding = { invisible: false, stealthAccounts: [] }
+const visible: Hiding = { invisible: false, stealthAccounts: [], blocked: [] }
 
-/** One query for all of them; an account that hides from nobody costs nothing. */
+/** The same two queries for any number of them; an account that hides from nobody costs nothing. */
 export async function readHiding(db: Reader, accountIds: readonly string[]): Promise<(accountId: string) => Hiding> {
-  const rows = accountIds.length > 0 ? await db.selectFrom('hiding').selectAll().where('accountId', 'in', anyOf(db, accountIds)).execute() : []
+  if (accountIds.length === 0) return () => visible
+  const [hiding, blocks] = await Promise.all([
+    db.selectFrom('hiding').selectAll().where('accountId', 'in', anyOf(db, accountIds)).execute(),
+    db.selectFrom('blocks').select(['accountId', 'blockedId']).where('accountId', 'in', anyOf(db, accountIds)).execute(),
+  ])
   const byAccount = new Map<string, Hiding>()
-  for (const { accountId, hiddenFrom } of rows) {
-    const hiding = byAccount.get(accountId) ?? { invisible: false, stealthAccounts: [] }
-    if (hiddenFrom === EVERYBODY) hiding.invisible = true
-    else hiding.stealthAccounts.push(hiddenFrom)
-    byAccount.set(accountId, hiding)
+  const choiceOf = (accountId: string) => {
+    const choice = byAccount.get(accountId) ?? { invisible: false, stealthAccounts: [], blocked: [] }
+    byAccount.set(accountId, choice)
+    return choice
   }
+  for (const { accountId, hiddenFrom } of hiding) {
+    if (hiddenFrom === EVERYBODY) choiceOf(accountId).invisible = true
+    else choiceOf(accountId).stealthAccounts.push(hiddenFrom)
+  }
+  for (const { accountId, blockedId } of blocks) choiceOf(accountId).blocked.push(blockedId)
   return accountId => byAccount.get(accountId) ?? visible
 }
 

@@ -72,15 +72,16 @@ test('a friend on the stealth list sees the account offline; only its own device
 test.each([
   ['everybody', (me: TestAccount) => me.put('/api/user/status', { presenceStatus: 1 })],
   ['one person', (me: TestAccount, from: TestAccount) => me.put('/api/user/stealth-accounts', { targetAccount: from.id, enabled: true })],
+  ['whom they have blocked', (me: TestAccount, from: TestAccount) => me.post('/api/friend/block', { friendAccountId: from.id })],
 ])('who hides from %s comes, reads, types and goes unseen', async (_, hide) => {
   const [me, anna, ben] = [await vip(), await server.account(), await server.account()]
   const teamId = await server.team(anna, { members: [me] })
   const annas = await anna.connect()
+  const message = await annas.ask('sendMessage', textTo(me))
+  const toTeam = await annas.ask('sendMessage', textIn(teamId, { messageConfig: { readReceiptEnabled: true } }))
   await hide(me, anna)
   await tell()
   expect(await watch(annas, me)).toEqual([OFFLINE])
-  const message = await annas.ask('sendMessage', textTo(me))
-  const toTeam = await annas.ask('sendMessage', textIn(teamId, { messageConfig: { readReceiptEnabled: true } }))
   await annas.ask('getTotalUnreadCount')
   annas.events.splice(0)
 
@@ -97,6 +98,20 @@ test.each([
   // Its answer comes after everything that was told before.
   await annas.ask('getTotalUnreadCount')
   expect(annas.events).toEqual([])
+})
+
+test('who is blocked sees the account go at once, and come back when they are forgiven', async () => {
+  const [me, anna] = [await server.account(), await server.account()]
+  const annas = await anna.connect()
+  await me.connect()
+  await tell()
+  expect(await watch(annas, me)).toEqual([ONLINE])
+  await me.post('/api/friend/block', { friendAccountId: anna.id })
+  await tell()
+  expect(await next(annas)).toEqual([PRESENCE_ANNOUNCEMENT, OFFLINE])
+  await me.post('/api/friend/unblock', { friendAccountId: anna.id })
+  await tell()
+  expect(await next(annas)).toEqual([PRESENCE_ANNOUNCEMENT, ONLINE])
 })
 
 test('hiding needs VIP, showing oneself again does not', async () => {

@@ -24,5 +24,6 @@ export async function deleteFriendFlow(accountId: string): Promise<void> {
 }
 
 export async function toggleBlocked(accountId: string): Promise<void> {
-  await attempt(() => people.setBlocked(accountId, !people.isBlocked(accountId)), t.notDone)
+  const blocked = !people.isBlocked(accountId)
+  if (await attempt(() => people.setBlocked(accountId, blocked), t.notDone)) showAppToast(blocked ? t.blocked : t.unblocked)
 }

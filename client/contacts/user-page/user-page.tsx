@@ -163,7 +163,7 @@ async function showMoreSheet(accountId: string): Promise<void> {
   const isBlocked = people.isBlocked(accountId)
   const report = (targetId: string) => openPage(reportPage, { targetType: 'user', targetId })
   const action = await choose<(accountId: string) => Promise<unknown>>([
-    ...(isFriend ? [{ value: toggleBlocked, label: isBlocked ? t.unblock : t.block, icon: <Ban />, holds: isBlocked }] : []),
+    { value: toggleBlocked, label: isBlocked ? t.unblock : t.block, icon: <Ban />, holds: isBlocked },
     ...(mayBeReported(accountId) ? [{ value: report, label: t.report, icon: <Flag /> }] : []),
     ...(isFriend ? [{ value: deleteFriendFlow, label: t.deleteFriend, icon: <UserMinus />, danger: true }] : []),
   ])

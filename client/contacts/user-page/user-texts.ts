@@ -16,6 +16,8 @@ export const t = texts({
   more: ['更多', 'More'],
   block: ['加入黑名单', 'Block'],
   unblock: ['移出黑名单', 'Unblock'],
+  blocked: ['已加入黑名单，不再收到对方的消息', 'Blocked: you get no more messages from them'],
+  unblocked: ['已移出黑名单', 'Unblocked'],
   report: ['举报', 'Report'],
   deleteFriend: ['删除好友', 'Delete Friend'],
   deleteQuestion: [(name: string) => `将联系人"${name}"删除`, name => `Delete "${name}"`],
