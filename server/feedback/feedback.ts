@@ -88,5 +88,5 @@ export async function endFeedback(app: App, tx: Tx, id: number): Promise<Feedbac
 
 function beginning(text: string): string {
   const characters = charactersOf(oneLine(text))
-  return characters.length > 20 ? `${characters.slice(0, 20).join('')}…` : characters.join('')
+  return characters.length > 30 ? `${characters.slice(0, 30).join('')}…` : characters.join('')
 }
