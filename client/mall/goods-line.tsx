@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import css from './goods-line.module.css'
+import { GoodsPicture } from './goods-picture.tsx'
 
 interface GoodsLineProps {
   picture: string
@@ -14,7 +15,7 @@ interface GoodsLineProps {
 export function GoodsLine({ picture, name, spec, price, qty }: GoodsLineProps) {
   return (
     <span className={css.line}>
-      <img src={picture} alt="" />
+      <GoodsPicture address={picture} />
       <span>
         <b>{name}</b>
         <small>{spec}</small>

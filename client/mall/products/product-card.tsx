@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite'
 import type { MallProduct } from '#common/mall.ts'
 import { texts } from '#ui/language.ts'
 import { openPage } from '#ui/navigation.tsx'
+import { GoodsPicture } from '../goods-picture.tsx'
 import { productPage } from '../pages.ts'
 import { PevoTag, Price } from '../price.tsx'
 import css from './product-card.module.css'
@@ -12,7 +13,7 @@ export const ProductCard = observer(function ProductCard({ product }: { product:
   const { id, name, mainImage, minPriceCents, minPriceCoins, salesCount } = product
   return (
     <button type="button" className={css.card} onClick={() => void openPage(productPage, { productId: id })}>
-      <img src={mainImage} alt="" />
+      <GoodsPicture address={mainImage} />
       <span className={css.name}>{name}</span>
       <span className={css.cost}>
         <Price cents={minPriceCents} />

@@ -13,6 +13,7 @@ import { Page } from '#ui/page.tsx'
 import { Stepper } from '#ui/stepper.tsx'
 import { SumFoot } from '#ui/sum-foot.tsx'
 import { SwipePages } from '#ui/swipe-pages.tsx'
+import { GoodsPicture } from '../goods-picture.tsx'
 import { checkoutPage } from '../pages.ts'
 import { PevoTag, Price } from '../price.tsx'
 import css from './product-page.module.css'
@@ -88,7 +89,7 @@ const ProductView = observer(function ProductView({ product, sku, onChoose, chil
       <div className={css.gallery}>
         <SwipePages at={sku.picture} over>
           {pictures.map(picture => (
-            <img key={picture} src={picture} alt="" />
+            <GoodsPicture key={picture} address={picture} />
           ))}
         </SwipePages>
       </div>
