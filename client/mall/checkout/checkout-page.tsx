@@ -31,6 +31,7 @@ const t = texts({
   failed: ['下单失败', 'The order did not go through'],
   paid: ['支付成功', 'Paid'],
   unpaid: ['未完成支付，订单在订单中心等你', 'Not paid yet. Your order waits among your orders.'],
+  waiting: ['支付结果确认中，可稍后在订单中心查看', 'We are still waiting for the payment. Your orders will show it.'],
 })
 
 interface Choice {
@@ -79,6 +80,7 @@ export default observer(function CheckoutPage({ productId, skuId, qty }: Choice)
       },
       failed: t.failed,
       unpaid: t.unpaid,
+      waiting: t.waiting,
     })
     if (answer === 'changed') void offer.refresh()
     if (answer === 'paid') showAppToast(t.paid)

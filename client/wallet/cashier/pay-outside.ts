@@ -13,8 +13,16 @@ const t = texts({
   waiting: ['支付结果确认中，稍后可在记录里查看', 'We are still waiting for the payment. Your records will show it.'],
 })
 
+/** What the payer reads in place of the usual words. */
+export interface PayWords {
+  /** It can still be paid later: stands for the reason, too. */
+  unpaid?: string
+  /** The channel is slow: where the result can be seen later. */
+  waiting?: string
+}
+
 /** Takes an order to its channel. Whatever that says, the service alone knows whether it is paid; who pays reads why when it is not. */
-export async function payOutside({ orderId }: PlacedOrder, method: CashMethod, unpaid?: string): Promise<boolean> {
+export async function payOutside({ orderId }: PlacedOrder, method: CashMethod, { unpaid, waiting = t.waiting }: PayWords): Promise<boolean> {
   const { data, message } = await ask('POST /api/pay/start', { orderId })
   if (!data) {
     showAppToast(message ?? t.badOrder)
@@ -25,7 +33,7 @@ export async function payOutside({ orderId }: PlacedOrder, method: CashMethod, u
   if (outcome === undefined) await ask('POST /api/pay/cashier', { ticket, outcome: 'cancelled' })
   const status = await settledStatus(orderId)
   if (status === OrderStatus.paid) return true
-  showAppToast(status === undefined ? t.waiting : (unpaid ?? (outcome === 'failed' ? t.failed : t.cancelled)))
+  showAppToast(status === undefined ? waiting : (unpaid ?? (outcome === 'failed' ? t.failed : t.cancelled)))
   return false
 }
 

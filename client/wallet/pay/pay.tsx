@@ -4,10 +4,10 @@ import { coinsFor } from '#common/ledger.ts'
 import { youthMode } from '#im/youth-mode.ts'
 import type { BackendResult } from '#net/backend.ts'
 import { openOverlay } from '#ui/navigation.tsx'
-import { payOutside } from '../cashier/pay-outside.ts'
+import { type PayWords, payOutside } from '../cashier/pay-outside.ts'
 import { PaySheet } from './pay-sheet.tsx'
 
-export interface Sale {
+export interface Sale extends PayWords {
   /** What one agrees to, where there is no way to pay to choose. */
   title?: string
   /** What is bought, where the page beneath does not show it. */
@@ -25,8 +25,6 @@ export interface Sale {
   order(paying: Payable): Promise<BackendResult<PlacedOrder>>
   /** What is told when it was refused without a reason. */
   failed: string
-  /** And when it can still be paid later, in place of the reason. */
-  unpaid?: string
 }
 
 export type Paid =
@@ -42,5 +40,5 @@ export async function pay(sale: Sale): Promise<Paid | undefined> {
   const answer = await openOverlay<PlacedOrder | 'changed'>('sheet', <PaySheet sale={{ coins: coinsFor(sale.cents), ...sale }} />)
   if (answer === undefined || answer === 'changed') return answer
   const { paymentMethod } = answer
-  return paymentMethod === 'coin' || (await payOutside(answer, paymentMethod, sale.unpaid)) ? 'paid' : 'unpaid'
+  return paymentMethod === 'coin' || (await payOutside(answer, paymentMethod, sale)) ? 'paid' : 'unpaid'
 }
