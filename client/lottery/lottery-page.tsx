@@ -8,6 +8,7 @@ import { confirm } from '#ui/dialogs.tsx'
 import { texts } from '#ui/language.ts'
 import { LoadedView } from '#ui/loaded.tsx'
 import { openPage, usePageModel } from '#ui/navigation.tsx'
+import { useOnReturn } from '#ui/on-return.ts'
 import { Page } from '#ui/page.tsx'
 import { Spinner } from '#ui/spinner.tsx'
 import css from './lottery-page.module.css'
@@ -50,6 +51,8 @@ const t = texts({
 /** Nine fields: a button, and eight prizes around it. */
 export default observer(function LotteryPage() {
   const luck = usePageModel(() => new LuckyDraw())
+  // A new day brings free draws, and so does a membership.
+  useOnReturn(() => luck.offer.refresh())
   return (
     <Page
       ground="night"
