@@ -1,5 +1,5 @@
 import { chooseMembers } from '#client/teams/members/choose-members.ts'
-import { offerVip } from '#client/wallet/vip/offer-vip.ts'
+import { offerVip } from '#client/vip/offer-vip.ts'
 import { CallType, callLimits } from '#common/calls.ts'
 import { requireNetwork } from '#im/away.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'

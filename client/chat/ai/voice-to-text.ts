@@ -1,7 +1,7 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { useEffect } from 'react'
 import { t } from '#client/chat/voice/voice-texts.ts'
-import { offerVip } from '#client/wallet/vip/offer-vip.ts'
+import { offerVip } from '#client/vip/offer-vip.ts'
 import { people } from '#im/people/people.ts'
 import { session } from '#im/session.ts'
 import { ask, type BackendResult } from '#net/backend.ts'

@@ -1,5 +1,5 @@
 import { makeAutoObservable, runInAction } from 'mobx'
-import { offerVip } from '#client/wallet/vip/offer-vip.ts'
+import { offerVip } from '#client/vip/offer-vip.ts'
 import { welcomeLimits } from '#common/welcome-message.ts'
 import { people } from '#im/people/people.ts'
 import { session } from '#im/session.ts'

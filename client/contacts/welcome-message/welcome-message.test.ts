@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { offerVip } from '#client/wallet/vip/offer-vip.ts'
+import { offerVip } from '#client/vip/offer-vip.ts'
 import { people } from '#im/people/people.ts'
 import { session } from '#im/session.ts'
 import { stored } from '#platform/storage.ts'
@@ -10,7 +10,7 @@ import { WelcomeMessageModel } from './welcome-message-model.ts'
 
 vi.mock('#ui/dialogs.tsx', () => ({ confirm: vi.fn(), tell: vi.fn() }))
 vi.mock('#ui/toast.tsx', () => ({ showAppToast: vi.fn() }))
-vi.mock('#client/wallet/vip/offer-vip.ts', () => ({ offerVip: vi.fn() }))
+vi.mock('#client/vip/offer-vip.ts', () => ({ offerVip: vi.fn() }))
 
 /** What the service keeps; a refusal instead of an answer to a change. */
 let kept = ''

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { lotteryPage } from '#client/lottery/pages.ts'
 import { mallPage } from '#client/mall/pages.ts'
-import { vipPage } from '#client/wallet/vip/pages.ts'
+import { vipPage } from '#client/vip/pages.ts'
 import type { AdvertScene } from '#common/adverts.ts'
 import { session } from '#im/session.ts'
 import { texts } from '#ui/language.ts'
