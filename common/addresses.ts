@@ -31,9 +31,6 @@ export function addressLine({ province, city, district, detailAddress }: Receive
   return `${province}${city === province ? '' : city}${district && ` ${district}`}${detailAddress}`
 }
 
-/** For who looks over the shoulder. */
-export const maskMobile = (mobile: string): string => mobile.replace(/^(...).*(....)$/, '$1****$2')
-
 declare module '#common/backend.ts' {
   interface BackendCalls {
     /** The default one first, then the newest. */

@@ -15,4 +15,7 @@ export const refusals = {
   teamBanned: ['该群已被封禁', 'This group has been banned'],
   notMember: ['群成员不存在', 'Team member does not exist'],
   noRight: ['暂无权限', 'Have No Permission'],
+  noOrder: ['订单不存在', 'There is no such order'],
+  notPaidSo: ['这种支付方式暂时不可用', 'This way to pay is not available now'],
+  appealDecided: ['这条申诉已经处理过了', 'There is no such appeal waiting'],
 } as const satisfies Record<string, Text>

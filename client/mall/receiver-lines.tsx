@@ -1,5 +1,6 @@
 import { MapPin } from 'lucide-react'
-import { addressLine, maskMobile, type Receiver } from '#common/addresses.ts'
+import { addressLine, type Receiver } from '#common/addresses.ts'
+import { maskMobile } from '#common/masks.ts'
 import css from './receiver-lines.module.css'
 
 /** Where it goes. */

@@ -116,7 +116,7 @@ export async function refuseAppeal(app: App, tx: Tx, id: number, why: string): P
 
 async function endAppeal(tx: Tx, id: number): Promise<AccountAppealRow> {
   const [appeal] = await tx.deleteFrom('accountAppeals').where('id', '=', id).returningAll().execute()
-  return appeal ?? refuse(['这条申诉已经处理过了', 'There is no such appeal waiting'])
+  return appeal ?? refuse(refusals.appealDecided)
 }
 
 /** For who has lost the old number, perhaps with a phone that is still signed in. */

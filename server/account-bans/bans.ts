@@ -1,4 +1,5 @@
 import { chinaDayStart } from '#common/china-time.ts'
+import { masked } from '#common/masks.ts'
 import type { ListPage } from '#common/pages.ts'
 import type { TodayBan } from '#common/reports.ts'
 import { inLanguage, type Language, type Text } from '#common/text.ts'
@@ -62,7 +63,7 @@ export function bansOfToday(app: App, position: Position, language: Language): P
   const today = standingBans(app.db.read).where('accountBans.createdAt', '>=', chinaDayStart(app.clock.now()))
   const show = ({ id, accountId, violation }: AccountBanRow) => ({
     id: String(id),
-    account: accountId.replace(/^(..).*(..)$/, '$1*****$2'),
+    account: masked(accountId, 2, 2, '*****'),
     type: inLanguage(JSON.parse(violation) as Text, language),
   })
   return pageOf(today, position, rows => rows.map(show), { by: 'accountBans.id' })

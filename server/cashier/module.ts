@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { OrderStatus } from '#common/cashier.ts'
+import { refusals } from '#common/refusals.ts'
 import { inLanguage, type Text } from '#common/text.ts'
 import type { Module } from '#server/core/module.ts'
 import { refuse } from '#server/core/refusal.ts'
@@ -36,13 +37,13 @@ export const cashier: Module = {
       const order = await findOwnOrder(app.db.read, account, input.orderId)
       if (order.method === 'coin' || order.status !== OrderStatus.open)
         return refuse(['这个订单不用再付款了', 'This order needs no payment any more'])
-      if (!isOffered(app, order.method)) return refuse(['这种支付方式暂时不可用', 'This way to pay is not available now'])
+      if (!isOffered(app, order.method)) return refuse(refusals.notPaidSo)
       return channels[order.method].start(app, order)
     })
 
     route.on('GET /api/pay/cashier', z.object({ ticket: Ticket }), async (db, { account, input, request }) => {
       const { accountId, title, cents, status } = await findByTicket(db, input.ticket)
-      if (accountId !== account) refuse(['订单不存在', 'There is no such order'])
+      if (accountId !== account) refuse(refusals.noOrder)
       return { title: inLanguage(JSON.parse(title) as Text, languageOf(request)), cents, status }
     })
     route.on(
@@ -50,7 +51,7 @@ export const cashier: Module = {
       z.object({ ticket: Ticket, outcome: z.enum(['paid', 'cancelled', 'failed']) }),
       async (tx, { app, account, input: { ticket, outcome } }) => {
         const { accountId, method } = await findByTicket(tx, ticket)
-        if (accountId !== account || method === 'coin' || !believesPayers(app, method)) refuse(['订单不存在', 'There is no such order'])
+        if (accountId !== account || method === 'coin' || !believesPayers(app, method)) refuse(refusals.noOrder)
         const { status } = await settle(tx, ticket, outcome === 'paid')
         return { ticket, status }
       },

@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { type OrderKind, OrderStatus, type Payable, type PayMethod, type PlacedOrder } from '#common/cashier.ts'
 import { chinaTime } from '#common/china-time.ts'
 import { coinsFor } from '#common/ledger.ts'
+import { refusals } from '#common/refusals.ts'
 import { ReplyCode } from '#common/reply.ts'
 import type { Text } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
@@ -120,7 +121,7 @@ export async function placeOrder(tx: Tx, { title, paying, ...order }: NewOrder):
   await takeAssetTurn(tx, accountId)
   const isCoin = method === 'coin'
   // What costs nothing is ordered with Pevo, too.
-  if (isCoin ? coins === 0 && cents > 0 : !methods.content()[method]) refuse(['这种支付方式暂时不可用', 'This way to pay is not available now'])
+  if (isCoin ? coins === 0 && cents > 0 : !methods.content()[method]) refuse(refusals.notPaidSo)
   if (price !== (isCoin ? coins : cents))
     refuse(['价格刚刚有变化，请看过再付款', 'The price has just changed. Please look again.'], ReplyCode.changed)
   if (!isCoin) await refuseTooMany(tx, accountId)
@@ -201,16 +202,14 @@ export const showPlaced = (order: OrderRow): PlacedOrder => ({
   paymentMethod: order.method,
 })
 
-const unknown: Text = ['订单不存在', 'There is no such order']
-
 export async function findOwnOrder(db: Reader, accountId: string, id: number): Promise<OrderRow> {
   const order = await db.selectFrom('orders').selectAll().where('id', '=', id).where('accountId', '=', accountId).executeTakeFirst()
-  return order ?? refuse(unknown)
+  return order ?? refuse(refusals.noOrder)
 }
 
 export async function findByTicket(db: Reader, ticket: string): Promise<OrderRow> {
   const order = await db.selectFrom('orders').selectAll().where('ticket', '=', ticket).executeTakeFirst()
-  return order ?? refuse(unknown)
+  return order ?? refuse(refusals.noOrder)
 }
 
 async function change(tx: Tx, order: OrderRow, change: Partial<OrderRow>): Promise<OrderRow> {

@@ -2,8 +2,8 @@ import type { HelpItem } from '#common/help.ts'
 import { inLanguage, type Language } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
 import type { Module } from '#server/core/module.ts'
-import { refuse } from '#server/core/refusal.ts'
 import { languageOf } from '#server/core/routes.ts'
+import { findArticle } from '#server/core/written-texts.ts'
 import { type HelpEntry, help, pictures, texts } from './written-help.ts'
 
 /** The questions that people ask most, and articles that explain the app. */
@@ -23,8 +23,7 @@ export const helpCentre: Module = {
     )
     route.open('GET /api/common/help-articles/:articleId', undefined, async ({ app, ids, request }) => {
       const language = languageOf(request)
-      const article = help.content(app.log).articles.find(({ id }) => id === ids.articleId)
-      if (!article || article.link) return refuse(['文章内容暂不可用', 'This article does not exist any more'])
+      const article = findArticle(help.content(app.log).articles, ids.articleId)
       return { ...(await show(app, article, language)), content: await texts.read(article.id, language) }
     })
   },

@@ -2,6 +2,7 @@ import type { Receiver } from '#common/addresses.ts'
 import { charactersOf } from '#common/characters.ts'
 import { chinaDayStart, shownChinaTime } from '#common/china-time.ts'
 import { type FulfillStatus, type LotteryRecord, type LotteryWin, lotteryRules, type PrizeType } from '#common/lottery.ts'
+import { masked } from '#common/masks.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { inLanguage, type Language, type Text } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
@@ -236,6 +237,5 @@ export async function recentWins(db: Reader, language: Language): Promise<Lotter
 
 /** Its first character, and of a longer name the last. */
 export function maskName(name: string): string {
-  const characters = charactersOf(name)
-  return `${characters[0] ?? ''}*${characters.length > 2 ? characters.at(-1) : ''}`
+  return masked(name, 1, charactersOf(name).length > 2 ? 1 : 0, '*')
 }

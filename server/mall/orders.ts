@@ -2,6 +2,7 @@ import type { Receiver } from '#common/addresses.ts'
 import { OrderKind, type Payable, type PayMethod } from '#common/cashier.ts'
 import { shownChinaTime } from '#common/china-time.ts'
 import { type MallOrder, type MallOrderStatus, mallLimits } from '#common/mall.ts'
+import { refusals } from '#common/refusals.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { inLanguage, type Language, type Text } from '#common/text.ts'
 import { endOpenPayments, giveBack, numberOf, type OrderRow, placeOrder } from '#server/cashier/orders.ts'
@@ -311,11 +312,9 @@ async function change(tx: Tx, order: MallOrderRow, change: Partial<MallOrderRow>
   return { ...order, ...change }
 }
 
-const unknown: Text = ['订单不存在', 'There is no such order']
-
 export async function findOwn(db: Reader, accountId: string, id: number): Promise<MallOrderRow> {
   const order = await db.selectFrom('mallOrders').selectAll().where('id', '=', id).where('accountId', '=', accountId).executeTakeFirst()
-  return order ?? refuse(unknown)
+  return order ?? refuse(refusals.noOrder)
 }
 
 export function ordersOf(db: Reader, accountId: string, status?: MallOrderStatus) {
@@ -331,7 +330,7 @@ async function requireOwn(tx: Tx, accountId: string, id: number): Promise<MallOr
 
 /** For the house. */
 export async function findOrder(db: Reader, id: number): Promise<MallOrderRow> {
-  return (await db.selectFrom('mallOrders').selectAll().where('id', '=', id).executeTakeFirst()) ?? refuse(unknown)
+  return (await db.selectFrom('mallOrders').selectAll().where('id', '=', id).executeTakeFirst()) ?? refuse(refusals.noOrder)
 }
 
 async function requireInTurn(tx: Tx, id: number): Promise<MallOrderRow> {

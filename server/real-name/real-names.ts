@@ -1,4 +1,5 @@
 import { shownChinaTime } from '#common/china-time.ts'
+import { masked } from '#common/masks.ts'
 import type { RealNameState } from '#common/real-name.ts'
 import type { App } from '#server/core/app.ts'
 import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
@@ -79,18 +80,12 @@ export async function realNameState(db: Reader, app: App, accountId: string): Pr
   const realName = user?.realName || proof?.realName
   if (!realName) return {}
   const shown = {
-    realName: hidden(realName, 1, 0),
+    realName: masked(realName, 1, 0),
     ...(proof && {
-      idCard: hidden(new IdCardSafe(app.secret).open(proof.idCard), 1, 1),
+      idCard: masked(new IdCardSafe(app.secret).open(proof.idCard), 1, 1),
       submitTime: shownChinaTime(proof.submittedAt),
       processTime: shownChinaTime(proof.processedAt),
     }),
   }
   return user?.realName ? { status: 'approved', ...shown } : { status: 'rejected', ...shown, rejectReason: proof?.rejectReason }
-}
-
-/** Only so many signs of both ends. */
-const hidden = (text: string, start: number, end: number): string => {
-  const signs = [...text]
-  return signs.map((sign, place) => (place < start || place >= signs.length - end ? sign : '*')).join('')
 }

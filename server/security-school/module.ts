@@ -5,8 +5,8 @@ import { inLanguage, type Language } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
 import type { Module } from '#server/core/module.ts'
 import { PlaceInList, pageOfList } from '#server/core/pages.ts'
-import { refuse } from '#server/core/refusal.ts'
 import { languageOf } from '#server/core/routes.ts'
+import { findArticle } from '#server/core/written-texts.ts'
 import { type Entry, pictures, school, texts } from './written-school.ts'
 
 /** What the operator tells people about staying safe, as it stands in `school.json`. */
@@ -39,8 +39,7 @@ export const securitySchool: Module = {
     )
     route.on('GET /api/security-school/articles/:articleId', undefined, async (_, { app, ids, request }) => {
       const language = languageOf(request)
-      const article = school.content(app.log).articles.find(({ id }) => id === ids.articleId)
-      if (!article || article.link) return refuse(['文章内容暂不可用', 'This article does not exist any more'])
+      const article = findArticle(school.content(app.log).articles, ids.articleId)
       return { ...showIn(app, language)(article), content: await texts.read(article.id, language) }
     })
   },

@@ -2,6 +2,7 @@ import { type BanAppealReason, BanAppealStatus, type TeamBanAppeal } from '#comm
 import { shownChinaTime } from '#common/china-time.ts'
 import { ImCode } from '#common/im/codes.ts'
 import type { ListPage } from '#common/pages.ts'
+import { refusals } from '#common/refusals.ts'
 import type { App } from '#server/core/app.ts'
 import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
 import { type Position, pageOf } from '#server/core/pages.ts'
@@ -102,7 +103,7 @@ function showAppeal(app: App, row: BanAppealRow & { teamName: string }): TeamBan
 /** Those that nobody has decided yet: a decision falls once. */
 const undecided = (tx: Tx) => tx.updateTable('banAppeals').where('status', '=', waiting)
 
-const settled = () => refuse(['这条申诉已经处理过了', 'There is no such appeal waiting'])
+const settled = () => refuse(refusals.appealDecided)
 
 export async function withdrawBanAppeal(tx: Tx, accountId: string, id: number): Promise<void> {
   const [own] = await undecided(tx).set({ status: withdrawn }).where('id', '=', id).where('accountId', '=', accountId).returning('id').execute()

@@ -1,5 +1,6 @@
 import { Copy } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
+import { masked } from '#common/masks.ts'
 import { copyText } from '#platform/clipboard.ts'
 import { texts } from '#ui/language.ts'
 import { showAppToast } from '#ui/toast.tsx'
@@ -14,7 +15,7 @@ const t = texts({
 })
 
 /** Short ones would hardly be hidden. */
-const endsOf = (number: string) => (number.length < 6 ? number : `${number[0]}***${number.at(-1)}`)
+const endsOf = (number: string) => (number.length < 6 ? number : masked(number, 1, 1, '***'))
 
 /** The number that others find an account by, ready to be copied; or only its ends, where strangers are shown to everybody. */
 export const AccountNumber = observer(function AccountNumber({ accountId, discreet }: { accountId: string; discreet?: boolean }) {
