@@ -75,6 +75,7 @@ const PhoneStep = observer(function PhoneStep({ model }: StepProps) {
 const ReasonStep = observer(function ReasonStep({ model }: StepProps) {
   return (
     <>
+      <p className={css.about}>{t.chooseReason}</p>
       <div role="radiogroup" aria-label={t.chooseReason} className={css.reasons}>
         {(Object.keys(reasons) as (keyof typeof reasons)[]).map(reason => (
           <ChoiceRow key={reason} title={reasons[reason]} chosen={reason === model.reason} onTap={() => model.change({ reason })} />

@@ -139,8 +139,9 @@ const Evidence = observer(function Evidence({ model, conversationId, isSending }
           </Card>
         </>
       )}
-      <Card title={t.album}>
+      <Card title={conversationId ? t.album : t.evidence}>
         <PickedGrid pictures={album} most={reportLimits.pictures} isSending={isSending} />
+        {!conversationId && <p className={css.hint}>{t.album}</p>}
       </Card>
     </>
   )
