@@ -6,6 +6,7 @@ import { pino } from 'pino'
 import type { NewAddress } from '#common/addresses.ts'
 import type { MallPurchase } from '#common/mall.ts'
 import { addAddress } from '#server/addresses/addresses.ts'
+import { receiver } from '#server/addresses/testing.ts'
 import { openSession } from '#server/core/sessions.ts'
 import { move } from '#server/ledger/ledger.ts'
 import { Shop, shop } from '#server/mall/shop.ts'
@@ -34,13 +35,8 @@ const largeShop = Shop.parse({
 shop.content = () => largeShop
 
 const home: NewAddress = {
-  receiverName: '安娜',
-  receiverMobile: '13800000001',
-  province: '浙江省',
-  city: '杭州市',
-  district: '西湖区',
+  ...receiver,
   regionCode: '330106',
-  detailAddress: '文三路 1 号',
   isDefault: true,
 }
 

@@ -1,3 +1,4 @@
+import { day } from './durations.ts'
 /** China's clocks are so far ahead of UTC. */
 export const chinaOffset = 8 * 3600_000
 
@@ -15,8 +16,6 @@ export function shownChinaTime(at: number): string {
 export function readChinaTime(text: string): number {
   return Date.parse(`${text.replace(' ', 'T')}+08:00`)
 }
-
-const day = 24 * 3600_000
 
 /** The moment at which this day began there. */
 export function chinaDayStart(at: number): number {

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Message } from '#client/im/sdk/types.ts'
+import { day } from '#common/durations.ts'
 import type { Conversation, Team } from '#common/im/records.ts'
 import { makeFriends } from '#server/friends/friends.ts'
 import { textTo } from '#server/im/testing.ts'
@@ -87,7 +88,7 @@ test('a device that was away gets everything that happened, also when that is to
   ben.cable.cut()
   const elsewhere = await ben.account.connect()
   await elsewhere.ask('deleteMessages', { messages: [deleted] })
-  await server.advance(8 * 24 * 3600_000)
+  await server.advance(8 * day)
   await write('much later')
   const synchronised = new Promise(resolve => ben.client.on('onDataSync', resolve))
   ben.mend()

@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { shownChinaTime } from '#common/china-time.ts'
 import type { CirclePost } from '#common/circle.ts'
 import type { CircleComment } from '#common/circle-comments.ts'
+import { day } from '#common/durations.ts'
 import type { UploadCredential } from '#common/files.ts'
 import { ImCode } from '#common/im/codes.ts'
 import { conversationIdOf } from '#common/im/ids.ts'
@@ -304,7 +305,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     [9, true],
   ],
 ])('%s', async (_, attack, outcome) => {
-  const vip = { vipUntil: server.clock.now() + 24 * 3600_000 }
+  const vip = { vipUntil: server.clock.now() + day }
   const [mallory, anna, ben] = [await server.account(vip), await server.account(vip), await server.account(vip)]
   expect(await attack({ mallory, anna, ben })).toEqual(outcome)
 })

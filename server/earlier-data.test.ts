@@ -5,6 +5,7 @@ import pg from 'pg'
 import { pino } from 'pino'
 import { afterAll, beforeAll, describe, expect, inject, test, vi } from 'vitest'
 import { defaultPrivacy, type SignInAnswer } from '#common/accounts.ts'
+import { day } from '#common/durations.ts'
 import { type FileAttachment, MemberRole, MessageType, type SentMessage, TEAM } from '#common/im/records.ts'
 import { chatIn, chatWith, textTo } from '#server/im/testing.ts'
 import { moveToPostgres } from './move.ts'
@@ -143,7 +144,7 @@ describe('the data of an earlier version', () => {
       .toEqual(['https://fcm.googleapis.com/fcm/send/bens-phone'])
 
     expect(await signIn(carla.id, carla.phone)).toMatchObject({ hasPendingCancellation: true })
-    await server.advance(7 * 24 * 3600_000)
+    await server.advance(7 * day)
     await expect(signIn(carla.id, carla.phone)).rejects.toThrow('账号或密码不正确')
   })
 })

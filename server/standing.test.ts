@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { AccountInfo, UserProfile } from '#common/accounts.ts'
+import { day } from '#common/durations.ts'
 import type { ImEvents } from '#common/im/operations.ts'
 import { signIn } from './auth/sign-in.ts'
 import { makeFriends } from './friends/friends.ts'
@@ -11,8 +12,6 @@ beforeEach(async () => {
   server = await startTestServer()
 })
 afterEach(() => server.close())
-
-const day = 24 * 3600_000
 
 /** Two friends; the second one's device watches. */
 async function friends() {

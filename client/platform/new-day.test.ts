@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { day } from '#common/durations.ts'
 import { onNewDay } from './new-day.ts'
 
 beforeEach(() => void vi.useFakeTimers({ now: Date.parse('2027-01-01T23:58:00+08:00') }))
@@ -15,6 +16,6 @@ test('a day begins once, at midnight in China, also for a phone that slept then'
   vi.advanceTimersByTime(60_000)
   expect(begun).toHaveBeenCalledTimes(2)
   end()
-  vi.advanceTimersByTime(24 * 3600_000)
+  vi.advanceTimersByTime(day)
   expect(begun).toHaveBeenCalledTimes(2)
 })

@@ -1,5 +1,4 @@
-const minute = 60_000
-const day = 24 * 60 * minute
+import { day, minute } from '../durations.ts'
 
 /** What both sides of the chat service agree on. */
 export const imLimits = {

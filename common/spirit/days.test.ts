@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { hour } from '../durations.ts'
 import { type Bond, dayLength, lineOfMeeting, lineOfSilence, mayAdopt, meet, nextMoment, type SpiritRules, statusOf, thaw } from './days.ts'
 
 const rules: SpiritRules = {
@@ -10,7 +11,6 @@ const rules: SpiritRules = {
   decayNoticeRemainDays: [3, 1],
   readoptAfterGone: true,
 }
-const hour = 3600_000
 const signs = { ACTIVE: 'A', DECLINING: 'D', FROZEN: 'F', GONE: 'G' }
 
 /**

@@ -1,4 +1,5 @@
 import { chinaOffset } from '../china-time.ts'
+import { day, hour } from '../durations.ts'
 import type { Text } from '../text.ts'
 
 /** How long things take, in days; with the time unit "HOUR" all of them are hours, for trying out in an afternoon what takes weeks. */
@@ -34,8 +35,7 @@ export interface Bond {
   exp: number | null
 }
 
-const hour = 3600_000
-const lengthOf = { HOUR: hour, DAY: 24 * hour } as const
+const lengthOf = { HOUR: hour, DAY: day } as const
 
 type Unit = Pick<SpiritRules, 'timeUnit'>
 

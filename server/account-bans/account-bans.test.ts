@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { day } from '#common/durations.ts'
 import type { ListPage } from '#common/pages.ts'
 import type { TodayBan } from '#common/reports.ts'
 import { startTestServer, type TestServer } from '#server/testing.ts'
@@ -19,6 +20,6 @@ test('everybody reads what accounts were banned for today, and not which; a lift
   expect(await bans()).toEqual([])
 
   await server.admin(`ban ${ben.id} 3 spam 广告`)
-  await server.advance(24 * 3600_000)
+  await server.advance(day)
   expect(await bans()).toEqual([])
 })

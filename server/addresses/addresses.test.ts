@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Address, addressLimits, type NewAddress } from '#common/addresses.ts'
 import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
 import { findReceiver } from './addresses.ts'
+import { receiver } from './testing.ts'
 
 let server: TestServer
 beforeAll(async () => {
@@ -10,13 +11,8 @@ beforeAll(async () => {
 afterAll(() => server.close())
 
 const home: NewAddress = {
-  receiverName: '安娜',
-  receiverMobile: '13800000001',
-  province: '浙江省',
-  city: '杭州市',
-  district: '西湖区',
+  ...receiver,
   regionCode: '330106',
-  detailAddress: '文三路 1 号',
   isDefault: false,
 }
 const keep = async (anna: TestAccount, change: Partial<NewAddress> = {}) => {

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { AfterSale, AfterSaleRequest } from '#common/after-sales.ts'
 import type { PayMethod } from '#common/cashier.ts'
+import { day } from '#common/durations.ts'
 import type { MallOrder } from '#common/mall.ts'
 import { balanceOf } from '#server/ledger/ledger.ts'
 import { newSku, order } from '#server/mall/testing.ts'
@@ -97,7 +98,7 @@ test('who was refused reads why and may ask again, but not a week after the parc
   await operator(`after-sale ${first} refuse 已经用过了`)
   expect(await read(anna, first)).toMatchObject({ status: 'REJECTED', rejectReason: '已经用过了' })
   await anna.post(`/api/mall/after-sales/${await numberOf(ask())}/cancel`)
-  await server.advance(7 * 24 * 3600_000)
+  await server.advance(7 * day)
   expect([(await ask()).message, (await orderOf(anna, bought))?.item.refundableQty]).toEqual(['可退的件数不够', 0])
   expect(await askBack(mallory, bought)).toMatchObject({ message: '订单不存在' })
 })

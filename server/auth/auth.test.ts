@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import WebSocket from 'ws'
 import type { SignInAnswer, SmsCodePurpose } from '#common/accounts.ts'
+import { day, minute } from '#common/durations.ts'
 import { ImCode } from '#common/im/codes.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { startTestServer, TestAccount, TestDevice, type TestServer } from '#server/testing.ts'
@@ -9,7 +10,6 @@ import { sms } from './sms.ts'
 
 const phone = '13911112222'
 const password = 'Abc123'
-const minute = 60_000
 
 let server: TestServer
 const sent = vi.spyOn(sms, 'send')
@@ -78,7 +78,7 @@ test('codes are limited in number, tries and time', async () => {
     await post('sms/send', { phone, type: 'login' })
   }
   expect(sent.mock.calls.length - codes).toBeLessThan(20)
-  await server.advance(24 * 60 * minute)
+  await server.advance(day)
   await codeFor('login')
 })
 
@@ -245,7 +245,7 @@ test('a new password ends the other sessions and not the one that set it', async
 })
 
 test('a cancellation can be taken back for a week, then the account is gone and its phone free', async () => {
-  const week = 7 * 24 * 60 * minute
+  const week = 7 * day
   await register()
   const cancel = async () => server.call('POST', '/api/user/cancel', { reason: '' }, (await signIn('a')).data?.token)
   expect(await cancel()).toMatchObject({ code: 0 })

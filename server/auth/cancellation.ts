@@ -1,5 +1,6 @@
 import { sql } from 'kysely'
 import { shownChinaTime } from '#common/china-time.ts'
+import { day } from '#common/durations.ts'
 import type { Tx } from '#server/core/database.ts'
 import type { Module } from '#server/core/module.ts'
 import { refuse } from '#server/core/refusal.ts'
@@ -16,7 +17,7 @@ declare module '#server/core/events.ts' {
   }
 }
 
-const waits = 7 * 24 * 3600_000
+const waits = 7 * day
 
 /** Until the time is up, a sign-in can take it back. */
 export async function askCancellation(tx: Tx, accountId: string): Promise<{ until: string }> {

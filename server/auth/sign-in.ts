@@ -1,4 +1,5 @@
 import type { SignInAnswer } from '#common/accounts.ts'
+import { minute } from '#common/durations.ts'
 import { refusals } from '#common/refusals.ts'
 import type { Text } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
@@ -17,7 +18,6 @@ interface Guesser {
   address: string
 }
 
-const minute = 60_000
 const tooManyTries: Text = ['尝试次数太多，请稍后再试', 'Too many tries. Please wait a while.']
 
 /**

@@ -1,5 +1,6 @@
 import { randomBytes, randomInt } from 'node:crypto'
 import { longestSmsCode, type SmsCodePurpose } from '#common/accounts.ts'
+import { day, hour, minute } from '#common/durations.ts'
 import { inLanguage, type Text } from '#common/text.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
@@ -59,9 +60,6 @@ export const isRegistered: Text = ['该手机号已注册，请直接登录', 'T
 export const notRegistered: Text = ['该手机号还没有注册', 'Nobody has registered with this number']
 export const noLongerValid: Text = ['验证码已失效，请重新获取', 'This code no longer works. Please ask for a new one.']
 
-const minute = 60_000
-const hour = 60 * minute
-const day = 24 * hour
 const mostTries = 5
 /** An appeal checks its code only after its other steps. */
 const lifetimeFor = (purpose: SmsCodePurpose) => (purpose === 'appeal' ? 30 : 5) * minute

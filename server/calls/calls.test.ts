@@ -3,6 +3,7 @@ import { sql } from 'kysely'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { serviceAccounts } from '#common/accounts.ts'
 import { CallEnd, callLimits } from '#common/calls.ts'
+import { day } from '#common/durations.ts'
 import { ImCode } from '#common/im/codes.ts'
 import { chatIn, chatWith } from '#server/im/testing.ts'
 import { startTestServer, TestAccount, type TestDevice, type TestServer } from '#server/testing.ts'
@@ -13,7 +14,7 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
-const vip = () => ({ vipUntil: server.clock.now() + 24 * 3600_000 })
+const vip = () => ({ vipUntil: server.clock.now() + day })
 
 /** As the apps name themselves. */
 const names = new Map<TestDevice, string>()

@@ -1,4 +1,5 @@
 import type { CircleNotice } from '#common/circle-comments.ts'
+import { day } from '#common/durations.ts'
 import type { ListPage } from '#common/pages.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import { type Position, pageOf } from '#server/core/pages.ts'
@@ -9,7 +10,7 @@ import { type CircleNoticeRow, rowNumber } from './tables.ts'
 type News = Pick<CircleNoticeRow, 'accountId' | 'actorId' | 'type' | 'postId'> & Partial<Pick<CircleNoticeRow, 'commentId' | 'refCommentId'>>
 
 const snippetLength = 50
-const keptFor = 90 * 24 * 3600_000
+const keptFor = 90 * day
 /** Nobody is shown more than "99+". */
 const mostCounted = 1000
 

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { CirclePost, PostDraft } from '#common/circle.ts'
+import { day } from '#common/durations.ts'
 import { MessageType, P2P } from '#common/im/records.ts'
 import type { ListPage } from '#common/pages.ts'
 import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
@@ -42,7 +43,7 @@ test('who deletes a post has published it all the same: no other has its place t
     await author.delete(`/api/circle/posts/${data?.id}`)
   }
   expect(await publish(author)).toMatchObject({ code: 1000, message: '每天最多发表 20 条动态' })
-  await server.advance(24 * 3600_000)
+  await server.advance(day)
   expect(await publish(author)).toMatchObject({ code: 0, data: { firstPublish: false } })
 })
 

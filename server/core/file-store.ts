@@ -4,6 +4,7 @@ import { access, link, mkdir, open, readdir, rm, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
+import { day } from '#common/durations.ts'
 
 /** The first and the last byte. */
 export interface Range {
@@ -23,7 +24,7 @@ export interface FileStore {
   removeBrokenOff(): Promise<void>
 }
 
-const longestArrival = 24 * 3600_000
+const longestArrival = day
 
 export class FileFolder implements FileStore {
   constructor(private readonly folder: string) {}

@@ -1,4 +1,5 @@
 import type { FastifyRequest } from 'fastify'
+import { day } from '#common/durations.ts'
 import type { Reader, Tx } from './database.ts'
 import type { Module } from './module.ts'
 import { badArgument, refuse } from './refusal.ts'
@@ -24,7 +25,7 @@ declare module './database.ts' {
 }
 
 /** Apps try again for some minutes; people come back to a post that was not published. */
-const keptFor = 7 * 24 * 3600_000
+const keptFor = 7 * day
 
 export const firstAnswers: Module = {
   migrations: {

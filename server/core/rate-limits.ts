@@ -1,4 +1,5 @@
 import { isIPv6 } from 'node:net'
+import { day, minute } from '#common/durations.ts'
 import { ImCode } from '#common/im/codes.ts'
 import { refusals } from '#common/refusals.ts'
 import type { Text } from '#common/text.ts'
@@ -14,7 +15,6 @@ declare module './others.ts' {
   }
 }
 
-const minute = 60_000
 const tooOften: Text = ['操作太频繁，请稍后再试', 'Too many tries. Please wait a while.']
 /** What counts for so long is counted by all servers together: nobody can guess on at the next one. */
 const countedTogether = 10 * minute
@@ -25,7 +25,6 @@ const missesWithin = 10 * minute
 const missesOf = (accountId: string) => `misses of ${accountId}`
 const notThere: readonly Text[] = [refusals.noAccount, refusals.noTeam, refusals.teamDismissed]
 
-const day = 24 * 60 * minute
 /** Far more than anybody has to say or to show. */
 export const mostStoredADay = 10 * 1024 ** 3
 const megabyte = 1024 ** 2

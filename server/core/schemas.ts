@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { charactersOf } from '#common/characters.ts'
+import { day } from '#common/durations.ts'
 import { imLimits } from '#common/im/limits.ts'
 import { isNestedTooDeep } from '#common/lenient.ts'
 import type { Text } from '#common/text.ts'
@@ -35,4 +36,4 @@ export function heard(message: string): Text | undefined {
 export const Days = z
   .string()
   .regex(/^\d{1,5}$/, says('天数是整数', 'The days are a whole number'))
-  .transform(days => Number(days) * 24 * 3600_000)
+  .transform(days => Number(days) * day)

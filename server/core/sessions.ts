@@ -1,5 +1,6 @@
 import { createHash, randomBytes } from 'node:crypto'
 import type { KickReason } from '#common/accounts.ts'
+import { day } from '#common/durations.ts'
 import type { Defaulted, Reader, Tx } from './database.ts'
 import type { Devices } from './devices.ts'
 import type { Module } from './module.ts'
@@ -60,8 +61,8 @@ export const sessions: Module = {
   },
 }
 
-const lifetime = 30 * 24 * 3600_000
-const renewAfter = 24 * 3600_000
+const lifetime = 30 * day
+const renewAfter = day
 const columns = ['id', 'accountId', 'deviceId', 'deviceKind', 'expiresAt'] as const
 
 const hash = (token: string) => createHash('sha256').update(token).digest('base64url')

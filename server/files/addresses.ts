@@ -1,10 +1,9 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import { z } from 'zod'
+import { day } from '#common/durations.ts'
 import { readOwnFile, type UploadScene, uploadScenes } from '#common/files.ts'
 import type { App } from '#server/core/app.ts'
 import { says } from '#server/core/schemas.ts'
-
-const day = 24 * 3600_000
 
 const sentAgain = says('请重新上传图片', 'Please upload the picture again')
 

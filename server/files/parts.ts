@@ -1,4 +1,5 @@
 import type { Readable } from 'node:stream'
+import { day } from '#common/durations.ts'
 import { refusals } from '#common/refusals.ts'
 import type { App } from '#server/core/app.ts'
 import type { Tx } from '#server/core/database.ts'
@@ -22,7 +23,7 @@ export const partTables: Migrations = {
   fileParts: db => createTable(db, 'fileParts', { key: 'text', createdAt: 'number' }, { key: ['key'], indexes: { filePartsByTime: ['createdAt'] } }),
 }
 
-const keptFor = 24 * 3600_000
+const keptFor = day
 const mostParts = 100
 const forgottenAtOnce = 1000
 

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { defaultPrivacy, type PrivacyChoices } from '#common/accounts.ts'
+import { day } from '#common/durations.ts'
 import { ImCode } from '#common/im/codes.ts'
 import { conversationIdOf } from '#common/im/ids.ts'
 import { MessageType } from '#common/im/records.ts'
@@ -13,7 +14,6 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
-const day = 24 * 3600_000
 const two = async () => [await server.account(), await server.account()] as const
 const add = (from: TestAccount, to: TestAccount, more = {}) =>
   from.post<{ established: boolean }>('/api/friend/add', { targetAccount: to.id, source: 'card', message: '你好', ...more })

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { day } from '#common/durations.ts'
 import { refusals } from '#common/refusals.ts'
 import { writtenText } from '#server/common-info/written-text.ts'
 import { refuse } from '#server/core/refusal.ts'
@@ -17,7 +18,7 @@ export function friendRoutes(route: Routes): void {
   const Search = z.object({ keyword: z.string().trim().min(1).max(64), searchType: z.enum(['phone', 'account']).default('account') })
   route.on('GET /api/friend/user-lookup', Search, async (db, { app, account, input }) => {
     // It tells whose a phone number is: enough for a person who types, too little for a list of numbers.
-    app.limits.take(`people searched by ${account}`, 300, 24 * 3600_000)
+    app.limits.take(`people searched by ${account}`, 300, day)
     const user = await lookUp(db, input.keyword, input.searchType === 'phone')
     if (!user) return { imAccountId: '' }
     return { imAccountId: user.id, nickname: user.name, ...(user.avatar ? { avatarUrl: user.avatar } : {}) }

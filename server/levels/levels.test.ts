@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import type { UserProfile } from '#common/accounts.ts'
+import { day } from '#common/durations.ts'
 import { levelAt, levelStart, type VipLevelStatus, vipLevelOf } from '#common/levels.ts'
 import { makeFriends } from '#server/friends/friends.ts'
 import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
@@ -10,8 +11,6 @@ beforeAll(async () => {
   server = await startTestServer()
 })
 afterAll(() => server.close())
-
-const day = 24 * 3600_000
 
 const earn = ({ id }: TestAccount, amount: number, key = `test ${Math.random()}`) =>
   server.app.db.write(tx => earnExperience(tx, { accountId: id, amount, title: ['测试', 'Test'], key }))

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
+import { day } from '#common/durations.ts'
 import { highestLevel, levelAt, levelStart, vipLevelOf } from '#common/levels.ts'
 import { refusals } from '#common/refusals.ts'
 import type { Module } from '#server/core/module.ts'
@@ -14,8 +15,6 @@ import { countOnlineTimes, onlineTimeTables, onlineToday } from './online-times.
 import { rankingOf } from './rankings.ts'
 
 const Level = z.string().regex(/^([1-9]\d?|100)$/, says('等级是 1 到 100', 'Levels are 1 to 100'))
-
-const day = 24 * 3600_000
 
 /** Experience makes levels. */
 export const levels: Module = {

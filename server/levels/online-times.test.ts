@@ -1,9 +1,7 @@
 import { expect, inject, test } from 'vitest'
+import { hour, minute } from '#common/durations.ts'
 import type { LevelStatus } from '#common/levels.ts'
 import { newDataDir, startTestServer, TestAccount, type TestDevice, type TestServer } from '#server/testing.ts'
-
-const minute = 60_000
-const hour = 60 * minute
 
 const on = (server: TestServer, { id, token, imToken }: TestAccount) => new TestAccount(server, id, token, imToken)
 const minutesOf = async (account: TestAccount) =>

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { day, hour } from '#common/durations.ts'
 import type { Ranking, RankingPeriod } from '#common/levels.ts'
 import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
 import { earnExperience } from './growth.ts'
@@ -8,9 +9,6 @@ beforeAll(async () => {
   server = await startTestServer()
 })
 afterAll(() => server.close())
-
-const day = 24 * 3600_000
-const hour = 3600_000
 
 async function earn({ id }: TestAccount, amount: number) {
   await server.app.db.write(tx => earnExperience(tx, { accountId: id, amount, title: ['测试', 'Test'], key: `test ${server.clock.now()}` }))

@@ -1,6 +1,7 @@
 import type { Receiver } from '#common/addresses.ts'
 import { charactersOf } from '#common/characters.ts'
 import { chinaDayStart, shownChinaTime } from '#common/china-time.ts'
+import { day } from '#common/durations.ts'
 import { type FulfillStatus, type LotteryRecord, type LotteryWin, lotteryRules, type PrizeType } from '#common/lottery.ts'
 import { masked } from '#common/masks.ts'
 import { ReplyCode } from '#common/reply.ts'
@@ -15,7 +16,6 @@ import { hasVip } from '#server/people/standing.ts'
 import { sendCard, showStatus } from './cards.ts'
 import type { Prize } from './prizes.ts'
 
-const day = 24 * 3600_000
 const remindedAfter = 5 * day
 const endOf = ({ createdAt }: Pick<DrawRow, 'createdAt'>) => createdAt + lotteryRules.addressWithinDays * day
 

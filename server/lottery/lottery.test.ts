@@ -1,12 +1,13 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { serviceAccounts } from '#common/accounts.ts'
-import type { Receiver } from '#common/addresses.ts'
+import { day } from '#common/durations.ts'
 import { conversationIdOf } from '#common/im/ids.ts'
 import { P2P } from '#common/im/records.ts'
 import { readRecord } from '#common/lenient.ts'
 import type { LotteryHome, LotteryRecord, LotteryWin } from '#common/lottery.ts'
 import type { ListPage } from '#common/pages.ts'
 import type { VipInfo } from '#common/vip.ts'
+import { receiver } from '#server/addresses/testing.ts'
 import { balanceOf } from '#server/ledger/ledger.ts'
 import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
 import { maskName } from './draws.ts'
@@ -18,7 +19,6 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
-const day = 24 * 3600_000
 const written = pool.content()
 const offered = vi.spyOn(pool, 'content')
 afterAll(() => offered.mockRestore())
@@ -38,14 +38,6 @@ const rich = async (coins: number) => {
   const anna = await server.account()
   await server.admin(`pevo ${anna.id} ${coins} 欢迎`)
   return anna
-}
-const receiver: Receiver = {
-  receiverName: '安娜',
-  receiverMobile: '13800000001',
-  province: '浙江省',
-  city: '杭州市',
-  district: '西湖区',
-  detailAddress: '文三路 1 号',
 }
 const sendTo = (anna: TestAccount, drawId: string, detailAddress = receiver.detailAddress) =>
   anna.post(`/api/lottery/physical/${drawId}/address`, { ...receiver, detailAddress })

@@ -1,14 +1,16 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Address } from '#common/addresses.ts'
 import type { PayMethod } from '#common/cashier.ts'
+import { day } from '#common/durations.ts'
 import type { MallOrder } from '#common/mall.ts'
 import type { ListPage } from '#common/pages.ts'
+import { receiver } from '#server/addresses/testing.ts'
 import { balanceOf } from '#server/ledger/ledger.ts'
 import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
 import { cancel, findOwn, payAgain, refund, requestBack, ship } from './orders.ts'
 import type { Sku } from './shop.ts'
 import { takenOf } from './stock.ts'
-import { order as orderOn, product, receiver, newSku as sku } from './testing.ts'
+import { order as orderOn, product, newSku as sku } from './testing.ts'
 
 let server: TestServer
 beforeAll(async () => {
@@ -103,9 +105,9 @@ test('a parcel counts as received after a week, also when no server ran meanwhil
   const [anna, chairs] = [await rich(), sku(9)]
   const bought = await order(anna, chairs, 'coin')
   await server.app.db.write(tx => ship(tx, Number(bought.item), { company: '顺丰', trackingNo: 'SF1' }))
-  await server.advance(6 * 24 * 3600_000)
+  await server.advance(6 * day)
   expect(await statusOf(anna, bought)).toBe('SHIPPED')
-  await server.advance(24 * 3600_000)
+  await server.advance(day)
   expect(await statusOf(anna, bought)).toBe('COMPLETED')
   await server.app.db.write(async tx => tx.emit('accountCancelled', { accountId: anna.id }))
   expect((await findOwn(server.app.db.read, anna.id, Number(bought.item))).receiver).toBe('{}')

@@ -1,6 +1,7 @@
 import type { Receiver } from '#common/addresses.ts'
 import { OrderKind, type Payable, type PayMethod } from '#common/cashier.ts'
 import { shownChinaTime } from '#common/china-time.ts'
+import { day } from '#common/durations.ts'
 import { type MallOrder, type MallOrderStatus, mallLimits } from '#common/mall.ts'
 import { refusals } from '#common/refusals.ts'
 import { ReplyCode } from '#common/reply.ts'
@@ -96,8 +97,6 @@ export const mallOrderTables: Migrations = {
       { indexes: { mallOrdersByAccount: ['accountId', 'id'], mallOrdersByEnd: ['status', 'dueAt'] } },
     ),
 }
-
-const day = 24 * 3600_000
 
 export interface Purchase {
   accountId: string

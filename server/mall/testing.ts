@@ -1,4 +1,5 @@
 import type { PayMethod } from '#common/cashier.ts'
+import { receiver } from '#server/addresses/testing.ts'
 import type { TestAccount, TestServer } from '#server/testing.ts'
 import { buy } from './orders.ts'
 import { type Sku, shop } from './shop.ts'
@@ -18,15 +19,6 @@ export const newSku = (supplied: number, rest: Partial<Sku> = {}): Sku => ({
   supplied,
   ...rest,
 })
-
-export const receiver = {
-  receiverName: '安娜',
-  receiverMobile: '13800000001',
-  province: '浙江省',
-  city: '杭州市',
-  district: '西湖区',
-  detailAddress: '文三路 1 号',
-}
 
 interface Wish {
   qty?: number

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { CirclePost, PostReport } from '#common/circle.ts'
+import { day } from '#common/durations.ts'
 import type { ListPage } from '#common/pages.ts'
 import type { ReportReason, ReportReceipt } from '#common/reports.ts'
 import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
@@ -47,7 +48,7 @@ test('an accepted report takes the post away, silences its author for a time, an
   expect(reports.map(({ post }) => post)).toEqual([undefined, undefined])
   expect((await author.get(`/api/circle/posts/${postId}`)).data).toMatchObject({ auditStatus: '4', rejectReason: '垃圾广告' })
   expect((await publish(author)).message).toBe('你已被禁言至 2026-03-14 12:00:00')
-  server.clock.advance(7 * 24 * 3600_000 + 1)
+  server.clock.advance(7 * day + 1)
   expect((await publish(author)).code).toBe(0)
 })
 

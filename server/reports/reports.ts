@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { day } from '#common/durations.ts'
 import { type Report, type ReportReceipt, ReportStatus, reportLimits } from '#common/reports.ts'
 import { inLanguage, type Language, type Text } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
@@ -162,8 +163,6 @@ export function showReport(row: ReportRow, language: Language): Report {
     processTime: processedAt ? new Date(processedAt).toISOString() : undefined,
   }
 }
-
-const day = 24 * 3600_000
 
 /** It falls once, for everybody who has reported the same and still waits. `ban`: for so long whoever is to blame for it is kept from more. */
 export async function decideReport(app: App, tx: Tx, id: number, decision: Pick<ReportRow, 'status' | 'remark'>, ban = 0): Promise<void> {

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { day } from '#common/durations.ts'
 import { MessageType } from '#common/im/records.ts'
 import type { SpiritPair } from '#common/spirit/records.ts'
 import { endFriendship, makeFriends } from '#server/friends/friends.ts'
@@ -12,8 +13,6 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
-const hour = 3600_000
-const day = 24 * hour
 const { touchDailyLimit, playExp, touchExp, maxActivePerUser } = spirits.content()
 
 async function friends(on = server): Promise<[TestAccount, TestAccount]> {

@@ -1,9 +1,8 @@
 import { chinaDayStart, chinaTime } from '#common/china-time.ts'
+import { day as dayLength } from '#common/durations.ts'
 import type { TaskKind } from '#common/tasks.ts'
 import type { Movement } from '#server/ledger/ledger.ts'
 import { cardTitle, isDoneByCard, isDoneOnce, type Task } from './tasks.ts'
-
-const dayLength = 24 * 3600_000
 
 /** How far an account is with its tasks. Days are told by their first moment in China. */
 export interface Progress {

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { OrderKind } from '#common/cashier.ts'
 import type { CirclePost, Visibility } from '#common/circle.ts'
 import type { CircleComment } from '#common/circle-comments.ts'
+import { day, hour } from '#common/durations.ts'
 import { MessageType } from '#common/im/records.ts'
 import type { ListPage } from '#common/pages.ts'
 import type { CheckInStatus, TaskCard, TaskCardStatus, TaskList } from '#common/tasks.ts'
@@ -40,9 +41,6 @@ afterAll(async () => {
   await server.close()
   offered.mockRestore()
 })
-
-const hour = 3600_000
-const day = 24 * hour
 
 const untilMidnight = () => day - ((server.clock.now() + 8 * hour) % day)
 

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { TeamBanAppeal } from '#common/ban-appeals.ts'
+import { day } from '#common/durations.ts'
 import { ImCode } from '#common/im/codes.ts'
 import type { ListPage } from '#common/pages.ts'
 import { uploadPicture } from '#server/files/testing.ts'
@@ -11,8 +12,6 @@ beforeAll(async () => {
   server = await startTestServer()
 })
 afterAll(() => server.close())
-
-const day = 24 * 3600_000
 
 async function bannedTeam() {
   const [owner, member] = [await server.account(), await server.account()]

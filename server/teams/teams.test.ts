@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { day } from '#common/durations.ts'
 import { ImCode } from '#common/im/codes.ts'
 import type { ImOperation } from '#common/im/operations.ts'
 import { MemberRole, TEAM, type TeamNoticeAttachment, TeamNoticeType } from '#common/im/records.ts'
@@ -12,7 +13,6 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
-const day = 24 * 3600_000
 const crowd = (many: number) => Promise.all(Array.from({ length: many }, () => server.account()))
 const four = async () => [await server.account(), await server.account(), await server.account(), await server.account()] as const
 const vip = () => server.account({ vipUntil: server.clock.now() + 1000 * day })

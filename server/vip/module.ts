@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { OrderKind } from '#common/cashier.ts'
 import { chinaTime } from '#common/china-time.ts'
+import { day } from '#common/durations.ts'
 import { inLanguage } from '#common/text.ts'
 import { placeOrder, sells, showPlaced } from '#server/cashier/orders.ts'
 import { Paying } from '#server/cashier/paying.ts'
@@ -11,8 +12,6 @@ import { WrittenFile, WrittenText } from '#server/core/written-file.ts'
 import { prolongVip } from '#server/people/change-standing.ts'
 import { isVip } from '#server/people/standing.ts'
 import { findUser } from '#server/people/users.ts'
-
-const day = 24 * 3600_000
 
 /** Memberships, as the operator sells them. */
 const packages = new WrittenFile(

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { day } from '#common/durations.ts'
 import { MessageType } from '#common/im/records.ts'
 import { makeFriends } from '#server/friends/friends.ts'
 import { chatWith } from '#server/im/testing.ts'
@@ -9,8 +10,6 @@ beforeAll(async () => {
   server = await startTestServer()
 })
 afterAll(() => server.close())
-
-const day = 24 * 3600_000
 
 test('whoever adds a VIP user is greeted with their words, after the first line of the chat', async () => {
   const [anna, ben, carl] = [await server.account({ vipUntil: server.clock.now() + day }), await server.account(), await server.account()]

@@ -2,6 +2,7 @@ import { CircleCheck, CircleX } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
 import { openUser } from '#client/contacts/user-page/pages.ts'
+import { day } from '#common/durations.ts'
 import { PersonAvatar } from '#im/people/person-avatar.tsx'
 import { VipNameText } from '#im/people/vip-name-text.tsx'
 import { Badge } from '#ui/badge.tsx'
@@ -70,7 +71,7 @@ export function Result({ agreed, text }: { agreed?: boolean; text: string }) {
 
 /** The hour today, then how many days ago, then the date. */
 function timeLabel(time: number): string {
-  const days = Math.trunc((Date.now() - time) / (24 * 3600_000))
+  const days = Math.trunc((Date.now() - time) / day)
   const date = new Date(time)
   if (days <= 0) return formatClock(date)
   if (days < 7) return days === 1 ? t.yesterday : t.daysAgo(days)

@@ -1,6 +1,7 @@
 import { pbkdf2Async } from '@noble/hashes/pbkdf2.js'
 import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex } from '@noble/hashes/utils.js'
+import { day, minute } from '#common/durations.ts'
 import { readRecord } from '#common/lenient.ts'
 import { randomHex } from '#common/random-hex.ts'
 import { stored } from '#platform/storage.ts'
@@ -12,8 +13,7 @@ const triesPlace = 'teen_mode_tries'
 
 /** So many wrong ones cost nothing; after that, each takes a longer wait. */
 const freeTries = 5
-const minute = 60_000
-const longestWait = 24 * 60 * minute
+const longestWait = day
 
 /** Slow enough for who guesses, quick enough for a cheap phone. */
 const rounds = 50_000
