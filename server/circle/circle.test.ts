@@ -279,12 +279,41 @@ test('comments stand in threads, tell whom they concern, and go with what was an
   expect([await newsOf(ben), await newsOf(carl)]).toEqual([[['REPLY', '在哪里？']], [['REPLY', '西湖']]])
   await ben.post('/api/friend/block', { friendAccountId: carl.id })
   const unheard = await say(carl, '听见了吗？', first)
+  await ben.post('/api/friend/unblock', { friendAccountId: carl.id })
   expect(await newsOf(ben)).toEqual([['REPLY', '在哪里？']])
   await carl.delete(`/api/circle/comments/${unheard}`)
   expect((await carl.delete(`/api/circle/comments/${first}`)).code).not.toBe(0)
   expect(await ben.delete(`/api/circle/comments/${first}`)).toMatchObject({ data: { removed: 3 } })
   expect(await get(anna, `posts/${postId}`)).toMatchObject({ commentCount: 0 })
   expect(await get(anna, 'notifications/unread-count')).toEqual({ unreadCount: 0 })
+})
+
+test('two of whom one has blocked the other read no word of each other, and nobody reads what the blocked one wrote below the posts of who did it', async () => {
+  const [anna, ben, carl] = [await server.account(), await server.account(), await server.account()]
+  const [{ id: annas }, { id: carls }] = [await publish(anna), await publish(carl)]
+  const say = async (account: TestAccount, postId: string, content: string, replyToCommentId?: string) =>
+    (await account.post<CircleComment>('/api/circle/comments', { postId, content, replyToCommentId })).data?.id
+  const bens = await say(ben, annas, '真难看')
+  await say(carl, annas, '别理他', bens)
+  await say(carl, annas, '好看')
+  await say(anna, carls, '想去')
+  await say(ben, carls, '我也去')
+  await anna.post('/api/friend/block', { friendAccountId: ben.id })
+  const readBy = async (account: TestAccount, postId: string) => {
+    const { list, total } = await get<ListPage<CircleComment> & { total: number }>(account, `posts/${postId}/comments`)
+    return [total, ...list.map(({ content }) => content)]
+  }
+  expect([await readBy(anna, annas), await readBy(carl, annas)]).toEqual([
+    [1, '好看'],
+    [1, '好看'],
+  ])
+  expect([await readBy(anna, carls), await readBy(ben, carls), await readBy(carl, carls)]).toEqual([
+    [1, '想去'],
+    [1, '我也去'],
+    [2, '想去', '我也去'],
+  ])
+  const { list } = await get<ListPage<CircleNotice>>(anna, 'notifications')
+  expect(list.map(({ actor }) => actor.accountId)).toEqual([carl.id, carl.id])
 })
 
 test('an answer still says whom it answered when that comment is gone', async () => {

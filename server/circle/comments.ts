@@ -12,7 +12,7 @@ import { isBlocked } from '#server/people/blocks.ts'
 import { findSticker } from '#server/stickers/packs.ts'
 import { addToCount } from './counts.ts'
 import { notify } from './notices.ts'
-import { findSeenPost, requireMayComment, requireMayWrite, requireSeenPost } from './seeing.ts'
+import { findSeenPost, isHeardBy, requireMayComment, requireMayWrite, requireSeenPost } from './seeing.ts'
 import { readPeople, type Sight, sightOf } from './show.ts'
 import { type CommentRow, type PostRow, rowNumber } from './tables.ts'
 
@@ -36,17 +36,14 @@ export async function listComments(
   postId: string,
   { focus, ...position }: z.output<typeof CommentPlace>,
 ): Promise<ListPage<CircleComment> & { total: number }> {
-  const { db, account } = sight
-  const { id, commentCount: total } = await requireSeenPost(db, account, postId)
-  const [sought] = focus === undefined ? [] : await commentsOf(db, id).where('id', '=', rowNumber(focus)).execute()
-  const [above] = sought
-    ? await commentsOf(db, id)
-        .where('id', '=', sought.threadId ?? sought.id)
-        .execute()
-    : []
+  const post = await requireSeenPost(sight.db, sight.account, postId)
+  const heard = heardBy(sight, post)
+  const find = (id: number) => heard.where('id', '=', id).executeTakeFirst()
+  const sought = focus === undefined ? undefined : await find(rowNumber(focus))
+  const above = sought && (await find(sought.threadId ?? sought.id))
   const showThreads = async (threads: CommentRow[]) => {
     if (above && !threads.some(thread => thread.id === above.id)) threads.unshift(above)
-    const pages = await Promise.all(threads.map(thread => repliesTo(db, thread, {}, rows => rows)))
+    const pages = await Promise.all(threads.map(thread => repliesTo(heard, thread, {}, rows => rows)))
     const replies = pages.flatMap(({ list }) => list)
     if (sought?.threadId && !replies.some(reply => reply.id === sought.id)) replies.push(sought)
     const show = await commentsShown(sight, [...threads, ...replies])
@@ -54,22 +51,30 @@ export async function listComments(
       return { ...show(thread), replies: replies.filter(({ threadId }) => threadId === thread.id).map(show), nextReplies: pages[index]?.next }
     })
   }
-  return { ...(await pageOf(commentsOf(db, id).where('threadId', 'is', null), position, showThreads, { rising: true })), total }
+  const page = await pageOf(heard.where('threadId', 'is', null), position, showThreads, { rising: true })
+  const isWhole = !position.after && !page.next && page.list.every(({ nextReplies }) => !nextReplies)
+  // Of a few, people see how many there are.
+  return { ...page, total: isWhole ? page.list.reduce((sum, { replies }) => sum + 1 + replies.length, 0) : post.commentCount }
 }
 
 export async function listReplies(sight: Sight, commentId: string, position: Position): Promise<ListPage<CircleComment>> {
   const { db, account } = sight
   const thread = await db.selectFrom('comments').selectAll().where('id', '=', rowNumber(commentId)).executeTakeFirst()
   if (!thread) return { list: [] }
-  await requireSeenPost(db, account, String(thread.postId))
-  return repliesTo(db, thread, position, async rows => rows.map(await commentsShown(sight, rows)))
+  const post = await requireSeenPost(db, account, String(thread.postId))
+  return repliesTo(heardBy(sight, post), thread, position, async rows => rows.map(await commentsShown(sight, rows)))
 }
 
 const commentsOf = (db: Reader, postId: number) => db.selectFrom('comments').selectAll().where('postId', '=', postId)
+const heardBy = ({ db, account }: Sight, post: PostRow) => commentsOf(db, post.id).where(isHeardBy(account, post))
 
 /** Everything that was answered below a comment on the post. */
-const repliesTo = <Shown>(db: Reader, { id, postId }: CommentRow, position: Position, show: (rows: CommentRow[]) => Shown[] | Promise<Shown[]>) =>
-  pageOf(commentsOf(db, postId).where('threadId', '=', id), position, show, { rising: true })
+const repliesTo = <Shown>(
+  heard: ReturnType<typeof heardBy>,
+  { id }: CommentRow,
+  position: Position,
+  show: (rows: CommentRow[]) => Shown[] | Promise<Shown[]>,
+) => pageOf(heard.where('threadId', '=', id), position, show, { rising: true })
 
 async function commentsShown(sight: Sight, rows: readonly CommentRow[]): Promise<(row: CommentRow) => CircleComment> {
   const { db } = sight

@@ -34,11 +34,15 @@ function tellDevices(tx: Tx, accountId: string): void {
   tx.afterCommit(() => tx.devices.sendLive(accountId, 'onCircleNotices', {}))
 }
 
-/** Of posts that the account still sees. */
+/** Of posts that the account still sees, and of nobody whom it has blocked. */
 const notices = (db: Reader, account: string) =>
   db
     .selectFrom('circleNotices')
     .innerJoin('posts', 'posts.id', 'circleNotices.postId')
+    .leftJoin('blocks', join =>
+      join.onRef('blocks.accountId', '=', 'circleNotices.accountId').onRef('blocks.blockedId', '=', 'circleNotices.actorId'),
+    )
+    .where('blocks.at', 'is', null)
     .where('circleNotices.accountId', '=', account)
     .where(isSeenBy(account))
 

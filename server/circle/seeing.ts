@@ -22,6 +22,11 @@ export const isSeenBy = (account: string) => sql<SqlBool>`(posts."authorId" = ${
   and not exists (select 1 from blocks where blocks."accountId" = ${account} and blocks."blockedId" = posts."authorId" ${oneRow})
   and exists (select 1 from users where users.id = posts."authorId" and users.status in (${AccountStatus.normal}, ${AccountStatus.frozen}) ${oneRow})))`
 
+/** Of a row in `comments`: its author and the account have not blocked each other, and whoever wrote the post has not blocked them. */
+export const isHeardBy = (account: string, { authorId }: Pick<PostRow, 'authorId'>) => sql<SqlBool>`(
+  not exists (select 1 from blocks where blocks."accountId" in (${account}, ${authorId}) and blocks."blockedId" = comments."authorId" ${oneRow})
+  and not exists (select 1 from blocks where blocks."accountId" = comments."authorId" and blocks."blockedId" = ${account} ${oneRow}))`
+
 /** The account has not said that it is not interested. */
 export const isWantedBy = (account: string) => sql<SqlBool>`not exists (
   select 1 from "postDislikes" where "postDislikes"."accountId" = ${account} and "postDislikes"."postId" = posts.id ${oneRow})`
