@@ -13,4 +13,4 @@ export interface AdvertNetwork {
 }
 
 /** Plays for so long. True as soon as all of it was seen, false when it was closed before. */
-export type RewardedAdvert = (seconds: number) => Promise<boolean>
+type RewardedAdvert = (seconds: number) => Promise<boolean>

@@ -13,7 +13,7 @@ const t = texts({
 })
 
 /** The camera at the front, or the one at the back. */
-export type Facing = 'user' | 'environment'
+type Facing = 'user' | 'environment'
 
 const sizes = { large: { width: 1280, height: 720 }, small: { width: 640, height: 360 } }
 

@@ -1,6 +1,6 @@
 import { perFile } from './per-file.ts'
 
-export interface VideoFacts {
+interface VideoFacts {
   /** Milliseconds; 0 when the file does not tell. */
   duration: number
   width: number

@@ -6,7 +6,7 @@ import css from './section-list.module.css'
 /** So many fit on a phone: nobody needs to jump there. */
 const fittingRows = 12
 
-export interface Section {
+interface Section {
   title: string
   /** Each with its key. Only those in sight are drawn. */
   rows: readonly ReactElement[]

@@ -16,7 +16,7 @@ const usualPort = 47000
 const triesAgainAfter = 60_000
 
 /** The way to the process that passes voices and pictures on. It runs while there is something to do, on the server that the call names. */
-export class Forwarder {
+class Forwarder {
   /** None while nobody needs it. */
   process: ChildProcess | undefined
   /** Since when another program has the port, such as a second server on this machine. */

@@ -2,7 +2,7 @@ import type { Call, CallEnd, CallMember, CallType } from '#common/calls.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import { createTable, type Migrations } from '#server/core/tables.ts'
 
-export interface CallRow {
+interface CallRow {
   id: string
   callType: CallType
   callerId: string

@@ -85,7 +85,7 @@ export const orderTables: Migrations = {
 }
 
 /** What happens with orders of one kind. */
-export interface Seller {
+interface Seller {
   /** Hands over what was paid for, in the same write. False: that is not possible any more, and the payer gets everything back. */
   grant(tx: Tx, order: OrderRow): Promise<boolean>
   /** It was not paid: what was held for it is free again. */
@@ -106,7 +106,7 @@ const paidWithin = 30 * 60_000
 /** Nobody holds goods and numbers for nothing again and again. */
 const mostOpen = 5
 
-export interface NewOrder extends Pick<OrderRow, 'accountId' | 'kind' | 'item' | 'cents'> {
+interface NewOrder extends Pick<OrderRow, 'accountId' | 'kind' | 'item' | 'cents'> {
   title: Text
   /** As the person has asked. */
   paying: Payable

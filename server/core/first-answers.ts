@@ -7,7 +7,7 @@ import { statement } from './statement.ts'
 import { createTable } from './tables.ts'
 
 /** What an account asks for under a key of its own: the same again when the answer was lost. */
-export interface KeyedRequest {
+interface KeyedRequest {
   accountId: string
   /** With the ids in its path. */
   call: string

@@ -21,7 +21,7 @@ interface Box {
 }
 
 /** What is sent to whoever asks for a file. */
-export interface ReadableFile extends Pick<FileRow, 'type' | 'size'> {
+interface ReadableFile extends Pick<FileRow, 'type' | 'size'> {
   read(range?: Range): Readable
 }
 

@@ -8,7 +8,7 @@ import { inLanguage, type Language, type Text } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
 import { openPicture } from './pictures.ts'
 
-export interface WrittenPicture {
+interface WrittenPicture {
   id: string
   imageUrl: string
   /** Without a dot. */

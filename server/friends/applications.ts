@@ -12,7 +12,7 @@ import { privacyOf } from '#server/users/privacy.ts'
 import { makeFriends } from './friends.ts'
 
 /** A request is two rows, so that each side reads and clears its own list. */
-export interface FriendApplicationRow {
+interface FriendApplicationRow {
   id: number
   /** Whose list the row is in: the applicant or the recipient. */
   accountId: string

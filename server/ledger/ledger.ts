@@ -6,7 +6,7 @@ import { statement } from '#server/core/statement.ts'
 import { createTable, type Migrations } from '#server/core/tables.ts'
 
 /** The other side of every movement: what people get comes from there, what they give goes there. */
-export type House = 'cashier' | 'shop' | 'lottery' | 'tasks' | 'operator'
+type House = 'cashier' | 'shop' | 'lottery' | 'tasks' | 'operator'
 
 /**
  * One movement between a person and the house, so all of them together are always zero. A person's own are numbered, and

@@ -12,7 +12,7 @@ import { AccountStatus, isVip } from '#server/people/standing.ts'
 import { findUser, type UserRow } from '#server/people/users.ts'
 
 /** What the ledger says of somebody's experience, summed up: one row an account, so that rankings are quick whatever the years bring. */
-export interface GrowthRow {
+interface GrowthRow {
   accountId: string
   experience: number
   /** The day and the week of the last reward, as their first moment in China, and what was earned in them. */

@@ -29,7 +29,7 @@ interface Stay {
 }
 
 /** What is counted already counts no second time, whichever device or server tells of it. Days begin in China. */
-export function withStay({ until: counted, ms }: Pick<OnlineTimeRow, 'until' | 'ms'>, { since, until }: Stay): Pick<OnlineTimeRow, 'until' | 'ms'> {
+function withStay({ until: counted, ms }: Pick<OnlineTimeRow, 'until' | 'ms'>, { since, until }: Stay): Pick<OnlineTimeRow, 'until' | 'ms'> {
   if (until <= counted) return { until: counted, ms }
   const today = chinaDayStart(until)
   return { until, ms: (counted >= today ? ms : 0) + until - Math.max(since, counted, today) }

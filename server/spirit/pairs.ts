@@ -23,7 +23,7 @@ import { areFriends } from '#server/people/friendships.ts'
 import { showPair } from './showing.ts'
 
 /** Two people who are friends, or were. */
-export interface SpiritPairRow extends Bond {
+interface SpiritPairRow extends Bond {
   /** Their chat. */
   chat: string
   firstId: string

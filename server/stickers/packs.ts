@@ -14,7 +14,7 @@ const Pack = z.object({
   /** The first one is also the pack's icon. */
   stickers: z.array(pictures.Name).min(1),
 })
-export type Pack = z.output<typeof Pack>
+type Pack = z.output<typeof Pack>
 
 export const packs = new WrittenFile(new URL('packs.json', import.meta.url), z.array(Pack))
 

@@ -73,7 +73,7 @@ export const voteTables: Migrations = {
   },
 }
 
-export interface NewVote extends Pick<Vote, 'teamId' | 'title' | 'voteType' | 'maxChoices' | 'anonymous'> {
+interface NewVote extends Pick<Vote, 'teamId' | 'title' | 'voteType' | 'maxChoices' | 'anonymous'> {
   options: string[]
   endsAt: number
 }

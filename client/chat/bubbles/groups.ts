@@ -5,7 +5,7 @@ import type { Message } from '#im/sdk/types.ts'
 const nearby = 3 * 60_000
 
 /** Notices and tips stand in the middle, without a sender. */
-export const isInTheMiddle = ({ messageType }: Pick<Message, 'messageType'>): boolean => remarks.includes(messageType)
+const isInTheMiddle = ({ messageType }: Pick<Message, 'messageType'>): boolean => remarks.includes(messageType)
 
 /** Two messages in a row that one person sent in one go. */
 export function belongTogether(earlier: Message | undefined, later: Message | undefined): boolean {

@@ -13,7 +13,7 @@ import type { ChosenChat } from './choose-chats.tsx'
 import { t } from './picker-texts.ts'
 import { recentForwards } from './recent-forwards.ts'
 
-export type PickerTab = 'chats' | 'friends' | 'teams'
+type PickerTab = 'chats' | 'friends' | 'teams'
 
 export class PickerModel {
   tab: PickerTab = 'chats'

@@ -6,7 +6,7 @@ import { ask } from '#net/backend.ts'
 import { t } from './solitaires-texts.ts'
 
 /** The lists of all teams, as far as this device knows: whether I am on them. */
-export class Solitaires {
+class Solitaires {
   readonly snapshots = new Snapshots<Solitaire>('[Solitaire]')
   readonly joining = new Set<string>()
 

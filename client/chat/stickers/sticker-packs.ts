@@ -11,7 +11,7 @@ export interface Sticker extends StickerPicture {
   name: string
 }
 
-export interface StickerPack extends StickerPackHeader {
+interface StickerPack extends StickerPackHeader {
   stickers: readonly Sticker[]
 }
 

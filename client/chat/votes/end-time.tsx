@@ -13,7 +13,7 @@ import { t } from './votes-texts.ts'
 const presets = { hour, sixHours: 6 * hour, day, threeDays: 3 * day, week: 7 * day } as const
 type Preset = keyof typeof presets
 
-export interface EndTime {
+interface EndTime {
   at: number
   /** Unless the person chose a time of their own. */
   preset?: Preset

@@ -18,7 +18,7 @@ const t = texts({
 })
 
 /** What is chosen to go with a comment. */
-export interface ChosenSticker {
+interface ChosenSticker {
   id: string
   imageUrl: string
   name: string

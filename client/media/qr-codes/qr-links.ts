@@ -5,7 +5,7 @@ export const userLink = (accountId: string): string => prefixes.user + accountId
 export const teamLink = (teamId: string): string => prefixes.team + teamId
 export const signInLink = (ticket: string): string => `${prefixes.signIn}?ticket=${encodeURIComponent(ticket)}`
 
-export interface QrTarget {
+interface QrTarget {
   /** Whose page to open; or where to sign in, and then the id is the ticket. */
   kind: keyof typeof prefixes
   id: string
