@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { lookupKeyword } from '../friend-api.ts'
 import { AddFriendSearch } from './add-friend-search.ts'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -24,4 +25,9 @@ test('one search for what was typed last; a late answer to something else is dro
   expect(search.result).toEqual({ at: 'found', accountId: 'abc' })
   search.type('')
   expect(search.result.at).toBe('typing')
+})
+
+test('people are found by numbers as they stand elsewhere', () => {
+  const typed = [' 520131 ', '+86 138 0000 0001', '138-0000-0001', 'anna 2 ']
+  expect(typed.map(lookupKeyword)).toEqual(['520131', '13800000001', '13800000001', 'anna 2'])
 })
