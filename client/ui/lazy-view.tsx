@@ -6,6 +6,9 @@ interface Code<Props> {
   load(): Promise<{ default: ComponentType<Props> }>
 }
 
+/** The code of a view did not arrive. */
+export class NotLoaded extends Error {}
+
 /**
  * Its code loads when it is first shown. React's own `lazy` then draws it bit by bit, and begins anew whenever something
  * changes meanwhile: a page made its model several times, and those that it had forgotten went on listening.
@@ -16,7 +19,7 @@ export function lazyView<Props extends object>(load: Code<Props>['load']): Compo
 }
 
 function Loading<Props extends object>({ code, props }: { code: Code<Props>; props: Props }) {
-  const [failure, setFailure] = useState<{ error: unknown }>()
+  const [failure, setFailure] = useState<NotLoaded>()
   const [, setLoaded] = useState(false)
   useLayoutEffect(() => {
     if (code.View) return
@@ -25,9 +28,9 @@ function Loading<Props extends object>({ code, props }: { code: Code<Props>; pro
         code.View = module.default
         setLoaded(true)
       },
-      error => setFailure({ error }),
+      error => setFailure(new NotLoaded(String(error))),
     )
   }, [code])
-  if (failure) throw failure.error
+  if (failure) throw failure
   return code.View ? <code.View {...props} /> : <PageLoading />
 }

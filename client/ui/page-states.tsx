@@ -45,10 +45,12 @@ interface FailedProps {
   onRetry: () => void
   /** Another try would interrupt other things. */
   onlyByHand?: boolean
+  /** Another way out. */
+  children?: ReactNode
 }
 
 /** Tries again by itself once the network is back. */
-export const Failed = observer(function Failed({ message, onRetry, onlyByHand }: FailedProps) {
+export const Failed = observer(function Failed({ message, onRetry, onlyByHand, children }: FailedProps) {
   useEffect(() => {
     if (onlyByHand) return undefined
     window.addEventListener('online', onRetry)
@@ -59,6 +61,7 @@ export const Failed = observer(function Failed({ message, onRetry, onlyByHand }:
       <Button look="soft" onTap={onRetry}>
         {t.retry}
       </Button>
+      {children}
     </Empty>
   )
 })
