@@ -37,7 +37,10 @@ const t = texts({
   other: ['其它', 'Other'],
   noneAtAll: ['还没有收藏', 'Nothing is collected yet'],
   none: [(kind: string) => `还没有${kind}类收藏`, kind => `${kind}: nothing is collected yet`],
-  hint: ['在聊天里长按消息就能收藏', 'Hold a message in a chat to collect it'],
+  hint: [
+    '在聊天里长按消息就能收藏。收藏的动态在社区的「我的足迹」里',
+    'Hold a message in a chat to collect it. Collected posts are among your footprints in the community.',
+  ],
   end: ['没有更多了', 'Not Any More'],
   unreadable: ['这条消息解析不出来', 'This message cannot be read'],
   from: [(chat: string) => `出自 ${chat}`, chat => `From ${chat}`],

@@ -1,6 +1,5 @@
 import {
   BadgeCheck,
-  Bookmark,
   ChartNoAxesColumn,
   Gift,
   GraduationCap,
@@ -11,6 +10,7 @@ import {
   MessageCircleHeart,
   Settings,
   ShieldCheck,
+  Star,
   Store,
   Trophy,
 } from 'lucide-react'
@@ -86,7 +86,7 @@ export default observer(function MineTab() {
       <Shortcuts>
         <Shortcut icon={<Gift />} title={t.tasks} badge="GO" onTap={() => void openPage(tasksPage)} />
         <Shortcut icon={<Store />} title={t.mall} onTap={() => void openPage(mallPage)} />
-        <Shortcut icon={<Bookmark />} title={t.favourites} onTap={() => void openPage(favouritesPage, {})} />
+        <Shortcut icon={<Star />} title={t.favourites} onTap={() => void openPage(favouritesPage, {})} />
         <Shortcut icon={<ShieldCheck />} title={t.security} onTap={() => void openPage(securityPage)} />
         <Shortcut icon={<GraduationCap />} title={t.school} onTap={() => void openPage(schoolPage)} />
       </Shortcuts>

@@ -30,7 +30,7 @@ export const OwnCard = observer(function OwnCard({ seen }: { seen: boolean }) {
           <PersonAvatar accountId={accountId} size={64} />
           <span>
             <b>
-              {people.nameOf(accountId)}
+              <span>{people.nameOf(accountId)}</span>
               <ChevronRight />
             </b>
             <PersonMarks badges={badges} withVip />
