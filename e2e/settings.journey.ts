@@ -41,3 +41,17 @@ test('what was not sent or could not be looked up is not called done', async ({ 
   await anna.screen.getByRole('button', { name: '当前版本' }).click()
   await anna.isTold('当前已是最新版')
 })
+
+test('a page that is opened for the first time without a network is there once it is back', async ({ person }) => {
+  const anna = await person()
+  await anna.joinTovrel()
+  await anna.tab('个人中心').click()
+  const { screen } = anna
+  const open = screen.getByRole('button', { name: '权限管理' })
+  await expect(open).toBeVisible()
+  await anna.page.context().setOffline(true)
+  await open.click()
+  await expect(screen.getByText('当前网络不可用')).toBeVisible()
+  await anna.page.context().setOffline(false)
+  await expect(screen.getByRole('heading', { name: '权限管理' })).toBeVisible()
+})
