@@ -9,15 +9,16 @@ const t = texts({
   yesterday: ['昨天', 'Yesterday'],
 })
 
-const two = (number: number) => String(number).padStart(2, '0')
+/** "07" */
+export const twoDigits = (number: number): string => String(number).padStart(2, '0')
 
 /** "14:05" */
-export const formatClock = (date: Date): string => `${two(date.getHours())}:${two(date.getMinutes())}`
+export const formatClock = (date: Date): string => `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
 
 /** "2026-03-07 14:05:09" */
 export function formatExactTime(time: number): string {
   const date = new Date(time)
-  return `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())} ${formatClock(date)}:${two(date.getSeconds())}`
+  return `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())} ${formatClock(date)}:${twoDigits(date.getSeconds())}`
 }
 
 /** "14:05" today, "03-07 14:05" in this year, "25-03-07 14:05" before it; "" without a time. */
@@ -26,8 +27,8 @@ export function formatConversationTime(time: number | undefined, now = new Date(
   const date = new Date(time)
   const clock = formatClock(date)
   if (date.toDateString() === now.toDateString()) return clock
-  const day = `${two(date.getMonth() + 1)}-${two(date.getDate())} ${clock}`
-  return date.getFullYear() === now.getFullYear() ? day : `${two(date.getFullYear() % 100)}-${day}`
+  const day = `${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())} ${clock}`
+  return date.getFullYear() === now.getFullYear() ? day : `${twoDigits(date.getFullYear() % 100)}-${day}`
 }
 
 /** How long ago something was said or done; from a week on, its day, or what `older` says. */

@@ -1,7 +1,6 @@
 import { language } from '#ui/language.ts'
-import { formatClock } from '#ui/time.ts'
+import { formatClock, twoDigits } from '#ui/time.ts'
 
-const two = (number: number) => String(number).padStart(2, '0')
 const isThisYear = (date: Date, now: Date) => date.getFullYear() === now.getFullYear()
 
 /** When a found message was written; the nearer, the shorter. */
@@ -9,8 +8,8 @@ export function formatMessageTime(time: number, now = new Date()): string {
   const date = new Date(time)
   const clock = formatClock(date)
   if (date.toDateString() === now.toDateString()) return clock
-  const [year, month, day] = [date.getFullYear(), two(date.getMonth() + 1), two(date.getDate())]
-  if (language.current === 'en') return `${isThisYear(date, now) ? '' : `${two(year % 100)}/`}${month}/${day}/ ${clock}`
+  const [year, month, day] = [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())]
+  if (language.current === 'en') return `${isThisYear(date, now) ? '' : `${twoDigits(year % 100)}/`}${month}/${day}/ ${clock}`
   return `${isThisYear(date, now) ? '' : `${year}年`}${month}月${day}日 ${clock}`
 }
 
@@ -18,6 +17,6 @@ export function formatMessageTime(time: number, now = new Date()): string {
 export function formatDate(time: number, now = new Date()): string {
   const date = new Date(time)
   const [year, month, day] = [date.getFullYear(), date.getMonth() + 1, date.getDate()]
-  if (language.current === 'en') return `${isThisYear(date, now) ? '' : `${two(year % 100)}/`}${two(month)}/${two(day)}`
+  if (language.current === 'en') return `${isThisYear(date, now) ? '' : `${twoDigits(year % 100)}/`}${twoDigits(month)}/${twoDigits(day)}`
   return `${isThisYear(date, now) ? '' : `${year}年`}${month}月${day}日`
 }

@@ -1,3 +1,5 @@
+import { twoDigits } from '#ui/time.ts'
+
 /** "999", "1.5k", "1.2w", "12w": room for four signs. */
 export function formatCount(count: number): string {
   if (count < 1000) return String(Math.max(0, count))
@@ -11,6 +13,5 @@ const cut = (number: number) => (Math.floor(number * 10) / 10).toFixed(1)
 
 /** "01:15" */
 export function formatVideoLength(seconds: number): string {
-  const two = (number: number) => String(number).padStart(2, '0')
-  return `${two(Math.floor(seconds / 60))}:${two(Math.floor(seconds % 60))}`
+  return `${twoDigits(Math.floor(seconds / 60))}:${twoDigits(Math.floor(seconds % 60))}`
 }

@@ -2,6 +2,7 @@ import { log } from '#platform/log.ts'
 import { saveFile } from '#platform/save-file.ts'
 import { confirm } from '#ui/dialogs.tsx'
 import { texts } from '#ui/language.ts'
+import { formatExactTime } from '#ui/time.ts'
 import { showAppToast } from '#ui/toast.tsx'
 import type { Viewed } from './viewer.tsx'
 
@@ -30,8 +31,4 @@ export async function saveMedia(kind: 'image' | 'video', { url, local, sender }:
 }
 
 /** As cameras name their pictures: 20260307_183005. */
-function timeForName(now = new Date()): string {
-  const two = (number: number) => String(number).padStart(2, '0')
-  const day = `${now.getFullYear()}${two(now.getMonth() + 1)}${two(now.getDate())}`
-  return `${day}_${two(now.getHours())}${two(now.getMinutes())}${two(now.getSeconds())}`
-}
+const timeForName = () => formatExactTime(Date.now()).replaceAll(/[-:]/g, '').replace(' ', '_')

@@ -1,3 +1,5 @@
+import { twoDigits } from '#ui/time.ts'
+
 export interface Day {
   year: number
   month: number
@@ -14,8 +16,7 @@ export function readBirthday(text: string, today: Day): Day {
   return year && month && day && year >= firstYear ? nearestDay({ year, month, day }, today) : today
 }
 
-export const writeBirthday = ({ year, month, day }: Day): string => [year, two(month), two(day)].join('-')
-const two = (number: number) => String(number).padStart(2, '0')
+export const writeBirthday = ({ year, month, day }: Day): string => [year, twoDigits(month), twoDigits(day)].join('-')
 
 /** Nobody is born tomorrow. */
 export const lastMonth = ({ year }: Day, today: Day): number => (year >= today.year ? today.month : 12)
