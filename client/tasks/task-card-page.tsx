@@ -9,6 +9,7 @@ import { pay } from '#client/wallet/pay/pay.tsx'
 import { OrderKind } from '#common/cashier.ts'
 import { coinsFor } from '#common/ledger.ts'
 import type { TaskCard, TaskCardStatus } from '#common/tasks.ts'
+import { useToday } from '#im/today.ts'
 import { ask, dataOf } from '#net/backend.ts'
 import { Button, IconButton } from '#ui/button.tsx'
 import { Chip } from '#ui/chip.tsx'
@@ -24,7 +25,6 @@ import { PullToRefresh } from '#ui/pull-to-refresh.tsx'
 import { SumFoot } from '#ui/sum-foot.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 import css from './task-card-page.module.css'
-import { useToday } from './today.ts'
 
 const t = texts({
   title: ['自动任务卡', 'Task card'],

@@ -4,6 +4,7 @@ import { useState } from 'react'
 import { assetRecordsPage } from '#client/wallet/pages.ts'
 import type { Asset } from '#common/ledger.ts'
 import type { CheckInStatus, Task, TaskList } from '#common/tasks.ts'
+import { useToday } from '#im/today.ts'
 import { ask, dataOf } from '#net/backend.ts'
 import { Button, IconButton } from '#ui/button.tsx'
 import { tell } from '#ui/dialogs.tsx'
@@ -19,7 +20,6 @@ import { checkIn } from './check-in.ts'
 import { taskCardPage } from './pages.ts'
 import { TaskRow } from './task-row.tsx'
 import css from './tasks-page.module.css'
-import { useToday } from './today.ts'
 
 const t = texts({
   title: ['福利专区', 'Rewards'],

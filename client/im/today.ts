@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
-import { im } from '#im/sdk/im.ts'
 import { onNewDay } from '#platform/new-day.ts'
 import { type Loaded, useLoaded } from '#ui/loaded.tsx'
+import { im } from './sdk/im.ts'
 
 /** What is true today: asked for anew when something has brought Pevo or experience, and when another day begins. */
 export function useToday<Value>(load: () => Promise<Value>): Loaded<Value> {
