@@ -42,6 +42,7 @@ const t = texts({
   confirmed: ['确认收货成功', 'Thank you. The order is complete.'],
   failed: ['操作失败', 'That did not work'],
   sum: ['实付款', 'Total'],
+  toPay: ['应付', 'Total'],
   askBack: ['申请售后', 'Ask for a refund'],
   askBackAbout: ['商品有问题？可申请退款/退货退款', 'Is something wrong with it?'],
   number: ['订单编号', 'Order no.'],
@@ -127,7 +128,7 @@ const Actions = observer(function Actions({ order, onChange }: { order: MallOrde
 })
 
 const OrderView = observer(function OrderView({ order }: { order: MallOrder }) {
-  const { status, receiver, item, totalCents, freightTip } = order
+  const { status, receiver, item, totalCents, freightTip, payMethod } = order
   return (
     <>
       <StateCard icon={icons[status]} colour={statusColour(status)} title={statusLabel(status)} hint={statusHint(order)} />
@@ -144,7 +145,7 @@ const OrderView = observer(function OrderView({ order }: { order: MallOrder }) {
         />
       </Card>
       <Card>
-        <Sums cents={totalCents} freightTip={freightTip} label={t.sum} sum={<OrderSum order={order} />} />
+        <Sums cents={totalCents} freightTip={freightTip} label={payMethod ? t.sum : t.toPay} sum={<OrderSum order={order} />} />
       </Card>
       {item.refundableQty > 0 && (
         <RowGroup coloured>
