@@ -1,3 +1,4 @@
+import type { MallOrderItem } from './mall.ts'
 import type { ListPage, PositionQuery } from './pages.ts'
 import type { Text } from './text.ts'
 
@@ -40,6 +41,8 @@ export interface AfterSale extends Omit<AfterSaleRequest, 'orderId'> {
   id: string
   afterSaleNo: string
   status: AfterSaleStatus
+  /** What was ordered. */
+  item: MallOrderItem
   /** In the currency that was paid; the other one is 0. */
   refundCents: number
   refundCoins: number

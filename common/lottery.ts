@@ -44,6 +44,8 @@ export interface LotteryRecord {
   costCoins: number
   balanceAfter: number
   createTime: string
+  /** Where it goes. */
+  receiver?: Receiver
   logisticsCompany?: string
   trackingNo?: string
 }
@@ -61,6 +63,7 @@ declare module '#common/backend.ts' {
     /** Whoever draws has seen this price, which is 0 for a free draw, and pays no other. */
     'POST /api/lottery/draw'(draw: { price: number }): LotteryRecord
     'GET /api/lottery/records'(query: PositionQuery): ListPage<LotteryRecord>
+    'GET /api/lottery/records/:drawId'(): LotteryRecord
     /** The newest ones of everybody. */
     'GET /api/lottery/recent-wins'(): LotteryWin[]
     'POST /api/lottery/physical/:drawId/address'(receiver: Receiver): void

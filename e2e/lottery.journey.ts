@@ -17,7 +17,7 @@ const withTheseInstead = `
   fs.readFileSync = (place, ...how) => String(place).endsWith('prizes.json') ? ${JSON.stringify(JSON.stringify(prizes))} : readFileSync(place, ...how)
   syncBuiltinESMExports()`
 
-test('somebody wins a mug, says in the chat where to send it, and sees who brings it', async ({ person, tovrel }) => {
+test('somebody wins a mug, says in the chat where to send it, and sees at once who brings it', async ({ person, tovrel }) => {
   await tovrel.kill()
   tovrel.settings = { NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(withTheseInstead)}` }
   await tovrel.start()
@@ -48,11 +48,12 @@ test('somebody wins a mug, says in the chat where to send it, and sees who bring
 
   const toShip = await tovrel.admin('prizes-to-ship')
   expect(toShip).toContain('文三路 1 号')
-  await tovrel.admin('ship-prize', /\d+/.exec(toShip)?.[0] ?? '', 'SF1234567890', '顺丰速运')
   await anna.screen.getByRole('button', { name: '返回' }).click()
   await anna.tab('个人中心').click()
   await anna.screen.getByRole('button', { name: '抽奖', exact: true }).click()
   await anna.screen.getByRole('button', { name: '抽奖记录' }).click()
   await anna.screen.getByRole('button', { name: '马克杯' }).click()
+  await expect(anna.screen.getByText('文三路 1 号')).toBeVisible()
+  await tovrel.admin('ship-prize', /\d+/.exec(toShip)?.[0] ?? '', 'SF1234567890', '顺丰速运')
   await expect(anna.screen.getByText('SF1234567890')).toBeVisible()
 })

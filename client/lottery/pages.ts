@@ -5,5 +5,4 @@ export const lotteryPage = definePage('lottery', () => import(`./lottery-page.ts
 export const drawsPage = definePage('lottery-draws', () => import(`./draws-page.tsx`))
 export const prizePage = definePage<{ draw: LotteryRecord }>('lottery-prize', () => import(`./prize-page.tsx`))
 
-/** True when the prize has an address now. */
-export const prizeAddressPage = definePage<{ drawId: string }, true>('prize-address', () => import(`./prize-address-page.tsx`), { answers: true })
+export const prizeAddressPage = definePage<{ drawId: string }>('prize-address', () => import(`./prize-address-page.tsx`))

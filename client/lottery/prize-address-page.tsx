@@ -29,7 +29,7 @@ const savedAddresses = async (): Promise<readonly Address[]> => (await ask('GET 
 
 /** Where a prize is to be sent. */
 export default observer(function PrizeAddressPage({ drawId }: { drawId: string }) {
-  const page = usePage<true>()
+  const page = usePage()
   const [draft, setDraft] = useState(noReceiver)
   const [isTyped, setIsTyped] = useState(false)
   useEffect(() => {
@@ -45,7 +45,7 @@ export default observer(function PrizeAddressPage({ drawId }: { drawId: string }
     const { regionCode: _, ...receiver } = draft
     if (!(await isDone(ask('POST /api/lottery/physical/:drawId/address', { drawId, ...receiver }), t.failed))) return
     showAppToast(t.done)
-    page.close(true)
+    page.close()
   })
   return (
     <Page

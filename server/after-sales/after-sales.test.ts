@@ -1,7 +1,10 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { serviceAccounts } from '#common/accounts.ts'
 import type { AfterSale, AfterSaleRequest } from '#common/after-sales.ts'
 import type { PayMethod } from '#common/cashier.ts'
 import { day } from '#common/durations.ts'
+import { conversationIdOf } from '#common/im/ids.ts'
+import { P2P } from '#common/im/records.ts'
 import type { MallOrder } from '#common/mall.ts'
 import { balanceOf } from '#server/ledger/ledger.ts'
 import { newSku, order } from '#server/mall/testing.ts'
@@ -72,6 +75,28 @@ test('what was sent comes back first, to the address that the operator names, an
   await server.advance(1000)
   expect(await read(anna, request)).toMatchObject({ status: 'REFUNDED', refundTime: expect.any(String) })
   expect([await coinsOf(anna), (await orderOf(anna, bought))?.status]).toEqual([1000, 'CLOSED'])
+})
+
+test('whoever waits for the operator reads what has become of their order and the money, and what it was for', async () => {
+  const [anna, bought] = await buyer(1, 'wechat')
+  const device = await anna.connect()
+  await operator(`ship ${bought} SF1234 顺丰`)
+  const ask = () => numberOf(askBack(anna, bought, { type: 'RETURN_REFUND' }))
+  await operator(`after-sale ${await ask()} refuse 已经用过了`)
+  const request = await ask()
+  const { productName } = (await read(anna, request))?.item ?? {}
+  await operator(`after-sale ${request} return 杭州市文三路 2 号`)
+  await operator(`after-sale ${request} refund`)
+  await server.advance(1000)
+  const conversationId = conversationIdOf(anna.id, P2P, serviceAccounts.system)
+  const notices = await device.ask('getMessagePage', { conversationId, direction: 'older', limit: 10 })
+  expect(notices.map(({ attachment }) => attachment)).toMatchObject([
+    { title: '你的订单已发货', body: `${productName}\n顺丰 SF1234` },
+    { title: '退款申请未通过', body: `${productName}\n已经用过了` },
+    { title: '退货申请已通过，请寄回商品', body: `${productName}\n杭州市文三路 2 号` },
+    { title: '退款申请已通过，正在退款' },
+    { title: '退款已完成', body: `${productName}\n¥1.00` },
+  ])
 })
 
 test('whatever buyer and operator do at the same moment, each piece is paid for or given back', async () => {

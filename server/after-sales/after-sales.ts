@@ -1,12 +1,12 @@
 import type { AfterSale, AfterSaleReason, AfterSaleStatus, AfterSaleType } from '#common/after-sales.ts'
 import { OrderKind } from '#common/cashier.ts'
 import { shownChinaTime } from '#common/china-time.ts'
-import type { Text } from '#common/text.ts'
+import type { Language, Text } from '#common/text.ts'
 import { numberOf, type OrderRow } from '#server/cashier/orders.ts'
 import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { autoId, createTable, type Migrations } from '#server/core/tables.ts'
-import { refund, refundFor, requestBack, withdrawRequest } from '#server/mall/orders.ts'
+import { findOrder, refund, refundFor, requestBack, showOrder, tellBuyer, withdrawRequest } from '#server/mall/orders.ts'
 
 export interface AfterSaleRow {
   id: number
@@ -103,7 +103,7 @@ export async function approveReturn(tx: Tx, id: number, returnAddress: string): 
   const request = await find(tx, id)
   if (request.type === 'REFUND_ONLY') refuse(['商品还没有发出', `The goods of request ${id} were never sent: give the money back`])
   requireStatus(request, ['APPLYING'])
-  await change(tx, request, { status: 'APPROVED_WAIT_RETURN', returnAddress })
+  await decide(tx, request, { status: 'APPROVED_WAIT_RETURN', returnAddress })
 }
 
 export async function giveMoneyBack(tx: Tx, id: number): Promise<AfterSaleRow> {
@@ -111,7 +111,7 @@ export async function giveMoneyBack(tx: Tx, id: number): Promise<AfterSaleRow> {
   // Goods may arrive before anybody has said so.
   requireStatus(request, request.type === 'REFUND_ONLY' ? ['APPLYING'] : ['APPROVED_WAIT_RETURN', 'RETURNED_WAIT_RECEIVE'])
   await refund(tx, request.orderId, { pieces: request.qty, key: `after-sale ${id}` })
-  return change(tx, request, request.coins > 0 ? { status: 'REFUNDED', refundedAt: tx.now } : { status: 'REFUNDING' })
+  return decide(tx, request, request.coins > 0 ? { status: 'REFUNDED', refundedAt: tx.now } : { status: 'REFUNDING' })
 }
 
 /** Also when the parcel that came back is empty. */
@@ -119,13 +119,13 @@ export async function reject(tx: Tx, id: number, rejectReason: string): Promise<
   const request = await find(tx, id)
   requireStatus(request, openStatuses)
   await withdrawRequest(tx, request.orderId, request.qty)
-  await change(tx, request, { status: 'REJECTED', rejectReason })
+  await decide(tx, request, { status: 'REJECTED', rejectReason })
 }
 
 /** The channel has taken the money that goes back. */
 export async function endRefund(tx: Tx, { order, key }: { order: OrderRow; key: string }): Promise<void> {
   const id = /^after-sale (\d+)$/.exec(key)?.[1]
-  if (order.kind === OrderKind.mall && id) await change(tx, await find(tx, Number(id)), { status: 'REFUNDED', refundedAt: tx.now })
+  if (order.kind === OrderKind.mall && id) await decide(tx, await find(tx, Number(id)), { status: 'REFUNDED', refundedAt: tx.now })
 }
 
 const openStatuses: readonly AfterSaleStatus[] = ['APPLYING', 'APPROVED_WAIT_RETURN', 'RETURNED_WAIT_RECEIVE']
@@ -143,6 +143,23 @@ async function change(tx: Tx, request: AfterSaleRow, change: Partial<AfterSaleRo
   return { ...request, ...change }
 }
 
+type Decision = 'APPROVED_WAIT_RETURN' | 'REFUNDING' | 'REFUNDED' | 'REJECTED'
+
+const news: Record<Decision, Text> = {
+  APPROVED_WAIT_RETURN: ['退货申请已通过，请寄回商品', 'Your refund request was accepted: please send the goods back'],
+  REFUNDING: ['退款申请已通过，正在退款', 'Your refund was accepted and is on its way'],
+  REFUNDED: ['退款已完成', 'You have your money back'],
+  REJECTED: ['退款申请未通过', 'Your refund request was refused'],
+}
+
+/** What the house does with a request, its buyer is told. */
+async function decide(tx: Tx, request: AfterSaleRow, decision: Partial<AfterSaleRow> & { status: Decision }): Promise<AfterSaleRow> {
+  const { orderId, cents, coins } = request
+  const amount = coins > 0 ? `${coins} Pevo` : `¥${(cents / 100).toFixed(2)}`
+  await tellBuyer(tx, await findOrder(tx, orderId), news[decision.status], decision.returnAddress ?? decision.rejectReason ?? amount)
+  return change(tx, request, decision)
+}
+
 const unknown: Text = ['售后申请不存在', 'There is no such request']
 
 async function find(db: Reader, id: number): Promise<AfterSaleRow> {
@@ -156,7 +173,8 @@ export async function findOwn(db: Reader, accountId: string, id: number): Promis
 
 export const requestsOf = (db: Reader, accountId: string) => db.selectFrom('afterSales').selectAll().where('accountId', '=', accountId)
 
-export function showRequest(request: AfterSaleRow): AfterSale {
+export async function showRequest(db: Reader, request: AfterSaleRow, reader: { language: Language; now: number }): Promise<AfterSale> {
+  const { item } = showOrder(await findOrder(db, request.orderId), reader)
   const { id, type, status, qty, cents, coins, reason, description, createdAt, rejectReason, returnAddress, company, trackingNo, refundedAt } =
     request
   return {
@@ -164,6 +182,7 @@ export function showRequest(request: AfterSaleRow): AfterSale {
     afterSaleNo: numberOf(request),
     type,
     status,
+    item,
     refundQty: qty,
     refundCents: cents,
     refundCoins: coins,

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { type AfterSaleReason, afterSaleLimits, afterSaleReasons } from '#common/after-sales.ts'
 import type { Module } from '#server/core/module.ts'
 import { Position, pageOf } from '#server/core/pages.ts'
-import { read } from '#server/core/routes.ts'
+import { languageOf, read } from '#server/core/routes.ts'
 import { fits, RowNumber, says } from '#server/core/schemas.ts'
 import { afterSaleTables, askBack, cancel, endRefund, findOwn, forgetWords, requestsOf, sendBack, showRequest } from './after-sales.ts'
 import { afterSaleCommands } from './commands.ts'
@@ -41,19 +41,25 @@ export const afterSales: Module = {
     app.events.on('accountCancelled', (tx, { accountId }) => forgetWords(tx, accountId))
   },
   routes(route) {
-    route.on('GET /api/mall/after-sales', Position, (db, { account, input }) => pageOf(requestsOf(db, account), input, rows => rows.map(showRequest)))
-    route.on('POST /api/mall/after-sales', Request, async (tx, { account, input: { orderId, type, refundQty: qty, reason, description } }) =>
-      showRequest(await askBack(tx, { accountId: account, orderId, type, qty, reason: reason ?? '', description })),
+    route.on('GET /api/mall/after-sales', Position, (db, { app, account, input, request }) => {
+      const reader = { language: languageOf(request), now: app.clock.now() }
+      return pageOf(requestsOf(db, account), input, rows => Promise.all(rows.map(row => showRequest(db, row, reader))))
+    })
+    route.on('POST /api/mall/after-sales', Request, async (tx, { account, input, request }) => {
+      const { orderId, type, refundQty: qty, reason = '', description } = input
+      const asked = await askBack(tx, { accountId: account, orderId, type, qty, reason, description })
+      return showRequest(tx, asked, { language: languageOf(request), now: tx.now })
+    })
+    route.on('GET /api/mall/after-sales/:afterSaleId', undefined, async (db, { app, account, ids, request }) =>
+      showRequest(db, await findOwn(db, account, read(RowNumber, ids.afterSaleId)), { language: languageOf(request), now: app.clock.now() }),
     )
-    route.on('GET /api/mall/after-sales/:afterSaleId', undefined, async (db, { account, ids }) =>
-      showRequest(await findOwn(db, account, read(RowNumber, ids.afterSaleId))),
+    route.on('POST /api/mall/after-sales/:afterSaleId/cancel', undefined, async (tx, { account, ids, request }) =>
+      showRequest(tx, await cancel(tx, account, read(RowNumber, ids.afterSaleId)), { language: languageOf(request), now: tx.now }),
     )
-    route.on('POST /api/mall/after-sales/:afterSaleId/cancel', undefined, async (tx, { account, ids }) =>
-      showRequest(await cancel(tx, account, read(RowNumber, ids.afterSaleId))),
-    )
-    route.on('POST /api/mall/after-sales/:afterSaleId/return-logistics', Parcel, async (tx, { account, ids, input }) => {
+    route.on('POST /api/mall/after-sales/:afterSaleId/return-logistics', Parcel, async (tx, { account, ids, input, request }) => {
       const { logisticsName: company, trackingNo } = input
-      return showRequest(await sendBack(tx, account, read(RowNumber, ids.afterSaleId), { company, trackingNo }))
+      const sent = await sendBack(tx, account, read(RowNumber, ids.afterSaleId), { company, trackingNo })
+      return showRequest(tx, sent, { language: languageOf(request), now: tx.now })
     })
   },
   commands: afterSaleCommands,

@@ -1,11 +1,9 @@
-import { serviceAccounts } from '#common/accounts.ts'
 import { shownChinaTime } from '#common/china-time.ts'
-import { MessageType, P2P } from '#common/im/records.ts'
 import type { FulfillStatus } from '#common/lottery.ts'
 import { inLanguage, type Language, type Text } from '#common/text.ts'
 import type { Tx } from '#server/core/database.ts'
 import { changeMessage } from '#server/im/changes.ts'
-import { storeMessage } from '#server/im/messages.ts'
+import { sendNotice } from '#server/im/notices.ts'
 
 interface PrizeCard {
   accountId: string
@@ -45,27 +43,16 @@ function noticeOf({ language, drawId, name, picture, stage, until }: PrizeCard) 
   }
   const fulfillStatus: FulfillStatus = 'WAIT_ADDRESS'
   const data = { title, name, body, picture, stage, drawIds: [drawId], fulfillStatus }
-  return { type: 'system_notification', title, bizType: 'lottery_physical', action: 'fill_address', card: { root, data } }
+  return { title, bizType: 'lottery_physical', action: 'fill_address', card: { root, data } }
 }
 
 /** It stands in the winner's chat with the service, and asks where the prize is to be sent. Answers the message's id. */
-export async function sendCard(tx: Tx, card: PrizeCard): Promise<string> {
-  const notice = noticeOf(card)
-  const { messageServerId } = await storeMessage(tx, {
-    conversationType: P2P,
-    messageType: MessageType.custom,
-    senderId: serviceAccounts.system,
-    receiverId: card.accountId,
-    text: notice.title,
-    attachment: notice,
-  })
-  return messageServerId
-}
+export const sendCard = (tx: Tx, card: PrizeCard): Promise<string> => sendNotice(tx, card.accountId, noticeOf(card))
 
 /** Once the prize has an address, or is taken back, its card asks for nothing. */
 export async function showStatus(tx: Tx, messageId: string, fulfillStatus: FulfillStatus): Promise<void> {
   await changeMessage(tx, messageId, ({ attachment }) => {
-    const { card, ...notice } = attachment as ReturnType<typeof noticeOf>
+    const { card, ...notice } = attachment as { type: string } & ReturnType<typeof noticeOf>
     return { attachment: { ...notice, card: { ...card, data: { ...card.data, fulfillStatus } } } }
   })
 }

@@ -10,6 +10,7 @@ import type { App } from '#server/core/app.ts'
 import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { autoId, createTable, type Migrations } from '#server/core/tables.ts'
+import { sendNotice } from '#server/im/notices.ts'
 import { balanceOf, move, takeAssetTurn } from '#server/ledger/ledger.ts'
 import { prolongVip } from '#server/people/change-standing.ts'
 import { hasVip } from '#server/people/standing.ts'
@@ -155,8 +156,7 @@ async function change(tx: Tx, draw: DrawRow, change: Partial<DrawRow>): Promise<
 /** Where to send a prize. Said once, it holds. */
 export async function takeAddress(tx: Tx, accountId: string, id: number, receiver: Receiver): Promise<void> {
   await takeAssetTurn(tx, accountId)
-  const draw = await tx.selectFrom('lotteryDraws').selectAll().where('id', '=', id).where('accountId', '=', accountId).executeTakeFirst()
-  if (!draw) return refuse(['没有这个奖品', 'There is no such prize'])
+  const draw = await findOwn(tx, accountId, id)
   if (draw.status === 'EXPIRED') refuse(['奖品超过填写期限，已经收回', 'No address came in time: this prize was taken back'])
   if (draw.status !== 'WAIT_ADDRESS') refuse(['这个奖品不用再填地址了', 'This prize needs no address any more'])
   await settle(tx, draw, { status: 'WAIT_SHIP', receiver: JSON.stringify(receiver) })
@@ -176,6 +176,9 @@ export async function shipPrize(tx: Tx, id: number, parcel: Pick<DrawRow, 'compa
   const draw = await findInTurn(tx, id)
   if (draw?.status !== 'WAIT_SHIP') return refuse(['这个奖品不是待发货', `Prize ${id} does not wait to be shipped`])
   await change(tx, draw, { ...parcel, status: 'SHIPPED' })
+  const { accountId, language } = draw
+  const title = inLanguage(['你的奖品已发货', 'Your prize is on its way'], language)
+  await sendNotice(tx, accountId, { title, body: `${inLanguage(wonIn(draw).name, language)}\n${parcel.company} ${parcel.trackingNo}` })
 }
 
 /** Reminds the winners, and takes back what they did not want. After a time in which no server ran, too, they are reminded first. */
@@ -200,8 +203,12 @@ async function findInTurn(tx: Tx, id: number): Promise<DrawRow | undefined> {
 
 export const drawsOf = (db: Reader, accountId: string) => db.selectFrom('lotteryDraws').selectAll().where('accountId', '=', accountId)
 
+export async function findOwn(db: Reader, accountId: string, id: number): Promise<DrawRow> {
+  return (await drawsOf(db, accountId).where('id', '=', id).executeTakeFirst()) ?? refuse(['没有这个奖品', 'There is no such prize'])
+}
+
 export function showDraw(draw: DrawRow, language: Language): LotteryRecord {
-  const { id, status, cost, balance, createdAt, company, trackingNo } = draw
+  const { id, status, cost, balance, createdAt, receiver, company, trackingNo } = draw
   const { id: prizeId, type, name, coins, days, picture } = wonIn(draw)
   return {
     drawId: String(id),
@@ -215,6 +222,7 @@ export function showDraw(draw: DrawRow, language: Language): LotteryRecord {
     costCoins: cost,
     balanceAfter: balance,
     createTime: shownChinaTime(createdAt),
+    ...(receiver ? { receiver: JSON.parse(receiver) as Receiver } : {}),
     ...(status === 'SHIPPED' ? { logisticsCompany: company, trackingNo } : {}),
   }
 }

@@ -119,7 +119,12 @@ test('nobody has the prize of somebody else sent to them, nor one prize to two p
   expect(text).toMatch(new RegExp(`马克杯\\n +安娜 13800000001 浙江省杭州市 西湖区${door}`))
   const ship = `ship-prize ${prize} SF100200300 顺丰`
   expect([(await server.admin(ship)).exitCode, (await server.admin(ship)).exitCode]).toEqual([0, 1])
-  expect(await recordsOf(anna)).toMatchObject([{ fulfillStatus: 'SHIPPED', logisticsCompany: '顺丰', trackingNo: 'SF100200300' }])
+  const read = (reader: TestAccount) => reader.get<LotteryRecord>(`/api/lottery/records/${prize}`)
+  const shipped = { fulfillStatus: 'SHIPPED', receiver: { detailAddress: door }, logisticsCompany: '顺丰', trackingNo: 'SF100200300' }
+  expect([await read(anna), await read(mallory)]).toMatchObject([{ data: shipped }, { message: '没有这个奖品' }])
+  const conversationId = conversationIdOf(anna.id, P2P, serviceAccounts.system)
+  const notices = await (await anna.connect()).ask('getMessagePage', { conversationId, direction: 'older', limit: 10 })
+  expect(notices.at(-1)?.attachment).toMatchObject({ title: '你的奖品已发货', body: '马克杯\n顺丰 SF100200300' })
 })
 
 test('the winner is asked for an address and reminded before the prize is taken back, also after a server that was down', async () => {

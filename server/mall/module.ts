@@ -72,14 +72,14 @@ export const mall: Module = {
     route.on('GET /api/mall/orders/:orderId', undefined, async (db, { app, account, ids, request }) =>
       showOrder(await findOwn(db, account, read(RowNumber, ids.orderId)), { language: languageOf(request), now: app.clock.now() }),
     )
-    route.free('POST /api/mall/orders', Purchase, async ({ app, account, input: { skuId, qty, addressId, ...paying }, write }) => {
+    route.free('POST /api/mall/orders', Purchase, async ({ app, account, request, input: { skuId, qty, addressId, ...paying }, write }) => {
       app.limits.takeChange(account)
       const { product, sku } = shop.content().offers.get(skuId) ?? refuse(['商品已下架', 'This is not for sale any more'], ReplyCode.changed)
       const pictures = await picturesOf(app, product)
       const picture = pictures[pictureNumberOf(product, sku)] ?? ''
       return write(async tx => {
         const receiver = await findReceiver(tx, account, addressId)
-        const payment = await buy(tx, { accountId: account, product, sku, picture, qty, receiver, paying })
+        const payment = await buy(tx, { accountId: account, language: languageOf(request), product, sku, picture, qty, receiver, paying })
         return { ...showPlaced(payment), mallOrderId: payment.item }
       })
     })

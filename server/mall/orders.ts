@@ -11,7 +11,8 @@ import type { App } from '#server/core/app.ts'
 import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { statement } from '#server/core/statement.ts'
-import { autoId, createTable, type Migrations } from '#server/core/tables.ts'
+import { addColumns, autoId, createTable, type Migrations } from '#server/core/tables.ts'
+import { sendNotice } from '#server/im/notices.ts'
 import { takeAssetTurn } from '#server/ledger/ledger.ts'
 import { type Product, payMethodsOf, type Sku } from './shop.ts'
 import { putBack, takePieces, takeStockTurn } from './stock.ts'
@@ -31,6 +32,8 @@ interface Goods {
 export interface MallOrderRow {
   id: number
   accountId: string
+  /** In which the buyer is written to. */
+  language: Language
   status: MallOrderStatus
   skuId: string
   /** JSON: Goods. */
@@ -59,7 +62,7 @@ export interface MallOrderRow {
 }
 
 /** When it is placed; the rest comes later. */
-type Given = 'accountId' | 'status' | 'skuId' | 'goods' | 'qty' | 'receiver' | 'createdAt' | 'dueAt'
+type Given = 'accountId' | 'language' | 'status' | 'skuId' | 'goods' | 'qty' | 'receiver' | 'createdAt' | 'dueAt'
 
 declare module '#server/core/database.ts' {
   interface Tables {
@@ -96,10 +99,10 @@ export const mallOrderTables: Migrations = {
       },
       { indexes: { mallOrdersByAccount: ['accountId', 'id'], mallOrdersByEnd: ['status', 'dueAt'] } },
     ),
+  'languages of mall orders': db => addColumns(db, 'mallOrders', { language: { default: 'zh' } }),
 }
 
-export interface Purchase {
-  accountId: string
+export interface Purchase extends Pick<MallOrderRow, 'accountId' | 'language'> {
   product: Product
   sku: Sku
   /** Of the product. */
@@ -110,7 +113,7 @@ export interface Purchase {
 }
 
 /** Paid with Pevo, it is bought at once or not at all; with money, the pieces wait for the payment. */
-export async function buy(tx: Tx, { accountId, product, sku, picture, qty, receiver, paying }: Purchase): Promise<OrderRow> {
+export async function buy(tx: Tx, { accountId, language, product, sku, picture, qty, receiver, paying }: Purchase): Promise<OrderRow> {
   await takeAssetTurn(tx, accountId)
   await takeStockTurn(tx, sku.id)
   if (paying.paymentMethod !== 'coin') await refuseTooManyUnpaid(tx, accountId)
@@ -121,6 +124,7 @@ export async function buy(tx: Tx, { accountId, product, sku, picture, qty, recei
   const goods: Goods = { productId, name, spec, picture, cents, coins, payMethods: payMethodsOf(product, sku) }
   const order = {
     accountId,
+    language,
     status: 'PENDING_PAY',
     skuId: sku.id,
     goods: JSON.stringify(goods),
@@ -138,6 +142,7 @@ const add = statement<Pick<MallOrderRow, Given>>()((db, value) =>
     .insertInto('mallOrders')
     .values({
       accountId: value('accountId'),
+      language: value('language'),
       status: value('status'),
       skuId: value('skuId'),
       goods: value('goods'),
@@ -214,7 +219,14 @@ export async function ship(tx: Tx, id: number, parcel: Pick<MallOrderRow, 'compa
   const order = await requireInTurn(tx, id)
   if (order.status !== 'PENDING_SHIP') refuse(['这个订单不是待发货', `Order ${id} does not wait to be shipped: ${order.status}`])
   if (order.requestedQty > 0) refuse(['买家正在申请退款', `The buyer of order ${id} asks the money back: decide that first`])
+  await tellBuyer(tx, order, ['你的订单已发货', 'Your order is on its way'], `${parcel.company} ${parcel.trackingNo}`)
   return change(tx, order, { ...parcel, status: 'SHIPPED', shippedAt: tx.now, dueAt: tx.now + terms.content().autoConfirmDays * day })
+}
+
+/** What has become of the order, or of a part of it. */
+export function tellBuyer(tx: Tx, { accountId, language, goods }: MallOrderRow, title: Text, more: string): Promise<string> {
+  const { name } = JSON.parse(goods) as Goods
+  return sendNotice(tx, accountId, { title: inLanguage(title, language), body: `${inLanguage(name, language)}\n${more}` })
 }
 
 const complete = (tx: Tx, order: MallOrderRow) => change(tx, order, { status: 'COMPLETED', completedAt: tx.now })

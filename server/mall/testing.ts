@@ -27,5 +27,7 @@ interface Wish {
 }
 
 export function order(server: TestServer, { id }: TestAccount, sku: Sku, paymentMethod: PayMethod, { qty = 1, price = 100 * qty }: Wish = {}) {
-  return server.app.db.write(tx => buy(tx, { accountId: id, product, sku, picture: '', qty, receiver, paying: { paymentMethod, price } }))
+  return server.app.db.write(tx =>
+    buy(tx, { accountId: id, language: 'zh', product, sku, picture: '', qty, receiver, paying: { paymentMethod, price } }),
+  )
 }

@@ -6,6 +6,7 @@ import { askBackPage } from '#client/after-sales/pages.ts'
 import { exactYuan } from '#client/wallet/money.ts'
 import { pay } from '#client/wallet/pay/pay.tsx'
 import type { MallOrder, MallOrderStatus } from '#common/mall.ts'
+import { useOnNews } from '#im/on-news.ts'
 import { ask, dataOf, isDone } from '#net/backend.ts'
 import { Button } from '#ui/button.tsx'
 import { confirm } from '#ui/dialogs.tsx'
@@ -13,7 +14,6 @@ import { type Fact, Facts } from '#ui/facts.tsx'
 import { texts } from '#ui/language.ts'
 import { LoadedView, useLoaded } from '#ui/loaded.tsx'
 import { openPage } from '#ui/navigation.tsx'
-import { useOnReturn } from '#ui/on-return.ts'
 import { Page } from '#ui/page.tsx'
 import { PullToRefresh } from '#ui/pull-to-refresh.tsx'
 import { Card, Row, RowGroup } from '#ui/rows.tsx'
@@ -73,7 +73,7 @@ const icons: Record<MallOrderStatus, ReactNode> = {
 /** Where an order is, and what its buyer can do about it. */
 export default observer(function MallOrderPage({ orderId }: { orderId: string }) {
   const order = useLoaded(() => dataOf(ask('GET /api/mall/orders/:orderId', { orderId })))
-  useOnReturn(() => order.refresh())
+  useOnNews(() => order.refresh())
   return (
     <Page
       title={t.title}

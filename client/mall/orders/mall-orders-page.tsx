@@ -3,10 +3,10 @@ import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
 import { AfterSalesButton } from '#client/after-sales/after-sales-button.tsx'
 import type { MallOrderStatus } from '#common/mall.ts'
+import { useOnNews } from '#im/on-news.ts'
 import { ask, dataOf } from '#net/backend.ts'
 import { texts } from '#ui/language.ts'
 import { LineTabs } from '#ui/line-tabs.tsx'
-import { useOnReturn } from '#ui/on-return.ts'
 import { Page } from '#ui/page.tsx'
 import { Empty } from '#ui/page-states.tsx'
 import { PagedListView, usePages } from '#ui/paged-list.tsx'
@@ -48,7 +48,7 @@ export default observer(function MallOrdersPage({ status }: { status?: MallOrder
 
 const OrderList = observer(function OrderList({ status, isShown }: { status?: MallOrderStatus; isShown: boolean }) {
   const orders = usePages(after => dataOf(ask('GET /api/mall/orders', { status, after })))
-  useOnReturn(() => orders.renew(), isShown)
+  useOnNews(() => orders.renew(), isShown)
   return (
     <>
       <PullToRefresh onRefresh={() => orders.refresh()} />
