@@ -41,7 +41,8 @@ export function extensionOf(name: string): string {
   return /\.([a-z0-9]{1,8})$/i.exec(name)?.[1]?.toLowerCase() ?? ''
 }
 
-const ownFile = /^\/files\/[a-zA-Z]+\/\d{6}\/[\w-]+(\.[a-z0-9]+)?$/
+/** No longer than we make them: they stand in records that everybody is sent. */
+const ownFile = /^\/files\/[a-zA-Z]{1,20}\/\d{6}\/[\w-]{1,40}(\.[a-z0-9]{1,8})?$/
 
 /**
  * Our own files are known by an address without a host, so that they stay where they are when the server moves.

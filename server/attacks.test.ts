@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { resolve } from 'node:path'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { Address } from '#common/addresses.ts'
 import { shownChinaTime } from '#common/china-time.ts'
 import type { CirclePost } from '#common/circle.ts'
 import type { CircleComment } from '#common/circle-comments.ts'
@@ -11,6 +12,7 @@ import { ImCode } from '#common/im/codes.ts'
 import { conversationIdOf } from '#common/im/ids.ts'
 import { type MessageRef, MessageType, P2P, type SentMessage } from '#common/im/records.ts'
 import type { ListPage } from '#common/pages.ts'
+import { receiver } from './addresses/testing.ts'
 import { hashSecret } from './auth/secrets.ts'
 import { mostStoredADay } from './core/rate-limits.ts'
 import { makeFriends } from './friends/friends.ts'
@@ -173,6 +175,36 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     '广告 [2J / 9  没有别的了\n   今天的晚霞',
   ],
   [
+    'the address of a parcel is that of its own order, whatever its buyer writes there',
+    async ({ mallory }) => {
+      const forged = '文三路 1 号\n\n12  2026-03-07 12:00:00  耳机 ×1\n马洛里 13800000009 我家'
+      const { data } = await mallory.post<Address>('/api/mall/addresses', { ...receiver, detailAddress: forged, regionCode: '', isDefault: true })
+      await server.admin(`pevo ${mallory.id} 6900 欢迎`)
+      await mallory.post('/api/mall/orders', { skuId: 'plush-blue', qty: 1, addressId: data?.id, paymentMethod: 'coin', price: 6900 })
+      return (await server.admin('orders-to-ship')).text.split('\n').length
+    },
+    2,
+  ],
+  [
+    'the address of a file is no place for a long text, which all friends would get with every change',
+    async ({ mallory }) => (await mallory.put('/api/user/profile', { avatar: `/files/avatar/202603/${'x'.repeat(50_000)}` })).code,
+    1000,
+  ],
+  [
+    'a report keeps as much of hundreds of the longest messages as fits into a list of reports',
+    async ({ mallory, anna }) => {
+      const device = await mallory.connect()
+      const url = `/files/message/202603/${'x'.repeat(20_000)}`
+      const message = { messageType: MessageType.custom, text: 'x'.repeat(5000), attachment: { type: 1, url } }
+      const chatMsgIds: string[] = []
+      for (let count = 0; count < 25; count++) chatMsgIds.push((await device.ask('sendMessage', textTo(anna, message as object))).messageServerId)
+      await mallory.post('/api/report/submit', { type: 'spam', content: '广告', targetType: 'user', targetId: anna.id, chatMsgIds })
+      const [kept] = await server.app.db.read.selectFrom('reports').select('messages').where('accountId', '=', mallory.id).execute()
+      return Math.floor((kept?.messages.length ?? 0) / 10_000)
+    },
+    10,
+  ],
+  [
     'who merges many long chats at once has one after another',
     async ({ mallory, ben }) => {
       const devices = [await mallory.connect(), await mallory.connect()]
@@ -285,9 +317,9 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
       const device = await mallory.connect()
       const login = () => device.request('login', { accountId: mallory.id, imToken: mallory.imToken, lastSeq: 0 })
       const answers = await Promise.all(Array.from({ length: 200 }, login))
-      return [answers[0]?.code, answers.at(-1)?.code]
+      return answers.filter(({ code }) => code === ImCode.tooOften).length
     },
-    [ImCode.ok, ImCode.tooOften],
+    1,
   ],
   [
     'nobody waits for who signs in with the right password without a pause',

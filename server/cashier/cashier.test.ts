@@ -1,8 +1,9 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { OrderKind, PayMethod, WeChatPayRequest } from '#common/cashier.ts'
+import { day } from '#common/durations.ts'
 import { balanceOf } from '#server/ledger/ledger.ts'
 import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
-import { giveBack, type OrderRow, placeOrder, sells } from './orders.ts'
+import { giveBack, type OrderRow, placeOrder, sells, settle } from './orders.ts'
 
 let server: TestServer
 beforeAll(async () => {
@@ -76,10 +77,26 @@ test('money is taken once, by the one who has ordered; a payment that comes too 
   expect(refunds).toMatchObject([{ orderId: forgotten[1]?.id, amount: 100, doneAt: server.clock.now() }])
 })
 
-test('nobody keeps goods from others with orders that are never paid', async () => {
+test('who pays for an account that is gone gets the money back', async () => {
   const anna = await server.account()
-  for (let count = 0; count < 5; count++) await order(anna, 'alipay')
+  const placed = await order(anna, 'wechat')
+  await anna.post('/api/user/cancel')
+  await server.advance(8 * day)
+  const late = await server.app.db.write(tx => settle(tx, placed.ticket, true))
+  expect(late).toMatchObject({ status: 3, givenBack: 100 })
+})
+
+test('nobody keeps goods from others with orders that are never paid, nor by ordering them again all day', async () => {
+  const anna = await server.account()
+  const orderAll = async () => {
+    for (let count = 0; count < 5; count++) await order(anna, 'alipay')
+    await expect(order(anna, 'alipay')).rejects.toThrow('not paid yet')
+    await server.advance(31 * 60_000)
+  }
+  for (let round = 0; round < 4; round++) await orderAll()
   await expect(order(anna, 'alipay')).rejects.toThrow('not paid yet')
+  await server.advance(day)
+  await orderAll()
 })
 
 test('where people sign in with their phones, nobody is believed to have paid', async () => {

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { type OrderKind, OrderStatus, type Payable, type PayMethod, type PlacedOrder } from '#common/cashier.ts'
 import { chinaTime } from '#common/china-time.ts'
+import { day } from '#common/durations.ts'
 import { coinsFor } from '#common/ledger.ts'
 import { refusals } from '#common/refusals.ts'
 import { ReplyCode } from '#common/reply.ts'
@@ -11,6 +12,8 @@ import { refuse } from '#server/core/refusal.ts'
 import { statement } from '#server/core/statement.ts'
 import { autoId, createTable, type Migrations } from '#server/core/tables.ts'
 import { move, takeAssetTurn } from '#server/ledger/ledger.ts'
+import { AccountStatus } from '#server/people/standing.ts'
+import { findUser } from '#server/people/users.ts'
 import { methods } from './methods.ts'
 
 export interface OrderRow {
@@ -103,8 +106,9 @@ function sellerOf({ kind }: OrderRow): Seller {
 }
 
 const paidWithin = 30 * 60_000
-/** Nobody holds goods and numbers for nothing again and again. */
+/** Nobody holds goods and numbers for nothing again and again: so many at once, and so many a day. */
 const mostOpen = 5
+const mostUnpaid = 20
 
 interface NewOrder extends Pick<OrderRow, 'accountId' | 'kind' | 'item' | 'cents'> {
   title: Text
@@ -165,8 +169,14 @@ const add = statement<Omit<OrderRow, 'id' | 'givenBack'>>()((db, value) =>
 )
 
 async function refuseTooMany(tx: Tx, accountId: string): Promise<void> {
-  const open = await tx.selectFrom('orders').select('id').where('accountId', '=', accountId).where('status', '=', OrderStatus.open).execute()
-  if (open.length >= mostOpen)
+  const unpaid = await tx
+    .selectFrom('orders')
+    .select('status')
+    .where('accountId', '=', accountId)
+    .where('paidAt', '=', 0)
+    .where('createdAt', '>', tx.now - day)
+    .execute()
+  if (unpaid.length >= mostUnpaid || unpaid.filter(({ status }) => status === OrderStatus.open).length >= mostOpen)
     refuse(['你有几笔订单还没付款，请先付款或稍后再试', 'Some of your orders are not paid yet. Please pay them first, or try again later.'])
 }
 
@@ -175,11 +185,15 @@ export async function settle(tx: Tx, ticket: string, isPaid: boolean): Promise<O
   await tx.takeTurn(`payment ${ticket}`)
   const order = await findByTicket(tx, ticket)
   if (order.status === OrderStatus.paid || order.givenBack > 0) return order
-  if (isPaid && (await sellerOf(order).grant(tx, order))) return change(tx, order, { status: OrderStatus.paid, paidAt: tx.now })
+  if (isPaid && (await isThere(tx, order)) && (await sellerOf(order).grant(tx, order)))
+    return change(tx, order, { status: OrderStatus.paid, paidAt: tx.now })
   if (order.status === OrderStatus.open && !isPaid) await sellerOf(order).release?.(tx, order)
   const failed = order.status === OrderStatus.open ? await change(tx, order, { status: OrderStatus.failed }) : order
   return isPaid ? giveBack(tx, failed.id, { amount: order.cents, key: 'too late' }) : failed
 }
+
+/** Nothing can be handed over to an account that was deleted meanwhile. */
+const isThere = async (db: Reader, { accountId }: OrderRow) => (await findUser(db, accountId))?.status !== AccountStatus.cancelled
 
 /** For what is paid in several tries: the earlier ones wait no more. Who pays one all the same is heard by its seller, as always. */
 export async function endOpenPayments(tx: Tx, { accountId, kind, item }: Pick<OrderRow, 'accountId' | 'kind'> & { item?: string }): Promise<void> {

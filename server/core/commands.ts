@@ -6,7 +6,9 @@ import type { Module } from './module.ts'
 import { Refusal } from './refusal.ts'
 import { read } from './routes.ts'
 
-type Answer = string | readonly string[]
+/** One line, or several that belong together; empty ones are left out. */
+export type Entry = string | readonly (string | undefined)[]
+type Answer = string | readonly Entry[]
 type ArgumentNames<Usage extends string> = Usage extends `${string}<${infer Name}>${infer Rest}` ? Name | ArgumentNames<Rest> : never
 
 /**
@@ -80,9 +82,10 @@ export class CommandLine {
 /** Whoever writes several lines must not put words into the mouth of others. */
 export const oneLine = (text: string): string => text.replace(/\s*\n\s*/g, ' / ')
 
-/** Much of it was written by strangers: nothing there may steer the terminal, or look like another entry. */
-function printable(entry: string): string {
-  return entry.replace(/[\p{Cc}\p{Zl}\p{Zp}\u202a-\u202e\u2066-\u2069]/gu, sign => (sign === '\n' ? '\n   ' : ' '))
+/** Much of it was written by strangers: nothing there may steer the terminal, nor begin a line, which could look like another entry. */
+function printable(entry: Entry): string {
+  const lines = [entry].flat().flatMap(line => (line ? [oneLine(line)] : []))
+  return lines.map(line => line.replace(/[\p{Cc}\p{Zl}\p{Zp}\u202a-\u202e\u2066-\u2069]/gu, ' ')).join('\n   ')
 }
 
 function patternOf(usage: string): RegExp {

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { shownChinaTime } from '#common/china-time.ts'
 import { feedbackLimits } from '#common/feedback.ts'
 import type { App } from '#server/core/app.ts'
-import { oneLine } from '#server/core/commands.ts'
+import type { Entry } from '#server/core/commands.ts'
 import type { Module } from '#server/core/module.ts'
 import { languageOf } from '#server/core/routes.ts'
 import { fits, RowNumber, says } from '#server/core/schemas.ts'
@@ -57,9 +57,9 @@ export const feedback: Module = {
   },
 }
 
-function describe(app: App, one: Awaited<ReturnType<typeof openFeedback>>[number]): string {
+function describe(app: App, one: Awaited<ReturnType<typeof openFeedback>>[number]): Entry {
   const { id, createdAt, name, accountId, phone, content, contact, pictures } = one
   const opened = (JSON.parse(pictures) as string[]).map(address => `http://localhost:${app.settings.port}${readableAddress(app, address)}`)
   const sender = [shownChinaTime(createdAt), `${name} (${accountId})`, phone, contact].filter(Boolean).join('  ')
-  return [`${id}  ${oneLine(sender)}`, oneLine(content), ...opened].join('\n')
+  return [`${id}  ${sender}`, content, ...opened]
 }

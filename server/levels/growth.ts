@@ -103,10 +103,11 @@ export async function grow(tx: Tx, { accountId, amount, balance, house }: Domain
   if (level !== levelAt(balance - amount)) await changeStanding(tx, accountId, { level })
 }
 
-/** As it is now: a new day and a new week begin at 0. */
+/** As it is now: a new day and a new week begin at 0, and none comes back when the clock of another server is a little behind. */
 export async function growthOf(db: Reader, accountId: string, now: number): Promise<GrowthRow> {
   const known = await db.selectFrom('growth').selectAll().where('accountId', '=', accountId).executeTakeFirst()
-  const [day, week] = [chinaDayStart(now), chinaWeekStart(now)]
+  const day = Math.max(known?.day ?? 0, chinaDayStart(now))
+  const week = Math.max(known?.week ?? 0, chinaWeekStart(now))
   return {
     accountId,
     experience: known?.experience ?? 0,

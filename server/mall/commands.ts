@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { shownChinaTime } from '#common/china-time.ts'
-import type { Commands } from '#server/core/commands.ts'
+import type { Commands, Entry } from '#server/core/commands.ts'
 import { RowNumber, says } from '#server/core/schemas.ts'
 import { type MallOrderRow, ordersToShip, ship, showOrder } from './orders.ts'
 
@@ -27,12 +27,12 @@ export function parcelCommands(on: Commands): void {
   )
 }
 
-function describe(order: MallOrderRow, now: number): string {
+function describe(order: MallOrderRow, now: number): Entry {
   const { item, receiver, orderNo } = showOrder(order, { language: 'zh', now })
   const { receiverName, receiverMobile, province, city, district, detailAddress } = receiver
   const goods = `${item.productName} (${item.skuSpecText}) ×${item.qty - item.refundedQty}`
   return [
     `${order.id}  ${shownChinaTime(order.paidAt)}  ${goods}  no. ${orderNo}`,
-    `    ${receiverName} ${receiverMobile} ${province}${city}${district} ${detailAddress}`,
-  ].join('\n')
+    `${receiverName} ${receiverMobile} ${province}${city}${district} ${detailAddress}`,
+  ]
 }

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { shownChinaTime } from '#common/china-time.ts'
 import { ReportStatus } from '#common/reports.ts'
 import type { App } from '#server/core/app.ts'
-import { type Commands, oneLine } from '#server/core/commands.ts'
+import type { Commands, Entry } from '#server/core/commands.ts'
 import { Days, RowNumber } from '#server/core/schemas.ts'
 import { readableAddress } from '#server/files/addresses.ts'
 import { decideReport, openReport, type ReportRow, waitingReports } from './reports.ts'
@@ -18,9 +18,9 @@ export function reportCommands(on: Commands): void {
     const waiting = await waitingReports(tx)
     return waiting.length > 0 ? waiting.map(report => describe(app, report, linesInList)) : 'No report is waiting'
   })
-  on('evidence <number>', 'shows everything that belongs to a report; who made it sees that you are at it', Report, async (tx, { app, input }) =>
+  on('evidence <number>', 'shows everything that belongs to a report; who made it sees that you are at it', Report, async (tx, { app, input }) => [
     describe(app, await openReport(tx, input.number)),
-  )
+  ])
   on(
     'report <number> accept <days> <remark>',
     'takes a post away and silences its author for so many days, or bans a person or a team; who reported it reads the remark',
@@ -36,12 +36,12 @@ export function reportCommands(on: Commands): void {
   })
 }
 
-function describe(app: App, report: ReportRow, most = Infinity): string {
+function describe(app: App, report: ReportRow, most = Infinity): Entry {
   const { id, createdAt, kind, targetId, accusedId, reason, content } = report
   const reported = accusedId === targetId ? `${kind} ${targetId}` : `${kind} ${targetId} of ${accusedId}`
   const lines = evidenceIn(app, report)
   const more = lines.length > most ? [`… and ${lines.length - most} lines more: evidence ${id}`] : []
-  return [`${id}  ${shownChinaTime(createdAt)}  ${reported}  ${reason}: ${content}`, ...lines.slice(0, most), ...more].map(oneLine).join('\n')
+  return [`${id}  ${shownChinaTime(createdAt)}  ${reported}  ${reason}: ${content}`, ...lines.slice(0, most), ...more]
 }
 
 function evidenceIn(app: App, { evidence, messages, pictures }: ReportRow): string[] {

@@ -1,7 +1,8 @@
 import { speakerOf } from '#common/ai.ts'
 import { tagsToCharacters } from '#common/emoji.ts'
+import { readOwnFile } from '#common/files.ts'
 import { summaryOf } from '#common/im/message-texts.ts'
-import { readRecord, readText } from '#common/lenient.ts'
+import { readRecord } from '#common/lenient.ts'
 import type { Reader } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { findSeenByIds } from '#server/im/history.ts'
@@ -19,6 +20,9 @@ export interface Said {
   file?: string
 }
 
+/** In all messages of a report, which share it: hundreds of the longest ones would fill the disk, and every list that they come up in. */
+const mostCharacters = 100_000
+
 /** What was said in chats that the account takes part in, as the service knows it: what an app says of it proves nothing. */
 export async function copyMessages(db: Reader, account: string, ids: readonly number[]): Promise<Said[]> {
   if (ids.length === 0) return []
@@ -26,10 +30,12 @@ export async function copyMessages(db: Reader, account: string, ids: readonly nu
   if (rows.length < new Set(ids).size) refuse(['有些聊天记录已经看不到了，请重新选择', 'Some of these messages are gone. Please choose again.'])
   const messages = rows.map(showMessage)
   const names = new Map((await findUsers(db, [...new Set(messages.map(speakerOf))])).map(({ id, name }) => [id, name]))
+  const mostOfEach = Math.floor(mostCharacters / messages.length)
   return messages.map(message => {
     const by = speakerOf(message)
-    const file = readText(readRecord(message.attachment).url)
-    return { at: message.createTime, by, name: names.get(by) ?? '', text: textOf(message), ...(file ? { file } : {}) }
+    const file = readOwnFile(readRecord(message.attachment).url)
+    const text = textOf(message).slice(0, mostOfEach)
+    return { at: message.createTime, by, name: names.get(by) ?? '', text, ...(file ? { file } : {}) }
   })
 }
 

@@ -8,9 +8,9 @@ const nothingDone = { TOUCH: 0, PLAY: 0, RENAME: 0 } as const
 
 /** What the account has done with the spirit today. */
 export function careOf({ care }: Pick<Pair, 'care'>, accountId: string, now: number): Care {
-  const known: Partial<Record<string, Care>> = JSON.parse(care)
+  const { [accountId]: known }: Partial<Record<string, Care>> = JSON.parse(care)
   const day = chinaDayStart(now)
-  return known[accountId]?.day === day ? known[accountId] : { day, ...nothingDone }
+  return known && known.day >= day ? known : { day, ...nothingDone }
 }
 
 export function showPair(pair: Pair, accountId: string, config: SpiritConfig, now: number): SpiritPair {

@@ -51,8 +51,9 @@ export function catchUp(known: Progress, tasks: readonly Task[], now: number): S
   return { progress: onDay(progress, tasks, today), rewards }
 }
 
+/** No day comes back: the clock of another server may be a little behind. */
 function onDay(progress: Progress, tasks: readonly Task[], day: number): Progress {
-  if (progress.day === day) return progress
+  if (progress.day >= day) return progress
   const done = Object.fromEntries(tasks.filter(isDoneOnce).map(({ id }) => [id, progress.done[id] ?? []]))
   return { ...progress, day, done, coins: 0 }
 }

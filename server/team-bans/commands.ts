@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { TeamBanAppeal } from '#common/ban-appeals.ts'
 import { shownChinaTime } from '#common/china-time.ts'
-import type { Commands } from '#server/core/commands.ts'
+import type { Commands, Entry } from '#server/core/commands.ts'
 import { Days, RowNumber } from '#server/core/schemas.ts'
 import { openBanAppeals, returnBanAppeal, teamOfOpenAppeal } from './appeals.ts'
 import { banTeam, reopenTeam } from './bans.ts'
@@ -45,7 +45,7 @@ export function teamBanCommands(on: Commands): void {
   )
 }
 
-function describe({ id, createTime, teamName, teamId, reasonCode, userStatement, contextNote, attachments }: TeamBanAppeal, server: string): string {
+function describe({ id, createTime, teamName, teamId, reasonCode, userStatement, contextNote, attachments }: TeamBanAppeal, server: string): Entry {
   const pictures = attachments.map(address => server + address)
-  return [`${id}  ${createTime}  ${teamName} (${teamId})  ${reasonCode}`, userStatement, contextNote, ...pictures].filter(Boolean).join('\n')
+  return [`${id}  ${createTime}  ${teamName} (${teamId})  ${reasonCode}`, userStatement, contextNote, ...pictures]
 }
