@@ -60,7 +60,7 @@ const SaidRow = observer(function SaidRow({ message, chat, kind, view, follows, 
   const isOther = conversationType === TEAM && !isSelf
   const holdAvatar = useLongPress(isOther && !session.silencedBy ? () => input.mention(speaker, session.publicNameOf(speaker)) : undefined)
   const openSender = () => {
-    if (session.mayMeet(speaker)) openUser(speaker)
+    if (session.mayMeet(speaker)) openUser(speaker, { chat: session.conversationId })
   }
   return (
     <div

@@ -1,5 +1,6 @@
 import { profilePage } from '#client/mine/profile/pages.ts'
 import { aiUserOf } from '#common/ai.ts'
+import type { ConversationId } from '#common/im/records.ts'
 import { session } from '#im/session.ts'
 import { definePage, openPage } from '#ui/navigation.tsx'
 
@@ -9,6 +10,8 @@ export interface UserPageProps {
   discreet?: boolean
   /** Where it was come upon: not everybody wants to be added from there. */
   source?: 'circle'
+  /** In which they have said something. */
+  chat?: ConversationId
 }
 
 const userPage = definePage<UserPageProps>('user', () => import(`./user-page.tsx`))

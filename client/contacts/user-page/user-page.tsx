@@ -34,7 +34,7 @@ const remarkPage = definePage<{ accountId: string }>('remark', () => import(`./r
 
 const portrait = 96
 
-export default observer(function UserPage({ accountId, discreet = false, source }: UserPageProps) {
+export default observer(function UserPage({ accountId, discreet = false, source, chat }: UserPageProps) {
   const user = people.users.get(accountId)
   const asked = useLoaded(() => askFor(accountId))
   useEffect(() => void presence.watch([accountId]), [accountId])
@@ -44,7 +44,7 @@ export default observer(function UserPage({ accountId, discreet = false, source 
       ground="fading"
       actions={
         (isFriend || mayBeReported(accountId)) && (
-          <IconButton label={t.more} onTap={() => void showMoreSheet(accountId)}>
+          <IconButton label={t.more} onTap={() => void showMoreSheet(accountId, chat)}>
             <Ellipsis />
           </IconButton>
         )
@@ -158,10 +158,10 @@ const MainAction = observer(function MainAction({
   )
 })
 
-async function showMoreSheet(accountId: string): Promise<void> {
+async function showMoreSheet(accountId: string, chat: UserPageProps['chat']): Promise<void> {
   const isFriend = people.isFriend(accountId)
   const isBlocked = people.isBlocked(accountId)
-  const report = (targetId: string) => openPage(reportPage, { targetType: 'user', targetId })
+  const report = (targetId: string) => openPage(reportPage, { targetType: 'user', targetId, chat })
   const action = await choose<(accountId: string) => Promise<unknown>>([
     { value: toggleBlocked, label: isBlocked ? t.unblock : t.block, icon: <Ban />, holds: isBlocked },
     ...(mayBeReported(accountId) ? [{ value: report, label: t.report, icon: <Flag /> }] : []),

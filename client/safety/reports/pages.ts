@@ -1,11 +1,19 @@
 import { isServiceAccount } from '#common/accounts.ts'
 import { isAiAccount } from '#common/ai.ts'
+import type { ConversationId } from '#common/im/records.ts'
 import type { NewAccountReport } from '#common/reports.ts'
 import { session } from '#im/session.ts'
 import { definePage } from '#ui/navigation.tsx'
 
-/** Without a target, its number is asked for. */
-export const reportPage = definePage<{ targetType: NewAccountReport['targetType']; targetId?: string }>('report', () => import(`./report-page.tsx`))
+export interface ReportPageProps {
+  targetType: NewAccountReport['targetType']
+  /** Without one, its number is asked for. */
+  targetId?: string
+  /** Where messages prove it; by default the chat with the target. */
+  chat?: ConversationId
+}
+
+export const reportPage = definePage<ReportPageProps>('report', () => import(`./report-page.tsx`))
 export const myReportsPage = definePage('my-reports', () => import(`./my-reports-page.tsx`))
 
 /** Other people. */
