@@ -152,6 +152,28 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     [0, ['发起了投票：加我领奖', '']],
   ],
   [
+    'who was blocked writes no more to the owner of a team by asking to join it',
+    async ({ mallory, anna }) => {
+      const teamId = await server.team(anna, { joinMode: 1 })
+      await anna.post('/api/friend/block', { friendAccountId: mallory.id })
+      const annas = await anna.connect()
+      const { code } = await (await mallory.connect()).request('applyJoinTeam', { teamId, postscript: '我会找到你' })
+      const { infos } = await annas.ask('getTeamJoinActionInfoList', { types: [], offset: 0, limit: 10 })
+      return [code, infos, annas.events.map(({ event }) => event)]
+    },
+    [ImCode.ok, [], []],
+  ],
+  [
+    'who was blocked is no friend by accepting what they were asked before',
+    async ({ mallory, anna }) => {
+      await anna.post('/api/friend/add', { targetAccount: mallory.id, source: 'card' })
+      await anna.post('/api/friend/block', { friendAccountId: mallory.id })
+      const { message } = await mallory.post('/api/friend/accept', { friendAccountId: anna.id })
+      return [message, await (await anna.connect()).ask('getFriendList')]
+    },
+    ['好友申请不存在或已过期', []],
+  ],
+  [
     'numbers are not guessed by opening chats, nor by asking for members',
     async ({ mallory }) => {
       const device = await mallory.connect()

@@ -124,12 +124,13 @@ async function agree(tx: Tx, { applicantId, recipientId }: Pick<Request, 'applic
   await makeFriends(tx, applicantId, recipientId)
 }
 
-/** False when no request waits; friends already are a success. */
+/** False when no request waits, or its sender has thought better of it; friends already are a success. */
 export async function accept(tx: Tx, recipientId: string, applicantId: string): Promise<boolean> {
   if (await areFriends(tx, recipientId, applicantId)) return true
   const pending = await findPending(tx, applicantId, recipientId, tx.now)
-  if (pending) await agree(tx, pending)
-  return pending !== undefined
+  if (!pending || (await isBlocked(tx, applicantId, recipientId))) return false
+  await agree(tx, pending)
+  return true
 }
 
 /** False when no request waits. */

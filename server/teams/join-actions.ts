@@ -3,6 +3,7 @@ import type { ImArgs } from '#common/im/operations.ts'
 import { JoinActionStatus, JoinActionType, MemberRole, type TeamJoinAction } from '#common/im/records.ts'
 import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
 import { autoId, createTable, type Migrations } from '#server/core/tables.ts'
+import { hearing } from '#server/people/blocks.ts'
 
 /** Somebody asks to join or asks others to, or says no to that. */
 export interface TeamJoinActionRow {
@@ -87,7 +88,8 @@ export async function enterJoinAction(
     .values({ ...action, at: tx.now, updatedAt: tx.now })
     .returningAll()
     .executeTakeFirstOrThrow()
-  await tx.deliver(row.toId || (await managerIds(tx, row.teamId)), 'onReceiveTeamJoinActionInfo', { action: show(row) })
+  const receivers = row.toId ? [row.toId] : await managerIds(tx, row.teamId)
+  await tx.deliver(await hearing(tx, row.fromId, receivers), 'onReceiveTeamJoinActionInfo', { action: show(row) })
 }
 
 async function managerIds(db: Reader, teamId: string): Promise<string[]> {
@@ -120,7 +122,7 @@ export async function findJoinAction(db: Reader, serverId: string, type: JoinAct
 export const isOpen = (action: TeamJoinActionRow, now: number): boolean =>
   action.status === JoinActionStatus.open && action.at > now - imLimits.requestsExpireAfter
 
-/** What was sent to the account, and what people ask of the teams that it manages; newest first. */
+/** What was sent to the account, and what people ask of the teams that it manages, unless it has blocked them; newest first. */
 export async function joinActionsOf(
   db: Reader,
   account: string,
@@ -132,6 +134,7 @@ export async function joinActionsOf(
     .selectFrom('teamJoinActions')
     .selectAll()
     .where(eb => eb.or([eb('toId', '=', account), eb.and([eb('teamId', 'in', managed), eb('type', '=', JoinActionType.application)])]))
+    .where('fromId', 'not in', db.selectFrom('blocks').select('blockedId').where('accountId', '=', account))
     .where('id', '>', upTo)
     .$if(types.length > 0, query => query.where('type', 'in', types))
     .$if(status !== undefined, query => query.where('status', '=', status as JoinActionStatus))
