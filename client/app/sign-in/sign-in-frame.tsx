@@ -20,10 +20,12 @@ export function SignInFrame({ title, about, onBack, onSubmit, children, foot }: 
     <div className={css.ground}>
       <div className={css.scroll}>
         {/* Two people talking, far off in the morning light. */}
-        <div className={css.talk} data-aside={onBack ? true : undefined} aria-hidden="true">
-          <i />
-          <i />
-          <i />
+        <div className={css.sky} aria-hidden="true">
+          <div className={css.talk} data-aside={onBack ? true : undefined}>
+            <i />
+            <i />
+            <i />
+          </div>
         </div>
         <header className={css.bar}>
           {onBack && (
