@@ -13,6 +13,7 @@ vi.mock('#ui/navigation.tsx', () => ({ definePage: () => {}, openPage: vi.fn() }
 
 const page = { signal: new AbortController().signal, close: vi.fn(), back() {}, onBack: undefined, isTop: true }
 const fetch = vi.fn<typeof globalThis.fetch>()
+const photo = new File([], 'card.png')
 const answer = (reply: object) => fetch.mockImplementation(async () => Response.json(reply))
 beforeEach(() => {
   vi.resetAllMocks()
@@ -33,9 +34,9 @@ test('only a whole form is sent, with nothing but name and number, and the page 
   expect(await submit()).toBe('身份证号格式不对')
   form.setIdCard('000000 19960418 018x 等')
   expect(await submit()).toBe('请上传身份证的正面照')
-  form.setPhoto('front', new Blob())
+  form.front.add([photo])
   expect(await submit()).toBe('请上传身份证的反面照')
-  form.setPhoto('back', new Blob())
+  form.back.add([photo])
   expect(fetch).not.toHaveBeenCalled()
 
   answer({ code: 1000, message: '身份证号有误' })
