@@ -1,0 +1,106 @@
+import { randomInt, randomUUID } from 'node:crypto'
+import { setTimeout as pause } from 'node:timers/promises'
+import type { BackendCall, CallAnswer, CallInput } from '#common/backend.ts'
+import type { PlacedOrder } from '#common/cashier.ts'
+import { ReplyCode } from '#common/reply.ts'
+import { receiver } from '#server/addresses/testing.ts'
+import { pool } from '#server/lottery/prizes.ts'
+import { shop } from '#server/mall/shop.ts'
+import { tiers } from '#server/wallet/tiers.ts'
+
+const oneOf = <Thing>(things: readonly Thing[]) => things[randomInt(things.length)] as Thing
+
+/** Few, so that they are soon sold out. */
+const offers = [...shop.content().offers.values()].slice(0, 4)
+/** A hanging server is left for another one. */
+const patience = 2000
+/** On average; more often, the servers would refuse some. */
+const actsEvery = 700
+
+type Post = BackendCall & `POST ${string}`
+
+/** Behaves like the app: whatever had no answer is asked again under the same key, at whichever server. */
+export class Shopper {
+  /** What the servers have said that they did. */
+  readonly done = { orders: 0, draws: 0, checkIns: 0 }
+  /** Orders for which money was paid. */
+  readonly paid = new Set<string>()
+
+  constructor(
+    readonly account: { id: string; token: string },
+    private readonly anyPort: () => number | undefined,
+  ) {}
+
+  async shop(isOpen: () => boolean): Promise<void> {
+    const address = await this.ask('POST /api/mall/addresses', { ...receiver, regionCode: '', isDefault: true })
+    const acts = [() => this.buy(address?.id ?? ''), () => this.topUp(), () => this.draw(), () => this.checkIn()]
+    while (isOpen()) {
+      await oneOf(acts)()
+      await pause(Math.random() * 2 * actsEvery)
+    }
+  }
+
+  private async buy(addressId: string): Promise<void> {
+    const { sku } = oneOf(offers)
+    const isCoin = Math.random() < 0.5
+    const qty = isCoin ? 1 : randomInt(1, 20)
+    const price = qty * (isCoin ? sku.coins : sku.cents)
+    const order = await this.ask('POST /api/mall/orders', { skuId: sku.id, qty, addressId, price, paymentMethod: isCoin ? 'coin' : 'alipay' })
+    if (!order) return
+    this.done.orders++
+    // Others cancel while they pay.
+    const cancelled = Math.random() < 0.3 && this.ask('POST /api/mall/orders/:orderId/cancel', undefined, order.mallOrderId)
+    await Promise.all([cancelled, this.pay(order)])
+  }
+
+  private async topUp(): Promise<void> {
+    const { id: tierCode, cents: price } = oneOf(tiers.content())
+    const order = await this.ask('POST /api/coin/recharge', { tierCode, price, paymentMethod: 'alipay' })
+    if (!order) return
+    this.done.orders++
+    await this.pay(order)
+  }
+
+  private async pay({ orderId, paymentMethod }: PlacedOrder): Promise<void> {
+    if (paymentMethod === 'coin') return
+    const params = await this.ask('POST /api/pay/start', { orderId })
+    if (!params || !('orderString' in params)) return
+    const outcome = Math.random() < 0.8 ? 'paid' : 'cancelled'
+    const payment = { ticket: params.orderString, outcome } as const
+    // As channels do, it says so more than once.
+    await Promise.all([this.ask('POST /api/pay/cashier', payment), this.ask('POST /api/pay/cashier', payment)])
+    if (outcome === 'paid') this.paid.add(orderId)
+  }
+
+  private async draw(): Promise<void> {
+    const { cost } = pool.content()
+    const drawn = (await this.ask('POST /api/lottery/draw', { price: 0 })) ?? (await this.ask('POST /api/lottery/draw', { price: cost }))
+    if (drawn) this.done.draws++
+  }
+
+  private async checkIn(): Promise<void> {
+    if (await this.ask('POST /api/check-in', undefined)) this.done.checkIns++
+  }
+
+  /** Nothing when it was refused. */
+  private async ask<Call extends Post>(call: Call, input: CallInput<Call>, id = ''): Promise<CallAnswer<Call> | undefined> {
+    const headers = { authorization: `Bearer ${this.account.token}`, 'content-type': 'application/json', 'idempotency-key': randomUUID() }
+    const path = call.replace('POST ', '').replace(/:\w+/, id)
+    for (;;) {
+      try {
+        const signal = AbortSignal.timeout(patience)
+        const response = await fetch(`http://127.0.0.1:${this.anyPort()}${path}`, {
+          method: 'POST',
+          headers,
+          body: JSON.stringify(input ?? {}),
+          signal,
+        })
+        if (response.ok) {
+          const { code, data } = await response.json()
+          return code === ReplyCode.ok ? data : undefined
+        }
+      } catch {}
+      await pause(100)
+    }
+  }
+}
