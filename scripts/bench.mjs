@@ -1,9 +1,10 @@
 import { buildClient, buildServer } from './build.mjs'
 import { installPackages } from './packages.mjs'
-import { findChromium } from './programs.mjs'
+import { findChromium, stepsToInstall } from './programs.mjs'
 import { run } from './run.mjs'
 
 installPackages()
+for (const step of stepsToInstall({ chromium: true })) run(...step)
 const CHROMIUM = findChromium()
 buildClient()
 buildServer()

@@ -1,22 +1,16 @@
 import { existsSync, readdirSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
-import { run } from './run.mjs'
 
+const headless = 'chromium-headless-shell'
 const browsers = ['chromium', 'chromium-browser', 'google-chrome']
+const fonts = ['fonts-noto-cjk', 'fonts-noto-color-emoji']
 
-/** One on the machine, else Debian's. */
-export const findChromium = () => findBrowser('chromium', browsers)
+export const findChromium = () => findBrowser(browsers)
 
 /** For journeys, Debian has one that draws no windows: it takes a quarter less of the processor. In CI no other will do. */
-export const findHeadless = () => findBrowser('chromium-headless-shell', process.env.CI ? [] : browsers)
+export const findHeadless = () => findBrowser([headless, ...(process.env.CI ? [] : browsers)])
 
-function findBrowser(ofDebian, others) {
-  const found = () => [process.env.CHROMIUM, ...[ofDebian, ...others].map(which)].find(path => path && existsSync(path))
-  if (!found()) installFromDebian(ofDebian, 'fonts-noto-cjk', 'fonts-noto-color-emoji')
-  const path = found()
-  if (!path) throw new Error('Chromium is missing: name it in CHROMIUM')
-  return path
-}
+const findBrowser = names => [process.env.CHROMIUM, ...names.map(which)].find(path => path && existsSync(path))
 
 /** The folder with the programs of PostgreSQL, the newest if there are several; Debian keeps them off the path. */
 export function findPostgres() {
@@ -25,20 +19,17 @@ export function findPostgres() {
   return [...versions.map(version => join(debian, version, 'bin')), ...path()].find(folder => existsSync(join(folder, 'initdb')))
 }
 
-export function installPostgres() {
-  if (!findPostgres()) installFromDebian('postgresql')
-}
-
-function installFromDebian(...packages) {
+/** What installs from Debian those that are missing. */
+export function stepsToInstall({ chromium = false, headlessChromium = false, postgres = false }) {
+  const packages = [
+    ...(chromium && !findChromium() ? ['chromium', ...fonts] : []),
+    ...(headlessChromium && !findHeadless() ? [headless, ...fonts] : []),
+    ...(postgres && !findPostgres() ? ['postgresql'] : []),
+  ]
+  if (packages.length === 0) return []
   console.log(`Installing from Debian: ${packages.join(', ')} …`)
-  const sudo = process.getuid?.() === 0 ? [] : ['sudo']
-  for (const step of [
-    ['apt-get', 'update', '-q'],
-    ['apt-get', 'install', '-y', '-q', ...packages],
-  ]) {
-    const [command, ...args] = [...sudo, ...step]
-    run(command, args, { DEBIAN_FRONTEND: 'noninteractive' })
-  }
+  const aptGet = `${process.getuid?.() === 0 ? '' : 'sudo '}apt-get -qq`
+  return [['sh', ['-c', `${aptGet} update && ${aptGet} install -y ${packages.join(' ')}`], { DEBIAN_FRONTEND: 'noninteractive' }]]
 }
 
 const path = () => (process.env.PATH ?? '').split(delimiter)

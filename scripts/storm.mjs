@@ -1,9 +1,9 @@
 import { buildServer } from './build.mjs'
 import { installPackages } from './packages.mjs'
-import { installPostgres } from './programs.mjs'
+import { stepsToInstall } from './programs.mjs'
 import { run } from './run.mjs'
 
 installPackages()
-installPostgres()
+for (const step of stepsToInstall({ postgres: true })) run(...step)
 buildServer()
 run('node_modules/.bin/tsx', ['e2e/storm.ts'])

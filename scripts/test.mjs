@@ -1,7 +1,7 @@
 import { clientBuild, serverBuild } from './build.mjs'
-import { installPackages } from './packages.mjs'
-import { findHeadless, installPostgres } from './programs.mjs'
-import { run, runTogether } from './run.mjs'
+import { fetchPackages, stepsToFinish } from './packages.mjs'
+import { findHeadless, stepsToInstall } from './programs.mjs'
+import { runTogether } from './run.mjs'
 import { testsAbout } from './tests-about.mjs'
 
 // `npm test -- votes` runs what has the word in its path or its name.
@@ -14,11 +14,13 @@ if (!isAll && tests.length + journeys.length === 0) {
   process.exit(1)
 }
 
-installPackages()
-// Elsewhere the tests take the PostgreSQL that is there, or do without.
-if (process.env.CI) installPostgres()
+const isCi = Boolean(process.env.CI)
 const hasJourneys = isAll || journeys.length > 0
+fetchPackages()
 await runTogether([
+  ...stepsToFinish(),
+  // Elsewhere the tests take the PostgreSQL that is there, or do without.
+  ...stepsToInstall({ headlessChromium: hasJourneys, postgres: isCi }),
   ['node_modules/.bin/biome', ['ci', '--colors=off', '.']],
   ['node_modules/.bin/tsc', ['-p', '.']],
   ...(hasJourneys ? [clientBuild, serverBuild] : []),
@@ -27,5 +29,5 @@ console.log('Tests run now, beside the journeys in a browser: each tells its res
 await runTogether([
   ...(isAll || tests.length > 0 ? [['node_modules/.bin/vitest', ['run', ...tests]]] : []),
   ...(hasJourneys ? [['node_modules/.bin/playwright', ['test', ...journeys], { CHROMIUM: findHeadless() }]] : []),
+  ...(isAll && isCi ? [['node_modules/.bin/tsx', ['e2e/storm.ts', '--short']]] : []),
 ])
-if (isAll && process.env.CI) run('node_modules/.bin/tsx', ['e2e/storm.ts', '--short'])
