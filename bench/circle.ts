@@ -25,7 +25,7 @@ const drawings = ['balloons', 'beach', 'buns', 'cat', 'city', 'fields', 'lake', 
 async function storePictures({ app }: Server): Promise<string[]> {
   const urls = await Promise.all(
     drawings.map(async name => {
-      const place = fileURLToPath(new URL(`../server/sample-pictures/${name}.svg`, import.meta.url))
+      const place = fileURLToPath(new URL(`../server/samples/pictures/${name}.svg`, import.meta.url))
       const key = newKey('circle', 'jpg', app.clock.now())
       await storeFile(app, key, '', Readable.from([await sharp(place).resize(1080).jpeg().toBuffer()]))
       return `/files/${key}`

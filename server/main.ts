@@ -2,7 +2,7 @@ import type { AddressInfo } from 'node:net'
 import { listenForCommands } from './admin-socket.ts'
 import { readSettings } from './core/settings.ts'
 import { giveUp, SetupProblem } from './core/setup-problem.ts'
-import { addSampleAccounts } from './sample-accounts.ts'
+import { addSampleAccounts } from './samples/accounts.ts'
 import { createServer } from './server.ts'
 
 async function start(): Promise<void> {

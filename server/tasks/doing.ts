@@ -1,11 +1,12 @@
 import type { TaskKind } from '#common/tasks.ts'
 import type { App } from '#server/core/app.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
+import { refuse } from '#server/core/refusal.ts'
 import { createTable, type Migrations } from '#server/core/tables.ts'
 import { move, takeAssetTurn } from '#server/ledger/ledger.ts'
 import { earnExperience } from '#server/levels/growth.ts'
 import { findUser, type UserRow } from '#server/people/users.ts'
-import { catchUp, count, noProgress, type Progress, type Reward, type Step } from './progress.ts'
+import { catchUp, count, hasCheckedIn, noProgress, type Progress, type Reward, type Step } from './progress.ts'
 import { type Task, written } from './tasks.ts'
 
 interface TaskProgressRow {
@@ -83,6 +84,11 @@ export async function advance(tx: Tx, accountId: string, act = nothing): Promise
 
 const pay = (tx: Tx, reward: Reward & { accountId: string }) =>
   reward.asset === 'EXP' ? earnExperience(tx, reward) : move(tx, { ...reward, house: 'tasks' })
+
+export const checkIn = (tx: Tx, accountId: string): Promise<Step> =>
+  advance(tx, accountId, (known, tasks) =>
+    hasCheckedIn(known, tx.now) ? refuse(['今天已经签过', 'You have checked in today']) : count(known, tasks, 'checkIn'),
+  )
 
 /** For whatever happens: most of it brings nothing. */
 export async function happened(tx: Tx, accountId: string, act = nothing): Promise<void> {

@@ -3,21 +3,14 @@ import { OrderKind } from '#common/cashier.ts'
 import { chinaTime } from '#common/china-time.ts'
 import { day } from '#common/durations.ts'
 import { inLanguage } from '#common/text.ts'
-import { placeOrder, sells, showPlaced } from '#server/cashier/orders.ts'
+import { sells, showPlaced } from '#server/cashier/orders.ts'
 import { Paying } from '#server/cashier/paying.ts'
 import type { Module } from '#server/core/module.ts'
-import { refuse } from '#server/core/refusal.ts'
 import { languageOf } from '#server/core/routes.ts'
-import { WrittenFile, WrittenText } from '#server/core/written-file.ts'
 import { prolongVip } from '#server/people/change-standing.ts'
 import { isVip } from '#server/people/standing.ts'
 import { findUser } from '#server/people/users.ts'
-
-/** Memberships, as the operator sells them. */
-const packages = new WrittenFile(
-  new URL('packages.json', import.meta.url),
-  z.array(z.strictObject({ id: z.string(), name: WrittenText, days: z.int().positive(), cents: z.int().positive(), tag: WrittenText.optional() })),
-)
+import { orderMembership, packages } from './packages.ts'
 
 export const vip: Module = {
   start({ log }) {
@@ -44,11 +37,8 @@ export const vip: Module = {
           .map(({ id, name, cents, tag }) => ({ id, name: inLanguage(name, language), cents, ...(tag ? { tag: inLanguage(tag, language) } : {}) })),
       }
     })
-    route.on('POST /api/vip/order/create', Paying.extend({ packageCode: z.string() }), async (tx, { account, input: { packageCode, ...paying } }) => {
-      const { name, days, cents } =
-        packages.content().find(({ id }) => id === packageCode) ?? refuse(['没有这个套餐', 'This membership is not sold any more'])
-      const title = [`VIP 会员 ${name[0]}`, `VIP for ${name[1]}`] as const
-      return showPlaced(await placeOrder(tx, { accountId: account, kind: OrderKind.vip, item: String(days), title, cents, paying }))
-    })
+    route.on('POST /api/vip/order/create', Paying.extend({ packageCode: z.string() }), async (tx, { account, input: { packageCode, ...paying } }) =>
+      showPlaced(await orderMembership(tx, account, packageCode, paying)),
+    )
   },
 }

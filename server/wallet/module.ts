@@ -2,15 +2,14 @@ import { z } from 'zod'
 import { OrderKind } from '#common/cashier.ts'
 import { coinRate } from '#common/ledger.ts'
 import { inLanguage } from '#common/text.ts'
-import { placeOrder, sells, showPlaced } from '#server/cashier/orders.ts'
+import { sells, showPlaced } from '#server/cashier/orders.ts'
 import { Paying } from '#server/cashier/paying.ts'
 import type { Module } from '#server/core/module.ts'
 import { Position } from '#server/core/pages.ts'
-import { refuse } from '#server/core/refusal.ts'
 import { languageOf } from '#server/core/routes.ts'
 import { move } from '#server/ledger/ledger.ts'
 import { assetRecords, orderRecords } from './records.ts'
-import { tiers } from './tiers.ts'
+import { orderCoins, tiers } from './tiers.ts'
 
 const Recharge = Paying.extend({ tierCode: z.string() })
 
@@ -30,11 +29,9 @@ export const wallet: Module = {
       tiers: tiers.content(app.log).map(({ tag, ...tier }) => ({ ...tier, ...(tag ? { tag: inLanguage(tag, languageOf(request)) } : {}) })),
       coinRate,
     }))
-    route.on('POST /api/coin/recharge', Recharge, async (tx, { account, input: { tierCode, ...paying } }) => {
-      const { coins, cents } = tiers.content().find(({ id }) => id === tierCode) ?? refuse(['请先选一个充值档位', 'Choose how many Pevo to buy'])
-      const title = [`充值 ${coins} Pevo`, `${coins} Pevo`] as const
-      return showPlaced(await placeOrder(tx, { accountId: account, kind: OrderKind.recharge, item: String(coins), title, cents, coins: 0, paying }))
-    })
+    route.on('POST /api/coin/recharge', Recharge, async (tx, { account, input: { tierCode, ...paying } }) =>
+      showPlaced(await orderCoins(tx, account, tierCode, paying)),
+    )
 
     route.on('GET /api/coin/records', Position, (db, { account, input, request }) =>
       assetRecords(db, { account, language: languageOf(request) }, 'COIN', input),

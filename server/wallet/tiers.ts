@@ -1,4 +1,8 @@
 import { z } from 'zod'
+import { OrderKind, type Payable } from '#common/cashier.ts'
+import { type OrderRow, placeOrder } from '#server/cashier/orders.ts'
+import type { Tx } from '#server/core/database.ts'
+import { refuse } from '#server/core/refusal.ts'
 import { WrittenFile, WrittenText } from '#server/core/written-file.ts'
 
 /** What Pevo cost, as the operator says. */
@@ -6,3 +10,9 @@ export const tiers = new WrittenFile(
   new URL('tiers.json', import.meta.url),
   z.array(z.strictObject({ id: z.string(), cents: z.int().positive(), coins: z.int().positive(), tag: WrittenText.optional() })),
 )
+
+export async function orderCoins(tx: Tx, accountId: string, tierCode: string, paying: Payable): Promise<OrderRow> {
+  const { coins, cents } = tiers.content().find(({ id }) => id === tierCode) ?? refuse(['请先选一个充值档位', 'Choose how many Pevo to buy'])
+  const title = [`充值 ${coins} Pevo`, `${coins} Pevo`] as const
+  return placeOrder(tx, { accountId, kind: OrderKind.recharge, item: String(coins), title, cents, coins: 0, paying })
+}

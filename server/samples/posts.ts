@@ -1,7 +1,9 @@
+import { hour } from '#common/durations.ts'
+import { addComment } from '#server/circle/comments.ts'
+import { markPost } from '#server/circle/marks.ts'
+import { publishPost } from '#server/circle/publishing.ts'
 import type { Tx } from '#server/core/database.ts'
-import { addComment } from './circle/comments.ts'
-import { markPost } from './circle/marks.ts'
-import { publishPost } from './circle/publishing.ts'
+import type { Moment } from './moments.ts'
 
 interface SamplePost {
   /** Number of its author among the sample accounts. */
@@ -66,28 +68,31 @@ const posts: readonly SamplePost[] = [
 
 export const samplePictures = posts.flatMap(({ by, pictures }) => pictures.map(name => ({ by, name })))
 
-/** By the same roads as everybody's. `addressOf`: where a picture was stored. */
-export async function addSamplePosts(tx: Tx, people: readonly string[], addressOf: (name: string) => string): Promise<void> {
+/** `addressOf`: where a picture was stored. */
+export function postMoments(tx: Tx, people: readonly string[], addressOf: (name: string) => string): Moment[] {
   const person = (number: number) => people[number] ?? ''
-  for (const { by, says, pictures, topicId, hoursAgo, likedBy, comments = [] } of posts) {
-    const { id: postId } = await publishPost(tx, person(by), {
-      content: says,
-      mediaList: pictures.map(name => ({ mediaType: 'IMAGE', url: addressOf(name) })),
-      topicId,
-      visibility: 'SQUARE',
-      commentPerm: 'ALL',
-      forbidDownload: 0,
-      forbidShare: 0,
-      mentionAccounts: [],
-    })
-    for (const number of likedBy) await markPost(tx, person(number), postId, 'like')
-    for (const comment of comments) await addComment(tx, person(comment.by), { postId, content: comment.says })
-    const createdAt = tx.now - hoursAgo * 3600_000
-    await tx.updateTable('posts').set({ createdAt }).where('id', '=', Number(postId)).execute()
-    await tx
-      .updateTable('comments')
-      .set({ createdAt: createdAt + 1800_000 })
-      .where('postId', '=', Number(postId))
-      .execute()
-  }
+  return posts.flatMap(({ by, says, pictures, topicId, hoursAgo, likedBy, comments = [] }) => {
+    let postId = ''
+    const publish = async () => {
+      const post = await publishPost(tx, person(by), {
+        content: says,
+        mediaList: pictures.map(name => ({ mediaType: 'IMAGE', url: addressOf(name) })),
+        topicId,
+        visibility: 'SQUARE',
+        commentPerm: 'ALL',
+        forbidDownload: 0,
+        forbidShare: 0,
+        mentionAccounts: [],
+      })
+      postId = post.id
+    }
+    const answer = async () => {
+      for (const number of likedBy) await markPost(tx, person(number), postId, 'like')
+      for (const comment of comments) await addComment(tx, person(comment.by), { postId, content: comment.says })
+    }
+    return [
+      { ago: hoursAgo * hour, happens: publish },
+      { ago: (hoursAgo - 0.5) * hour, happens: answer },
+    ]
+  })
 }

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import type { CirclePost } from '#common/circle.ts'
 import type { ListPage } from '#common/pages.ts'
-import { effort } from './auth/secrets.ts'
-import { addSampleAccounts } from './sample-accounts.ts'
-import { startTestServer } from './testing.ts'
+import { effort } from '#server/auth/secrets.ts'
+import { startTestServer } from '#server/testing.ts'
+import { addSampleAccounts } from './accounts.ts'
 
-test('a server that nobody uses yet gets three friends with a team and posts, and tells once how to sign in', async () => {
+test('a server that nobody uses yet gets three friends with some days behind them, and tells once how to sign in', async () => {
   effort.N = 16
   const server = await startTestServer(undefined, undefined, { databaseUrl: undefined })
   for (const forOthers of [{ smsUrl: 'https://sms.example.com' }, { databaseUrl: 'postgres://db.example.com/tovrel' }]) {
@@ -18,6 +18,10 @@ test('a server that nobody uses yet gets three friends with a team and posts, an
   expect((await server.server.http.inject(data?.avatar ?? '')).headers['content-type']).toBe('image/png')
   const feed = await server.call<ListPage<CirclePost>>('GET', '/api/circle/feed/square', undefined, data?.token)
   expect(feed.data?.list[0]).toMatchObject({ likeCount: 2, commentCount: 1, mediaList: [{ url: expect.stringMatching(/^\/files\/circle\//) }] })
+  const pets = await server.call('GET', '/api/spirit/sync', undefined, data?.token)
+  expect(pets.data).toMatchObject([{ spirit: { name: '团团' } }])
+  const orders = await server.call('GET', '/api/mall/orders?status=SHIPPED', undefined, data?.token)
+  expect(orders.data).toMatchObject({ list: [{ item: { productId: 'mug' } }] })
   expect(await addSampleAccounts(server.app)).toEqual([])
   await server.close()
 })

@@ -1,0 +1,19 @@
+import { z } from 'zod'
+import { OrderKind, type Payable } from '#common/cashier.ts'
+import { type OrderRow, placeOrder } from '#server/cashier/orders.ts'
+import type { Tx } from '#server/core/database.ts'
+import { refuse } from '#server/core/refusal.ts'
+import { WrittenFile, WrittenText } from '#server/core/written-file.ts'
+
+/** Memberships, as the operator sells them. */
+export const packages = new WrittenFile(
+  new URL('packages.json', import.meta.url),
+  z.array(z.strictObject({ id: z.string(), name: WrittenText, days: z.int().positive(), cents: z.int().positive(), tag: WrittenText.optional() })),
+)
+
+export async function orderMembership(tx: Tx, accountId: string, packageCode: string, paying: Payable): Promise<OrderRow> {
+  const { name, days, cents } =
+    packages.content().find(({ id }) => id === packageCode) ?? refuse(['没有这个套餐', 'This membership is not sold any more'])
+  const title = [`VIP 会员 ${name[0]}`, `VIP for ${name[1]}`] as const
+  return placeOrder(tx, { accountId, kind: OrderKind.vip, item: String(days), title, cents, paying })
+}
