@@ -1,8 +1,8 @@
 import { ChevronRight, FileText } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import css from './article.module.css'
-import { brokenPictures } from './broken-pictures.ts'
 import { HtmlFrame } from './html-frame.tsx'
+import { Picture } from './picture.tsx'
 
 interface ArticleCardProps {
   /** Of a picture; "" for one that has none among others that do. */
@@ -32,10 +32,9 @@ export const ArticleCard = observer(function ArticleCard({ cover, tag, title, su
 })
 
 const Cover = observer(function Cover({ address }: { address: string }) {
-  const isShown = address && !brokenPictures.has(address)
   return (
     <span className={css.cover}>
-      {isShown ? <img src={address} alt="" loading="lazy" onError={() => brokenPictures.add(address)} /> : <FileText />}
+      <Picture src={address} loading="lazy" instead={<FileText />} />
     </span>
   )
 })
@@ -50,7 +49,7 @@ interface ArticleProps extends Pick<ArticleCardProps, 'title' | 'date'> {
 export const Article = observer(function Article({ title, date, coverUrl, children }: ArticleProps) {
   return (
     <article className={css.article}>
-      {coverUrl && !brokenPictures.has(coverUrl) && <img src={coverUrl} alt="" onError={() => brokenPictures.add(coverUrl)} />}
+      <Picture src={coverUrl} />
       <h2>{title}</h2>
       {date && <time>{date}</time>}
       <HtmlFrame title={title} whole>

@@ -4,8 +4,8 @@ import { formatPlayTime } from '#client/media/viewer/play-time.ts'
 import { videoCoverUrl } from '#common/files.ts'
 import type { FileAttachment } from '#common/im/records.ts'
 import type { Message } from '#im/sdk/types.ts'
-import { brokenPictures } from '#ui/broken-pictures.ts'
 import { texts } from '#ui/language.ts'
+import { Picture } from '#ui/picture.tsx'
 import css from './media.module.css'
 import { useFrame, useLocalFile, useUpload } from './media.ts'
 import { pictureSize } from './picture-size.ts'
@@ -21,9 +21,7 @@ export const Video = observer(function Video({ message, file, onOpen }: { messag
   return (
     <Sending message={message} fraction={upload}>
       <button ref={frame} type="button" className={css.frame} style={size} data-film aria-label={t.play} onClick={onOpen}>
-        {cover && !brokenPictures.has(cover) && (
-          <img src={cover} alt="" decoding="async" draggable={false} onError={() => brokenPictures.add(cover)} />
-        )}
+        <Picture src={cover} />
         {upload === undefined && (
           <span className={css.play}>
             <Play />

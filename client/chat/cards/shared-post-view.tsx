@@ -7,9 +7,9 @@ import { readOwnFile, squareVersion } from '#common/files.ts'
 import { readRecord, readText } from '#common/lenient.ts'
 import type { Text } from '#common/text.ts'
 import { Avatar } from '#ui/avatar.tsx'
-import { brokenPictures } from '#ui/broken-pictures.ts'
 import { say, texts } from '#ui/language.ts'
 import { openPage } from '#ui/navigation.tsx'
+import { Picture } from '#ui/picture.tsx'
 import css from './cards.module.css'
 
 const t = texts({
@@ -57,7 +57,7 @@ export const SharedPostView = observer(function SharedPostView({ message }: View
       </span>
       {cover && (
         <span className={css.cover}>
-          {brokenPictures.has(cover) ? <Image /> : <img src={squareVersion(cover, 128)} alt="" onError={() => brokenPictures.add(cover)} />}
+          <Picture src={squareVersion(cover, 128)} instead={<Image />} />
           {mediaLabel === '视频' && (
             <i className={css.play}>
               <Play />

@@ -13,9 +13,9 @@ import { videoCoverUrl } from '#common/files.ts'
 import { MessageType } from '#common/im/records.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import type { Message } from '#im/sdk/types.ts'
-import { brokenPictures } from '#ui/broken-pictures.ts'
 import { choose } from '#ui/dialogs.tsx'
 import { useLongPress } from '#ui/long-press.ts'
+import { Picture } from '#ui/picture.tsx'
 import css from './history.module.css'
 import { t } from './history-texts.ts'
 
@@ -38,9 +38,7 @@ export const VideoTile = observer(function VideoTile({ message, session }: TileP
   const cover = videoCoverUrl(file.url)
   return (
     <Tile message={message} session={session} label={t.video} onTap={() => void openFilm(message)}>
-      {cover && !brokenPictures.has(cover) && (
-        <img src={cover} alt="" loading="lazy" decoding="async" draggable={false} onError={() => brokenPictures.add(cover)} />
-      )}
+      <Picture src={cover} loading="lazy" />
       <Play />
       {Boolean(file.duration) && <small>{formatPlayTime(file.duration ?? 0)}</small>}
     </Tile>

@@ -4,8 +4,8 @@ import { useFrame } from '#client/chat/bubbles/media.ts'
 import { imageThumbnailUrl } from '#client/chat/bubbles/picture-size.ts'
 import type { FileAttachment } from '#common/im/records.ts'
 import type { Message } from '#im/sdk/types.ts'
-import { brokenPictures } from '#ui/broken-pictures.ts'
 import { texts } from '#ui/language.ts'
+import { Picture } from '#ui/picture.tsx'
 import css from './stickers.module.css'
 
 const t = texts({ sticker: ['表情', 'Sticker'] })
@@ -23,11 +23,7 @@ export const StickerPicture = observer(function StickerPicture({
   const address = imageThumbnailUrl(file.url, { width: 120, height: 120 })
   return (
     <button ref={useFrame(message)} type="button" className={css.sent} aria-label={t.sticker} onClick={onOpen}>
-      {!address || brokenPictures.has(address) ? (
-        <ImageOff />
-      ) : (
-        <img src={address} alt="" decoding="async" draggable={false} onError={() => brokenPictures.add(address)} />
-      )}
+      <Picture src={address} instead={<ImageOff />} />
     </button>
   )
 })

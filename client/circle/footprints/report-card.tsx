@@ -4,9 +4,9 @@ import { postPage } from '#client/circle/pages.ts'
 import type { CirclePost, PostReport } from '#common/circle.ts'
 import { squareVersion } from '#common/files.ts'
 import { people } from '#im/people/people.ts'
-import { brokenPictures } from '#ui/broken-pictures.ts'
 import { texts } from '#ui/language.ts'
 import { openPage } from '#ui/navigation.tsx'
+import { Picture } from '#ui/picture.tsx'
 import { formatDay } from '#ui/time.ts'
 import css from './footprints.module.css'
 
@@ -74,8 +74,7 @@ const Reported = observer(function Reported({ post }: Pick<PostReport, 'post'>) 
   const picture = post && pictureOf(post)
   return (
     <>
-      {picture &&
-        (brokenPictures.has(picture) ? <ImageOff /> : <img src={picture} alt="" loading="lazy" onError={() => brokenPictures.add(picture)} />)}
+      {picture && <Picture src={picture} loading="lazy" instead={<ImageOff />} />}
       <span>
         <small>
           {t.reported}

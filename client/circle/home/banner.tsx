@@ -7,8 +7,8 @@ import { readRecord, readText } from '#common/lenient.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { ask } from '#net/backend.ts'
 import { stored } from '#platform/storage.ts'
-import { brokenPictures } from '#ui/broken-pictures.ts'
 import { texts } from '#ui/language.ts'
+import { Picture } from '#ui/picture.tsx'
 import css from './banner.module.css'
 
 const t = texts({
@@ -63,8 +63,7 @@ export const BannerCard = observer(function BannerCard({ banner }: { banner: Ban
   const { advert, isClosed } = banner
   if (!advert || isClosed) return null
   const { title, imageUrl, linkUrl } = advert
-  const picture =
-    imageUrl && !brokenPictures.has(imageUrl) ? <img src={imageUrl} alt={title} onError={() => brokenPictures.add(imageUrl)} /> : t.noPicture
+  const picture = <Picture src={imageUrl} alt={title} instead={t.noPicture} />
   return (
     <aside className={css.banner}>
       {linkUrl ? (

@@ -3,8 +3,8 @@ import { observer } from 'mobx-react-lite'
 import { openPictures, openVideo } from '#client/media/viewer/viewer.tsx'
 import type { CircleMedia, CirclePost } from '#common/circle.ts'
 import { squareVersion } from '#common/files.ts'
-import { brokenPictures } from '#ui/broken-pictures.ts'
 import { texts } from '#ui/language.ts'
+import { Picture } from '#ui/picture.tsx'
 import { formatVideoLength } from './counts.ts'
 import css from './post-card.module.css'
 
@@ -44,11 +44,7 @@ export const PostMedia = observer(function PostMedia({ post }: { post: CirclePos
       )}
       {video && (
         <button type="button" className={css.video} aria-label={t.video} onClick={event => play(video, event.currentTarget)}>
-          {cover && !brokenPictures.has(cover) ? (
-            <img src={cover} alt="" loading="lazy" decoding="async" onError={() => brokenPictures.add(cover)} />
-          ) : (
-            <CirclePlay />
-          )}
+          <Picture src={cover} loading="lazy" instead={<CirclePlay />} />
           <Play className={css.play} />
           {video.durationSec > 0 && <small>{formatVideoLength(video.durationSec)}</small>}
         </button>

@@ -4,10 +4,10 @@ import { useEffect } from 'react'
 import type { CircleTopic } from '#common/circle.ts'
 import { ask, dataOf } from '#net/backend.ts'
 import { stored } from '#platform/storage.ts'
-import { brokenPictures } from '#ui/broken-pictures.ts'
 import { texts } from '#ui/language.ts'
 import { LoadedView, useLoaded } from '#ui/loaded.tsx'
 import { Empty } from '#ui/page-states.tsx'
+import { Picture } from '#ui/picture.tsx'
 import { PullToRefresh } from '#ui/pull-to-refresh.tsx'
 import { openTopic } from './open-topic.ts'
 import css from './topics.module.css'
@@ -65,10 +65,9 @@ export const TopicList = observer(function TopicList({ turn }: { turn: number })
 })
 
 export const TopicCover = observer(function TopicCover({ topic: { coverUrl } }: { topic: Pick<CircleTopic, 'coverUrl'> }) {
-  const isShown = coverUrl && !brokenPictures.has(coverUrl)
   return (
     <span className={css.cover}>
-      {isShown ? <img src={coverUrl} alt="" loading="lazy" onError={() => brokenPictures.add(coverUrl)} /> : <Hash />}
+      <Picture src={coverUrl} loading="lazy" instead={<Hash />} />
     </span>
   )
 })

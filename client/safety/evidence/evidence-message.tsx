@@ -8,7 +8,7 @@ import { type FileAttachment, TEAM } from '#common/im/records.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { PersonAvatar } from '#im/people/person-avatar.tsx'
 import type { Message } from '#im/sdk/types.ts'
-import { brokenPictures } from '#ui/broken-pictures.ts'
+import { Picture } from '#ui/picture.tsx'
 import { Tick } from '#ui/tick.tsx'
 import css from './evidence.module.css'
 
@@ -45,9 +45,8 @@ export const EvidenceMessage = observer(function EvidenceMessage({ message, sess
 
 const Said = observer(function Said({ message }: { message: Message }) {
   const file = kindOf(message) === 'image' ? (message.attachment as FileAttachment) : undefined
-  const picture = file && imageThumbnailUrl(file.url, file)
-  if (!picture || brokenPictures.has(picture)) return <p>{copyTextOf(message) || lineOf(message)}</p>
-  return <img src={picture} alt={lineOf(message)} style={pictureSize(file)} onError={() => brokenPictures.add(picture)} />
+  const words = <p>{copyTextOf(message) || lineOf(message)}</p>
+  return file ? <Picture src={imageThumbnailUrl(file.url, file)} alt={lineOf(message)} style={pictureSize(file)} instead={words} /> : words
 })
 
 /** Begins at its end, where the newest messages are. */

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
 import type { SchoolBanner } from '#common/security-school.ts'
-import { brokenPictures } from '#ui/broken-pictures.ts'
+import { Picture } from '#ui/picture.tsx'
 import { SwipePages } from '#ui/swipe-pages.tsx'
 import css from './banners.module.css'
 import { LockedCard, QuietPhone, Shield } from './drawings.tsx'
@@ -14,7 +14,7 @@ export const Banners = observer(function Banners({ banners }: { banners: readonl
       {banners.length > 0 ? (
         <SwipePages over turnsEvery={4000}>
           {banners.map(({ title, subtitle, imageUrl }) => (
-            <Slide key={imageUrl} title={title} subtitle={subtitle} picture={<Picture address={imageUrl} />} />
+            <Slide key={imageUrl} title={title} subtitle={subtitle} picture={<Picture src={imageUrl} />} />
           ))}
         </SwipePages>
       ) : (
@@ -35,7 +35,3 @@ const Slide = ({ title, subtitle, picture, red }: { title: string; subtitle: str
     <p>{subtitle}</p>
   </section>
 )
-
-const Picture = observer(function Picture({ address }: { address: string }) {
-  return brokenPictures.has(address) ? null : <img src={address} alt="" onError={() => brokenPictures.add(address)} />
-})

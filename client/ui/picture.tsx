@@ -1,0 +1,13 @@
+import { observer } from 'mobx-react-lite'
+import type { ComponentProps, ReactNode } from 'react'
+import { brokenPictures } from './broken-pictures.ts'
+
+interface PictureProps extends Omit<ComponentProps<'img'>, 'onError'> {
+  /** Where there is no picture, or it did not load. */
+  instead?: ReactNode
+}
+
+export const Picture = observer(function Picture({ src, alt = '', instead = null, ...rest }: PictureProps) {
+  if (!src || brokenPictures.has(src)) return instead
+  return <img decoding="async" draggable={false} {...rest} src={src} alt={alt} onError={() => brokenPictures.add(src)} />
+})
