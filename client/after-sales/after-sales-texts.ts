@@ -1,5 +1,5 @@
-import { exactYuan } from '#client/wallet/money.ts'
 import type { AfterSale, AfterSaleStatus } from '#common/after-sales.ts'
+import { exactYuan } from '#common/money.ts'
 import { texts } from '#ui/language.ts'
 
 export const types = texts({

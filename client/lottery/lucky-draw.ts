@@ -4,6 +4,7 @@ import type { LotteryRecord, LotteryWin } from '#common/lottery.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { ask, dataOf } from '#net/backend.ts'
 import { pause } from '#platform/pause.ts'
+import { wantsRest } from '#platform/screen.ts'
 import { texts } from '#ui/language.ts'
 import { Loaded } from '#ui/loaded.tsx'
 import { showAppToast } from '#ui/toast.tsx'
@@ -74,10 +75,9 @@ export class LuckyDraw {
     if (this.placeOf(prizeId) < 0) await this.offer.refresh()
     const place = this.placeOf(prizeId)
     if (place < 0) return
-    const wantsRest = matchMedia('(prefers-reduced-motion: reduce)').matches
-    const rounds = wantsRest ? [] : Array.from({ length: quickRounds * cells }, (_, step) => [step % cells, quick] as const)
+    const rounds = wantsRest() ? [] : Array.from({ length: quickRounds * cells }, (_, step) => [step % cells, quick] as const)
     const landing = slower.slice(0, place + 1).map((ms, cell) => [cell, ms] as const)
-    for (const [cell, ms] of [...rounds, ...(wantsRest ? landing.slice(-1) : landing)]) {
+    for (const [cell, ms] of [...rounds, ...(wantsRest() ? landing.slice(-1) : landing)]) {
       if (this.#isOver) return
       runInAction(() => {
         this.lit = cell

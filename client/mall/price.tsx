@@ -1,4 +1,4 @@
-import { exactYuan } from '#client/wallet/money.ts'
+import { exactYuan } from '#common/money.ts'
 import css from './price.module.css'
 
 /** "¥49.00": the larger, the more it matters. */

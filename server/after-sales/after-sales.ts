@@ -1,6 +1,7 @@
 import type { AfterSale, AfterSaleReason, AfterSaleStatus, AfterSaleType } from '#common/after-sales.ts'
 import { OrderKind } from '#common/cashier.ts'
 import { shownChinaTime } from '#common/china-time.ts'
+import { exactYuan } from '#common/money.ts'
 import type { Language, Text } from '#common/text.ts'
 import { numberOf, type OrderRow } from '#server/cashier/orders.ts'
 import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
@@ -155,7 +156,7 @@ const news: Record<Decision, Text> = {
 /** What the house does with a request, its buyer is told. */
 async function decide(tx: Tx, request: AfterSaleRow, decision: Partial<AfterSaleRow> & { status: Decision }): Promise<AfterSaleRow> {
   const { orderId, cents, coins } = request
-  const amount = coins > 0 ? `${coins} Pevo` : `¥${(cents / 100).toFixed(2)}`
+  const amount = coins > 0 ? `${coins} Pevo` : `¥${exactYuan(cents)}`
   await tellBuyer(tx, await findOrder(tx, orderId), news[decision.status], decision.returnAddress ?? decision.rejectReason ?? amount)
   return change(tx, request, decision)
 }

@@ -1,5 +1,6 @@
 import { action, makeObservable, observableRef } from 'mobx'
 import type { Message } from '#im/sdk/types.ts'
+import { wantsRest } from '#platform/screen.ts'
 import type { MessagePages } from './message-pages.ts'
 import { RowHeights, type Stretch } from './row-heights.ts'
 
@@ -174,7 +175,7 @@ export class ReadingPlace {
   /** What has just moved up by so much is seen to do so; of a long way only the last bit. */
   private glide(way: number): void {
     const { scroller } = this
-    if (!scroller || way === 0 || matchMedia('(prefers-reduced-motion: reduce)').matches) return
+    if (!scroller || way === 0 || wantsRest()) return
     const shift = Math.min(way, scroller.clientHeight)
     // Added to what is still moving: of many messages in a row none makes the others jump.
     const timing = { duration: 200, easing: 'ease-out', composite: 'add' } as const

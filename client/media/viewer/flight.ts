@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect } from 'react'
+import { wantsRest } from '#platform/screen.ts'
 import { usePage } from '#ui/navigation.tsx'
 
 const easing = 'cubic-bezier(0.2, 0.8, 0.2, 1)'
@@ -32,7 +33,7 @@ function fly(viewer: HTMLElement | null, small: HTMLElement | undefined, way: 'i
     element.animate(way === 'in' ? [away, here] : [here, away], { duration, easing, fill: way === 'in' ? 'none' : 'forwards' })
   for (const element of viewer?.querySelectorAll('[data-fades]') ?? []) animate(element, { opacity: 0 }, {})
   if (!picture) return
-  const place = small && !matchMedia('(prefers-reduced-motion: reduce)').matches && over(small, picture)
+  const place = small && !wantsRest() && over(small, picture)
   if (!place) return void animate(picture, { opacity: 0 }, {})
   // Each for itself: moving is smooth also while the page is busy, cutting is not.
   animate(picture, { transform: place.transform }, {})
