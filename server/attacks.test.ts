@@ -285,6 +285,16 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     [true, 422],
   ],
   [
+    'whoever has no account does not send one file again and again until nobody else can send any',
+    async () => {
+      const { data } = await server.call<UploadCredential>('GET', '/api/upload/oss/credential?scene=appeal')
+      const send = async () => (await open(data?.uploadUrl ?? '', { method: 'PUT', body: 'no picture' })).text()
+      for (let count = 0; count < 20; count++) await send()
+      return send()
+    },
+    '操作太频繁，请稍后再试',
+  ],
+  [
     'long messages, and news to all who hear of a change, take theirs too; reading and a short word are always possible',
     async ({ mallory, anna, ben }) => {
       const device = await mallory.connect()

@@ -1,7 +1,9 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+import { hour } from '#common/durations.ts'
 import { inLanguage } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
 import type { Range } from '#server/core/file-store.ts'
+import { networkOf } from '#server/core/rate-limits.ts'
 import { Refusal } from '#server/core/refusal.ts'
 import { languageOf } from '#server/core/routes.ts'
 import { firstPictureOf, isPrivate, isSigned, sceneOf, signedQuery } from './addresses.ts'
@@ -31,6 +33,8 @@ async function receiveFile(app: App, request: KeyRequest, reply: FastifyReply): 
   if (!isSigned(app, 'write', key, query)) return reply.status(403).send()
   const { owner } = signedQuery.parse(query)
   try {
+    // All of them share one day, which nobody may use up for the others.
+    if (owner === '') app.limits.take(`files from ${networkOf(request.ip)}`, 20, hour)
     if (query.parts) {
       await joinParts(app, key, owner, String(query.parts).split(','))
       return reply.status(200).send()
