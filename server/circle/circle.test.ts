@@ -288,7 +288,7 @@ test('comments stand in threads, tell whom they concern, and go with what was an
   expect(await get(anna, 'notifications/unread-count')).toEqual({ unreadCount: 0 })
 })
 
-test('two of whom one has blocked the other read no word of each other, and nobody reads what the blocked one wrote below the posts of who did it', async () => {
+test('whoever blocks somebody reads none of their comments, and is not read by them; below their own posts nobody reads those, nor anywhere what was said by who is banned', async () => {
   const [anna, ben, carl] = [await server.account(), await server.account(), await server.account()]
   const [{ id: annas }, { id: carls }] = [await publish(anna), await publish(carl)]
   const say = async (account: TestAccount, postId: string, content: string, replyToCommentId?: string) =>
@@ -314,6 +314,8 @@ test('two of whom one has blocked the other read no word of each other, and nobo
   ])
   const { list } = await get<ListPage<CircleNotice>>(anna, 'notifications')
   expect(list.map(({ actor }) => actor.accountId)).toEqual([carl.id, carl.id])
+  await server.admin(`ban ${ben.id} 3 harassment 辱骂`)
+  expect(await readBy(carl, carls)).toEqual([1, '想去'])
 })
 
 test('an answer still says whom it answered when that comment is gone', async () => {

@@ -10,6 +10,10 @@ import { type PostRow, rowNumber } from './tables.ts'
 /** Ends a question about single rows: without it, PostgreSQL may first read the whole table. */
 const oneRow = sql`limit 1 offset 0`
 
+/** What was said by who is banned is gone until the ban ends. */
+const isPresent = (author: string) => sql<SqlBool>`exists (
+  select 1 from users where users.id = ${sql.ref(author)} and users.status in (${AccountStatus.normal}, ${AccountStatus.frozen}) ${oneRow})`
+
 /**
  * Of a row in `posts`: the account sees it. This is the one rule, for every way that leads to a post; lists add what
  * they leave out.
@@ -20,12 +24,13 @@ export const isSeenBy = (account: string) => sql<SqlBool>`(posts."authorId" = ${
     select 1 from friends where friends."accountId" = posts."authorId" and friends."friendId" = ${account} ${oneRow})))
   and not exists (select 1 from blocks where blocks."accountId" = posts."authorId" and blocks."blockedId" = ${account} ${oneRow})
   and not exists (select 1 from blocks where blocks."accountId" = ${account} and blocks."blockedId" = posts."authorId" ${oneRow})
-  and exists (select 1 from users where users.id = posts."authorId" and users.status in (${AccountStatus.normal}, ${AccountStatus.frozen}) ${oneRow})))`
+  and ${isPresent('posts.authorId')}))`
 
-/** Of a row in `comments`: its author and the account have not blocked each other, and whoever wrote the post has not blocked them. */
+/** Of a row in `comments`: its author is not banned, nor blocked by whoever wrote the post, nor have the account and they blocked each other. */
 export const isHeardBy = (account: string, { authorId }: Pick<PostRow, 'authorId'>) => sql<SqlBool>`(
   not exists (select 1 from blocks where blocks."accountId" in (${account}, ${authorId}) and blocks."blockedId" = comments."authorId" ${oneRow})
-  and not exists (select 1 from blocks where blocks."accountId" = comments."authorId" and blocks."blockedId" = ${account} ${oneRow}))`
+  and not exists (select 1 from blocks where blocks."accountId" = comments."authorId" and blocks."blockedId" = ${account} ${oneRow})
+  and ${isPresent('comments.authorId')})`
 
 /** The account has not said that it is not interested. */
 export const isWantedBy = (account: string) => sql<SqlBool>`not exists (
