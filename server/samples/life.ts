@@ -1,3 +1,4 @@
+import { chinaDayStart } from '#common/china-time.ts'
 import { day, hour, minute } from '#common/durations.ts'
 import { newMessageId } from '#common/im/ids.ts'
 import { type FileAttachment, MessageType, P2P, TEAM } from '#common/im/records.ts'
@@ -63,6 +64,9 @@ export async function live(app: App, friends: Friends): Promise<void> {
 }
 
 function lifeMoments(tx: Tx, app: App, { lin, zhou, xu, agent, team }: Friends, { photo, mug }: Things): Moment[] {
+  const { now } = tx
+  /** By the clock in China: what belongs to one day stays there, whenever the server starts. */
+  const daysAgo = (days: number, at: number) => now - chinaDayStart(now) + days * day - at
   /** A minute lies between the lines. */
   const talk = (ago: number, one: string, other: string, ...lines: readonly Line[]): Moment[] =>
     lines.map(([from, words], index) => ({
@@ -76,38 +80,38 @@ function lifeMoments(tx: Tx, app: App, { lin, zhou, xu, agent, team }: Friends, 
   }
   let orderId = 0
   return [
-    ...[7, 6, 5, 4, 3, 2, 1].flatMap(days => [lin, zhou, xu].map(person => ({ ago: days * day, happens: () => checkIn(tx, person) }))),
+    ...[7, 6, 5, 4, 3, 2, 1].flatMap(days => [lin, zhou, xu].map(person => ({ ago: daysAgo(days, 8 * hour), happens: () => checkIn(tx, person) }))),
 
     {
-      ago: 8 * day + 3 * hour,
+      ago: daysAgo(8, 10 * hour),
       async happens() {
         const { ticket } = await orderCoins(tx, lin, 'c128', { paymentMethod: 'alipay', price: 12800 })
         await settle(tx, ticket, true)
       },
     },
-    { ago: 8 * day + 2 * hour, happens: () => orderMembership(tx, lin, 'm1', { paymentMethod: 'coin', price: 6800 }) },
+    { ago: daysAgo(8, 10 * hour + 5 * minute), happens: () => orderMembership(tx, lin, 'm1', { paymentMethod: 'coin', price: 6800 }) },
 
-    ...talk(8 * day, lin, zhou, [zhou, '上次借你的那本书，看完了吗？'], [lin, '还剩最后一章，舍不得看完']),
-    ...talk(7 * day, lin, zhou, [lin, '看完了！结局完全没猜到'], [zhou, '我当时也愣了好久']),
-    ...talk(6 * day, lin, zhou, [zhou, '楼下新开了家咖啡馆，豆子不错'], [lin, '周末去坐坐？把书还你']),
-    ...talk(5 * day, lin, zhou, [lin, '拿铁果然好喝，书也还到了'], [zhou, '下一本已经给你挑好了']),
-    ...talk(4 * day, lin, zhou, [zhou, '发现一条没走过的山路，能看到湖'], [lin, '走走走，我鞋都擦好了']),
-    ...talk(3 * day, lin, zhou, [zhou, '咱们可以领养精灵了，你来挑'], [lin, '就要这只兔子，叫团团！']),
+    ...talk(daysAgo(8, 12 * hour), lin, zhou, [zhou, '上次借你的那本书，看完了吗？'], [lin, '还剩最后一章，舍不得看完']),
+    ...talk(daysAgo(7, 21 * hour), lin, zhou, [lin, '看完了！结局完全没猜到'], [zhou, '我当时也愣了好久']),
+    ...talk(daysAgo(6, 15 * hour), lin, zhou, [zhou, '楼下新开了家咖啡馆，豆子不错'], [lin, '周末去坐坐？把书还你']),
+    ...talk(daysAgo(5, 18 * hour), lin, zhou, [lin, '拿铁果然好喝，书也还到了'], [zhou, '下一本已经给你挑好了']),
+    ...talk(daysAgo(4, 20 * hour), lin, zhou, [zhou, '发现一条没走过的山路，能看到湖'], [lin, '走走走，我鞋都擦好了']),
+    ...talk(daysAgo(3, 19 * hour), lin, zhou, [zhou, '咱们可以领养精灵了，你来挑'], [lin, '就要这只兔子，叫团团！']),
     {
-      ago: 3 * day - 5 * minute,
+      ago: daysAgo(3, 19 * hour + 5 * minute),
       async happens() {
         await adopt(tx, { account: lin, input: { peerAccount: zhou, templateId: 'bubble', name: '团团' } }, 'zh')
         await care(lin, zhou, 'TOUCH', 12)
         await care(zhou, lin, 'TOUCH', 8)
       },
     },
-    ...talk(2 * day, lin, zhou, [lin, '团团破壳了！耳朵会动'], [zhou, '我去陪它玩一会儿']),
-    { ago: 2 * day - 5 * minute, happens: () => care(zhou, lin, 'PLAY', 7) },
-    ...talk(day, lin, zhou, [zhou, '团团怎么老是要零食'], [lin, '随我😄']),
+    ...talk(daysAgo(2, 13 * hour), lin, zhou, [lin, '团团破壳了！耳朵会动'], [zhou, '我去陪它玩一会儿']),
+    { ago: daysAgo(2, 13 * hour + 5 * minute), happens: () => care(zhou, lin, 'PLAY', 7) },
+    ...talk(daysAgo(1, 12 * hour), lin, zhou, [zhou, '团团怎么老是要零食'], [lin, '随我😄']),
     ...talk(1.5 * hour, lin, zhou, [lin, '山顶风大，要不要给你多带件外套？'], [zhou, '要！我带热茶，正好换'], [lin, '成交']),
 
     {
-      ago: 2 * day + 2 * hour,
+      ago: daysAgo(2, 10 * hour),
       async happens() {
         const address = await addAddress(tx, lin, {
           receiverName: '林小满',
@@ -125,17 +129,17 @@ function lifeMoments(tx: Tx, app: App, { lin, zhou, xu, agent, team }: Friends, 
         orderId = Number(item)
       },
     },
-    ...talk(day + 4 * hour, lin, agent, [lin, '你好，我买的马克杯什么时候发货？'], [agent, '您好，仓库正在打包，今天就能发出。']),
-    { ago: day + 2 * hour, happens: () => ship(tx, orderId, { company: '顺丰速运', trackingNo: 'SF1234567890' }) },
-    ...talk(day + 2 * hour - 5 * minute, lin, agent, [agent, '包裹已经发出，在订单里可以看到运单号。'], [lin, '收到，谢谢！']),
+    ...talk(daysAgo(1, 9 * hour), lin, agent, [lin, '你好，我买的马克杯什么时候发货？'], [agent, '您好，仓库正在打包，今天就能发出。']),
+    { ago: daysAgo(1, 11 * hour), happens: () => ship(tx, orderId, { company: '顺丰速运', trackingNo: 'SF1234567890' }) },
+    ...talk(daysAgo(1, 11 * hour + 5 * minute), lin, agent, [agent, '包裹已经发出，在订单里可以看到运单号。'], [lin, '收到，谢谢！']),
 
-    ...talk(day + hour, zhou, xu, [zhou, '相机借我一天？周六想拍云海'], [xu, '行，电池给你充满'], [zhou, '谢谢许老师']),
+    ...talk(daysAgo(1, 15 * hour), zhou, xu, [zhou, '相机借我一天？周六想拍云海'], [xu, '行，电池给你充满'], [zhou, '谢谢许老师']),
     ...talk(7 * hour, lin, xu, [xu, '你新买的杯子好可爱，哪儿来的？'], [lin, '商城里的，还在路上呢'], [xu, '到了第一个给我看'], [lin, '一定！']),
     ...talk(25 * minute, lin, xu, [xu, '面馆的小笼包开蒸了，晚上去不去？']),
 
-    ...inTeam(day + 6 * hour, [lin, '周六天气不错，一起去爬山吗？'], [zhou, '好啊，几点出发？'], [xu, '八点在南门见，早饭我带。']),
+    ...inTeam(daysAgo(1, 13 * hour), [lin, '周六天气不错，一起去爬山吗？'], [zhou, '好啊，几点出发？'], [xu, '八点在南门见，早饭我带。']),
     {
-      ago: day + 5 * hour,
+      ago: daysAgo(1, 14 * hour),
       happens: () =>
         publishAnnouncement(tx, lin, team, {
           title: '周六爬山：八点南门集合',
