@@ -5,7 +5,7 @@ import { maskMobile } from '#common/masks.ts'
 import { ask, dataOf, isDone } from '#net/backend.ts'
 import { Button } from '#ui/button.tsx'
 import { Chip } from '#ui/chip.tsx'
-import { Foot } from '#ui/foot.tsx'
+import { FootButton } from '#ui/foot.tsx'
 import { IconTile } from '#ui/icon-tile.tsx'
 import { texts } from '#ui/language.ts'
 import { LoadedView, useLoaded } from '#ui/loaded.tsx'
@@ -44,12 +44,10 @@ export const AddressList = observer(function AddressList({ title, onChoose }: Ad
     <Page
       title={title}
       footer={
-        <Foot>
-          <Button wide onTap={() => edit()}>
-            <Plus />
-            {t.add}
-          </Button>
-        </Foot>
+        <FootButton onTap={() => edit()}>
+          <Plus />
+          {t.add}
+        </FootButton>
       }
     >
       <PullToRefresh onRefresh={() => addresses.refresh()} />

@@ -6,7 +6,7 @@ import { ask, isDone } from '#net/backend.ts'
 import { useAskBeforeLeaving } from '#ui/ask-before-leaving.ts'
 import { Button } from '#ui/button.tsx'
 import { confirm } from '#ui/dialogs.tsx'
-import { Foot } from '#ui/foot.tsx'
+import { FootButton } from '#ui/foot.tsx'
 import { texts } from '#ui/language.ts'
 import { usePage } from '#ui/navigation.tsx'
 import { Note } from '#ui/note.tsx'
@@ -50,13 +50,7 @@ export default observer(function AddressPage({ address }: { address?: Address })
           </Button>
         )
       }
-      footer={
-        <Foot>
-          <Button wide onTap={save}>
-            {t.save}
-          </Button>
-        </Foot>
-      }
+      footer={<FootButton onTap={save}>{t.save}</FootButton>}
     >
       <Note>{t.tip}</Note>
       <ReceiverFields value={draft} onChange={change} />

@@ -10,7 +10,7 @@ import { Button } from '#ui/button.tsx'
 import { confirm } from '#ui/dialogs.tsx'
 import { Facts } from '#ui/facts.tsx'
 import { Field } from '#ui/field.tsx'
-import { Foot } from '#ui/foot.tsx'
+import { FootButton } from '#ui/foot.tsx'
 import { say, texts } from '#ui/language.ts'
 import { LoadedView, useLoaded } from '#ui/loaded.tsx'
 import { Page } from '#ui/page.tsx'
@@ -68,11 +68,9 @@ export default observer(function AfterSalePage({ afterSaleId }: { afterSaleId: s
       title={t.title}
       footer={
         (status === 'APPLYING' || status === 'APPROVED_WAIT_RETURN') && (
-          <Foot>
-            <Button wide look="soft" danger onTap={cancel}>
-              {t.cancel}
-            </Button>
-          </Foot>
+          <FootButton look="soft" danger onTap={cancel}>
+            {t.cancel}
+          </FootButton>
         )
       }
     >

@@ -6,10 +6,9 @@ import { type AfterSaleReason, afterSaleLimits, afterSaleReasons } from '#common
 import type { MallOrder } from '#common/mall.ts'
 import { ask, dataOf } from '#net/backend.ts'
 import { useAskBeforeLeaving } from '#ui/ask-before-leaving.ts'
-import { Button } from '#ui/button.tsx'
 import { Chip, Chips } from '#ui/chip.tsx'
 import { TextArea } from '#ui/field.tsx'
-import { Foot } from '#ui/foot.tsx'
+import { FootButton } from '#ui/foot.tsx'
 import { say, texts } from '#ui/language.ts'
 import { useLoaded } from '#ui/loaded.tsx'
 import { openPage, usePage } from '#ui/navigation.tsx'
@@ -59,16 +58,7 @@ export default observer(function AskBackPage({ order: seen }: { order: MallOrder
     void openPage(afterSalePage, { afterSaleId: data.id })
   })
   return (
-    <Page
-      title={t.title}
-      footer={
-        <Foot>
-          <Button wide onTap={submit}>
-            {t.submit}
-          </Button>
-        </Foot>
-      }
-    >
+    <Page title={t.title} footer={<FootButton onTap={submit}>{t.submit}</FootButton>}>
       <Card>
         <GoodsLine picture={item.mainImage} name={item.productName} spec={item.skuSpecText} price={<OrderSum order={order} />} qty={item.qty} />
       </Card>

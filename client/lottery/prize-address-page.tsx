@@ -6,8 +6,7 @@ import { noReceiver, ReceiverFields } from '#client/addresses/receiver-fields.ts
 import type { Address } from '#common/addresses.ts'
 import { ask, isDone } from '#net/backend.ts'
 import { useAskBeforeLeaving } from '#ui/ask-before-leaving.ts'
-import { Button } from '#ui/button.tsx'
-import { Foot } from '#ui/foot.tsx'
+import { FootButton } from '#ui/foot.tsx'
 import { texts } from '#ui/language.ts'
 import { openPage, usePage } from '#ui/navigation.tsx'
 import { Note } from '#ui/note.tsx'
@@ -51,11 +50,9 @@ export default observer(function PrizeAddressPage({ drawId }: { drawId: string }
     <Page
       title={t.title}
       footer={
-        <Foot>
-          <Button wide busy={isSubmitting} meanwhile={t.submitting} onTap={submit}>
-            {t.submit}
-          </Button>
-        </Foot>
+        <FootButton busy={isSubmitting} meanwhile={t.submitting} onTap={submit}>
+          {t.submit}
+        </FootButton>
       }
     >
       <Note>{t.tip}</Note>

@@ -5,9 +5,8 @@ import { ReceiverLines } from '#client/mall/receiver-lines.tsx'
 import type { FulfillStatus, LotteryRecord } from '#common/lottery.ts'
 import { useOnNews } from '#im/on-news.ts'
 import { ask, dataOf } from '#net/backend.ts'
-import { Button } from '#ui/button.tsx'
 import { Facts } from '#ui/facts.tsx'
-import { Foot } from '#ui/foot.tsx'
+import { FootButton } from '#ui/foot.tsx'
 import { texts } from '#ui/language.ts'
 import { useLoaded } from '#ui/loaded.tsx'
 import { openPage } from '#ui/navigation.tsx'
@@ -62,15 +61,7 @@ export default observer(function PrizePage({ draw: seen }: { draw: LotteryRecord
   return (
     <Page
       title={t.title}
-      footer={
-        status === 'WAIT_ADDRESS' && (
-          <Foot>
-            <Button wide onTap={() => void openPage(prizeAddressPage, { drawId })}>
-              {t.address}
-            </Button>
-          </Foot>
-        )
-      }
+      footer={status === 'WAIT_ADDRESS' && <FootButton onTap={() => void openPage(prizeAddressPage, { drawId })}>{t.address}</FootButton>}
     >
       <StateCard icon={icons[status]} colour={statusColour(status)} title={statusLabel(status)} hint={statusHint(status)} />
       <Card>

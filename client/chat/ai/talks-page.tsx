@@ -11,8 +11,7 @@ import { people } from '#im/people/people.ts'
 import { PersonAvatar } from '#im/people/person-avatar.tsx'
 import { session } from '#im/session.ts'
 import { Badge } from '#ui/badge.tsx'
-import { Button } from '#ui/button.tsx'
-import { Foot } from '#ui/foot.tsx'
+import { FootButton } from '#ui/foot.tsx'
 import { say, texts } from '#ui/language.ts'
 import { openPage } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
@@ -40,11 +39,9 @@ export default observer(function AiTalksPage({ accountId }: { accountId: string 
       title={people.nameOf(accountId)}
       ground="white"
       footer={
-        <Foot>
-          <Button wide onTap={begin}>
-            <MessageCirclePlus /> {t.begin}
-          </Button>
-        </Foot>
+        <FootButton onTap={begin}>
+          <MessageCirclePlus /> {t.begin}
+        </FootButton>
       }
     >
       {talks.length > 0 ? (

@@ -5,8 +5,7 @@ import { offerVip } from '#client/vip/offer-vip.ts'
 import { type BubbleStyle, bubbleStyles, findBubbleStyle } from '#common/bubble-styles.ts'
 import { VipMark } from '#im/people/vip-name-text.tsx'
 import { Avatar } from '#ui/avatar.tsx'
-import { Button } from '#ui/button.tsx'
-import { Foot } from '#ui/foot.tsx'
+import { FootButton } from '#ui/foot.tsx'
 import { say, texts } from '#ui/language.ts'
 import { usePage } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
@@ -46,11 +45,9 @@ export default observer(function BubbleShopPage() {
     <Page
       title={t.title}
       footer={
-        <Foot>
-          <Button wide disabled={isUsed} onTap={use}>
-            {isUsed ? t.inUse : t.use}
-          </Button>
-        </Foot>
+        <FootButton disabled={isUsed} onTap={use}>
+          {isUsed ? t.inUse : t.use}
+        </FootButton>
       }
     >
       <div className={css.preview}>

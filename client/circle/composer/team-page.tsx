@@ -5,7 +5,7 @@ import { succeeded } from '#common/im/codes.ts'
 import { failureText } from '#im/failure-text.ts'
 import { im } from '#im/sdk/im.ts'
 import { Button } from '#ui/button.tsx'
-import { Foot } from '#ui/foot.tsx'
+import { FootButton } from '#ui/foot.tsx'
 import { texts } from '#ui/language.ts'
 import { LoadedView, useLoaded } from '#ui/loaded.tsx'
 import { usePage } from '#ui/navigation.tsx'
@@ -56,11 +56,9 @@ export default observer(function PostTeamPage({ chosen: before }: { chosen?: str
         )
       }
       footer={
-        <Foot>
-          <Button wide disabled={!chosen} onTap={confirm}>
-            {chosen ? t.done : t.chooseFirst}
-          </Button>
-        </Foot>
+        <FootButton disabled={!chosen} onTap={confirm}>
+          {chosen ? t.done : t.chooseFirst}
+        </FootButton>
       }
     >
       <LoadedView of={teams}>

@@ -5,10 +5,9 @@ import { feedbackLimits } from '#common/feedback.ts'
 import { session } from '#im/session.ts'
 import { ask, isDone } from '#net/backend.ts'
 import { useAskBeforeLeaving } from '#ui/ask-before-leaving.ts'
-import { Button } from '#ui/button.tsx'
 import { tell } from '#ui/dialogs.tsx'
 import { Field, TextArea } from '#ui/field.tsx'
-import { Foot } from '#ui/foot.tsx'
+import { FootButton } from '#ui/foot.tsx'
 import { texts } from '#ui/language.ts'
 import { readableMessage } from '#ui/loaded.tsx'
 import { usePage, usePageModel } from '#ui/navigation.tsx'
@@ -57,11 +56,9 @@ export default observer(function FeedbackPage() {
     <Page
       title={t.title}
       footer={
-        <Foot>
-          <Button wide busy={isSending} onTap={send}>
-            {t.send}
-          </Button>
-        </Foot>
+        <FootButton busy={isSending} onTap={send}>
+          {t.send}
+        </FootButton>
       }
     >
       <Card>

@@ -5,7 +5,7 @@ import { ask, dataOf, isDone } from '#net/backend.ts'
 import { Button } from '#ui/button.tsx'
 import { tell } from '#ui/dialogs.tsx'
 import { TextArea } from '#ui/field.tsx'
-import { Foot } from '#ui/foot.tsx'
+import { FootButton } from '#ui/foot.tsx'
 import { openOverlay } from '#ui/navigation.tsx'
 import { Note } from '#ui/note.tsx'
 import { Page } from '#ui/page.tsx'
@@ -18,11 +18,9 @@ export default observer(function CancellationPage() {
     <Page
       title={t.leaving}
       footer={
-        <Foot>
-          <Button wide danger look="soft" onTap={() => void openOverlay('sheet', <CancellationSheet />)}>
-            {t.submit}
-          </Button>
-        </Foot>
+        <FootButton danger look="soft" onTap={() => void openOverlay('sheet', <CancellationSheet />)}>
+          {t.submit}
+        </FootButton>
       }
     >
       <Tips title={t.lost}>{t.lostThings}</Tips>

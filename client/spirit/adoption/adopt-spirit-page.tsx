@@ -5,9 +5,8 @@ import { spirits } from '#client/spirit/spirits.ts'
 import { type SpiritTemplate, spiritNameLength } from '#common/spirit/records.ts'
 import { session } from '#im/session.ts'
 import { ask, dataOf, isDone } from '#net/backend.ts'
-import { Button } from '#ui/button.tsx'
 import { Field } from '#ui/field.tsx'
-import { Foot } from '#ui/foot.tsx'
+import { FootButton } from '#ui/foot.tsx'
 import { texts } from '#ui/language.ts'
 import { LoadedView, useLoaded } from '#ui/loaded.tsx'
 import { usePage } from '#ui/navigation.tsx'
@@ -53,11 +52,9 @@ export default observer(function AdoptSpiritPage({ peerAccount }: { peerAccount:
       title={t.title}
       closes
       footer={
-        <Foot>
-          <Button wide disabled={!template} meanwhile={t.adopting} onTap={adopt}>
-            {t.adopt}
-          </Button>
-        </Foot>
+        <FootButton disabled={!template} meanwhile={t.adopting} onTap={adopt}>
+          {t.adopt}
+        </FootButton>
       }
     >
       <LoadedView of={templates}>
