@@ -5,6 +5,8 @@ import { openWebsite } from '#client/websites/open-website.ts'
 import type { Advert } from '#common/adverts.ts'
 import { readRecord, readText } from '#common/lenient.ts'
 import { ReplyCode } from '#common/reply.ts'
+import { people } from '#im/people/people.ts'
+import { session } from '#im/session.ts'
 import { ask } from '#net/backend.ts'
 import { stored } from '#platform/storage.ts'
 import { texts } from '#ui/language.ts'
@@ -61,7 +63,8 @@ export class Banner {
 
 export const BannerCard = observer(function BannerCard({ banner }: { banner: Banner }) {
   const { advert, isClosed } = banner
-  if (!advert || isClosed) return null
+  // Who has just paid for no adverts sees it go.
+  if (!advert || isClosed || people.badgesOf(session.accountId).vip) return null
   const { title, imageUrl, linkUrl } = advert
   const picture = <Picture src={imageUrl} alt={title} instead={t.noPicture} />
   return (
