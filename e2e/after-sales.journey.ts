@@ -26,8 +26,10 @@ test('somebody writes down an address, sends back to the shop what came there, a
   const mugs = { skuId: 'mug-cream', qty: 2, addressId: address?.id ?? '', paymentMethod: 'coin', price: 9800 } as const
   const { mallOrderId } = await anna.ask('POST /api/mall/orders', mugs)
   await tovrel.admin('ship', mallOrderId, 'SF1234567890', '顺丰速运')
-  await anna.screen.getByRole('button', { name: '我的订单' }).click()
-  await anna.screen.getByRole('button', { name: '泡泡马克杯' }).click()
+  await anna.screen.getByRole('button', { name: '返回' }).click()
+  await anna.tab('聊天').click()
+  await anna.screen.getByRole('button', { name: /你的订单已发货/ }).click()
+  await anna.screen.getByRole('button', { name: '查看订单' }).click()
   await anna.screen.getByRole('button', { name: '申请售后' }).click()
   await anna.screen.getByRole('button', { name: '增加' }).click()
   await anna.screen.getByRole('button', { name: '质量问题' }).click()

@@ -155,9 +155,10 @@ const news: Record<Decision, Text> = {
 
 /** What the house does with a request, its buyer is told. */
 async function decide(tx: Tx, request: AfterSaleRow, decision: Partial<AfterSaleRow> & { status: Decision }): Promise<AfterSaleRow> {
-  const { orderId, cents, coins } = request
+  const { id, orderId, cents, coins } = request
   const amount = coins > 0 ? `${coins} Pevo` : `¥${exactYuan(cents)}`
-  await tellBuyer(tx, await findOrder(tx, orderId), news[decision.status], decision.returnAddress ?? decision.rejectReason ?? amount)
+  const more = decision.returnAddress ?? decision.rejectReason ?? amount
+  await tellBuyer(tx, await findOrder(tx, orderId), news[decision.status], more, { afterSaleId: String(id) })
   return change(tx, request, decision)
 }
 

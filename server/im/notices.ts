@@ -3,8 +3,8 @@ import { MessageType, P2P } from '#common/im/records.ts'
 import type { Tx } from '#server/core/database.ts'
 import { storeMessage } from './messages.ts'
 
-/** A title with a body, or with a card. */
-type Notice = { title: string } & ({ body: string } | { card: object; bizType: string; action: string })
+/** A title with a body, and what that is about, or with a card. */
+type Notice = { title: string } & ({ body: string; orderId?: string; afterSaleId?: string } | { card: object; bizType: string; action: string })
 
 /** Tells somebody something in their chat with the service itself; pages that it concerns are renewed by it. Answers the message's id. */
 export async function sendNotice(tx: Tx, accountId: string, notice: Notice): Promise<string> {

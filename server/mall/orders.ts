@@ -224,9 +224,16 @@ export async function ship(tx: Tx, id: number, parcel: Pick<MallOrderRow, 'compa
 }
 
 /** What has become of the order, or of a part of it. */
-export function tellBuyer(tx: Tx, { accountId, language, goods }: MallOrderRow, title: Text, more: string): Promise<string> {
+export function tellBuyer(
+  tx: Tx,
+  { id, accountId, language, goods }: MallOrderRow,
+  title: Text,
+  more: string,
+  about: { afterSaleId?: string } = {},
+): Promise<string> {
   const { name } = JSON.parse(goods) as Goods
-  return sendNotice(tx, accountId, { title: inLanguage(title, language), body: `${inLanguage(name, language)}\n${more}` })
+  const body = `${inLanguage(name, language)}\n${more}`
+  return sendNotice(tx, accountId, { title: inLanguage(title, language), body, orderId: String(id), ...about })
 }
 
 const complete = (tx: Tx, order: MallOrderRow) => change(tx, order, { status: 'COMPLETED', completedAt: tx.now })

@@ -1,0 +1,24 @@
+import { observer } from 'mobx-react-lite'
+import { MessageAction } from '#client/chat/bubbles/message-action.tsx'
+import { mallOrderPage } from '#client/mall/pages.ts'
+import { serviceAccounts } from '#common/accounts.ts'
+import { readRecord, readText } from '#common/lenient.ts'
+import type { Message } from '#im/sdk/types.ts'
+import { texts } from '#ui/language.ts'
+import { openPage } from '#ui/navigation.tsx'
+import { afterSalePage } from './pages.ts'
+
+const t = texts({
+  order: ['查看订单', 'See the order'],
+  afterSale: ['查看售后', 'See the request'],
+})
+
+/** Under what the service tells a buyer: the way to what it is about. */
+export const OrderNewsAction = observer(function OrderNewsAction({ message: { senderId, attachment } }: { message: Message }) {
+  const { orderId, afterSaleId } = readRecord(attachment)
+  // Somebody may pass the news on, and others cannot see the order.
+  if (senderId !== serviceAccounts.system || !orderId) return null
+  if (afterSaleId)
+    return <MessageAction onTap={() => void openPage(afterSalePage, { afterSaleId: readText(afterSaleId) })}>{t.afterSale}</MessageAction>
+  return <MessageAction onTap={() => void openPage(mallOrderPage, { orderId: readText(orderId) })}>{t.order}</MessageAction>
+})
