@@ -40,12 +40,24 @@ const lettersInRem = {
   },
 }
 
+/** What several pages share comes in one piece. Otherwise there are hundreds, and a phone asks for most of them at its first visit. */
+const groups = [
+  { name: 'index', tags: ['$initial' as const], priority: 1 },
+  { name: 'shared', minShareCount: 2, maxModuleSize: 50_000 },
+]
+
 export default defineConfig({
   root: 'client',
   publicDir: 'public',
   plugins: [react(), finishBuild],
   css: { postcss: { plugins: [lettersInRem] } },
-  build: { outDir, emptyOutDir: true, target: 'es2022', reportCompressedSize: false },
+  build: {
+    outDir,
+    emptyOutDir: true,
+    target: 'es2022',
+    reportCompressedSize: false,
+    rolldownOptions: { output: { codeSplitting: { groups } } },
+  },
   server: {
     port: 5173,
     // The chat socket only: the app's own sources lie under /im/ as well.
