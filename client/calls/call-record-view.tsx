@@ -8,7 +8,7 @@ import { TEAM } from '#common/im/records.ts'
 import { readInt, readList, readRecord } from '#common/lenient.ts'
 import { texts } from '#ui/language.ts'
 import { showAppToast } from '#ui/toast.tsx'
-import { callBack } from './call-people.ts'
+import { callBack } from './call-people.tsx'
 import css from './call-record-view.module.css'
 
 const t = texts({

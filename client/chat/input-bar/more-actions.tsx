@@ -1,6 +1,6 @@
-import { Camera, ChartPie, Folder, IdCard, Image, Languages, ListOrdered, Phone, Star, Type } from 'lucide-react'
+import { Camera, ChartPie, Folder, IdCard, Image, Languages, ListOrdered, Phone, Star, Type, Video } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { callPerson } from '#client/calls/call-people.ts'
+import { callPerson } from '#client/calls/call-people.tsx'
 import { translation } from '#client/chat/ai/translation.ts'
 import { sendContactCard } from '#client/chat/cards/send-contact-card.ts'
 import type { ChatActions } from '#client/chat/chat-actions.ts'
@@ -83,8 +83,8 @@ async function translate(): Promise<boolean> {
 
 async function takePicture(chat: ChatActions): Promise<boolean> {
   const accept = await choose<'image/*' | 'video/*'>([
-    { value: 'image/*', label: t.photo },
-    { value: 'video/*', label: t.video },
+    { value: 'image/*', label: t.photo, icon: <Camera /> },
+    { value: 'video/*', label: t.video, icon: <Video /> },
   ])
   return accept !== undefined && send(chat, await pick('chat', { accept, camera: true }))
 }

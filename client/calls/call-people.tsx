@@ -1,3 +1,4 @@
+import { Phone, Video } from 'lucide-react'
 import { chooseMembers } from '#client/teams/members/choose-members.ts'
 import { offerVip } from '#client/vip/offer-vip.ts'
 import { CallType, callLimits } from '#common/calls.ts'
@@ -14,8 +15,8 @@ export async function callPerson(accountId: string): Promise<boolean> {
   if (!mayCall()) return false
   prepare()
   const callType = await choose<CallType>([
-    { value: CallType.video, label: t.videoCall },
-    { value: CallType.audio, label: t.voiceCall },
+    { value: CallType.video, label: t.videoCall, icon: <Video /> },
+    { value: CallType.audio, label: t.voiceCall, icon: <Phone /> },
   ])
   return callType !== undefined && call(callType, [accountId])
 }
