@@ -23,6 +23,8 @@ type Post = BackendCall & `POST ${string}`
 export class Shopper {
   /** What the servers have said that they did. */
   readonly done = { orders: 0, draws: 0, checkIns: 0 }
+  /** How often somebody read a refusal of what a server that hung may still have done. */
+  unsure = 0
   /** Orders for which money was paid. */
   readonly paid = new Set<string>()
 
@@ -86,7 +88,7 @@ export class Shopper {
   private async ask<Call extends Post>(call: Call, input: CallInput<Call>, id = ''): Promise<CallAnswer<Call> | undefined> {
     const headers = { authorization: `Bearer ${this.account.token}`, 'content-type': 'application/json', 'idempotency-key': randomUUID() }
     const path = call.replace('POST ', '').replace(/:\w+/, id)
-    for (;;) {
+    for (let isFirst = true; ; isFirst = false) {
       try {
         const signal = AbortSignal.timeout(patience)
         const response = await fetch(`http://127.0.0.1:${this.anyPort()}${path}`, {
@@ -97,7 +99,9 @@ export class Shopper {
         })
         if (response.ok) {
           const { code, data } = await response.json()
-          return code === ReplyCode.ok ? data : undefined
+          if (code === ReplyCode.ok) return data
+          if (!isFirst) this.unsure++
+          return undefined
         }
       } catch {}
       await pause(100)
