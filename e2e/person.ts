@@ -148,14 +148,14 @@ export class Person {
   /** Holds the button as long, and lifts the finger there or `aside` of it. */
   async speak(ms: number, aside = 0): Promise<void> {
     const { mouse } = this.page
-    const button = await this.screen.getByRole('button', { name: '按住说话' }).boundingBox()
-    if (!button) throw new Error('There is no button to hold')
-    const [x, y] = [button.x + button.width / 2, button.y + button.height / 2]
-    await mouse.move(x, y)
+    const button = this.screen.getByRole('button', { name: '按住说话' })
+    // Once it stands still.
+    await button.hover()
+    const { x = 0, y = 0, width = 0, height = 0 } = (await button.boundingBox()) ?? {}
     await mouse.down()
     await expect(this.screen.getByText('松开发送，按住滑到空白区域取消')).toBeVisible()
     await this.page.waitForTimeout(ms)
-    await mouse.move(x, y - aside)
+    await mouse.move(x + width / 2, y + height / 2 - aside)
     await mouse.up()
   }
 
