@@ -14,7 +14,8 @@ import { language } from './ui/language.ts'
 import { hasOverlay, NavigationView, startWithPage, topPageName } from './ui/navigation.tsx'
 import { ToastView } from './ui/toast.tsx'
 
-window.addEventListener('error', ({ error, message }) => logError('[App] ', error ?? message))
+// Without an error, a browser only says that it measures the rest in its next frame.
+window.addEventListener('error', ({ error }) => error && logError('[App] ', error))
 window.addEventListener('unhandledrejection', ({ reason }) => logError('[App] ', reason))
 // A short break of the network may leave the chat's connection standing.
 window.addEventListener('online', () => brokenPictures.tryAgain())

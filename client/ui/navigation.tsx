@@ -2,10 +2,13 @@ import { observer } from 'mobx-react-lite'
 import { type ComponentType, createContext, type ReactNode, useContext, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { pause } from '#platform/pause.ts'
 import { FailureBoundary } from './failure-boundary.tsx'
+import { texts } from './language.ts'
 import { lazyView } from './lazy-view.tsx'
 import css from './navigation.module.css'
 import { type AnyPage, type Layer, type OverlayKind, type PageDefinition, type PageHandle, PageStack } from './page-stack.tsx'
 import { SheetHandle } from './sheet-handle.tsx'
+
+const t = texts({ dismiss: ['收起', 'Dismiss'] })
 
 /**
  * Names a page beside its view; its code loads when it is first opened. The address stands in backticks:
@@ -206,7 +209,7 @@ function LayerView({ layer, state, isTop, isFirst }: LayerViewProps) {
   return (
     <div {...common} className={css.overlay} data-kind={layer.kind} role="dialog" aria-modal="true">
       {layer.kind !== 'full' && (
-        <button type="button" className={css.shade} aria-label="close" tabIndex={-1} onClick={() => dismissible && handle.back()} />
+        <button type="button" className={css.shade} aria-label={t.dismiss} tabIndex={-1} onClick={() => dismissible && handle.back()} />
       )}
       <div className={css[layer.kind]}>
         {layer.kind === 'sheet' && dismissible && <SheetHandle onClose={() => handle.back()} />}
