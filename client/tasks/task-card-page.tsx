@@ -184,7 +184,11 @@ const PayBar = observer(function PayBar({ card, isRenewal, onChanged }: { card: 
         </AgreeRow>
       }
       label={t.toPay}
-      sum={`${coinsFor(cents)} Pevo`}
+      sum={
+        <>
+          {coinsFor(cents)} <small>Pevo</small>
+        </>
+      }
     >
       <Button disabled={!agreed} onTap={buy}>
         {isRenewal ? t.renew : t.get}
