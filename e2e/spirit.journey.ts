@@ -35,7 +35,8 @@ test('two friends talk a spirit out of its egg, stroke it, forget it, and win it
     await talk(`第${number}天`)
     if (number !== '五') pass(1)
   }
-  await expect(anna.message('双方聊天已达到 3 天，再聊 2 天即可领养宠物')).toBeVisible()
+  // The strip above may still say the same.
+  await expect(anna.screen.getByRole('log').getByText('双方聊天已达到 3 天，再聊 2 天即可领养宠物')).toBeVisible()
   await strip(anna, '可以领养宠物啦').click()
   await anna.screen.getByRole('button', { name: '立即领养' }).click()
   await anna.screen.getByRole('button', { name: '奶茶猫' }).click()
