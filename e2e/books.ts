@@ -17,7 +17,7 @@ export async function findWrongBooks(db: Reader, shoppers: readonly Shopper[]): 
     if (JSON.stringify(found) !== JSON.stringify(wanted)) wrongs.push(`${what}: ${JSON.stringify(found)} and not ${JSON.stringify(wanted)}`)
   }
 
-  for (const { account, done, paid, unsure } of shoppers) {
+  for (const { account, done, paid } of shoppers) {
     const isTheirs = ({ accountId }: { accountId: string }) => accountId === account.id
     const [ownOrders, ownDraws] = [orders.filter(isTheirs), draws.filter(isTheirs)]
     for (const asset of ['COIN', 'EXP'] as const) {
@@ -42,9 +42,7 @@ export async function findWrongBooks(db: Reader, shoppers: readonly Shopper[]): 
     const explained = coins.filter(({ house }) => house !== 'tasks').map(({ key, amount }) => `${key}: ${amount}`)
     expectSame(`what moved the Pevo of ${account.id}`, explained.sort(), [...moved, ...won].sort())
     const found = { orders: ownOrders.length, draws: ownDraws.length, checkIns: coins.filter(({ house }) => house === 'tasks').length }
-    const untold = [found.orders - done.orders, found.draws - done.draws, found.checkIns - done.checkIns]
-    if (untold.some(more => more < 0) || untold.reduce((sum, more) => sum + more, 0) > unsure)
-      expectSame(`what was done for ${account.id}`, found, done)
+    expectSame(`what was done for ${account.id}`, found, done)
 
     for (const { id, method, status, cents, givenBack } of ownOrders) {
       if (method === 'coin') continue

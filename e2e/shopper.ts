@@ -23,8 +23,6 @@ type Post = BackendCall & `POST ${string}`
 export class Shopper {
   /** What the servers have said that they did. */
   readonly done = { orders: 0, draws: 0, checkIns: 0 }
-  /** How often somebody read a refusal of what a server that hung may still have done. */
-  unsure = 0
   /** Orders for which money was paid. */
   readonly paid = new Set<string>()
 
@@ -86,22 +84,24 @@ export class Shopper {
 
   /** Nothing when it was refused. */
   private async ask<Call extends Post>(call: Call, input: CallInput<Call>, id = ''): Promise<CallAnswer<Call> | undefined> {
-    const headers = { authorization: `Bearer ${this.account.token}`, 'content-type': 'application/json', 'idempotency-key': randomUUID() }
+    const key = randomUUID()
     const path = call.replace('POST ', '').replace(/:\w+/, id)
-    for (let isFirst = true; ; isFirst = false) {
+    for (let attempt = 1; ; attempt++) {
       try {
         const signal = AbortSignal.timeout(patience)
         const response = await fetch(`http://127.0.0.1:${this.anyPort()}${path}`, {
           method: 'POST',
-          headers,
+          headers: {
+            authorization: `Bearer ${this.account.token}`,
+            'content-type': 'application/json',
+            'idempotency-key': attempt === 1 ? key : `${key}; attempt=${attempt}`,
+          },
           body: JSON.stringify(input ?? {}),
           signal,
         })
         if (response.ok) {
           const { code, data } = await response.json()
-          if (code === ReplyCode.ok) return data
-          if (!isFirst) this.unsure++
-          return undefined
+          return code === ReplyCode.ok ? data : undefined
         }
       } catch {}
       await pause(100)

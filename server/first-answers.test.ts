@@ -49,6 +49,19 @@ test('a refusal is forgotten: the same tap works when its reason is gone', async
   expect((await publish(ben, 'b')).code).not.toBe(0)
 })
 
+test('what was refused when asked for again is not done by a request that hung before it; what hung and was done is no refusal', async () => {
+  const { anna, ben, teamId, publish, count } = await publishers()
+  const setRole = (action: string) => anna.post('/api/team/manager/update', { teamId, memberAccountIds: [ben.id], action })
+  const hung = await publish(ben, 'a')
+  await setRole('remove')
+  expect(await publish(ben, 'a; attempt=2')).toEqual(hung)
+  expect((await publish(ben, 'b; attempt=2')).code).not.toBe(0)
+  await setRole('add')
+  expect([(await publish(ben, 'b')).code, await count()]).toEqual([1000, 1])
+  expect([(await publish(ben, 'b; attempt=3')).code, await count()]).toEqual([0, 2])
+  expect([(await publish(ben, 'b; attempt=4')).code, await count()]).toEqual([0, 2])
+})
+
 test('Pevo are taken once, however often a purchase is asked for, and also when they were missing at first', async () => {
   const [anna, ben] = [await server.account(), await server.account()]
   const buy = (account: TestAccount) => account.post('/api/vip/order/create', { packageCode: 'm1', price: 6800, paymentMethod: 'coin' }, 'a')

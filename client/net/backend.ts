@@ -1,4 +1,5 @@
 import type { BackendCall, CallAnswer, CallIds, CallInput } from '#common/backend.ts'
+import { day } from '#common/durations.ts'
 import { refusals } from '#common/refusals.ts'
 import { ReplyCode } from '#common/reply.ts'
 import type { Text } from '#common/text.ts'
@@ -25,8 +26,8 @@ interface Options {
   timeLimit?: number
   /** For calls that take a file. */
   form?: FormData
-  /** What comes twice with the same is done once. Only for drafts that stay the same although their files are uploaded anew: others have it by themselves. */
-  key?: string
+  /** The same draft is done once, although its files are uploaded anew and it is tried again days later. Other requests are known by what they ask. */
+  draftId?: string
 }
 
 /** What stands in the path and what the call takes, in one. */
@@ -67,16 +68,16 @@ export function ask<Call extends BackendCall>(
     delete input[name]
     return id
   })
-  const needsKey = method === 'POST' && sessionToken && !options?.form && !options?.key
-  return needsKey ? askOnce(address, input, options) : request(method, address, input, options)
+  return method === 'POST' && sessionToken && !options?.form ? askOnce(address, input, options) : request(method, address, input, options)
 }
 
 /** Of the request itself, these say nothing: it may have been done before. */
 const noAnswers: readonly number[] = [-1, ReplyCode.signInFirst, ReplyCode.sessionEnded]
 
 async function askOnce<Data>(address: string, input: Record<string, unknown>, options?: Options): Promise<BackendResult<Data>> {
-  const asked = JSON.stringify([address, input])
-  const result = await request<Data>('POST', address, input, { ...options, key: keyFor(asked) })
+  const asked = options?.draftId ?? JSON.stringify([address, input])
+  const key = keyFor(asked, options?.draftId ? 7 * day : undefined)
+  const result = await request<Data>('POST', address, input, { ...options, key })
   if (!noAnswers.includes(result.code)) forgetKey(asked)
   return result
 }
@@ -95,7 +96,12 @@ export async function isDone(result: Promise<BackendResult>, failed: string): Pr
   return code === ReplyCode.ok
 }
 
-async function request<Data>(method: string, path: string, input: Record<string, unknown>, options: Options = {}): Promise<BackendResult<Data>> {
+async function request<Data>(
+  method: string,
+  path: string,
+  input: Record<string, unknown>,
+  options: Options & { key?: string } = {},
+): Promise<BackendResult<Data>> {
   const token = sessionToken
   const given = Object.entries(input).filter(([, value]) => value !== undefined)
   const search = method === 'GET' ? String(new URLSearchParams(given.map(([name, value]) => [name, String(value)]))) : ''

@@ -8,7 +8,7 @@ const place = 'request_keys'
 const keptFor = 10 * 60_000
 
 /** By hashes, which tell nobody what was asked. */
-type Keys = Record<string, { key: string; until: number }>
+type Keys = Record<string, { key: string; attempt?: number; until: number }>
 
 const nameOf = (request: string) => bytesToHex(sha256(utf8ToBytes(request)))
 
@@ -17,13 +17,17 @@ function readKeys(): Keys {
   return Object.fromEntries(keys.filter(([, { until }]) => until > Date.now()))
 }
 
-/** The server does what has the same key once. It is on the device before the request leaves: whoever loses patience loads the app anew. */
-export function keyFor(request: string): string {
+/**
+ * The server does what has the same key once, and tells the attempts apart. It is on the device before the request leaves:
+ * whoever loses patience loads the app anew.
+ */
+export function keyFor(request: string, lasts = keptFor): string {
   const keys = readKeys()
   const name = nameOf(request)
-  const key = keys[name]?.key ?? randomHex(16)
-  stored.setJson(place, { ...keys, [name]: { key, until: Date.now() + keptFor } })
-  return key
+  const { key, attempt = 1 } = keys[name] ?? { key: randomHex(16), attempt: 0 }
+  const next = { key, attempt: attempt + 1, until: Date.now() + lasts }
+  stored.setJson(place, { ...keys, [name]: next })
+  return attempt === 0 ? key : `${key}; attempt=${next.attempt}`
 }
 
 /** It was answered: the same once more is something new. */

@@ -1,10 +1,10 @@
 import type { FastifyRequest } from 'fastify'
 import { day } from '#common/durations.ts'
-import type { Reader, Tx } from './database.ts'
+import type { Database, Reader, Tx } from './database.ts'
 import type { Module } from './module.ts'
-import { badArgument, refuse } from './refusal.ts'
+import { badArgument, Refusal, refuse } from './refusal.ts'
 import { statement } from './statement.ts'
-import { createTable } from './tables.ts'
+import { addColumns, createTable } from './tables.ts'
 
 /** What an account asks for under a key of its own: the same again when the answer was lost. */
 interface KeyedRequest {
@@ -12,10 +12,14 @@ interface KeyedRequest {
   /** With the ids in its path. */
   call: string
   key: string
+  /** How often the app has asked, this time included. */
+  attempt: number
 }
-interface FirstAnswerRow extends KeyedRequest {
+interface FirstAnswerRow extends Omit<KeyedRequest, 'attempt'> {
   /** In JSON; empty for none. */
   answer: string
+  /** 0 where it was done. Else this attempt was refused, and none before it may be served any more. */
+  refused: number
   askedAt: number
 }
 declare module './database.ts' {
@@ -36,6 +40,7 @@ export const firstAnswers: Module = {
         { accountId: 'text', call: 'text', key: 'text', answer: 'text', askedAt: 'number' },
         { key: ['accountId', 'call', 'key'], clustered: true, indexes: { firstAnswersByTime: ['askedAt'] } },
       ),
+    'first answers: refused': db => addColumns(db, 'firstAnswers', { refused: { default: 0 } }),
   },
   personal: ['firstAnswers.accountId'],
   start({ db, jobs }) {
@@ -44,25 +49,22 @@ export const firstAnswers: Module = {
 }
 
 export function keyedRequest(accountId: string, { headers, method, url }: FastifyRequest): KeyedRequest | undefined {
-  const key = headers['idempotency-key']?.toString()
-  if (key === undefined) return undefined
-  if (!/^[\w-]{1,64}$/.test(key)) refuse(badArgument('Idempotency-Key'))
-  return { accountId, call: `${method} ${url.replace(/\?.*/, '')}`, key }
+  const written = headers['idempotency-key']?.toString()
+  if (written === undefined) return undefined
+  const [, key, attempt = 1] = /^([\w-]{1,64})(?:; attempt=(\d{1,6}))?$/.exec(written) ?? refuse(badArgument('Idempotency-Key'))
+  return { accountId, call: `${method} ${url.replace(/\?.*/, '')}`, key: String(key), attempt: Number(attempt) }
 }
 
-const find = statement<KeyedRequest>()((db, value) =>
+type Name = Omit<KeyedRequest, 'attempt'>
+
+const find = statement<Name>()((db, value) =>
   db
     .selectFrom('firstAnswers')
-    .select('answer')
+    .select(['answer', 'refused'])
     .where('accountId', '=', value('accountId'))
     .where('call', '=', value('call'))
     .where('key', '=', value('key')),
 )
-
-export async function findFirstAnswer(db: Reader, request: KeyedRequest): Promise<{ data: unknown } | undefined> {
-  const [found] = await find(db, request)
-  return found && { data: found.answer === '' ? undefined : JSON.parse(found.answer) }
-}
 
 const keep = statement<FirstAnswerRow>()((db, value) =>
   db.insertInto('firstAnswers').values({
@@ -70,18 +72,49 @@ const keep = statement<FirstAnswerRow>()((db, value) =>
     call: value('call'),
     key: value('key'),
     answer: value('answer'),
+    refused: value('refused'),
     askedAt: value('askedAt'),
   }),
 )
 
-/** The work and its answer are stored together, or neither is: a refusal leaves nothing behind. */
+const forget = statement<Name>()((db, value) =>
+  db.deleteFrom('firstAnswers').where('accountId', '=', value('accountId')).where('call', '=', value('call')).where('key', '=', value('key')),
+)
+
+export async function findFirstAnswer(db: Reader, { attempt, ...request }: KeyedRequest): Promise<{ data: unknown } | undefined> {
+  const [found] = await find(db, request)
+  if (found?.refused) return attempt > found.refused ? undefined : refuse(badArgument('Idempotency-Key'))
+  return found && { data: found.answer === '' ? undefined : JSON.parse(found.answer) }
+}
+
+/** The work and its answer are stored together, or neither is: the refusal of a first attempt leaves nothing behind. */
 export async function once<T>(tx: Tx, request: KeyedRequest, work: () => Promise<T>): Promise<T> {
   const first = await findFirstAnswer(tx, request)
   if (first) return first.data as T
   const data = await work()
   // Of two at the same moment, the second one begins anew here, and finds the first.
-  await keep(tx, { ...request, answer: JSON.stringify(data) ?? '', askedAt: tx.now })
+  await settle(tx, request, { answer: JSON.stringify(data) ?? '', refused: 0 })
   return data
+}
+
+/**
+ * An earlier attempt may still lie with a server that hangs. What the app now reads as refused must not be done after all when
+ * that one wakes up; and what was done in the meantime is the answer.
+ */
+export async function refuseForGood(db: Database, request: KeyedRequest, refusal: unknown): Promise<unknown> {
+  if (!(refusal instanceof Refusal)) throw refusal
+  const first = await db.write(async tx => {
+    const first = await findFirstAnswer(tx, request)
+    if (!first) await settle(tx, request, { answer: '', refused: request.attempt })
+    return first
+  })
+  if (!first) throw refusal
+  return first.data
+}
+
+async function settle(tx: Tx, { attempt, ...request }: KeyedRequest, outcome: Pick<FirstAnswerRow, 'answer' | 'refused'>): Promise<void> {
+  if (attempt > 1) await forget(tx, request)
+  await keep(tx, { ...request, ...outcome, askedAt: tx.now })
 }
 
 async function forgetOld(tx: Tx): Promise<void> {

@@ -7,7 +7,7 @@ import { inLanguage, type Language } from '#common/text.ts'
 import { AccountDatabase } from './account-database.ts'
 import type { App } from './app.ts'
 import type { Reader, Tx } from './database.ts'
-import { findFirstAnswer, keyedRequest, once } from './first-answers.ts'
+import { findFirstAnswer, keyedRequest, once, refuseForGood } from './first-answers.ts'
 import { inTurn } from './in-turn.ts'
 import { networkOf } from './rate-limits.ts'
 import { badArgument, Refusal, refuse } from './refusal.ts'
@@ -113,7 +113,7 @@ export function createRoutes(app: App, http: FastifyInstance): Routes {
             write: (work: (tx: Tx) => Promise<unknown>) => db.write(tx => (keyed ? once(tx, keyed, () => work(tx)) : work(tx))),
           } as never)
           if (session) done.catch(error => app.limits.countRefusal(session.accountId, error))
-          return done
+          return keyed && keyed.attempt > 1 ? done.catch(error => refuseForGood(db, keyed, error)) : done
         }),
     })
   }

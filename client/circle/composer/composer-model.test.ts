@@ -49,7 +49,11 @@ test('it goes on where the line was lost, and is published once however often th
   // Both have the key of the same draft, so that a lost answer costs nothing.
   const [first, second] = vi.mocked(ask).mock.calls
   expect(second).toEqual(first)
-  expect(second).toMatchObject([{}, { content: '晚霞', mediaList: [{ url: '/a.jpg' }, { url: '/b.jpg' }] }, { key: expect.stringMatching(/^\w+$/) }])
+  expect(second).toMatchObject([
+    {},
+    { content: '晚霞', mediaList: [{ url: '/a.jpg' }, { url: '/b.jpg' }] },
+    { draftId: expect.stringMatching(/^\w+$/) },
+  ])
   expect(draft.read()).toMatchObject({ content: '', files: [] })
 })
 

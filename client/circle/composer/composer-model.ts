@@ -187,7 +187,7 @@ export class Composer {
       forbidDownload: disableDownload ? 1 : 0,
     }
     const { code, message, data } = await this.getThrough(async () => {
-      const result = await ask('POST /api/circle/posts', post, { key: draftId })
+      const result = await ask('POST /api/circle/posts', post, { draftId })
       if (result.code < 0) throw new Error(result.message)
       return result
     })
