@@ -1,45 +1,24 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { Readable } from 'node:stream'
-import { fileURLToPath } from 'node:url'
 import { chromium } from '@playwright/test'
 import pg from 'pg'
 import { pino } from 'pino'
-import sharp from 'sharp'
 import type { PostDraft } from '#common/circle.ts'
 import { openSession } from '#server/core/sessions.ts'
-import { newKey } from '#server/files/addresses.ts'
-import { storeFile } from '#server/files/store.ts'
 import { createServer, type Server } from '#server/server.ts'
 import { Postgres } from '../e2e/postgres.ts'
 import { Tovrel } from '../e2e/tovrel.ts'
 import { findPostgres } from '../scripts/programs.mjs'
-import { fillCircle, manyPosts } from './circle-data.ts'
+import { fillCircle, manyPosts, storePictures } from './circle-data.ts'
 import { offline } from './offline.ts'
 import { median, newPhone, type Owner, scroll, show, showFrames } from './phone.ts'
 
-const drawings = ['balloons', 'beach', 'buns', 'cat', 'city', 'fields', 'lake', 'latte', 'noodles', 'peaks', 'tea', 'tent']
-
-/** Three pictures for each post, as phones take them. */
-async function storePictures({ app }: Server): Promise<string[]> {
-  const urls = await Promise.all(
-    drawings.map(async name => {
-      const place = fileURLToPath(new URL(`../server/samples/pictures/${name}.svg`, import.meta.url))
-      const key = newKey('circle', 'jpg', app.clock.now())
-      await storeFile(app, key, '', Readable.from([await sharp(place).resize(1080).jpeg().toBuffer()]))
-      return `/files/${key}`
-    }),
-  )
-  return urls.map((_, first) =>
-    JSON.stringify([0, 1, 2].map(id => ({ id: String(id), mediaType: 'IMAGE', url: urls[(first + id) % urls.length], durationSec: 0, sortNo: id }))),
-  )
-}
-
 async function fill(server: Server): Promise<Owner> {
-  const media = await storePictures(server)
+  const pictures = await storePictures(server)
   return server.app.db.write(async tx => {
-    const { id } = await fillCircle(tx, { phone: '13700000000', passwordHash: '', name: '我', vipUntil: tx.now + 1e9 }, media)
+    const reader = { phone: '13700000000', passwordHash: '', name: '我', vipUntil: tx.now + 1e9 }
+    const { id } = await fillCircle(tx, { reader, friends: 5000, pictures })
     return { id, ...(await openSession(tx, { accountId: id, deviceId: 'bench', deviceKind: 'web' })) }
   })
 }

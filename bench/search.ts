@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { pino } from 'pino'
@@ -13,13 +13,12 @@ import { createUser } from '#server/people/users.ts'
 import { createServer, type Server } from '#server/server.ts'
 import { Postgres } from '../e2e/postgres.ts'
 import { findPostgres } from '../scripts/programs.mjs'
+import { prose } from './lived.ts'
 
 const messages = 1_000_000
 const atOnce = 1000
 const longest = 100
 
-/** What people write is cut out of this. */
-const prose = readFileSync(new URL('../server/common-info/agreements/zh/privacy.html', import.meta.url), 'utf8').replace(/<[^>]*>|\s/g, '')
 const anyText = () => {
   const start = Math.floor(Math.random() * (prose.length - 40))
   return prose.slice(start, start + 4 + Math.floor(Math.random() * 36))
