@@ -237,13 +237,19 @@ test('who comes for a comment finds it, however many there are before it', async
   ])
 })
 
-test('devices hear at once that somebody did something, and that it was read elsewhere', async () => {
+test('devices hear at once that somebody did something, that it was read elsewhere, and that it is gone', async () => {
   const [anna, ben] = [await server.account(), await server.account()]
   const { id } = await publish(anna)
   const device = await anna.connect()
   await ben.post(`/api/circle/posts/${id}/like`)
   await device.next('onCircleNotices')
+  const { data: comment } = await ben.post<CircleComment>('/api/circle/comments', { postId: id, content: '真美' })
+  await device.next('onCircleNotices')
+  await ben.delete(`/api/circle/comments/${comment?.id}`)
+  await device.next('onCircleNotices')
   await anna.post('/api/circle/notifications/read-all')
+  await device.next('onCircleNotices')
+  await anna.delete(`/api/circle/posts/${id}`)
   await device.next('onCircleNotices')
   device.close()
 })

@@ -11,7 +11,7 @@ import { Id } from '#server/core/schemas.ts'
 import { isBlocked } from '#server/people/blocks.ts'
 import { findSticker } from '#server/stickers/packs.ts'
 import { addToCount } from './counts.ts'
-import { notify } from './notices.ts'
+import { notify, tellDevices } from './notices.ts'
 import { findSeenPost, isHeardBy, requireMayComment, requireMayWrite, requireSeenPost } from './seeing.ts'
 import { readPeople, type Sight, sightOf } from './show.ts'
 import { type CommentRow, type PostRow, rowNumber } from './tables.ts'
@@ -149,11 +149,16 @@ export async function deleteComment(tx: Tx, account: string, id: string): Promis
 
 async function removeThread(tx: Tx, { id, postId }: Pick<CommentRow, 'id' | 'postId'>): Promise<number> {
   const thread = sql<SqlBool>`"postId" = ${postId} and (id = ${id} or "threadId" = ${id})`
-  await tx
+  const notices = await tx
     .deleteFrom('circleNotices')
     .where('postId', '=', postId)
     .where('commentId', 'in', tx.selectFrom('comments').select('id').where(thread))
+    .returning('accountId')
     .execute()
+  tellDevices(
+    tx,
+    notices.map(({ accountId }) => accountId),
+  )
   const { numDeletedRows } = await tx.deleteFrom('comments').where(thread).executeTakeFirstOrThrow()
   const removed = Number(numDeletedRows)
   // It may have gone with the comment that it answers.

@@ -2,6 +2,7 @@ import { sql } from 'kysely'
 import { AuditStatus } from '#common/circle.ts'
 import type { Database, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
+import { tellDevices } from './notices.ts'
 import { findSeenPost } from './seeing.ts'
 import { addToTopic, countInTopic } from './topics.ts'
 
@@ -15,6 +16,8 @@ export async function deletePost(tx: Tx, account: string, postId: string): Promi
   if (row.authorId !== account) refuse(['只能删除自己的动态', 'You can only delete your own posts'])
   await tx.updateTable('posts').set(nobody).where('id', '=', row.id).execute()
   await countInTopic(tx, row, -1)
+  // With the post, they lose what they had not read about it.
+  tellDevices(tx, [account, ...JSON.parse(row.mentions)])
 }
 
 /** When somebody closes their account. */

@@ -26,12 +26,14 @@ export async function notify(tx: Tx, { commentId = null, refCommentId = null, ..
     .insertInto('circleNotices')
     .values({ ...news, commentId, refCommentId, createdAt: tx.now })
     .execute()
-  tellDevices(tx, accountId)
+  tellDevices(tx, [accountId])
 }
 
 /** They ask how many there are now. */
-function tellDevices(tx: Tx, accountId: string): void {
-  tx.afterCommit(() => tx.devices.sendLive(accountId, 'onCircleNotices', {}))
+export function tellDevices(tx: Tx, accounts: readonly string[]): void {
+  tx.afterCommit(() => {
+    for (const accountId of new Set(accounts)) tx.devices.sendLive(accountId, 'onCircleNotices', {})
+  })
 }
 
 /** Of posts that the account still sees, and of nobody whom it has blocked. */
@@ -98,7 +100,7 @@ function beginningOf(text: string): string {
 export async function markNoticesRead(tx: Tx, account: string, id?: string): Promise<void> {
   const own = tx.updateTable('circleNotices').set({ isRead: 1 }).where('accountId', '=', account).where('isRead', '=', 0)
   await (id === undefined ? own : own.where('id', '=', rowNumber(id))).execute()
-  tellDevices(tx, account)
+  tellDevices(tx, [account])
 }
 
 export async function forgetOldNotices(tx: Tx): Promise<void> {
