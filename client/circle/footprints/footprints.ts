@@ -26,7 +26,7 @@ export class Footprints {
     likes: postList(after => dataOf(ask('GET /api/circle/mine/likes', { after }))),
     disliked: postList(async after => {
       const page = await dataOf(ask('GET /api/circle/mine/dislikes', { after }))
-      for (const post of page.list) posts.setWanted(post, false)
+      posts.keepUnwanted(page.list)
       return page
     }),
   }

@@ -11,7 +11,7 @@ class Posts {
   /** What stands within a post never changes by itself. */
   readonly #known = new Map<string, CirclePost>()
   readonly #deleted = observable.set<string>()
-  /** How often the person has said so. */
+  /** How often the person has said so since the start; 0 when they did before. */
   readonly #unwanted = observable.map<string, number>()
 
   constructor() {
@@ -44,11 +44,16 @@ class Posts {
 
   /** The person does not want to see it among others. */
   isUnwanted(post: Pick<CirclePost, 'id'>): boolean {
-    return this.timesUnwanted(post) > 0
+    return this.#unwanted.has(post.id)
   }
 
   timesUnwanted({ id }: Pick<CirclePost, 'id'>): number {
     return this.#unwanted.get(id) ?? 0
+  }
+
+  /** As the service remembers it. */
+  keepUnwanted(posts: readonly Pick<CirclePost, 'id'>[]): void {
+    for (const { id } of posts) if (!this.#unwanted.has(id)) this.#unwanted.set(id, 0)
   }
 
   setDeleted({ id }: Pick<CirclePost, 'id'>): void {
