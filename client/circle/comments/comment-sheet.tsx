@@ -96,9 +96,11 @@ const Composer = observer(function Composer({ comments }: { comments: Comments }
   }, [text])
 
   const insert = (emoji: string) => {
-    const { selectionStart, selectionEnd } = field.current ?? {}
-    const start = selectionStart ?? text.length
-    comments.write(text.slice(0, start) + emoji + text.slice(selectionEnd ?? start))
+    const { current } = field
+    // Where no cursor is seen, the browser may have it before the first word.
+    const isSeen = current !== null && current === document.activeElement
+    const [start, end] = isSeen ? [current.selectionStart, current.selectionEnd] : [text.length, text.length]
+    comments.write(text.slice(0, start) + emoji + text.slice(end))
     const after = start + emoji.length
     requestAnimationFrame(() => field.current?.setSelectionRange(after, after))
   }
