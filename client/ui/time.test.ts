@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { language } from './language.ts'
-import { formatConversationTime, formatDay, formatDayAndClock, formatTimeAgo } from './time.ts'
+import { formatAge, formatConversationTime, formatDay, formatDayAndClock, formatTimeAgo } from './time.ts'
 
 const now = new Date(2026, 2, 7, 12)
 beforeEach(() => language.choose('zh'))
@@ -32,4 +32,15 @@ test.each([
   [new Date(2025, 11, 31, 9, 5), '2025-12-31'],
 ])('an older post tells when it was written: %s is %s', (date, text) => {
   expect(formatTimeAgo(date.getTime(), now, formatDayAndClock)).toBe(text)
+})
+
+test.each([
+  [new Date(2026, 2, 7, 12, 5), '刚刚', 'Just now'],
+  [new Date(2026, 2, 6, 12), '1 天前', '1 day ago'],
+  [new Date(2026, 1, 28, 12, 1), '6 天前', '6 days ago'],
+  [new Date(2026, 1, 28, 12), '02-28', '02-28'],
+])('in figures, %s was %s', (date, age, englishAge) => {
+  expect(formatAge(date.getTime(), now)).toBe(age)
+  language.choose('en')
+  expect(formatAge(date.getTime(), now)).toBe(englishAge)
 })

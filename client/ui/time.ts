@@ -1,10 +1,11 @@
+import { day } from '#common/durations.ts'
 import { language, texts } from './language.ts'
 
 const t = texts({
   justNow: ['刚刚', 'Just now'],
   minutesAgo: [(minutes: number) => `${minutes} 分钟前`, minutes => `${minutes} min ago`],
   hoursAgo: [(hours: number) => `${hours} 小时前`, hours => `${hours} h ago`],
-  daysAgo: [(days: number) => `${days} 天前`, days => `${days} days ago`],
+  daysAgo: [(days: number) => `${days} 天前`, days => (days === 1 ? '1 day ago' : `${days} days ago`)],
   today: ['今天', 'Today'],
   yesterday: ['昨天', 'Yesterday'],
 })
@@ -33,15 +34,23 @@ export function formatConversationTime(time: number | undefined, now = new Date(
 
 /** How long ago something was said or done; from a week on, its day, or what `older` says. */
 export function formatTimeAgo(time: number, now = new Date(), older = formatDay): string {
+  return daysBetween(time, now) === 1 ? t.yesterday : formatAge(time, now, older)
+}
+
+const daysBetween = (time: number, now: Date) => Math.floor((now.getTime() - time) / day)
+
+/** The same in figures alone: "1 天前", "03-07". */
+export function formatAge(time: number, now = new Date(), older: typeof formatDay = formatMonthAndDay): string {
   const minutes = Math.floor((now.getTime() - time) / 60_000)
   if (minutes < 1) return t.justNow
   if (minutes < 60) return t.minutesAgo(minutes)
   const hours = Math.floor(minutes / 60)
   if (hours < 24) return t.hoursAgo(hours)
-  const days = Math.floor(hours / 24)
-  if (days === 1) return t.yesterday
+  const days = daysBetween(time, now)
   return days < 7 ? t.daysAgo(days) : older(time, now)
 }
+
+const formatMonthAndDay = (time: number) => formatExactTime(time).slice(5, 10)
 
 /** "03-07 14:05" in this year, "2025-03-07" before it. */
 export function formatDayAndClock(time: number, now = new Date()): string {

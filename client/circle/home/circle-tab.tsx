@@ -52,15 +52,15 @@ export default observer(function CircleTab() {
           onPick={name => circleLists.open(name)}
           inBar
         />
-        <IconButton label={t.footprints} onTap={() => void openPage(footprintsPage)}>
-          <Footprints />
-        </IconButton>
         <span className={css.notices}>
           <IconButton label={t.notices} onTap={() => void openPage(noticesPage)}>
             <Bell />
           </IconButton>
           <Badge count={circleNews.unread} />
         </span>
+        <IconButton label={t.footprints} onTap={() => void openPage(footprintsPage)}>
+          <Footprints />
+        </IconButton>
       </header>
       {lists.map(({ name, View }) => {
         const turn = turns.get(name)

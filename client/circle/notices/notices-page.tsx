@@ -12,7 +12,7 @@ import { Page } from '#ui/page.tsx'
 import { Empty } from '#ui/page-states.tsx'
 import { PagedListView } from '#ui/paged-list.tsx'
 import { PullToRefresh } from '#ui/pull-to-refresh.tsx'
-import { formatTimeAgo } from '#ui/time.ts'
+import { formatAge } from '#ui/time.ts'
 import { Notices, noticeText } from './notices.ts'
 import css from './notices-page.module.css'
 
@@ -64,7 +64,7 @@ const NoticeRow = observer(function NoticeRow({ notice, onOpen }: { notice: Circ
             .map((piece, index) => (index % 2 === 1 ? <i key={index}>{piece}</i> : piece))}
         </span>
         {postContentSnippet && <span className={css.post}>{postContentSnippet}</span>}
-        <time>{formatTimeAgo(Date.parse(createTime))}</time>
+        <time>{formatAge(Date.parse(createTime))}</time>
       </span>
     </button>
   )

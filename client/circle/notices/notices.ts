@@ -12,7 +12,7 @@ const t = texts({
   COMMENT: [' 给你评论了', ' commented on your post'],
   REPLY: [' 给你回复了', ' replied to you'],
   LIKE: [' 给你的动态点了赞', ' liked your post'],
-  FAVORITE: [' 收藏了你的这条动态', ' kept your post'],
+  FAVORITE: [' 收藏了你的这条动态', ' collected your post'],
   quote: [(words: string) => `：${words}`, words => `: ${words}`],
   failed: ['操作不成功', 'That did not work'],
 })
