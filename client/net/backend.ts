@@ -1,13 +1,12 @@
 import type { BackendCall, CallAnswer, CallIds, CallInput } from '#common/backend.ts'
 import { day } from '#common/durations.ts'
-import { refusals } from '#common/refusals.ts'
 import { ReplyCode } from '#common/reply.ts'
 import type { Text } from '#common/text.ts'
 import { log } from '#platform/log.ts'
-import { hasNetwork } from '#platform/network.ts'
 import { stored } from '#platform/storage.ts'
 import { language, say } from '#ui/language.ts'
 import { showAppToast } from '#ui/toast.tsx'
+import { statusMessage, transportMessage } from './failure-texts.ts'
 import { maskSecrets } from './mask-secrets.ts'
 import { forgetKey, keyFor } from './request-keys.ts'
 
@@ -176,19 +175,4 @@ function readReply<Data>(reply: unknown, token: string | undefined): BackendResu
     signOut?.()
   }
   return { code, message, data: (data ?? undefined) as Data | undefined }
-}
-
-function transportMessage(error: unknown): Text {
-  const name = error instanceof DOMException ? error.name : ''
-  if (name === 'TimeoutError') return ['网络连接等待超时', 'The network is too slow']
-  if (name === 'AbortError') return ['请求被取消', 'The request was cancelled']
-  if (!(error instanceof TypeError)) return ['未知的问题', 'Something went wrong']
-  return hasNetwork() ? ['网络连不上，请检查网络设置', 'No connection. Please check your network.'] : refusals.noNetwork
-}
-
-function statusMessage(status: number): Text {
-  if (status === 401) return refusals.sessionEnded
-  if (status === 403) return ['没有访问权限', 'You may not see this']
-  if (status === 404) return ['请求的内容不存在', 'This does not exist any more']
-  return status < 500 ? [`请求没成功: ${status}`, `That did not work: ${status}`] : refusals.serverFailed
 }

@@ -1,3 +1,5 @@
+import { say } from '#ui/language.ts'
+import { statusMessage, transportMessage } from './failure-texts.ts'
 import { FileRefused } from './file-refused.ts'
 
 interface PutOptions {
@@ -23,10 +25,11 @@ export function putFile(address: string, content: Blob, { headers, stallLimit, o
     }
     request.onload = () => {
       if (request.status >= 200 && request.status < 300) resolve()
-      else reject(request.status === 422 ? new FileRefused(request.responseText) : new Error(`直传出错: ${request.status}`))
+      else reject(request.status === 422 ? new FileRefused(request.responseText) : new Error(say(statusMessage(request.status))))
     }
-    request.onerror = () => reject(new Error('网络连不上，请检查网络设置'))
-    request.ontimeout = () => reject(new Error('网络连接等待超时'))
+    const broken = (error: Error) => reject(new Error(say(transportMessage(error))))
+    request.onerror = () => broken(new TypeError())
+    request.ontimeout = () => broken(new DOMException('', 'TimeoutError'))
     request.onabort = () => reject(new DOMException('请求被取消', 'AbortError'))
     request.onloadend = () => signal?.removeEventListener('abort', stop)
     signal?.addEventListener('abort', stop)

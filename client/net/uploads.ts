@@ -19,6 +19,7 @@ interface UploadOptions {
 }
 
 const t = texts({
+  notDone: ['上传不成功', 'The upload did not work'],
   notUploaded: ['文件上传失败，请稍后重试', 'The file could not be sent. Please try again later.'],
   noVideo: ['视频上传失败，请稍后重试', 'The video could not be sent. Please try again later.'],
 })
@@ -118,7 +119,7 @@ async function uploadViaBackend(content: Blob, name: string, { scene, signal }: 
   form.append('file', content, name)
   const { code, message, data } = await ask('POST /api/upload/oss/:scene', { scene }, { form, signal, timeLimit })
   if (code === ReplyCode.refused) throw new FileRefused(message)
-  if (code !== ReplyCode.ok || !data?.url) throw new Error(message ?? t.notUploaded)
+  if (code !== ReplyCode.ok || !data?.url) throw new Error(message ?? t.notDone)
   return { url: data.url }
 }
 
