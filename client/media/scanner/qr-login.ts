@@ -3,10 +3,10 @@ import { decide } from '#ui/dialogs.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 import { t } from './scanner-texts.ts'
 
-/** Asks whether the browser that shows this ticket may sign in as me; true when it does. */
-export async function confirmDesktopSignIn(ticket: string): Promise<boolean> {
+/** Asks whether the browser that shows this ticket may sign in as me; true when it does. Whoever has turned away is asked nothing. */
+export async function confirmDesktopSignIn(ticket: string, signal: AbortSignal): Promise<boolean> {
   const scanned = ask('POST /api/auth/qr/scan', { ticket })
-  if (!(await isDone(scanned, t.notScanned))) return false
+  if (!(await isDone(scanned, t.notScanned)) || signal.aborted) return false
   const { loginClientLabel: client = t.computer } = await dataOf(scanned)
   const isWanted = await decide({ title: t.confirmTitle, text: t.confirmText(client), ok: t.confirm })
   if (isWanted === false) void ask('POST /api/auth/qr/confirm', { ticket, confirm: false })

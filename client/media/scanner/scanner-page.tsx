@@ -30,7 +30,7 @@ export default observer(function ScannerPage() {
       return pause(afterUnknown)
     }
     if (target.kind === 'signIn') {
-      if (await confirmDesktopSignIn(target.id)) page.close()
+      if (await confirmDesktopSignIn(target.id, page.signal)) page.close()
       return
     }
     page.close()
