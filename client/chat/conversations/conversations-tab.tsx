@@ -35,7 +35,7 @@ export const ConversationsTab = observer(function ConversationsTab() {
   useEffect(() => afterList(300, () => void chatPage.preload()), [])
   return (
     <Page
-      title={t.title}
+      title="Tovrel"
       subtitle={away.isConnecting && imTexts.connecting}
       back={false}
       ground="white"

@@ -1,7 +1,6 @@
 import { texts } from '#ui/language.ts'
 
 export const t = texts({
-  title: ['聊天', 'Chats'],
   search: ['搜索', 'Search'],
   more: ['更多', 'More'],
   addFriend: ['添加好友', 'add friends'],
