@@ -4,6 +4,7 @@ const head = `<!doctype html>
 <html>
 <head>
 <meta charset="utf-8">
+<meta name="color-scheme" content="only light">
 <meta http-equiv="content-security-policy" content="frame-src 'none'">
 <meta name="viewport" content="width=device-width, initial-scale=1.0, maximum-scale=1.0, user-scalable=no">
 <base target="_blank">
