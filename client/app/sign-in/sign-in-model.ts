@@ -1,7 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { phoneProblem, SmsCode } from '#client/mine/sms-code/sms-code.ts'
 import { phoneLength } from '#common/accounts.ts'
-import { dataOf, isDone } from '#net/backend.ts'
 import { showAppToast } from '#ui/toast.tsx'
 import { authApi } from './auth-api.ts'
 import { enterAccount } from './enter-account.ts'
@@ -68,8 +67,9 @@ export class SignInModel {
     if (!this.check()) return
     this.busy = true
     try {
-      const signedIn = this.ask()
-      if (await isDone(signedIn, t.failed)) await enterAccount(await dataOf(signedIn))
+      const { message, data } = await this.ask()
+      if (data) await enterAccount(data)
+      else showAppToast(message || t.failed)
     } finally {
       runInAction(() => {
         this.busy = false
