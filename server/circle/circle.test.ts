@@ -102,6 +102,9 @@ test('a rejected post is left to its author, who reads why', async () => {
   await server.admin(`reject-post ${post.id} 含有广告`)
   expect(await waysTo(post, reader)).toEqual(nowhere)
   expect((await get<ListPage<CirclePost>>(author, 'mine/posts')).list).toMatchObject([{ auditStatus: '4', rejectReason: '含有广告' }])
+  for (const feed of ['square', 'friends', 'topic/photo']) {
+    expect((await get<ListPage<CirclePost>>(author, `feed/${feed}`)).list.map(({ id }) => id)).not.toContain(post.id)
+  }
   await server.admin(`accept-post ${post.id}`)
   expect(await waysTo(post, reader)).toEqual(everywhere)
 })

@@ -4,7 +4,7 @@ import type { ListPage } from '#common/pages.ts'
 import type { Tables } from '#server/core/database.ts'
 import { type Position, pageOf } from '#server/core/pages.ts'
 import { statement } from '#server/core/statement.ts'
-import { isSeenBy, isWantedBy } from './seeing.ts'
+import { isInFeedsOf, isSeenBy } from './seeing.ts'
 import { type Sight, showPosts } from './show.ts'
 import type { MarkKind, PostRow } from './tables.ts'
 
@@ -20,7 +20,7 @@ const seen = ({ db, account }: Sight) => db.selectFrom('posts').selectAll('posts
 
 /** What everybody is recommended: all that was published for everybody, the newest first. */
 export function squareFeed(sight: Sight, position: Position): Promise<ListPage<CirclePost>> {
-  return pageOfPosts(sight, seen(sight).where('visibility', '=', 'SQUARE').where(isWantedBy(sight.account)), position)
+  return pageOfPosts(sight, seen(sight).where('visibility', '=', 'SQUARE').where(isInFeedsOf(sight.account)), position)
 }
 
 /**
@@ -34,7 +34,7 @@ export async function friendsFeed(sight: Sight, { after, size = usualSize }: Pos
   const most = size + 1
   const friends = (await newestAuthors(db, { account, before, most })).filter(({ newest }) => newest > 0)
   const end = friends[size]?.newest ?? 0
-  const isShown = sql`${isSeenBy(account)} and visibility in ('SQUARE', 'FRIENDS') and ${isWantedBy(account)}`
+  const isShown = sql`${isSeenBy(account)} and visibility in ('SQUARE', 'FRIENDS') and ${isInFeedsOf(account)}`
   const rows = await db
     .selectFrom('posts')
     .selectAll()
@@ -65,7 +65,7 @@ const newestAuthors = statement<{ account: string; before: number; most: number 
 })
 
 export function topicFeed(sight: Sight, topicId: string, position: Position): Promise<ListPage<CirclePost>> {
-  const posts = seen(sight).where('topicId', '=', topicId).where('visibility', '=', 'SQUARE').where(isWantedBy(sight.account))
+  const posts = seen(sight).where('topicId', '=', topicId).where('visibility', '=', 'SQUARE').where(isInFeedsOf(sight.account))
   return pageOfPosts(sight, posts, position)
 }
 

@@ -32,8 +32,8 @@ export const isHeardBy = (account: string, { authorId }: Pick<PostRow, 'authorId
   and not exists (select 1 from blocks where blocks."accountId" = comments."authorId" and blocks."blockedId" = ${account} ${oneRow})
   and ${isPresent('comments.authorId')})`
 
-/** The account has not said that it is not interested. */
-export const isWantedBy = (account: string) => sql<SqlBool>`not exists (
+/** Stands among the posts of others: not when it was rejected, also for its author, nor when the account has said that it is not interested. */
+export const isInFeedsOf = (account: string) => sql<SqlBool>`posts.status = ${AuditStatus.published} and not exists (
   select 1 from "postDislikes" where "postDislikes"."accountId" = ${account} and "postDislikes"."postId" = posts.id ${oneRow})`
 
 export async function findSeenPost(db: Reader, account: string, postId: string): Promise<PostRow | undefined> {
