@@ -6,7 +6,6 @@ import type { PostPageProps } from '#client/circle/pages.ts'
 import { PostCard } from '#client/circle/posts/post-card.tsx'
 import { posts } from '#client/circle/posts/posts.ts'
 import type { CirclePost } from '#common/circle.ts'
-import { people } from '#im/people/people.ts'
 import { ask, dataOf } from '#net/backend.ts'
 import { texts } from '#ui/language.ts'
 import { LoadedView, useLoaded } from '#ui/loaded.tsx'
@@ -55,7 +54,7 @@ const WholePost = observer(function WholePost({ post, openComments: comes, focus
   }, [comes, focusCommentId, post])
   return (
     <div className={css.post}>
-      <PostCard post={post} tags={people.badgesOf(post.author.accountId).tags} />
+      <PostCard post={post} isWhole />
     </div>
   )
 })

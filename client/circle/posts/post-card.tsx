@@ -36,12 +36,12 @@ const withMarks: readonly PostPlace[] = ['feed', 'friends', 'topic']
 interface PostCardProps {
   post: CirclePost
   place?: PostPlace
-  /** Of the author, where there is room for them. */
-  tags?: readonly string[]
+  /** On a page of its own: with all of its text, and the tags of its author. */
+  isWhole?: boolean
 }
 
 /** A post, the same wherever it stands. */
-export const PostCard = observer(function PostCard({ post, place = 'feed', tags = [] }: PostCardProps) {
+export const PostCard = observer(function PostCard({ post, place = 'feed', isWhole = false }: PostCardProps) {
   const { author, topicName, createTime, liked, favorited, likeCount, commentCount } = post
   const { accountId } = author
   const badges = people.badgesOf(accountId)
@@ -70,9 +70,9 @@ export const PostCard = observer(function PostCard({ post, place = 'feed', tags 
           </IconButton>
         )}
       </header>
-      {tags.length > 0 && (
+      {isWhole && badges.tags.length > 0 && (
         <Chips>
-          {tags.slice(0, mostTags).map(tag => (
+          {badges.tags.slice(0, mostTags).map(tag => (
             <Chip key={tag}>{tag}</Chip>
           ))}
         </Chips>
@@ -83,7 +83,7 @@ export const PostCard = observer(function PostCard({ post, place = 'feed', tags 
           {topicName}
         </button>
       )}
-      <PostText post={post} />
+      <PostText post={post} isWhole={isWhole} />
       <PostMedia post={post} />
       <footer className={css.actions}>
         <button type="button" aria-label={t.like} aria-pressed={liked} data-liked={liked || undefined} onClick={() => void flip(post, 'liked')}>

@@ -11,11 +11,11 @@ const t = texts({
   less: ['收起', 'Less'],
 })
 
-/** Five lines of it, until somebody wants all. */
-export const PostText = observer(function PostText({ post }: { post: CirclePost }) {
+/** Five lines of it, until somebody wants all; whole where they have come for it. */
+export const PostText = observer(function PostText({ post, isWhole }: { post: CirclePost; isWhole: boolean }) {
   const { content, auditStatus, rejectReason } = post
   const text = useRef<HTMLParagraphElement>(null)
-  const [isOpen, setOpen] = useState(false)
+  const [isOpen, setOpen] = useState(isWhole)
   const [isLong, setLong] = useState(false)
   // Measured when it comes near: to lay out twenty posts at once, the list would stand still for a moment.
   useEffect(() => {
