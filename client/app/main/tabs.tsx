@@ -43,7 +43,10 @@ export const tabs: readonly Tab[] = [
     View: lazyPart(() => import('#client/circle/home/circle-tab.tsx')),
     count: () => circleNews.unread,
     onTapAgain: () => circleLists.renew(),
-    onReturn: awayFor => circleLists.comeBack(awayFor),
+    onReturn: awayFor => {
+      circleLists.comeBack(awayFor)
+      void circleNews.refresh()
+    },
     passesTime: true,
   },
   {
