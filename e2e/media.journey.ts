@@ -23,7 +23,7 @@ async function film(page: Page): Promise<Buffer> {
   return Buffer.from(recorded)
 }
 
-test('a film shows what it begins with before anybody plays it, stands above what is said about it, and is shared on', async ({ person }) => {
+test('a film shows what it begins with before it is played, stands above what is said about it, and is picked and shared on', async ({ person }) => {
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
   await anna.meet(ben)
@@ -39,6 +39,11 @@ test('a film shows what it begins with before anybody plays it, stands above wha
   await expect.poll(() => tile.locator('img').evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(320)
   const [above, below] = [await tile.boundingBox(), await ben.message('看海').boundingBox()]
   expect(above?.y).toBeLessThan(below?.y ?? 0)
+
+  await ben.choose('多选', ben.message('看海'))
+  await tile.click({ force: true })
+  await expect(ben.screen.getByRole('button', { name: '选择消息', pressed: true })).toHaveCount(2)
+  await ben.screen.getByRole('button', { name: '取消' }).click()
 
   await tile.click()
   await expect.poll(() => ben.screen.locator('video').evaluate((video: HTMLVideoElement) => video.currentTime)).toBeGreaterThan(0)
