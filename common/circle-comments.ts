@@ -32,6 +32,7 @@ export interface CircleNotice {
   commentId?: string
   /** The comment that was answered. */
   refCommentId?: string
+  /** How the comment itself begins; "" when it has only a sticker. */
   contentSnippet?: string
   createTime: string
 }

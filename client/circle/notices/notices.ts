@@ -13,14 +13,14 @@ const t = texts({
   REPLY: [' 给你回复了', ' replied to you'],
   LIKE: [' 给你的动态点了赞', ' liked your post'],
   FAVORITE: [' 收藏了你的这条动态', ' collected your post'],
+  sticker: ['[表情]', '[Sticker]'],
   quote: [(words: string) => `：${words}`, words => `: ${words}`],
   failed: ['操作不成功', 'That did not work'],
 })
 
 /** What stands behind the name of who did it. */
-export function noticeText({ notifyType, contentSnippet = '' }: Pick<CircleNotice, 'notifyType' | 'contentSnippet'>): string {
-  const words = contentSnippet.trim()
-  return t[notifyType] + (words ? t.quote(words) : '')
+export function noticeText({ notifyType, contentSnippet }: Pick<CircleNotice, 'notifyType' | 'contentSnippet'>): string {
+  return t[notifyType] + (contentSnippet === undefined ? '' : t.quote(contentSnippet || t.sticker))
 }
 
 /** What others did with the person's posts and comments. */
