@@ -1,10 +1,15 @@
 import type { ComponentProps, ReactNode } from 'react'
 import { IconTile } from './icon-tile.tsx'
+import { RowGroup } from './rows.tsx'
 import css from './shortcuts.module.css'
 
 /** What is opened most, side by side. */
-export function Shortcuts({ children }: { children: ReactNode }) {
-  return <div className={css.shortcuts}>{children}</div>
+export function Shortcuts({ title, children }: { title?: string; children: ReactNode }) {
+  return (
+    <RowGroup title={title}>
+      <div className={css.shortcuts}>{children}</div>
+    </RowGroup>
+  )
 }
 
 interface ShortcutProps extends Pick<ComponentProps<typeof IconTile>, 'colour'> {

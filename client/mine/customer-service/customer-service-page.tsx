@@ -7,11 +7,11 @@ import type { Agent } from '#common/customer-service.ts'
 import { ask, dataOf } from '#net/backend.ts'
 import { copyText } from '#platform/clipboard.ts'
 import { Chip } from '#ui/chip.tsx'
-import { IconTile } from '#ui/icon-tile.tsx'
 import { texts } from '#ui/language.ts'
 import { useLoaded } from '#ui/loaded.tsx'
 import { openPage, usePage } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
+import { PageHead } from '#ui/page-head.tsx'
 import { Row, RowGroup } from '#ui/rows.tsx'
 import { Shortcut, Shortcuts } from '#ui/shortcuts.tsx'
 import { showAppToast } from '#ui/toast.tsx'
@@ -22,6 +22,7 @@ const t = texts({
   title: ['在线咨询', 'Customer service'],
   online: [(hours: string) => `在线 · 服务时间 ${hours}`, hours => `Online · ${hours}`],
   offline: [(hours: string) => `服务时间 ${hours}，可以先留言`, hours => `Here from ${hours}. Write any time.`],
+  quick: ['快捷入口', 'Start here'],
   agent: ['人工服务', 'Talk to us'],
   feedback: ['反馈问题', 'Feedback'],
   help: ['帮助中心', 'Help'],
@@ -42,16 +43,12 @@ export default observer(function CustomerServicePage() {
   const copy = async (email: string) => showAppToast((await copyText(email)) ? t.copied : t.notCopied)
   return (
     <Page title={t.title}>
-      <header className={css.service}>
-        <IconTile>
-          <Headset />
-        </IconTile>
-        <span>
-          <b>{t.title}</b>
-          {service && service.agents.length > 0 && <Hours agents={service.agents}>{service.contactInfo}</Hours>}
-        </span>
-      </header>
-      <Shortcuts>
+      <PageHead
+        icon={<Headset />}
+        title={t.title}
+        about={service && service.agents.length > 0 && <Hours agents={service.agents}>{service.contactInfo}</Hours>}
+      />
+      <Shortcuts title={t.quick}>
         <Shortcut icon={<MessageCircle />} title={t.agent} onTap={() => talkToAgent(signal)} />
         <Shortcut icon={<MessageSquareText />} colour="amber" title={t.feedback} onTap={() => void openPage(feedbackPage)} />
         <Shortcut icon={<BookOpen />} colour="green" title={t.help} onTap={() => void openPage(helpPage)} />
@@ -68,5 +65,5 @@ export default observer(function CustomerServicePage() {
 
 function Hours({ agents, children }: { agents: readonly Agent[]; children: string }) {
   const isOnline = agents.some(agent => agent.isOnline)
-  return <small data-online={isOnline || undefined}>{(isOnline ? t.online : t.offline)(children)}</small>
+  return <span className={isOnline ? css.online : undefined}>{(isOnline ? t.online : t.offline)(children)}</span>
 }

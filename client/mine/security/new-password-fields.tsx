@@ -21,13 +21,14 @@ interface NewPasswordFieldsProps {
   model: NewPassword
   label: string
   hint: string
+  rule?: string
   repeatLabel?: string
   repeatHint: string
 }
 
 /** A password that is chosen: with its rule, and a second time against slips. */
 export const NewPasswordFields = observer(function NewPasswordFields(props: NewPasswordFieldsProps) {
-  const { model, label, hint, repeatLabel = t.repeat, repeatHint } = props
+  const { model, label, hint, rule = t.rule, repeatLabel = t.repeat, repeatHint } = props
   const { password, repeated } = model
   const common = { type: 'password', autoComplete: 'new-password', start: <Lock /> }
   const [isTyping, setTyping] = useState(true)
@@ -36,7 +37,7 @@ export const NewPasswordFields = observer(function NewPasswordFields(props: NewP
   return (
     <>
       <Field {...common} label={label} placeholder={hint} value={password} onChange={password => model.change({ password })} />
-      <p className={css.rule}>{t.rule}</p>
+      <p className={css.rule}>{rule}</p>
       <Field
         {...common}
         label={repeatLabel}

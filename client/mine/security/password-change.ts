@@ -16,7 +16,7 @@ export class PasswordChange {
   old = ''
   password = ''
   repeated = ''
-  readonly code = new SmsCode('resetPassword')
+  readonly code = new SmsCode('resetPassword', t)
   readonly #page: Pick<PageHandle, 'close' | 'signal'>
 
   constructor(page: Pick<PageHandle, 'close' | 'signal'>) {

@@ -8,7 +8,7 @@ afterEach(() => void vi.useRealTimers())
 
 test('one code a minute, however often the button is tapped', async () => {
   const send = vi.fn(async () => ({ code: 0 }))
-  const code = new SmsCode('login', send)
+  const code = new SmsCode('login', undefined, send)
   await Promise.all([code.request(phone), code.request(phone)])
   expect(code.secondsLeft).toBe(60)
   await vi.advanceTimersByTimeAsync(59_000)
@@ -23,7 +23,7 @@ test('one code a minute, however often the button is tapped', async () => {
 
 test('a refusal, or a number that is none, starts no countdown', async () => {
   const send = vi.fn(async () => ({ code: 1000, message: '该手机号还没有注册' }))
-  const code = new SmsCode('login', send)
+  const code = new SmsCode('login', undefined, send)
   await code.request('138')
   expect(send).not.toHaveBeenCalled()
   await code.request(phone)

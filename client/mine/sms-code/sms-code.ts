@@ -30,12 +30,14 @@ export class SmsCode {
   error: string | undefined
   secondsLeft = 0
   readonly #purpose: SmsCodePurpose
+  readonly #says: Pick<typeof t, 'sent' | 'notSent'>
   readonly #send: typeof sendSmsCode
   #sending = false
   #timer: ReturnType<typeof setInterval> | undefined
 
-  constructor(purpose: SmsCodePurpose, send = sendSmsCode) {
+  constructor(purpose: SmsCodePurpose, says: Pick<typeof t, 'sent' | 'notSent'> = t, send = sendSmsCode) {
     this.#purpose = purpose
+    this.#says = says
     this.#send = send
     makeAutoObservable(this)
   }
@@ -50,11 +52,11 @@ export class SmsCode {
     const problem = phoneProblem(phone.trim())
     if (problem) return showAppToast(problem)
     this.#sending = true
-    const isSent = await isDone(this.#send(phone.trim(), this.#purpose), t.notSent)
+    const isSent = await isDone(this.#send(phone.trim(), this.#purpose), this.#says.notSent)
     this.#sending = false
     if (!isSent) return
     this.startCountdown()
-    showAppToast(t.sent)
+    showAppToast(this.#says.sent)
   }
 
   dispose(): void {
