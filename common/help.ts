@@ -2,8 +2,9 @@
 export interface Faq {
   id: string
   question: string
-  /** HTML without scripts. */
+  /** HTML without scripts; "" where a website is the answer. */
   answer: string
+  url?: string
 }
 
 /** An article as a list shows it. */

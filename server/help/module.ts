@@ -12,10 +12,11 @@ export const helpCentre: Module = {
   routes(route) {
     route.open('GET /api/common/faqs', undefined, async ({ app, request }) => {
       const language = languageOf(request)
-      return help.content(app.log).faqs.map(({ id, question, answer }) => ({
+      return help.content(app.log).faqs.map(({ id, question, answer = ['', ''], link }) => ({
         id,
         question: inLanguage(question, language),
         answer: inLanguage(answer, language),
+        ...(link ? { url: link } : {}),
       }))
     })
     route.open('GET /api/common/help-items', undefined, ({ app, request }) =>

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { WrittenFile, WrittenText } from '#server/core/written-file.ts'
+import { WrittenFile, WrittenLink, WrittenText } from '#server/core/written-file.ts'
 import { WrittenArticle, WrittenTexts } from '#server/core/written-texts.ts'
 import { WrittenPictures } from '#server/files/written-pictures.ts'
 
@@ -15,8 +15,12 @@ export type HelpEntry = z.output<typeof HelpEntry>
 export const help = new WrittenFile(
   new URL('help.json', import.meta.url),
   z.strictObject({
-    /** Answers are HTML, like the articles. */
-    faqs: z.array(z.strictObject({ id: z.string(), question: WrittenText, answer: WrittenText })),
+    /** Answers are HTML, like the articles, or a website gives them. */
+    faqs: z.array(
+      z
+        .strictObject({ id: z.string(), question: WrittenText, answer: WrittenText.optional(), link: WrittenLink.optional() })
+        .refine(({ answer, link }) => answer ?? link, 'There is no answer, and no link'),
+    ),
     articles: z.array(HelpEntry),
   }),
 )
