@@ -16,7 +16,9 @@ class Opening {
 
   constructor() {
     makeAutoObservable(this)
-    im.on('onDataSync', () => this.#asked && void this.look())
+    const lookAgain = () => this.#asked && void this.look()
+    im.on('onDataSync', lookAgain)
+    document.addEventListener('visibilitychange', () => document.visibilityState === 'visible' && lookAgain())
   }
 
   get isOpen(): boolean {
