@@ -6,11 +6,12 @@ import { openOverlay, usePage } from '#ui/navigation.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 import { DigitBoxes } from './digit-boxes.tsx'
 import { isParentPassword, passwordLength, saveParentPassword, waitsFor } from './parent-password.ts'
+import css from './youth-mode-dialogs.module.css'
 import { t } from './youth-mode-texts.ts'
 
 export async function askToTurnOn(): Promise<void> {
-  if (await confirm({ title: t.turnOn, text: t.closes, ok: t.next, dismissible: false }))
-    await openOverlay('dialog', <TurnOnDialog />, { dismissible: false })
+  const text = <div className={css.closes}>{t.closes}</div>
+  if (await confirm({ title: t.turnOn, text, ok: t.next, dismissible: false })) await openOverlay('dialog', <TurnOnDialog />, { dismissible: false })
 }
 export const askToTurnOff = (): Promise<void> => openOverlay('dialog', <TurnOffDialog />)
 
