@@ -34,6 +34,7 @@ beforeEach(async () => {
   vi.spyOn(bannedUsers, 'isBlocked').mockImplementation(id => id === '13')
   for (const [conversationId, fields] of Object.entries({
     'me|1|13': {},
+    'me|1|100000': {},
     'me|2|1': { name: 'old name' },
     'me|2|2': { isBanned: true },
     'me|1|10': {},

@@ -3,6 +3,7 @@ import type { ContactGroup } from '#client/contacts/list/contact-groups.ts'
 import { contactList } from '#client/contacts/list/contact-list.ts'
 import { Picks } from '#client/contacts/selector/picks.ts'
 import { TeamList } from '#client/teams/list/team-list.ts'
+import { serviceAccounts } from '#common/accounts.ts'
 import { conversationIdOf, readConversationId } from '#common/im/ids.ts'
 import { type ConversationId, P2P, TEAM } from '#common/im/records.ts'
 import { conversationList } from '#im/conversations/conversation-list.ts'
@@ -42,8 +43,8 @@ export class PickerModel {
   get chats(): readonly ConversationId[] {
     return conversationList.order.filter(id => {
       const { type, target } = readConversationId(id)
-      const isBanned = type === P2P ? bannedUsers.isBlocked(target) : conversationList.rows.get(id)?.isBanned
-      return !isBanned && this.isMeant(id)
+      const isClosed = type === P2P ? target === serviceAccounts.system || bannedUsers.isBlocked(target) : conversationList.rows.get(id)?.isBanned
+      return !isClosed && this.isMeant(id)
     })
   }
 

@@ -20,7 +20,7 @@ export const RevokedView = observer(function RevokedView({ message, chat }: View
   return (
     <>
       {revoked.line(message)}
-      {chat && written && over !== until && (
+      {chat && !chat.session.silencedBy && written && over !== until && (
         <button type="button" className={css.again} onClick={() => void writeAgain(chat, written)}>
           {t.writeAgain}
         </button>

@@ -10,9 +10,10 @@ vi.mock('#ui/dialogs.tsx', () => ({}))
 
 const { failed } = SendingState
 
-test.each<[string, Partial<Message>, string]>([
+test.each<[string, Partial<Message>, string, object?]>([
   ['a text of mine', { isSelf: true }, '复制 回复 转发 收藏 标记 删除 多选 撤回'],
   ['a text of somebody else', {}, '复制 回复 转发 收藏 标记 删除 多选'],
+  ['a text where I may write nothing', {}, '复制 转发 收藏 标记 删除 多选', { silencedBy: 'mute' }],
   ['one that is pinned', { messageClientId: 'pinned' }, '复制 回复 转发 收藏 取消标记 删除 多选'],
   ['a picture', { messageType: MessageType.image, isSelf: true }, '回复 转发 收藏 添加表情 标记 删除 多选 撤回'],
   ['a voice message', { messageType: MessageType.audio }, '回复 收藏 标记 删除 多选'],
@@ -20,10 +21,10 @@ test.each<[string, Partial<Message>, string]>([
   ['one that was kept back', { isSelf: true, errorCode: ImCode.contentFilter }, '复制 删除'],
   ['one that was taken back', { isSelf: true, revokeAccountId: 'me' }, '删除 多选'],
   ['a call', { messageType: MessageType.call, attachment: { type: 1 }, isSelf: true }, '删除 多选'],
-])('what can be done with %s', (_, fields, entries) => {
+])('what can be done with %s', (_, fields, entries, session) => {
   language.choose('zh')
   const message = { messageType: MessageType.text, text: 'hello', sendingState: SendingState.succeeded, ...fields } as Message
   const pinned = { of: ({ messageClientId }: Message) => messageClientId === 'pinned' }
-  const offered = menuEntries.filter(entry => entry.isFor(message, { session: { pinned } } as unknown as ChatActions))
+  const offered = menuEntries.filter(entry => entry.isFor(message, { session: { pinned, ...session } } as unknown as ChatActions))
   expect(offered.map(({ label }) => label()).join(' ')).toBe(entries)
 })

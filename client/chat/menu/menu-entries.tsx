@@ -36,7 +36,12 @@ interface MenuEntry {
 /** Everything that can be done with a message, in this order. */
 export const menuEntries: readonly MenuEntry[] = [
   { label: () => t.copy, icon: <Copy />, isFor: message => copyTextOf(message) !== '', run: copyMessage },
-  { label: () => t.reply, icon: <Reply />, isFor: stands, run: (message, chat) => chat.input.answer(message) },
+  {
+    label: () => t.reply,
+    icon: <Reply />,
+    isFor: (message, chat) => stands(message) && !chat.session.silencedBy,
+    run: (message, chat) => chat.input.answer(message),
+  },
   { label: () => t.forward, icon: <Forward />, isFor: mayBeForwarded, run: (message, chat) => forward([message], chat.session.title) },
   { label: () => t.collect, icon: <Star />, isFor: stands, run: (message, chat) => collectMessage(message, chat.session) },
   { label: () => t.addSticker, icon: <SmilePlus />, isFor: message => stands(message) && kindOf(message) === 'image', run: addToStickers },
