@@ -35,7 +35,7 @@ const CancellationSheet = observer(function CancellationSheet() {
     const asked = ask('POST /api/user/cancel', { reason: reason.trim() || '用户主动申请注销' })
     if (!(await isDone(asked, t.notCancelled))) return
     const { until } = await dataOf(asked)
-    void session.end('cancelled')
+    void session.end('signedOut')
     await tell({ title: t.cancelled, text: t.until(until.slice(0, 16)), ok: t.understood })
   }
   return (
