@@ -20,7 +20,7 @@ import { usePage, usePageModel } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
 import { Empty } from '#ui/page-states.tsx'
 import { PagedListView } from '#ui/paged-list.tsx'
-import { formatTimeAgo } from '#ui/time.ts'
+import { formatAge, formatDay } from '#ui/time.ts'
 import { showAppToast } from '#ui/toast.tsx'
 import type { Favourite } from './collecting.ts'
 import css from './favourites.module.css'
@@ -123,7 +123,7 @@ const FavouriteCard = observer(function FavouriteCard({ favourite, onPick }: Fav
         <>
           <span className={css.foot}>
             {icons[kind]}
-            {t[kind]} · {formatTimeAgo(collection.createTime)}
+            {t[kind]} · {formatAge(collection.createTime, undefined, formatDay)}
           </span>
           <span className={css.from}>{conversationName && `· ${t.from(conversationName)}`}</span>
           {onPick && mayBeSent && (
