@@ -14,4 +14,6 @@ export const ReplyCode = {
   sessionEnded: 1002,
   /** What the person saw is not true any more, such as a price: the page loads anew. */
   changed: 1003,
+  /** Later, the same may be answered. */
+  tooOften: 416,
 } as const

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { Gone } from '#ui/gone.ts'
 import { language } from '#ui/language.ts'
-import { ask, setSessionToken, setSignOutCallback } from './backend.ts'
+import { ask, dataOf, setSessionToken, setSignOutCallback } from './backend.ts'
 import { maskSecrets } from './mask-secrets.ts'
 
 const signOut = vi.fn()
@@ -51,6 +52,11 @@ test.each([
   vi.stubGlobal('navigator', { language: 'zh-CN', onLine })
   send.mockRejectedValueOnce(error)
   expect(await ask('GET /api/user/account')).toEqual({ code: -1, message })
+})
+
+test('what the service has refused is gone, unless it was asked too often', async () => {
+  const areGone = [1000, 416, -1].map(code => dataOf(Promise.resolve({ code })).catch(error => error instanceof Gone))
+  expect(await Promise.all(areGone)).toEqual([true, false, false])
 })
 
 test('an answer that stalls halfway ends with the time limit, and with the page', async () => {

@@ -2,8 +2,9 @@ import { makeAutoObservable, observableRef } from 'mobx'
 import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
 import { logError } from '#platform/log.ts'
+import { Gone } from './gone.ts'
 import { usePageModel } from './navigation.tsx'
-import { Failed, PageLoading } from './page-states.tsx'
+import { Empty, Failed, PageLoading } from './page-states.tsx'
 import { showAppToast } from './toast.tsx'
 
 /** What is asked for throws plain errors that people can read; anything else is a mistake of ours, and for the log. */
@@ -14,7 +15,7 @@ export function readableMessage(error: unknown): string {
 }
 
 /** One value, so that flags cannot disagree. */
-type State<Value> = { at: 'loading' } | { at: 'ready'; value: Value } | { at: 'failed'; message: string }
+type State<Value> = { at: 'loading' } | { at: 'ready'; value: Value } | { at: 'failed' | 'gone'; message: string }
 
 /** One answer, asked for at once. What is there stays while it is asked for again, and when that fails. */
 export class Loaded<Value> {
@@ -45,7 +46,7 @@ export class Loaded<Value> {
       if (signal.aborted) return
       const message = readableMessage(error)
       if (this.state.at === 'ready') showAppToast(message)
-      else this.show({ at: 'failed', message })
+      else this.show({ at: error instanceof Gone ? 'gone' : 'failed', message })
     }
   }
 
@@ -63,10 +64,10 @@ export function useLoaded<Value>(load: (signal: AbortSignal) => Promise<Value>, 
   return usePageModel(() => new Loaded(load, seenBefore))
 }
 
-/** Draws the answer; until it is there, that it is on its way, or why it is not, with another try. */
+/** Draws the answer; until it is there, that it is on its way, or why it is not, with another try where that can help. */
 export const LoadedView = observer(function LoadedView<Value>({ of, children }: { of: Loaded<Value>; children: (value: Value) => ReactNode }) {
   const { state } = of
   if (state.at === 'loading') return <PageLoading />
-  if (state.at === 'failed') return <Failed message={state.message} onRetry={() => void of.refresh()} />
-  return children(state.value)
+  if (state.at === 'ready') return children(state.value)
+  return state.at === 'gone' ? <Empty text={state.message} /> : <Failed message={state.message} onRetry={() => void of.refresh()} />
 })

@@ -1,3 +1,5 @@
+import { ReplyCode } from '#common/reply.ts'
+
 /** Result codes of the chat service that the app tells apart. */
 export const ImCode = {
   ok: 0,
@@ -6,7 +8,7 @@ export const ImCode = {
   forbidden: 403,
   notFound: 404,
   badArgument: 414,
-  tooOften: 416,
+  tooOften: ReplyCode.tooOften,
   serverError: 500,
   callTakenElsewhere: 4402,
   inCall: 20002,

@@ -5,6 +5,7 @@ import { readChinaTime } from '#common/china-time.ts'
 import { type Vote, VoteStatus, VoteType } from '#common/votes.ts'
 import { im } from '#im/sdk/im.ts'
 import { session } from '#im/session.ts'
+import { dataOf, isDone } from '#net/backend.ts'
 import { Button } from '#ui/button.tsx'
 import { confirm } from '#ui/dialogs.tsx'
 import { Foot } from '#ui/foot.tsx'
@@ -23,9 +24,9 @@ export default observer(function VotePage({ voteId }: { voteId: string }) {
   const page = usePage()
   const vote = votes.of(voteId)
   const loaded = useLoaded(async () => {
-    const failure = await votes.load(voteId)
-    if (failure && !votes.of(voteId)) throw new Error(failure)
-    if (failure) showAppToast(failure)
+    const asked = votes.load(voteId)
+    if (vote) await isDone(asked, t.notLoaded)
+    else await dataOf(asked)
   })
   useEffect(() => im.on('onDataSync', () => void votes.load(voteId)), [voteId])
   if (!vote) {

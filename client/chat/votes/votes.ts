@@ -52,8 +52,10 @@ export class Votes {
     runInAction(() => this.openOnes.set(teamId, vote?.id))
   }
 
-  async load(id: string): Promise<string | undefined> {
-    return this.snapshots.take(await ask('GET /api/vote/:id', { id }), t.notLoaded)
+  async load(id: string): Promise<BackendResult<Vote>> {
+    const result = await ask('GET /api/vote/:id', { id })
+    this.snapshots.take(result, t.notLoaded)
+    return result
   }
 
   cast(id: string, optionIds: string[]): Promise<string | undefined> {

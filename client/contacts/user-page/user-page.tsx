@@ -20,6 +20,7 @@ import { Button, IconButton } from '#ui/button.tsx'
 import { Chip, Chips } from '#ui/chip.tsx'
 import { choose } from '#ui/dialogs.tsx'
 import { Foot } from '#ui/foot.tsx'
+import { Gone } from '#ui/gone.ts'
 import { say } from '#ui/language.ts'
 import { LoadedView, useLoaded } from '#ui/loaded.tsx'
 import { definePage, openPage, usePage } from '#ui/navigation.tsx'
@@ -67,7 +68,7 @@ export default observer(function UserPage({ accountId, discreet = false, source,
 
 async function askFor(accountId: string): Promise<void> {
   const result = await people.refresh(accountId)
-  if (!people.users.has(accountId)) throw new Error(succeeded(result.code) ? t.unknown : failureText(result))
+  if (!people.users.has(accountId)) throw succeeded(result.code) ? new Gone(t.unknown) : new Error(failureText(result))
 }
 
 const Header = observer(function Header({ user: { accountId, name }, discreet }: { user: User; discreet: boolean }) {

@@ -6,6 +6,7 @@ import { pay } from '#client/wallet/pay/pay.tsx'
 import type { Address } from '#common/addresses.ts'
 import { ask, dataOf } from '#net/backend.ts'
 import { Button } from '#ui/button.tsx'
+import { Gone } from '#ui/gone.ts'
 import { texts } from '#ui/language.ts'
 import { LoadedView, useLoaded } from '#ui/loaded.tsx'
 import { closeToFirstPage, openPage, usePage } from '#ui/navigation.tsx'
@@ -49,7 +50,7 @@ export default observer(function CheckoutPage({ productId, skuId, qty }: Choice)
       dataOf(ask('GET /api/mall/addresses')),
     ])
     const sku = product.skus.find(({ id }) => id === skuId)
-    if (!sku) throw new Error(t.gone)
+    if (!sku) throw new Gone(t.gone)
     return { product, sku, addresses }
   })
   const [chosen, choose] = useState<Address>()
