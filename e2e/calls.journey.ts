@@ -27,7 +27,7 @@ test('two friends see each other, do something else meanwhile, and call back fro
   await expect(ben.page.getByText('开通VIP会员即可使用音视频通话功能')).toBeVisible()
   await tap(ben, '取消')
   await tap(anna, '视频通话')
-  await ben.page.getByRole('alert').getByRole('button', { name: '接听' }).click()
+  await tap(ben, '接听')
   for (const who of [anna, ben]) for (const index of [0, 1]) await expectRunning(who, index)
 
   await tap(anna, '麦克风已开启')
@@ -44,6 +44,8 @@ test('two friends see each other, do something else meanwhile, and call back fro
     await expect(who.message('我一边写字一边和你通话')).toBeVisible()
     await expect(who.screen.getByRole('button', { name: /^通话时长 \d\d:\d\d$/ })).toBeVisible()
   }
+  // Who writes has the call at the top, away from the keys.
+  await ben.screen.getByRole('textbox').click()
   await tap(anna, /^通话时长/)
   await ben.page.getByRole('alert').getByRole('button', { name: '挂断' }).click()
   await anna.isTold('对方已经拒绝')
@@ -62,7 +64,7 @@ test('three members of a team talk, and go on when one leaves', async ({ person,
   await tap(anna, ben.name)
   await tap(anna, carl.name)
   await tap(anna, '呼叫(2)')
-  for (const who of [ben, carl]) await who.page.getByRole('alert').getByRole('button', { name: '接听' }).click()
+  for (const who of [ben, carl]) await tap(who, '接听')
 
   await expect(anna.screen.getByRole('img', { name: '等待接听' })).toHaveCount(0)
   await tap(ben, '摄像头已关')

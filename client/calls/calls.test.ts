@@ -40,6 +40,31 @@ test('a call that failed for the caller does not ring on, even when only the ans
   expect(hungUp()).toEqual([(invitation as Call).callId])
 })
 
+test.each([
+  ['NotAllowedError', []],
+  // Not every computer has one.
+  ['NotFoundError', ['callInvite']],
+])('a video call with a camera that says %s', async (problem, expected) => {
+  const getUserMedia = async ({ video }: MediaStreamConstraints) => {
+    if (video) throw new DOMException('', problem)
+    return { getTracks: () => [{ stop: vi.fn() }] }
+  }
+  Object.assign(navigator, { mediaDevices: { getUserMedia } })
+  const calls = new Calls(im)
+  await calls.call(CallType.video, ['ben'])
+  expect(operations().filter(operation => operation === 'callInvite')).toEqual(expected)
+  calls.hangUp()
+})
+
+test('two who call each other at the same moment: who comes second is called', async () => {
+  im.answers.callInvite = { code: ImCode.inCall }
+  im.answers.getCall = { data: callWithMe({ state: 'invited' }) }
+  const calls = new Calls(im)
+  expect(await calls.call(CallType.audio, ['ben'])).toBe(false)
+  await vi.waitFor(() => expect(calls.current).toMatchObject({ callId: '17', status: 'incoming' }))
+  calls.hangUp()
+})
+
 test('a call is there with the tap; who hangs up before the microphone has opened makes no phone ring', async () => {
   const track = { stop: vi.fn() }
   let open = (_: unknown) => {}

@@ -62,6 +62,8 @@ export class Calls {
     if (isWanted) this.leave()
     // It may ring there all the same: when only the answer was lost, or the person has hung up before it came.
     this.tellLeft(callId)
+    // They may have called each other at the same moment: then it rings here.
+    void this.catchUp()
     return false
   }
 
@@ -166,7 +168,7 @@ export class Calls {
     const call = this.with(callId)
     if (!call) return
     this.leave()
-    showAppToast(endText(reason, call.record, session.accountId))
+    if (!call.isIgnored) showAppToast(endText(reason, call.record, session.accountId))
   }
 
   private leave(): void {
@@ -186,14 +188,19 @@ function planCall({ accountIds, ...call }: Pick<Call, 'callId' | 'callType' | 't
   return { ...call, callerId, members, version: 0 }
 }
 
-/** Opens what the call needs. Without a microphone there is none, except in a team, where one can also just listen. */
+/**
+ * Opens what the call needs. Without a microphone, or with a camera that is not allowed, there is none, except in a team,
+ * where one can also just listen.
+ */
 async function open({ own, callType, teamId }: OngoingCall): Promise<boolean> {
   const isVideo = callType === CallType.video && !teamId
   const devices = isVideo ? (['microphone', 'camera'] as const) : (['microphone'] as const)
   const isAllowed = (await Promise.all(devices.map(permissionStatus))).every(status => status === 'granted')
   const opened = Promise.all([own.setMicrophone(true), isVideo && own.setCamera(true)])
   // Where the browser does not ask the person first, phones ring meanwhile.
-  return isAllowed || (await opened)[0] || teamId !== undefined
+  if (isAllowed || teamId) return true
+  const [hasVoice] = await opened
+  return hasVoice && !own.isRefused
 }
 
 export const calls = new Calls()

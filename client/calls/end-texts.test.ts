@@ -20,9 +20,15 @@ test.each([
   expect([endText(end, call, 'anna'), endText(end, call, 'ben')]).toEqual([caller, called])
 })
 
-test('who is left over in a team call reads that it has ended, or that nobody else came', () => {
+test('who is left over in a team call reads that it has ended, or that nobody else came; who has not answered, no reproach', () => {
   language.choose('en')
-  const call = { callId: '1', callType: 1 as const, callerId: 'anna', teamId: 't', members: [], version: 1 }
+  const member = { microphone: false, camera: false }
+  const members = [
+    { ...member, accountId: 'ben', state: 'joined' as const },
+    { ...member, accountId: 'carl', state: 'invited' as const },
+  ]
+  const call = { callId: '1', callType: 1 as const, callerId: 'anna', teamId: 't', members, version: 1 }
   const ends = [CallEnd.hangUp, CallEnd.calleeReject, CallEnd.timeOut, CallEnd.normal]
   expect(ends.map(end => endText(end, call, 'ben'))).toEqual(['Group call ended', 'Group call ended', 'Timeout and no response', ''])
+  expect(ends.map(end => endText(end, call, 'carl'))).toEqual(['Group call ended', 'Group call ended', '', ''])
 })

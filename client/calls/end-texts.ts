@@ -21,12 +21,14 @@ export function whyNotHere(end: CallEnd | undefined): string {
 }
 
 /** What the person reads when the call is over; "" when they know already. */
-export function endText(end: CallEnd, { teamId, callerId }: Call, me: string): string {
+export function endText(end: CallEnd, { teamId, callerId, members }: Call, me: string): string {
   if (end === CallEnd.otherAccepted) return t.answeredElsewhere
   if (end === CallEnd.otherRejected) return t.refusedElsewhere
   if (end === CallEnd.disconnected) return t.lost
   const why = whyNotHere(end)
   if (why && callerId === me) return why
+  const isWaitedFor = members.some(({ accountId, state }) => accountId === me && state === 'invited')
+  if (end === CallEnd.timeOut && isWaitedFor) return ''
   if (teamId && end !== CallEnd.normal) return end === CallEnd.timeOut ? t.noAnswer : t.teamCallEnded
   if (end === CallEnd.peerDisconnected) return t.peerLost
   return end === CallEnd.callerCancel && callerId !== me ? t.cancelled : ''

@@ -19,6 +19,8 @@ export class OngoingCall {
   /** Voices and pictures arrive. Otherwise the connection is being made, or made anew. */
   isFlowing = false
   speakerOn: boolean
+  /** The person lets it ring: how it ends is no news to them. */
+  isIgnored = false
   #answeredAt = 0
   #ways: Ways | undefined
   #iceServers: Promise<IceServer[]> | undefined

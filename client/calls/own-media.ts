@@ -25,6 +25,8 @@ export class OwnMedia {
   facing: Facing = 'user'
   isVoiceComing = false
   isPictureComing = false
+  /** The person, or the phone, does not allow what was asked for last. */
+  isRefused = false
   /** Grow with everything that is asked: what opens too late is closed again. */
   #cameraTurn = 0
   #voiceTurn = 0
@@ -33,7 +35,7 @@ export class OwnMedia {
   /** Among many people, each picture is small, and phones have enough to do. */
   constructor(pictures: keyof typeof sizes = 'large') {
     this.#pictures = pictures
-    makeAutoObservable(this, { voice: observableRef, picture: observableRef })
+    makeAutoObservable(this, { voice: observableRef, picture: observableRef, isRefused: false })
   }
 
   get microphoneOn(): boolean {
@@ -55,7 +57,7 @@ export class OwnMedia {
     if (!on || this.voice) return true
     const turn = ++this.#voiceTurn
     this.isVoiceComing = true
-    const voice = await open('microphone', { audio: true })
+    const voice = await this.open('microphone', { audio: true })
     if (turn !== this.#voiceTurn) voice?.stop()
     else this.keepVoice(voice)
     return voice !== undefined
@@ -67,7 +69,7 @@ export class OwnMedia {
     this.keepPicture(undefined)
     if (!on) return true
     this.isPictureComing = true
-    const picture = await open('camera', { video: { ...sizes[this.#pictures], frameRate: 24, facingMode: facing } })
+    const picture = await this.open('camera', { video: { ...sizes[this.#pictures], frameRate: 24, facingMode: facing } })
     if (turn !== this.#cameraTurn) picture?.stop()
     else this.keepPicture(picture, facing)
     return picture !== undefined
@@ -78,6 +80,18 @@ export class OwnMedia {
     this.#cameraTurn++
     this.keepVoice(undefined)
     this.keepPicture(undefined)
+  }
+
+  private async open(device: 'microphone' | 'camera', wanted: MediaStreamConstraints): Promise<MediaStreamTrack | undefined> {
+    this.isRefused = false
+    try {
+      return (await navigator.mediaDevices.getUserMedia(wanted)).getTracks()[0]
+    } catch (error) {
+      log(`[Calls] the ${device} did not open: ${error}`)
+      this.isRefused ||= error instanceof DOMException && error.name === 'NotAllowedError'
+      showAppToast(device === 'microphone' ? await noMicrophoneText(error) : await noCameraText(error))
+      return undefined
+    }
   }
 
   private keepVoice(voice: MediaStreamTrack | undefined): void {
@@ -96,16 +110,6 @@ export class OwnMedia {
     this.isPictureComing = false
     this.facing = facing
     if (picture) picture.onended = () => this.keepPicture(undefined)
-  }
-}
-
-async function open(device: 'microphone' | 'camera', wanted: MediaStreamConstraints): Promise<MediaStreamTrack | undefined> {
-  try {
-    return (await navigator.mediaDevices.getUserMedia(wanted)).getTracks()[0]
-  } catch (error) {
-    log(`[Calls] the ${device} did not open: ${error}`)
-    showAppToast(device === 'microphone' ? await noMicrophoneText(error) : await noCameraText(error))
-    return undefined
   }
 }
 

@@ -46,10 +46,12 @@ export const keyboard = new Keyboard()
 /** Keys that can be felt, as on a desk. */
 export const hasKeys = () => matchMedia('(pointer: fine)').matches
 
+/** A field has the focus. */
+export const isTyping = () => document.activeElement?.matches('input, textarea, [contenteditable]') ?? false
+
 function look(view: VisualViewport): void {
   if (view.scale > 1.01) return
-  const isTyping = document.activeElement?.matches('input, textarea, [contenteditable]') ?? false
-  keyboard.measure(view, isTyping && !hasKeys())
+  keyboard.measure(view, isTyping() && !hasKeys())
   fitPage(view)
 }
 
