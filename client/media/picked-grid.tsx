@@ -5,8 +5,8 @@ import { openPictures } from './viewer/viewer.tsx'
 
 interface PickedGridProps {
   pictures: PickedPictures
-  /** Told where they are added, unless it stands beside them. */
-  most?: number
+  /** Told where they are added, in place of how many there are. */
+  room?: string
   /** None are added or taken away meanwhile. */
   isSending: boolean
   /** In place of the album. */
@@ -14,8 +14,8 @@ interface PickedGridProps {
 }
 
 /** The pictures that go with what somebody writes, each to be looked at and taken away. */
-export const PickedGrid = observer(function PickedGrid({ pictures, most, isSending, onAdd = () => pictures.pick() }: PickedGridProps) {
-  const { list, hasRoom } = pictures
+export const PickedGrid = observer(function PickedGrid({ pictures, room, isSending, onAdd = () => pictures.pick() }: PickedGridProps) {
+  const { list, most, hasRoom } = pictures
   return (
     <PictureGrid
       pictures={list}
@@ -27,7 +27,7 @@ export const PickedGrid = observer(function PickedGrid({ pictures, most, isSendi
       }
       onRemove={isSending ? undefined : picture => pictures.remove(picture)}
       onAdd={hasRoom && !isSending ? () => void onAdd() : undefined}
-      most={most}
+      room={room ?? `${list.length}/${most}`}
     />
   )
 })

@@ -17,8 +17,12 @@ export class PickedPictures {
     makeAutoObservable(this, { purpose: false })
   }
 
+  get most(): number {
+    return ruleFor(this.purpose).most
+  }
+
   private get room(): number {
-    return ruleFor(this.purpose).most - this.list.length
+    return this.most - this.list.length
   }
 
   get hasRoom(): boolean {

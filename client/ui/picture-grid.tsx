@@ -9,7 +9,6 @@ const t = texts({
   video: ['视频', 'Video'],
   remove: [(number: number) => `移除图片 ${number}`, number => `Remove picture ${number}`],
   add: ['添加图片', 'Add pictures'],
-  most: [(most: number) => `最多 ${most} 张`, most => `Up to ${most}`],
 })
 
 export interface GridPicture {
@@ -28,13 +27,13 @@ interface PictureGridProps<Picture> {
   onRemove?: (picture: Picture) => void
   /** Missing when there are enough. */
   onAdd?: () => void
-  /** Told where they can be added. */
-  most?: number
+  /** How many there can be, told where they are added. */
+  room?: string
 }
 
 /** Pictures that somebody has chosen, three in a row, each with its way up. */
 export const PictureGrid = observer(function PictureGrid<Picture extends GridPicture>(props: PictureGridProps<Picture>) {
-  const { pictures, onTap, onRemove, onAdd, most } = props
+  const { pictures, onTap, onRemove, onAdd, room } = props
   return (
     <div className={css.grid}>
       {pictures.map((picture, index) => (
@@ -53,7 +52,7 @@ export const PictureGrid = observer(function PictureGrid<Picture extends GridPic
       {onAdd && (
         <button type="button" className={css.add} aria-label={t.add} onClick={onAdd}>
           <Plus />
-          {most && <small>{t.most(most)}</small>}
+          {room && <small>{room}</small>}
         </button>
       )}
     </div>

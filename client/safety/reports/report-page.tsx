@@ -127,13 +127,13 @@ const Evidence = observer(function Evidence({ model, conversationId, isSending }
             />
           </RowGroup>
           <Card title={t.screenshots}>
-            <PickedGrid pictures={screenshots} most={reportLimits.pictures} isSending={isSending} onAdd={() => takeScreenshots(conversationId)} />
+            <PickedGrid pictures={screenshots} room={t.room} isSending={isSending} onAdd={() => takeScreenshots(conversationId)} />
             <p className={css.hint}>{t.revoked}</p>
           </Card>
         </>
       )}
       <Card title={conversationId ? t.album : t.evidence}>
-        <PickedGrid pictures={album} most={reportLimits.pictures} isSending={isSending} />
+        <PickedGrid pictures={album} room={t.room} isSending={isSending} />
         {!conversationId && <p className={css.hint}>{t.album}</p>}
       </Card>
     </>

@@ -1,3 +1,4 @@
+import { reportLimits } from '#common/reports.ts'
 import { texts } from '#ui/language.ts'
 
 export const t = texts({
@@ -12,6 +13,7 @@ export const t = texts({
   messageCount: [(count: number) => `${count} 条聊天证据`, count => (count === 1 ? '1 message' : `${count} messages`)],
   screenshots: ['聊天截图作证据', 'Pictures of the chat'],
   album: ['从相册添加证据', 'Pictures from your album'],
+  room: [`最多 ${reportLimits.pictures} 张`, `Up to ${reportLimits.pictures}`],
   revoked: ['如果对方已经撤回消息，就选撤回后的聊天界面截图', 'If they have taken messages back, add a picture of the chat as it is now'],
   number: ['被举报账号', 'Who it is about'],
   numberHint: ['请填写要举报的账号ID', 'Their account number'],
