@@ -1,4 +1,4 @@
-import { Fragment, type ReactElement, type ReactNode, useRef } from 'react'
+import { type ReactElement, type ReactNode, useRef } from 'react'
 import { VList, type VListHandle } from 'virtua'
 import { IndexBar } from './index-bar.tsx'
 import css from './section-list.module.css'
@@ -23,7 +23,11 @@ interface SectionListProps {
 /** A long list with headings. It scrolls by itself: for a `fixed` page. */
 export function SectionList({ sections, before, lettered }: SectionListProps) {
   const list = useRef<VListHandle>(null)
-  const rows = [<Fragment key="before">{before}</Fragment>]
+  const rows = [
+    <div key="before" className={css.before}>
+      {before}
+    </div>,
+  ]
   const starts: number[] = []
   for (const { title, rows: own } of sections) {
     starts.push(rows.length)

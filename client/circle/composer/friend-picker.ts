@@ -14,20 +14,21 @@ const t = texts({ nobody: ['没有找到该用户', 'Nobody was found'] })
 /** Chooses among friends, and whoever else is found by their account. */
 export class FriendPicker {
   readonly friends: SelectorModel
-  /** Who is no friend. */
-  others: readonly string[]
+  /** Who was chosen before, or found by their account. */
+  private found: readonly string[]
   isSearching = false
   readonly #closed = new AbortController()
 
   constructor(chosen: readonly string[]) {
     this.friends = new SelectorModel({ chosen, most: circleLimits.mentions })
-    this.others = chosen.filter(id => !isFriend(id))
+    this.found = chosen
     makeAutoObservable(this)
   }
 
+  /** Who is no friend. */
   get shownOthers(): readonly string[] {
     const { keyword } = this.friends
-    return this.others.filter(id => !keyword || isPersonMeant(id, keyword))
+    return this.found.filter(id => !contactList.accountIds.includes(id) && (!keyword || isPersonMeant(id, keyword)))
   }
 
   get isEmpty(): boolean {
@@ -46,7 +47,7 @@ export class FriendPicker {
       this.isSearching = false
       const id = code === ReplyCode.ok ? data?.imAccountId : undefined
       if (!id || id === session.accountId) return showAppToast((code !== ReplyCode.ok && message) || t.nobody)
-      if (!isFriend(id) && !this.others.includes(id)) this.others = [...this.others, id]
+      if (!this.found.includes(id)) this.found = [...this.found, id]
       picks.toggle(id)
       // What finds somebody need not be a part of their name.
       this.friends.type('')
@@ -57,5 +58,3 @@ export class FriendPicker {
     this.#closed.abort()
   }
 }
-
-const isFriend = (accountId: string): boolean => contactList.accountIds.includes(accountId)
