@@ -33,6 +33,9 @@ export default observer(function TopicPage({ topic, focusPostId }: TopicPageProp
     ['latest', t.latest],
     ['hot', t.hot],
   ]
+  const compose = async () => {
+    if (await openPage(composerPage, { topic: { id: topic.id, name: topic.name } })) await list.renew()
+  }
   const nothing = <Empty text={t.none} />
   return (
     <Page
@@ -46,7 +49,7 @@ export default observer(function TopicPage({ topic, focusPostId }: TopicPageProp
               {t.seen}
             </button>
           )}
-          <FloatingButton label={t.compose} onTap={() => void openPage(composerPage, { topic: { id: topic.id, name: topic.name } })}>
+          <FloatingButton label={t.compose} onTap={() => void compose()}>
             <PenLine />
           </FloatingButton>
         </>
