@@ -40,6 +40,8 @@ test('an accepted report takes the post away, silences its author for a time, an
   expect(data?.message).toBe('已提交举报')
   expect(await reportsOf(anna)).toMatchObject([{ typeLabel: '垃圾广告', content: '到处发', status: 0, statusLabel: '待处理', post: { id: postId } }])
   expect((await server.admin('reports')).text).toContain(`post ${postId} of ${author.id}  spam: 到处发\n   加我微信，日赚三千`)
+  await server.admin(`evidence ${data?.reportId}`)
+  expect(await reportsOf(anna)).toMatchObject([{ statusLabel: '正在处理' }])
 
   await server.admin(`report ${data?.reportId} accept 7 已删除该动态`)
   const decided = { processResultLabel: '举报成立', processOpinion: '已删除该动态', banDays: 7 }

@@ -141,13 +141,14 @@ const labels: Record<ReportStatus, { status: Text; result?: Text }> = {
   [ReportStatus.upheld]: { status: ['已处理', 'Decided'], result: ['举报成立', 'You were right'] },
   [ReportStatus.refused]: { status: ['已处理', 'Decided'], result: ['举报不成立', 'Nothing wrong was found'] },
 }
+const lookedAt: Text = ['正在处理', 'Being looked at']
 
 export const reportsOf = (db: Reader, accountId: string, kinds: readonly ReportRow['kind'][]) =>
   db.selectFrom('reports').selectAll().where('accountId', '=', accountId).where('kind', 'in', kinds)
 
 /** For who made it. */
 export function showReport(row: ReportRow, language: Language): Report {
-  const { id, reason, reasonName, content, status, remark, banDays, createdAt, processedAt } = row
+  const { id, reason, reasonName, content, status, remark, banDays, createdAt, openedAt, processedAt } = row
   const { status: statusLabel, result } = labels[status]
   return {
     id: String(id),
@@ -155,7 +156,7 @@ export function showReport(row: ReportRow, language: Language): Report {
     typeLabel: inLanguage(JSON.parse(reasonName), language),
     content,
     status,
-    statusLabel: inLanguage(statusLabel, language),
+    statusLabel: inLanguage(status === ReportStatus.waiting && openedAt ? lookedAt : statusLabel, language),
     processResultLabel: result && inLanguage(result, language),
     processOpinion: remark || undefined,
     banDays,
