@@ -1,24 +1,24 @@
 import { observer } from 'mobx-react-lite'
+import type { ComponentProps } from 'react'
 import css from './digit-boxes.module.css'
 import { passwordLength } from './parent-password.ts'
 
-interface DigitBoxesProps {
+interface DigitBoxesProps extends Pick<ComponentProps<'input'>, 'ref' | 'autoFocus'> {
   label: string
   value: string
   onChange: (digits: string) => void
-  autoFocus?: boolean
 }
 
 /** For a password of digits, which never show. No browser is asked to remember it: the child uses the same one. */
-export const DigitBoxes = observer(function DigitBoxes({ label, value, onChange, autoFocus }: DigitBoxesProps) {
+export const DigitBoxes = observer(function DigitBoxes({ label, value, onChange, ...input }: DigitBoxesProps) {
   return (
     <label className={css.digits}>
       {label}
       <span>
         <input
+          {...input}
           inputMode="numeric"
           autoComplete="off"
-          autoFocus={autoFocus}
           value={value}
           onChange={event => onChange(event.target.value.replace(/\D/g, '').slice(0, passwordLength))}
         />

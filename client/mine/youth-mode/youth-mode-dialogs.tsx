@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { youthMode } from '#im/youth-mode.ts'
 import { confirm, DialogFrame } from '#ui/dialogs.tsx'
 import { openOverlay, usePage } from '#ui/navigation.tsx'
@@ -19,6 +19,11 @@ const TurnOnDialog = observer(function TurnOnDialog() {
   const dialog = usePage()
   const [password, setPassword] = useState('')
   const [repeated, setRepeated] = useState('')
+  const second = useRef<HTMLInputElement>(null)
+  const choose = (password: string) => {
+    setPassword(password)
+    if (password.length === passwordLength) second.current?.focus()
+  }
   const turnOn = async () => {
     if (password.length < passwordLength) return showAppToast(t.sixDigits)
     if (repeated.length < passwordLength) return showAppToast(t.repeat)
@@ -30,8 +35,8 @@ const TurnOnDialog = observer(function TurnOnDialog() {
   }
   return (
     <DialogFrame title={t.newPassword} ok={t.confirmOn} onOk={turnOn} onCancel={() => dialog.close()}>
-      <DigitBoxes label={t.choose} value={password} onChange={setPassword} autoFocus />
-      <DigitBoxes label={t.repeat} value={repeated} onChange={setRepeated} />
+      <DigitBoxes label={t.choose} value={password} onChange={choose} autoFocus />
+      <DigitBoxes ref={second} label={t.repeat} value={repeated} onChange={setRepeated} />
     </DialogFrame>
   )
 })
