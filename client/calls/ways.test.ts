@@ -11,7 +11,7 @@ class FakePeer {
   remoteDescription: unknown
   addTransceiver() {}
   getTransceivers = () => []
-  getReceivers = () => []
+  getReceivers = () => [this]
   getStats = async () => new Map([['way', { bytesReceived: FakePeer.isFlowing ? ++this.#arrived : this.#arrived }]])
   async setLocalDescription() {}
   async setRemoteDescription(description: unknown) {
@@ -31,6 +31,7 @@ async function talk(forwarder?: string) {
   vi.stubGlobal('RTCPeerConnection', FakePeer)
   FakePeer.isFlowing = false
   const asked: string[] = []
+  const heard: unknown[] = []
   const call = vi.fn(async (operation: string, { signal, message }: { signal?: CallSignal; message?: ToForwarder }) => {
     if (operation !== 'callSignal') asked.push(message?.is ?? operation)
     if (signal && 'description' in signal) ways.hearPeer({ attempt: signal.attempt, description: { type: 'answer', sdp: 'v=0' } })
@@ -40,7 +41,7 @@ async function talk(forwarder?: string) {
     callId: '17',
     own: {} as OwnMedia,
     im: { call: call as never },
-    receive: () => {},
+    receive: (_, voice) => heard.push(voice),
     setFlowing: () => {},
     peer: { peerId: 'ben', isCaller: true, iceServers: Promise.resolve([]) },
   })
@@ -50,7 +51,7 @@ async function talk(forwarder?: string) {
     await vi.advanceTimersByTimeAsync(seconds * 1000)
     return asked.splice(0)
   }
-  return { ways, askedWithin }
+  return { ways, askedWithin, heard }
 }
 
 test('where the server can help, it does at once, until the browsers hear each other, and again when they no longer do', async () => {
@@ -69,5 +70,19 @@ test('browsers that do not find each other ask the server for help, once it is n
   expect(await askedWithin(2)).toEqual(['callForward'])
   ways.follow('here')
   expect(await askedWithin(1)).toEqual(['join'])
+  ways.close()
+})
+
+test('who loads the page anew while the server still helps is heard again', async () => {
+  const { ways, askedWithin, heard } = await talk('here')
+  ways.hearForwarder({ is: 'seats', seats: [{ accountId: 'ben', picture: false }] })
+  FakePeer.isFlowing = true
+  await askedWithin(1)
+  const before = heard.at(-1)
+  ways.hearPeer({ again: true })
+  await askedWithin(1)
+  expect(before).toBeInstanceOf(FakePeer)
+  expect(heard.at(-1)).toBeInstanceOf(FakePeer)
+  expect(heard.at(-1)).not.toBe(before)
   ways.close()
 })

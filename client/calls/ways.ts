@@ -40,7 +40,8 @@ export class Ways implements Connection {
       ...peer,
       receive: (_, ...received) => {
         this.#fromPeer = received
-        if (!this.#isHelped) call.receive(peerId, ...received)
+        // Also when a page that was loaded anew begins again: what came before has ended.
+        if (this.#directSince || !this.#isHelped) call.receive(peerId, ...received)
       },
       setFlowing: isFlowing => this.followDirect(peerId, isFlowing),
       tell: signal => void im.call('callSignal', { callId, to: peerId, signal }),
