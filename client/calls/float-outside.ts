@@ -1,4 +1,6 @@
+import { autorun } from 'mobx'
 import { log } from '#platform/log.ts'
+import type { OngoingCall } from './ongoing-call.ts'
 
 let seen: HTMLVideoElement | undefined
 
@@ -11,10 +13,38 @@ export function floatOutside(video: HTMLVideoElement): () => void {
   }
 }
 
-try {
-  navigator.mediaSession?.setActionHandler('enterpictureinpicture' as MediaSessionAction, () => void seen?.requestPictureInPicture())
-} catch {
-  // Browsers refuse actions that they do not know.
+function onAction(action: string, act: (() => unknown) | null): void {
+  try {
+    navigator.mediaSession?.setActionHandler(action as MediaSessionAction, act && (() => void act()))
+  } catch {
+    // Browsers refuse actions that they do not know.
+  }
+}
+onAction('enterpictureinpicture', () => seen?.requestPictureInPicture())
+
+/** The video lies there with buttons, in browsers that have them. Answers how to take them away. */
+export function showButtonsOutside(call: OngoingCall, hangUp: () => void): () => void {
+  const { me } = call
+  const buttons = {
+    togglemicrophone: () => call.setMicrophone(!me.microphoneOn),
+    togglecamera: () => call.setCamera(!me.cameraOn),
+    hangup: hangUp,
+  }
+  for (const [action, act] of Object.entries(buttons)) onAction(action, act)
+  const end = autorun(() => void tellWhatIsOn(me.microphoneOn, me.cameraOn))
+  return () => {
+    end()
+    for (const action of Object.keys(buttons)) onAction(action, null)
+  }
+}
+
+async function tellWhatIsOn(microphone: boolean, camera: boolean): Promise<void> {
+  try {
+    await navigator.mediaSession?.setMicrophoneActive?.(microphone)
+    await navigator.mediaSession?.setCameraActive?.(camera)
+  } catch (error) {
+    log(`[Call] the window over other apps may show it otherwise: ${error}`)
+  }
 }
 
 /** It does so from now on, whatever the person looks at: more browsers can do that, but only after a tap. False where it cannot. */

@@ -37,7 +37,7 @@ beforeEach(() => {
     tracks.push(track)
     return { getTracks: () => [track] }
   }
-  Object.assign(navigator, { mediaDevices: { getUserMedia } })
+  Object.assign(navigator, { mediaDevices: { getUserMedia, enumerateDevices: async () => [] } })
 })
 
 /** What really hears and sees. */

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from 'mobx'
+import { makeAutoObservable, observableRef, runInAction } from 'mobx'
 import { noMicrophoneText } from '#client/chat/voice/voice-texts.ts'
 import { log } from '#platform/log.ts'
 import { permissionStatus } from '#platform/permissions.ts'
@@ -25,6 +25,8 @@ export class OwnMedia {
   facing: Facing = 'user'
   isVoiceComing = false
   isPictureComing = false
+  /** Computers often have but one. */
+  hasSecondCamera = false
   /** The person, or the phone, does not allow what was asked for last. */
   isRefused = false
   /** Grow with everything that is asked: what opens too late is closed again. */
@@ -72,6 +74,8 @@ export class OwnMedia {
     const picture = await this.open('camera', { video: { ...sizes[this.#pictures], frameRate: 24, facingMode: facing } })
     if (turn !== this.#cameraTurn) picture?.stop()
     else this.keepPicture(picture, facing)
+    // Browsers name all of them once they may use one.
+    if (picture) void this.countCameras()
     return picture !== undefined
   }
 
@@ -92,6 +96,13 @@ export class OwnMedia {
       showAppToast(device === 'microphone' ? await noMicrophoneText(error) : await noCameraText(error))
       return undefined
     }
+  }
+
+  private async countCameras(): Promise<void> {
+    const devices = await navigator.mediaDevices.enumerateDevices()
+    runInAction(() => {
+      this.hasSecondCamera = devices.filter(({ kind }) => kind === 'videoinput').length > 1
+    })
   }
 
   private keepVoice(voice: MediaStreamTrack | undefined): void {

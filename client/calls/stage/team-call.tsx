@@ -77,7 +77,7 @@ const PersonTile = observer(function PersonTile({ call, person, place, isLarge, 
           {isLarge && <b>{name}</b>}
         </span>
       </button>
-      {isMe && cameraOn && (
+      {isMe && cameraOn && call.own.hasSecondCamera && (
         <button type="button" className={tileCss.switch} aria-label={t.switchCamera} onClick={() => void call.switchCamera()}>
           <SwitchCamera />
         </button>

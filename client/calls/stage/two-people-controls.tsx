@@ -8,7 +8,7 @@ import { RoundButton } from './round-button.tsx'
 import { t } from './texts.ts'
 
 export const TwoPeopleControls = observer(function TwoPeopleControls({ call, shown }: CallProps) {
-  const { status, callType, me, speakerOn } = call
+  const { status, callType, me, own, speakerOn } = call
   const isVideo = callType === CallType.video
   if (status === 'incoming') return <Answer call={call} shown={shown} />
   const hangUp = <RoundButton icon={<PhoneOff />} label={t.hangUp} look="hang-up" onTap={() => shown.hangUp()} />
@@ -49,7 +49,9 @@ export const TwoPeopleControls = observer(function TwoPeopleControls({ call, sho
       />
       <span />
       {hangUp}
-      {me.cameraOn && <RoundButton icon={<SwitchCamera />} label={t.switchCamera} isLabelHidden onTap={() => void call.switchCamera()} />}
+      {me.cameraOn && own.hasSecondCamera && (
+        <RoundButton icon={<SwitchCamera />} label={t.switchCamera} isLabelHidden onTap={() => void call.switchCamera()} />
+      )}
     </div>
   )
 })
