@@ -72,3 +72,23 @@ test('a post with pictures reaches the friend whom it names, is talked about and
   await cards.last().click()
   await expect(carl.screen.getByText('这条动态已被删除，或暂时无法查看')).toBeVisible()
 })
+
+test('whoever goes from a post to its topic finds the way back, however much was said since', async ({ person }) => {
+  const [anna, ben] = [await person(), await person()]
+  await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
+  const { userId } = await anna.ask('GET /api/user/account')
+  const settings = { visibility: 'SQUARE', commentPerm: 'ALL', forbidDownload: 0, forbidShare: 0 } as const
+  const say = (content: string, mentionAccounts: string[] = []) =>
+    ben.ask('POST /api/circle/posts', { content, topicId: 'photo', mediaList: [], mentionAccounts, ...settings })
+  await say('湖边的石头', [userId])
+  for (let count = 1; count <= 12; count++) await say(`第 ${count} 天的湖`)
+
+  await anna.tab('社区').click()
+  await tap(anna, '通知中心')
+  await anna.screen.getByRole('button', { name: '在动态里提到了你' }).click()
+  await tap(anna, '随手拍')
+  const post = anna.screen.getByRole('article').filter({ hasText: '湖边的石头' })
+  await expect(anna.screen.getByRole('article').first()).toBeVisible()
+  await tap(anna, '刚刚看过')
+  await expect(post).toBeInViewport({ ratio: 1 })
+})

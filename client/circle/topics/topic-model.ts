@@ -24,7 +24,8 @@ export class TopicModel {
   isMarked = false
   #isJumping = false
   private wasReached = false
-  #card: HTMLElement | null = null
+  /** That of the target, once it is drawn. */
+  private card: HTMLElement | null = null
   readonly #focusPostId
 
   constructor(topicId: string, focusPostId?: string) {
@@ -50,7 +51,9 @@ export class TopicModel {
   }
 
   readonly attach = (card: HTMLElement | null): void => {
-    this.#card = card
+    runInAction(() => {
+      this.card = card
+    })
   }
 
   setOrder(order: Order): void {
@@ -75,7 +78,9 @@ export class TopicModel {
       this.isMarked = isThere
     })
     if (!isThere) return
-    if (this.#card) await bringToTop(this.#card)
+    // Further pages are drawn some time after they have come.
+    await when(() => this.card !== null)
+    if (this.card) await bringToTop(this.card)
     setTimeout(() => runInAction(() => (this.isMarked = false)), markedFor)
   }
 
