@@ -19,7 +19,7 @@ const t = texts({
   result: ['处理结论', 'Decision'],
   remark: ['处理说明', 'Remark'],
   measure: ['处理方式', 'Measure'],
-  silent: [(days: number) => `禁言 ${days} 天`, days => `They cannot post for ${days} days`],
+  silent: [(days: number) => `禁言 ${days} 天`, days => `They cannot post for ${days === 1 ? 'a day' : `${days} days`}`],
   decidedOn: ['处理日期', 'Decided on'],
   reportedOn: [(day: string) => `提交时间 ${day}`, day => `Reported: ${day}`],
 })

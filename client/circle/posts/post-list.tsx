@@ -51,7 +51,7 @@ export const PostRows = observer(function PostRows({ list, empty, belongs, byDay
   const shown = shownPosts(list, belongs)
   const places = new Map(shown.map((post, index) => [post, index]))
   const nothing = <Empty text={empty} />
-  if (shown.length === 0 && list.items.length > 0 && !list.hasMore) return nothing
+  if (shown.length === 0 && list.items.length > 0 && !list.hasMore) return <div className={css.posts}>{nothing}</div>
   return (
     <div className={css.posts}>
       <PagedListView list={list} empty={nothing}>
