@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { CallType } from '#common/calls.ts'
 import { people } from '#im/people/people.ts'
-import type { Captions } from './captions.ts'
+import { type Captions, captionsRoom } from './captions.ts'
 import css from './captions-box.module.css'
 import { useMoving } from './small-place.ts'
 
@@ -16,13 +16,21 @@ export const CaptionsBox = observer(function CaptionsBox({ captions, callType }:
   const { sentences, left, bottom } = captions
   if (sentences.length === 0) return null
   return (
-    <section className={css.box} data-voice={callType === CallType.audio || undefined} style={{ left, bottom }} aria-live="polite" {...moving}>
-      {sentences.map(({ accountId, text }, index) => (
-        <p key={index}>
-          <b>{people.nameOf(accountId)}:</b>
-          {text}
-        </p>
-      ))}
+    <section
+      className={css.box}
+      data-voice={callType === CallType.audio || undefined}
+      style={{ left, bottom: `min(${bottom}px, 100% - ${captionsRoom}px)` }}
+      aria-live="polite"
+      {...moving}
+    >
+      <div>
+        {sentences.map(({ accountId, text }, index) => (
+          <p key={index}>
+            <b>{people.nameOf(accountId)}:</b>
+            {text}
+          </p>
+        ))}
+      </div>
     </section>
   )
 })

@@ -7,6 +7,8 @@ import { Listener } from './listener.ts'
 import { within } from './small-place.ts'
 
 const shownSentences = 2
+/** They take so much of the screen at most, and leave its top free. */
+export const captionsRoom = 300
 
 interface Sentence {
   /** Who has said it. */
@@ -49,7 +51,7 @@ export class Captions {
 
   moveBy(x: number, y: number, room: { height: number }): void {
     this.left = within(this.left + x, 0, 32)
-    this.bottom = within(this.bottom - y, 0, room.height - 300)
+    this.bottom = within(this.bottom - y, 0, room.height - captionsRoom)
   }
 
   private async write({ accountId }: CallPerson, sound: Blob): Promise<void> {
