@@ -1,23 +1,28 @@
 import { OrderKind, OrderStatus } from '#common/cashier.ts'
 import type { Reader } from '#server/core/database.ts'
-import type { Shopper } from './shopper.ts'
+import type { Customer } from './customer.ts'
 
 /** What the ledger, the orders, the draws and the shelves say must be one story, and the one that people were told. */
-export async function findWrongBooks(db: Reader, shoppers: readonly Shopper[]): Promise<string[]> {
-  const [entries, orders, mallOrders, draws, stock, growth] = await Promise.all([
+export async function findWrongBooks(db: Reader, customers: readonly Customer[]): Promise<string[]> {
+  const [entries, orders, mallOrders, draws, stock, growth, pairs, reports, users] = await Promise.all([
     db.selectFrom('ledger').selectAll().orderBy('id').execute(),
     db.selectFrom('orders').selectAll().execute(),
     db.selectFrom('mallOrders').selectAll().execute(),
     db.selectFrom('lotteryDraws').selectAll().execute(),
     db.selectFrom('mallStock').selectAll().execute(),
     db.selectFrom('growth').selectAll().execute(),
+    db.selectFrom('spiritPairs').selectAll().execute(),
+    db.selectFrom('reports').selectAll().execute(),
+    db.selectFrom('users').selectAll().where('cancelAskedAt', 'is not', null).execute(),
   ])
   const wrongs: string[] = []
   const expectSame = (what: string, found: unknown, wanted: unknown) => {
     if (JSON.stringify(found) !== JSON.stringify(wanted)) wrongs.push(`${what}: ${JSON.stringify(found)} and not ${JSON.stringify(wanted)}`)
   }
 
-  for (const { account, done, paid } of shoppers) {
+  const leaving = customers.filter(({ hasLeft }) => hasLeft).map(({ account }) => account.id)
+  expectSame('who gives up the account', users.map(({ id }) => id).sort(), leaving.sort())
+  for (const { account, done, paid } of customers) {
     const isTheirs = ({ accountId }: { accountId: string }) => accountId === account.id
     const [ownOrders, ownDraws] = [orders.filter(isTheirs), draws.filter(isTheirs)]
     for (const asset of ['COIN', 'EXP'] as const) {
@@ -41,7 +46,13 @@ export async function findWrongBooks(db: Reader, shoppers: readonly Shopper[]): 
     const coins = entries.filter(entry => isTheirs(entry) && entry.asset === 'COIN')
     const explained = coins.filter(({ house }) => house !== 'tasks').map(({ key, amount }) => `${key}: ${amount}`)
     expectSame(`what moved the Pevo of ${account.id}`, explained.sort(), [...moved, ...won].sort())
-    const found = { orders: ownOrders.length, draws: ownDraws.length, checkIns: coins.filter(({ house }) => house === 'tasks').length }
+    const found = {
+      orders: ownOrders.length,
+      draws: ownDraws.length,
+      checkIns: coins.filter(({ house }) => house === 'tasks').length,
+      adoptions: pairs.filter(({ adoptedBy }) => adoptedBy === account.id).length,
+      reports: reports.filter(isTheirs).length,
+    }
     expectSame(`what was done for ${account.id}`, found, done)
 
     for (const { id, method, status, cents, givenBack } of ownOrders) {

@@ -26,6 +26,8 @@ export class Tovrel {
   private isCut = false
   /** Beside those that every journey has; they count from the next start. */
   settings: Record<string, string> = {}
+  /** Where its program was built; another version stands elsewhere. */
+  home = process.cwd()
   private readonly outlet: Server = createServer(socket => this.plugIn(socket))
 
   /** Several servers share a PostgreSQL and the folder of the first. */
@@ -45,7 +47,7 @@ export class Tovrel {
       DATABASE_URL: this.databaseUrl,
       ...this.settings,
     }
-    this.process = spawn('node', [...endsWithUs, ...(this.databaseUrl ? optionsOfSeveral : options), 'dist/server/main.js'], { env })
+    this.process = spawn('node', [...endsWithUs, ...(this.databaseUrl ? optionsOfSeveral : options), 'dist/server/main.js'], { env, cwd: this.home })
     this.process.stdout?.on('data', data => {
       this.output += data
     })

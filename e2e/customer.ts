@@ -2,10 +2,12 @@ import { randomInt, randomUUID } from 'node:crypto'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { BackendCall, CallAnswer, CallInput } from '#common/backend.ts'
 import type { PlacedOrder } from '#common/cashier.ts'
-import { ReplyCode } from '#common/reply.ts'
+import { type BackendReply, ReplyCode } from '#common/reply.ts'
 import { receiver } from '#server/addresses/testing.ts'
 import { pool } from '#server/lottery/prizes.ts'
 import { shop } from '#server/mall/shop.ts'
+import { reasons } from '#server/reports/reasons.ts'
+import { spirits } from '#server/spirit/spirits.ts'
 import { tiers } from '#server/wallet/tiers.ts'
 
 const oneOf = <Thing>(things: readonly Thing[]) => things[randomInt(things.length)] as Thing
@@ -20,20 +22,26 @@ const actsEvery = 700
 type Post = BackendCall & `POST ${string}`
 
 /** Behaves like the app: whatever had no answer is asked again under the same key, at whichever server. */
-export class Shopper {
+export class Customer {
   /** What the servers have said that they did. */
-  readonly done = { orders: 0, draws: 0, checkIns: 0 }
+  readonly done = { orders: 0, draws: 0, checkIns: 0, adoptions: 0, reports: 0 }
   /** Orders for which money was paid. */
   readonly paid = new Set<string>()
+  hasLeft = false
 
   constructor(
     readonly account: { id: string; token: string },
+    /** With the first of them a spirit can be adopted; both try. */
+    private readonly others: readonly [friend: string, ...string[]],
     private readonly anyPort: () => number | undefined,
+    /** A message that they have read, as evidence. */
+    private readonly lastRead: () => string | undefined = () => undefined,
   ) {}
 
-  async shop(isOpen: () => boolean): Promise<void> {
+  async live(isOpen: () => boolean): Promise<void> {
+    await this.adopt()
     const address = await this.ask('POST /api/mall/addresses', { ...receiver, regionCode: '', isDefault: true })
-    const acts = [() => this.buy(address?.id ?? ''), () => this.topUp(), () => this.draw(), () => this.checkIn()]
+    const acts = [() => this.buy(address?.id ?? ''), () => this.topUp(), () => this.draw(), () => this.checkIn(), () => this.report()]
     while (isOpen()) {
       await oneOf(acts)()
       await pause(Math.random() * 2 * actsEvery)
@@ -82,8 +90,30 @@ export class Shopper {
     if (await this.ask('POST /api/check-in', undefined)) this.done.checkIns++
   }
 
+  private async adopt(): Promise<void> {
+    const [template] = spirits.content().templates
+    if (await this.ask('POST /api/spirit/adopt', { peerAccount: this.others[0], templateId: template?.id ?? '' })) this.done.adoptions++
+  }
+
+  private async report(): Promise<void> {
+    const chatMsgIds = [this.lastRead() ?? []].flat()
+    const report = { type: oneOf(reasons.content()).id, targetType: 'user', targetId: oneOf(this.others), content: '广告', chatMsgIds } as const
+    if (await this.ask('POST /api/report/submit', report)) this.done.reports++
+  }
+
+  /** Gives up the account. Who asks again after a lost answer is signed out already. */
+  async leave(): Promise<void> {
+    const { code } = await this.answerTo('POST /api/user/cancel', {})
+    this.hasLeft = code === ReplyCode.ok || code === ReplyCode.sessionEnded
+  }
+
   /** Nothing when it was refused. */
-  private async ask<Call extends Post>(call: Call, input: CallInput<Call>, id = ''): Promise<CallAnswer<Call> | undefined> {
+  private async ask<Call extends Post>(call: Call, input: CallInput<Call>, id?: string): Promise<CallAnswer<Call> | undefined> {
+    const { code, data } = await this.answerTo(call, input, id)
+    return code === ReplyCode.ok ? data : undefined
+  }
+
+  private async answerTo<Call extends Post>(call: Call, input: CallInput<Call>, id = ''): Promise<BackendReply<CallAnswer<Call>>> {
     const key = randomUUID()
     const path = call.replace('POST ', '').replace(/:\w+/, id)
     for (let attempt = 1; ; attempt++) {
@@ -99,10 +129,7 @@ export class Shopper {
           body: JSON.stringify(input ?? {}),
           signal,
         })
-        if (response.ok) {
-          const { code, data } = await response.json()
-          return code === ReplyCode.ok ? data : undefined
-        }
+        if (response.ok) return await response.json()
       } catch {}
       await pause(100)
     }
