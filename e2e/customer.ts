@@ -124,7 +124,8 @@ export class Customer {
           headers: {
             authorization: `Bearer ${this.account.token}`,
             'content-type': 'application/json',
-            'idempotency-key': attempt === 1 ? key : `${key}; attempt=${attempt}`,
+            'idempotency-key': key,
+            'request-attempt': String(attempt),
           },
           body: JSON.stringify(input ?? {}),
           signal,

@@ -15,7 +15,8 @@ const draft = { title: '周六', content: '七点见' }
 async function publishers() {
   const [anna, ben] = [await server.account(), await server.account()]
   const teamId = await server.team(anna, { managers: [ben] })
-  const publish = (account: TestAccount, key?: string) => account.post<Announcement>(`/api/team/${teamId}/announcements`, draft, key)
+  const publish = (account: TestAccount, key?: string, attempt?: number) =>
+    account.post<Announcement>(`/api/team/${teamId}/announcements`, draft, key, attempt)
   const count = async () => (await anna.get<ListPage<Announcement>>(`/api/team/${teamId}/announcements`)).data?.list.length
   return { anna, ben, teamId, publish, count }
 }
@@ -54,12 +55,12 @@ test('what was refused when asked for again is not done by a request that hung b
   const setRole = (action: string) => anna.post('/api/team/manager/update', { teamId, memberAccountIds: [ben.id], action })
   const hung = await publish(ben, 'a')
   await setRole('remove')
-  expect(await publish(ben, 'a; attempt=2')).toEqual(hung)
-  expect((await publish(ben, 'b; attempt=2')).code).not.toBe(0)
+  expect(await publish(ben, 'a', 2)).toEqual(hung)
+  expect((await publish(ben, 'b', 2)).code).not.toBe(0)
   await setRole('add')
   expect([(await publish(ben, 'b')).code, await count()]).toEqual([1000, 1])
-  expect([(await publish(ben, 'b; attempt=3')).code, await count()]).toEqual([0, 2])
-  expect([(await publish(ben, 'b; attempt=4')).code, await count()]).toEqual([0, 2])
+  expect([(await publish(ben, 'b', 3)).code, await count()]).toEqual([0, 2])
+  expect([(await publish(ben, 'b', 4)).code, await count()]).toEqual([0, 2])
 })
 
 test('Pevo are taken once, however often a purchase is asked for, and also when they were missing at first', async () => {

@@ -148,7 +148,7 @@ async function createHttp(settings: Settings, log: Logger): Promise<FastifyInsta
     reply.header('x-content-type-options', 'nosniff')
     if (!request.url.startsWith('/api/')) return
     reply.header('access-control-allow-origin', '*')
-    reply.header('access-control-allow-headers', 'authorization, content-type, idempotency-key')
+    reply.header('access-control-allow-headers', 'authorization, content-type, idempotency-key, request-attempt')
     reply.header('access-control-allow-methods', 'GET, POST, PUT, DELETE')
     if (request.method === 'OPTIONS') return reply.status(204).send()
   })

@@ -189,11 +189,12 @@ export class TestServer {
     token?: string,
     language: Language = 'zh',
     key?: string,
+    attempt = 1,
   ): Promise<BackendReply<Data>> {
     const headers = {
       'accept-language': language,
       ...(token ? { authorization: `Bearer ${token}` } : {}),
-      ...(key ? { 'idempotency-key': key } : {}),
+      ...(key ? { 'idempotency-key': key, 'request-attempt': String(attempt) } : {}),
     }
     const response = await this.server.http.inject({ method, url, headers, ...(body ? { payload: body } : {}) })
     return response.json()
@@ -230,8 +231,8 @@ export class TestAccount {
     return this.on.call<Data>('GET', url, undefined, this.token, this.language)
   }
   /** With a `key`, as the app asks: what comes twice with the same one is done once. */
-  post<Data = unknown>(url: string, body: object = {}, key?: string) {
-    return this.on.call<Data>('POST', url, body, this.token, this.language, key)
+  post<Data = unknown>(url: string, body: object = {}, key?: string, attempt?: number) {
+    return this.on.call<Data>('POST', url, body, this.token, this.language, key, attempt)
   }
   put<Data = unknown>(url: string, body: object = {}) {
     return this.on.call<Data>('PUT', url, body, this.token, this.language)

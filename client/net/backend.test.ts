@@ -126,12 +126,13 @@ test('ids cannot leave their place in a path, what is not given is not sent, and
 
 test('the same once more has a key of its own; after a lost answer it keeps the first one', async () => {
   const keys: (string | null)[] = []
-  const attempts: string[] = []
+  const attempts: number[] = []
   const create = (name: string) => ask('POST /api/team/create', { name, memberAccountIds: ['2'] })
   const keyOf = async (name: string) => {
     await create(name)
-    const [key = null, attempt = ''] = new Headers(send.mock.lastCall?.[1]?.headers).get('idempotency-key')?.split('; attempt=') ?? []
-    attempts.push(attempt)
+    const headers = new Headers(send.mock.lastCall?.[1]?.headers)
+    const key = headers.get('idempotency-key')
+    attempts.push(Number(headers.get('request-attempt')))
     if (!keys.includes(key)) keys.push(key)
     return keys.indexOf(key)
   }
@@ -150,5 +151,5 @@ test('the same once more has a key of its own; after a lost answer it keeps the 
   answer({ code: 0 })
   answer({ code: 0 })
   expect([await keyOf('a'), await keyOf('a')]).toEqual([2, 4])
-  expect(attempts).toEqual(['', '', '', '2', '3', '', '4', ''])
+  expect(attempts).toEqual([1, 1, 1, 2, 3, 1, 4, 1])
 })

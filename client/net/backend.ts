@@ -9,7 +9,7 @@ import { language, say } from '#ui/language.ts'
 import { showAppToast } from '#ui/toast.tsx'
 import { statusMessage, transportMessage } from './failure-texts.ts'
 import { maskSecrets } from './mask-secrets.ts'
-import { forgetKey, keyFor } from './request-keys.ts'
+import { forgetKey, keyFor, type RequestKey } from './request-keys.ts'
 
 /** What every request answers: nothing is thrown for a refusal or a failed network, and `message` is fit to show. */
 export interface BackendResult<Data = unknown> {
@@ -77,7 +77,7 @@ const noAnswers: readonly number[] = [-1, ReplyCode.signInFirst, ReplyCode.sessi
 async function askOnce<Data>(address: string, input: Record<string, unknown>, options?: Options): Promise<BackendResult<Data>> {
   const asked = options?.draftId ?? JSON.stringify([address, input])
   const key = keyFor(asked, options?.draftId ? 7 * day : undefined)
-  const result = await request<Data>('POST', address, input, { ...options, key })
+  const result = await request<Data>('POST', address, input, { ...options, ...key })
   if (!noAnswers.includes(result.code)) forgetKey(asked)
   return result
 }
@@ -100,7 +100,7 @@ async function request<Data>(
   method: string,
   path: string,
   input: Record<string, unknown>,
-  options: Options & { key?: string } = {},
+  options: Options & Partial<RequestKey> = {},
 ): Promise<BackendResult<Data>> {
   const token = sessionToken
   const given = Object.entries(input).filter(([, value]) => value !== undefined)
@@ -119,7 +119,7 @@ async function request<Data>(
         'accept-language': language.current,
         ...(typeof body === 'string' ? { 'content-type': 'application/json' } : {}),
         ...(token ? { authorization: `Bearer ${token}` } : {}),
-        ...(options.key ? { 'idempotency-key': options.key } : {}),
+        ...(options.key ? { 'idempotency-key': options.key, 'request-attempt': String(options.attempt) } : {}),
       },
       body,
       signal,

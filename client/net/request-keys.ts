@@ -7,8 +7,14 @@ const place = 'request_keys'
 /** Long enough to try again, too short to want the same once more. */
 const keptFor = 10 * 60_000
 
-/** By hashes, which tell nobody what was asked. */
-type Keys = Record<string, { key: string; attempt?: number; until: number }>
+export interface RequestKey {
+  key: string
+  /** How often it was asked for, this time included. */
+  attempt: number
+}
+
+/** By hashes, which tell nobody what was asked. Earlier versions counted no attempts. */
+type Keys = Record<string, Pick<RequestKey, 'key'> & Partial<RequestKey> & { until: number }>
 
 const nameOf = (request: string) => bytesToHex(sha256(utf8ToBytes(request)))
 
@@ -21,13 +27,13 @@ function readKeys(): Keys {
  * The server does what has the same key once, and tells the attempts apart. It is on the device before the request leaves:
  * whoever loses patience loads the app anew.
  */
-export function keyFor(request: string, lasts = keptFor): string {
+export function keyFor(request: string, lasts = keptFor): RequestKey {
   const keys = readKeys()
   const name = nameOf(request)
   const { key, attempt = 1 } = keys[name] ?? { key: randomHex(16), attempt: 0 }
-  const next = { key, attempt: attempt + 1, until: Date.now() + lasts }
-  stored.setJson(place, { ...keys, [name]: next })
-  return attempt === 0 ? key : `${key}; attempt=${next.attempt}`
+  const next = { key, attempt: attempt + 1 }
+  stored.setJson(place, { ...keys, [name]: { ...next, until: Date.now() + lasts } })
+  return next
 }
 
 /** It was answered: the same once more is something new. */

@@ -49,10 +49,11 @@ export const firstAnswers: Module = {
 }
 
 export function keyedRequest(accountId: string, { headers, method, url }: FastifyRequest): KeyedRequest | undefined {
-  const written = headers['idempotency-key']?.toString()
-  if (written === undefined) return undefined
-  const [, key, attempt = 1] = /^([\w-]{1,64})(?:; attempt=(\d{1,6}))?$/.exec(written) ?? refuse(badArgument('Idempotency-Key'))
-  return { accountId, call: `${method} ${url.replace(/\?.*/, '')}`, key: String(key), attempt: Number(attempt) }
+  const key = headers['idempotency-key']?.toString()
+  const attempt = headers['request-attempt'] ?? '1'
+  if (key === undefined) return undefined
+  if (!/^[\w-]{1,64}$/.test(key) || !/^\d{1,6}$/.test(attempt.toString())) refuse(badArgument('Idempotency-Key'))
+  return { accountId, call: `${method} ${url.replace(/\?.*/, '')}`, key, attempt: Number(attempt) }
 }
 
 type Name = Omit<KeyedRequest, 'attempt'>
