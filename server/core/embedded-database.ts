@@ -134,9 +134,8 @@ export class EmbeddedDatabase implements Database {
   }
 
   /** When it fails after all, everything is undone, and each runs again on its own. */
-  private async runSure({ work, resolve }: Pending): Promise<Outcome> {
-    const value = await work(this.writer.open(this.now()))
-    return { settle: () => resolve(value), actions: this.writer.leftToDo }
+  private runSure({ work, resolve }: Pending): Promise<Outcome> {
+    return work(this.writer.open(this.now())).then(value => ({ settle: () => resolve(value), actions: this.writer.leftToDo }))
   }
 
   /** A failing work undoes its own changes, not those of its neighbours. */

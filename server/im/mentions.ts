@@ -24,8 +24,8 @@ export const mentionTables: Migrations = {
   mentions: db => createTable(db, 'mentions', { chat: 'text', accountId: 'text', createTime: 'number' }, { key, clustered: true }),
 }
 
+/** Of a message in a team. */
 export async function keepMentions(tx: Tx, chat: string, message: SentMessage, members: readonly string[]): Promise<void> {
-  if (message.conversationType !== TEAM) return
   const { createTime } = message
   const named = namedIn(message).filter(accountId => accountId === ALL_MEMBERS || members.includes(accountId))
   if (named.length === 0) return

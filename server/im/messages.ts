@@ -90,7 +90,7 @@ export async function storeFrom(tx: Tx, draft: NewMessage, sentBy?: Device, push
   const answered = isNew ? undefined : sentBy
   tx.sendInOrder(seq, () => sendMessageEvents(tx.devices, seq, json, readers, answered))
   if (errorCode === undefined) {
-    await keepMentions(tx, chat, message, accounts)
+    if (conversationType === TEAM) await keepMentions(tx, chat, message, accounts)
     await tx.emit('messageSent', { message, accounts, pushConfig })
   }
   // With several servers the answer comes before its turn among the events, so it does not stand for one.

@@ -129,19 +129,16 @@ class Connection {
     if (this.stream.writableLength >= mostOnTheWay) return void this.stream.once('drain', () => this.goOn())
     // While the socket pauses, nothing else tells that the device still reads.
     this.hear()
-    for (const text of this.waiting.splice(0, mostRunning - this.running)) void this.handle(text)
+    for (const text of this.waiting.splice(0, mostRunning - this.running)) this.handle(text)
     if (this.waiting.length > 0) setImmediate(() => this.goOn())
     else this.socket.resume()
   }
 
-  private async handle(text: string): Promise<void> {
+  private handle(text: string): void {
     const request = Request.safeParse(parseJson(text))
-    if (!request.success) return this.refuseUnread(text)
+    if (!request.success) return void this.refuseUnread(text)
     const { id, op, args } = request.data
-    this.running++
-    const reply = await this.answer(id, op, args, text.length > shortRequest ? Buffer.byteLength(text) : 0)
-    this.running--
-    this.send(reply)
+    void this.answer(id, op, args, text.length > shortRequest ? Buffer.byteLength(text) : 0)
   }
 
   /** An app that asks in vain would ask again after each reconnect; it writes the id first. */
@@ -181,19 +178,23 @@ class Connection {
     this.socket.close(4001, 'displaced')
   }
 
-  private async answer(id: number, op: string, args: unknown, bytes: number): Promise<string> {
+  private async answer(id: number, op: string, args: unknown, bytes: number): Promise<void> {
+    this.running++
+    let reply: string
     try {
-      const data = await this.run(op, args, bytes)
-      if (!(data instanceof ReadyData)) return JSON.stringify({ id, code: ImCode.ok, data } satisfies ImReply)
-      const { json, seq, refusal } = data
-      const said = refusal ? `"errorDetails":${JSON.stringify(refusal.errorDetails)},` : ''
-      return `{"id":${id},"code":${refusal?.code ?? ImCode.ok},${said}${seq ? `"seq":${seq},` : ''}"data":${json}}`
+      reply = showAnswer(id, await this.run(op, args, bytes))
     } catch (error) {
-      if (this.device) this.app.limits.countRefusal(this.device.session.accountId, error)
-      if (error instanceof Refusal) return JSON.stringify({ id, code: error.code, errorDetails: this.say(error.text) } satisfies ImReply)
-      this.app.log.error({ err: error, op }, 'operation failed')
-      return JSON.stringify({ id, code: ImCode.serverError, errorDetails: this.say(refusals.serverFailed) } satisfies ImReply)
+      reply = this.showRefusal(id, op, error)
     }
+    this.running--
+    this.send(reply)
+  }
+
+  private showRefusal(id: number, op: string, error: unknown): string {
+    if (this.device) this.app.limits.countRefusal(this.device.session.accountId, error)
+    if (error instanceof Refusal) return JSON.stringify({ id, code: error.code, errorDetails: this.say(error.text) } satisfies ImReply)
+    this.app.log.error({ err: error, op }, 'operation failed')
+    return JSON.stringify({ id, code: ImCode.serverError, errorDetails: this.say(refusals.serverFailed) } satisfies ImReply)
   }
 
   private say(text: Text): string {
@@ -285,6 +286,13 @@ class Connection {
     else this.socket.ping()
     return silent
   }
+}
+
+function showAnswer(id: number, data: unknown): string {
+  if (!(data instanceof ReadyData)) return JSON.stringify({ id, code: ImCode.ok, data } satisfies ImReply)
+  const { json, seq, refusal } = data
+  const said = refusal ? `"errorDetails":${JSON.stringify(refusal.errorDetails)},` : ''
+  return `{"id":${id},"code":${refusal?.code ?? ImCode.ok},${said}${seq ? `"seq":${seq},` : ''}"data":${json}}`
 }
 
 const synchronised = JSON.stringify({ event: 'onDataSync', data: { type: 'main', state: 'completed' } })
