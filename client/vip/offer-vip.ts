@@ -3,9 +3,9 @@ import { texts } from '#ui/language.ts'
 import { openPage } from '#ui/navigation.tsx'
 import { vipPage } from './pages.ts'
 
-const t = texts({ title: ['开通VIP会员', 'Become a VIP'], join: ['去开通', 'See plans'] })
+const t = texts({ title: ['开通VIP会员', 'Become a VIP'], ok: ['去开通', 'See plans'] })
 
 /** To who taps what takes a membership: says what it would bring, and leads there. */
-export async function offerVip(text: string, title = t.title): Promise<void> {
-  if (await confirm({ title, text, ok: t.join })) await openPage(vipPage)
+export async function offerVip(text: string, { title, ok } = t): Promise<void> {
+  if (await confirm({ title, text, ok })) await openPage(vipPage)
 }

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { charactersOf } from '#common/characters.ts'
 import { MessageType, P2P } from '#common/im/records.ts'
 import { welcomeLimits } from '#common/welcome-message.ts'
 import { writtenText } from '#server/common-info/written-text.ts'
@@ -25,7 +26,7 @@ declare module '#server/core/database.ts' {
 
 const { least, most } = welcomeLimits
 const Text = writtenText({ called: ['欢迎语', 'your welcome message'], most }).refine(
-  text => text.length >= least,
+  text => charactersOf(text).length >= least,
   says(`欢迎语至少要 ${least} 个字`, `Your welcome message needs at least ${least} characters`),
 )
 

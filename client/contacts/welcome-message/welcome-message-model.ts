@@ -1,10 +1,12 @@
 import { makeAutoObservable, runInAction } from 'mobx'
-import { offerVip } from '#client/vip/offer-vip.ts'
+import { vipPage } from '#client/vip/pages.ts'
+import { charactersOf } from '#common/characters.ts'
 import { welcomeLimits } from '#common/welcome-message.ts'
 import { people } from '#im/people/people.ts'
 import { session } from '#im/session.ts'
 import { ask, isDone } from '#net/backend.ts'
 import { confirm } from '#ui/dialogs.tsx'
+import { openPage } from '#ui/navigation.tsx'
 import type { PageHandle } from '#ui/page-stack.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 import { keepWelcomeMessage, loadWelcomeMessage } from './stored-message.ts'
@@ -35,11 +37,11 @@ export class WelcomeMessageModel {
   /** True when it was saved. */
   async save(): Promise<boolean> {
     if (!this.isVip) {
-      await offerVip(t.offer)
+      void openPage(vipPage)
       return false
     }
     const welcomeMessage = this.text.trim()
-    if (welcomeMessage.length < welcomeLimits.least) {
+    if (charactersOf(welcomeMessage).length < welcomeLimits.least) {
       showAppToast(welcomeMessage ? t.tooShort : t.empty)
       return false
     }

@@ -18,7 +18,6 @@ export const t = texts({
   placeholder: ['写点什么吧...', 'Write something...'],
   rule: [`最少${least}个字，最多${most}个字`, `${least} to ${most} characters`],
   savingTakesVip: ['（保存需要VIP）', ' (saving takes VIP)'],
-  offer: ['开通VIP会员即可保存自己的欢迎语', 'With VIP you can save a welcome message of your own'],
   empty: ['欢迎语不能空着', 'The message cannot be empty'],
   tooShort: [`欢迎语至少要 ${least} 个字`, `The message needs at least ${least} characters`],
   phrases: ['快捷选一句', 'Quick picks'],

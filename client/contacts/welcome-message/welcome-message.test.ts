@@ -1,16 +1,17 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { offerVip } from '#client/vip/offer-vip.ts'
+import { vipPage } from '#client/vip/pages.ts'
 import { people } from '#im/people/people.ts'
 import { session } from '#im/session.ts'
 import { stored } from '#platform/storage.ts'
 import { confirm } from '#ui/dialogs.tsx'
+import { openPage } from '#ui/navigation.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 import { ownWelcomeMessage } from './stored-message.ts'
 import { WelcomeMessageModel } from './welcome-message-model.ts'
 
 vi.mock('#ui/dialogs.tsx', () => ({ confirm: vi.fn(), tell: vi.fn() }))
 vi.mock('#ui/toast.tsx', () => ({ showAppToast: vi.fn() }))
-vi.mock('#client/vip/offer-vip.ts', () => ({ offerVip: vi.fn() }))
+vi.mock('#ui/navigation.tsx', async original => ({ ...(await original<object>()), openPage: vi.fn() }))
 
 /** What the service keeps; a refusal instead of an answer to a change. */
 let kept = ''
@@ -58,12 +59,12 @@ test('a VIP user saves a message of at least five characters, which then goes wi
   expect(ownWelcomeMessage()).toBe('')
 })
 
-test('whoever is no VIP is told what VIP brings, and leaves without a question', async () => {
+test('whoever is no VIP is led to the membership, and leaves without a question', async () => {
   setVip(0)
   const { model, page } = await open()
   model.write('我是安娜呀')
   await model.save()
-  expect([vi.mocked(offerVip).mock.calls.length, kept, page.onBack?.()]).toEqual([1, '', false])
+  expect([vi.mocked(openPage).mock.lastCall, kept, page.onBack?.()]).toEqual([[vipPage], '', false])
 })
 
 test('a change is not lost on the way out: it is saved, or the page stays open', async () => {

@@ -16,16 +16,16 @@ const t = texts({
   nowOnline: ['已切换为在线', 'You are shown as online'],
   nowInvisible: ['已切换为隐身', 'You are invisible now'],
   failed: ['状态切换失败，请稍后重试', 'That did not work. Please try again later.'],
-  vipTitle: ['VIP专属功能', 'Part of VIP'],
   takesVip: ['在线/隐身状态是VIP专属功能，开通VIP即可使用', 'With VIP you decide whether others see you online'],
 })
+const offer = texts({ title: ['VIP专属功能', 'Part of VIP'], ok: ['开通VIP', 'See plans'] })
 
 /** How others see me; a tap changes it. */
 export const OnlineChip = observer(function OnlineChip() {
   const { isOwnKnown, selfInvisible } = presence
   const [change, runs] = useRunning(async () => {
     // Whoever was a member is not left invisible.
-    if (!people.badgesOf(session.accountId).vip && !selfInvisible) return offerVip(t.takesVip, t.vipTitle)
+    if (!people.badgesOf(session.accountId).vip && !selfInvisible) return offerVip(t.takesVip, offer)
     if (!requireNetwork()) return
     const isDone = await presence.setStatus(!selfInvisible)
     showAppToast(!isDone ? t.failed : selfInvisible ? t.nowOnline : t.nowInvisible)
