@@ -1,8 +1,12 @@
+import { isAiAccount } from './ai.ts'
 import type { Text } from './text.ts'
 
 /** The service's own accounts: official notices, and help for people. Others who help have the numbers after it. */
 export const serviceAccounts = { system: '100000', support: '100010' } as const
 export const isServiceAccount = (accountId: string): boolean => /^1000\d\d$/.test(accountId)
+
+/** Somebody who can be a friend, be called, be reported. */
+export const isPerson = (accountId: string): boolean => !isAiAccount(accountId) && !isServiceAccount(accountId)
 
 /** What the sign-in calls take and answer. */
 export interface SignInAnswer {

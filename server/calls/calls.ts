@@ -1,5 +1,4 @@
-import { isServiceAccount } from '#common/accounts.ts'
-import { isAiAccount } from '#common/ai.ts'
+import { isPerson } from '#common/accounts.ts'
 import { type Call, CallEnd, callLimits } from '#common/calls.ts'
 import { ImCode } from '#common/im/codes.ts'
 import { refusals } from '#common/refusals.ts'
@@ -66,7 +65,7 @@ async function requireMayCall(tx: Tx, account: string, accountIds: readonly stri
     return
   }
   const [accountId = ''] = accountIds
-  if (isAiAccount(accountId) || isServiceAccount(accountId)) refuse(['不能和对方通话', 'They take no calls'], ImCode.forbidden)
+  if (!isPerson(accountId)) refuse(['不能和对方通话', 'They take no calls'], ImCode.forbidden)
   const user = await tx.selectFrom('users').select('status').where('id', '=', accountId).executeTakeFirst()
   if (!user || user.status === AccountStatus.cancelled) refuse(refusals.noAccount, ImCode.unknownUser)
   if (await isBlocked(tx, accountId, account)) refuse(['您已被对方拉黑', 'You have been blocked.'], ImCode.blockedByPeer)

@@ -1,4 +1,4 @@
-import { isAiAccount } from '#common/ai.ts'
+import { isPerson } from '#common/accounts.ts'
 import { imLimits } from '#common/im/limits.ts'
 import { ApplicationStatus, type FriendApplication } from '#common/im/records.ts'
 import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
@@ -90,7 +90,7 @@ export async function apply(tx: Tx, request: Request, source: 'card' | 'circle')
   if (!recipient || recipient.status === AccountStatus.cancelled) refuse(['该用户不存在或已注销', 'This account does not exist'])
   if (await areFriends(tx, applicantId, recipientId)) return true
   const { forbidAddFriend, circleAddFriendEnabled, addFriendMode } = await privacyOf(tx, recipientId)
-  if (forbidAddFriend || isAiAccount(recipientId)) refuse(['对方不允许添加好友', 'They take no friend requests'])
+  if (forbidAddFriend || !isPerson(recipientId)) refuse(['对方不允许添加好友', 'They take no friend requests'])
   if (source === 'circle' && !circleAddFriendEnabled) refuse(['对方不允许通过社区添加好友', 'They take no friend requests from the community'])
   if (await isBlocked(tx, recipientId, applicantId)) {
     await enterApplication(tx, request, { hidden: true })

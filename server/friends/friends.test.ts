@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { defaultPrivacy, type PrivacyChoices } from '#common/accounts.ts'
+import { defaultPrivacy, type PrivacyChoices, serviceAccounts } from '#common/accounts.ts'
 import { day } from '#common/durations.ts'
 import { ImCode } from '#common/im/codes.ts'
 import { conversationIdOf } from '#common/im/ids.ts'
@@ -168,10 +168,15 @@ test.each<[string, Partial<PrivacyChoices>, object, { code: number; established?
   expect(await friendsOf(bert)).toEqual(established ? [anna.id] : [])
 })
 
-test('oneself and nobody cannot be added, nor anybody with words that no message may hold', async () => {
+test('oneself, the service and nobody cannot be added, nor anybody with words that no message may hold', async () => {
   const [anna, bert] = await two()
   const word = words.lexicon.find(rule => rule.block && rule.matchMode === 'TEXT')?.word
-  for (const request of [{ targetAccount: anna.id }, { targetAccount: '12' }, { message: `你好${word}` }]) {
+  for (const request of [
+    { targetAccount: anna.id },
+    { targetAccount: serviceAccounts.support },
+    { targetAccount: '12' },
+    { message: `你好${word}` },
+  ]) {
     expect(await add(anna, bert, request)).toMatchObject({ code: 1000 })
   }
 })

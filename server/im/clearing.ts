@@ -1,5 +1,4 @@
-import { isServiceAccount, serviceAccounts } from '#common/accounts.ts'
-import { isAiAccount } from '#common/ai.ts'
+import { isPerson, serviceAccounts } from '#common/accounts.ts'
 import { conversationIdOf } from '#common/im/ids.ts'
 import { type CustomNotification, MemberRole, P2P, TEAM } from '#common/im/records.ts'
 import type { Tx } from '#server/core/database.ts'
@@ -39,7 +38,7 @@ export async function clearTeamHistory(tx: Tx, account: string, teamId: string):
  */
 export async function forgetOwnTalks(tx: Tx, accountId: string): Promise<void> {
   const chats = await tx.selectFrom('conversations').select(['chat', 'target']).where('accountId', '=', accountId).where('type', '=', P2P).execute()
-  const targets = chats.map(({ target }) => target).filter(target => !isServiceAccount(target) && !isAiAccount(target))
+  const targets = chats.map(({ target }) => target).filter(isPerson)
   const people = await tx
     .selectFrom('users')
     .select('id')

@@ -9,8 +9,7 @@ import { sendFiles } from '#client/chat/messages/picked-files.ts'
 import { newSolitairePage } from '#client/chat/solitaires/pages.ts'
 import { newVotePage } from '#client/chat/votes/pages.ts'
 import { pick } from '#client/media/picking.ts'
-import { isServiceAccount } from '#common/accounts.ts'
-import { isAiAccount } from '#common/ai.ts'
+import { isPerson } from '#common/accounts.ts'
 import { P2P, TEAM } from '#common/im/records.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { aiUsers } from '#im/people/ai-users.ts'
@@ -68,7 +67,7 @@ function isTeam({ type }: ChatSession): boolean {
 }
 
 function takesCalls({ type, target }: ChatSession): boolean {
-  return !youthMode.isOn && type === P2P && !isAiAccount(target) && !isServiceAccount(target)
+  return !youthMode.isOn && type === P2P && isPerson(target)
 }
 
 async function begin(page: typeof newVotePage, { target: teamId }: ChatSession): Promise<boolean> {

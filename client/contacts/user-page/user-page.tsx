@@ -4,7 +4,7 @@ import { useEffect } from 'react'
 import { openChatWith } from '#client/chat/page/pages.ts'
 import { AccountState } from '#client/contacts/list/account-state.tsx'
 import { mayBeReported, reportPage } from '#client/safety/reports/pages.ts'
-import { isAiAccount } from '#common/ai.ts'
+import { isPerson } from '#common/accounts.ts'
 import { succeeded } from '#common/im/codes.ts'
 import type { User } from '#common/im/records.ts'
 import { failureText } from '#im/failure-text.ts'
@@ -50,13 +50,13 @@ export default observer(function UserPage({ accountId, discreet = false, source,
           </IconButton>
         )
       }
-      footer={user && (isFriend || !discreet) && <MainAction accountId={accountId} isFriend={isFriend || isAiAccount(accountId)} source={source} />}
+      footer={user && (isFriend || !discreet) && <MainAction accountId={accountId} isFriend={isFriend || !isPerson(accountId)} source={source} />}
       wash={<PersonWash accountId={accountId} size={portrait} />}
     >
       <NoNetworkBar />
       {user ? (
         <>
-          {isAiAccount(accountId) ? <AiHeader accountId={accountId} /> : <Header user={user} discreet={discreet} />}
+          {isPerson(accountId) ? <Header user={user} discreet={discreet} /> : <PlainHeader accountId={accountId} />}
           {isFriend && <Details user={user} />}
         </>
       ) : (
@@ -99,7 +99,7 @@ const Header = observer(function Header({ user: { accountId, name }, discreet }:
   )
 })
 
-const AiHeader = observer(function AiHeader({ accountId }: { accountId: string }) {
+const PlainHeader = observer(function PlainHeader({ accountId }: { accountId: string }) {
   const welcome = aiUsers.welcomeOf(accountId)
   return (
     <header className={css.header}>

@@ -1,5 +1,4 @@
-import { isServiceAccount } from '#common/accounts.ts'
-import { isAiAccount } from '#common/ai.ts'
+import { isPerson } from '#common/accounts.ts'
 import type { ConversationId } from '#common/im/records.ts'
 import type { NewAccountReport } from '#common/reports.ts'
 import { session } from '#im/session.ts'
@@ -17,5 +16,4 @@ export const reportPage = definePage<ReportPageProps>('report', () => import(`./
 export const myReportsPage = definePage('my-reports', () => import(`./my-reports-page.tsx`))
 
 /** Other people. */
-export const mayBeReported = (accountId: string): boolean =>
-  accountId !== session.accountId && !isAiAccount(accountId) && !isServiceAccount(accountId)
+export const mayBeReported = (accountId: string): boolean => accountId !== session.accountId && isPerson(accountId)
