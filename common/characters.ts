@@ -9,3 +9,14 @@ const characters = new RegExp(`${emoji.source}|.\\p{M}{0,4}`, 'gsu')
 
 /** What people see as one character each, however many signs it is made of. Limits of what they write are counted in these. */
 export const charactersOf = (text: string): readonly string[] => text.match(characters) ?? []
+
+/** Besides blanks: among them an empty Braille cell, and the place that a phone keeps for what somebody dictates. */
+const unseen = '\\p{Default_Ignorable_Code_Point}\\u2800\\uFFF9-\\uFFFC'
+const runsOfUnseen = new RegExp(`[${unseen}]+`, 'gu')
+const somethingSeen = new RegExp(`[^\\s${unseen}]`, 'u')
+
+/** Without the signs that nobody sees. */
+export const visible = (text: string): string => text.replace(runsOfUnseen, '')
+
+/** Without blanks around it; "" when nobody would see anything. */
+export const withoutBlanks = (text: string): string => (somethingSeen.test(text) ? text.trim() : '')

@@ -1,4 +1,5 @@
 import { RE2JS } from 're2js'
+import { visible } from './characters.ts'
 import { readOwnFile } from './files.ts'
 import type { SentMessage } from './im/records.ts'
 import { type Fields, readRecord, readText } from './lenient.ts'
@@ -82,11 +83,9 @@ function compilePattern(word: string): RE2JS | undefined {
   }
 }
 
-/** Without the signs that nobody sees, an empty Braille cell among them: they would split a word into two that are allowed. */
-export const visible = (text: string): string => text.replace(/[\p{Default_Ignorable_Code_Point}\u2800]+/gu, '')
-
 /** Words before patterns; among several the first that blocks, else the first. */
 export function matchLexicon({ texts, patterns }: Lexicon, text: string): SensitiveRule | undefined {
+  // What nobody sees would split a word into two that are allowed.
   const seen = visible(text)
   const found = findText(texts, seen.toLowerCase())
   if (found?.block) return found

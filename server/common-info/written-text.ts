@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { visible } from '#common/sensitive-words.ts'
+import { withoutBlanks } from '#common/characters.ts'
 import type { Text } from '#common/text.ts'
 import { fits, says } from '#server/core/schemas.ts'
 import { findBannedNameWord, findBannedWord } from './banned-words.ts'
@@ -21,7 +21,7 @@ export function writtenText({ called: [chinese, english], most, countsSigns = fa
   return z
     .string()
     .trim()
-    .refine(text => mayBeEmpty || visible(text).trim() !== '', says(`请填写${chinese}`, `Please enter ${english}`))
+    .refine(text => mayBeEmpty || withoutBlanks(text) !== '', says(`请填写${chinese}`, `Please enter ${english}`))
     .refine(
       countsSigns ? text => text.length <= most : fits(most),
       says(`${chinese}最多${most}个字`, `Please use at most ${most} characters for ${english}`),

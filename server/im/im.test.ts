@@ -421,6 +421,7 @@ test('refusals', async () => {
     ['muted in the team', await muted.connect(), textIn(quiet), ImCode.memberMuted],
     ['no such team', annas, textIn('none'), ImCode.teamDismissed],
     ['too long', annas, textTo(ben, { text: 'x'.repeat(imLimits.textLength + 1) }), ImCode.badArgument],
+    ['nothing to be seen', annas, textTo(ben, { text: ' \u200B\u3164' }), ImCode.badArgument],
     ['a tip', annas, textTo(ben, { messageType: MessageType.tip }), ImCode.badArgument],
     ['a file from elsewhere', annas, textTo(ben, { messageType: MessageType.image, attachment: file }), ImCode.badArgument],
     ['an official card', annas, textTo(ben, { messageType: MessageType.custom, attachment: { type: 'card' } }), ImCode.formatNotSupported],

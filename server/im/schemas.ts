@@ -1,8 +1,9 @@
 import { z } from 'zod'
+import { withoutBlanks } from '#common/characters.ts'
 import { readOwnFile } from '#common/files.ts'
 import { imLimits } from '#common/im/limits.ts'
 import { MessageType, type OutgoingMessage, P2P, TEAM } from '#common/im/records.ts'
-import { Extension, Id } from '#server/core/schemas.ts'
+import { Extension, Id, says } from '#server/core/schemas.ts'
 
 export const conversation = z.object({ conversationId: z.string().max(200) })
 
@@ -64,7 +65,12 @@ const common = {
 
 /** Everything else is written by the service itself. */
 export const Outgoing = z.discriminatedUnion('messageType', [
-  z.object({ ...common, messageType: z.literal([MessageType.text, MessageType.location]) }),
+  z.object({
+    ...common,
+    messageType: z.literal(MessageType.text),
+    text: common.text.refine(text => withoutBlanks(text) !== '', says('不支持发送空消息', 'Not support empty message')),
+  }),
+  z.object({ ...common, messageType: z.literal(MessageType.location) }),
   z.object({
     ...common,
     messageType: z.literal([MessageType.image, MessageType.audio, MessageType.video, MessageType.file]),

@@ -108,9 +108,9 @@ test('a title that is taken away is not sent', async () => {
   expect(chat.sent).toMatchObject([['hi', { title: undefined }]])
 })
 
-test('blanks and texts that are too long are not sent, and stay', async () => {
+test('blanks, signs that nobody sees and texts that are too long are not sent, and stay', async () => {
   language.choose('zh')
-  for (const text of ['  \n ', 'x'.repeat(5001)]) {
+  for (const text of ['  \n ', '\u200B \u3164', 'x'.repeat(5001)]) {
     const { chat, input } = setUp(text)
     await input.send()
     expect(chat.sent).toEqual([])

@@ -1,4 +1,5 @@
 import type { Mentions } from '#client/chat/rich-text/mentions.ts'
+import { withoutBlanks } from '#common/characters.ts'
 import { charactersToTags, tagsToCharacters } from '#common/emoji.ts'
 
 /** What stands in a text field, and the people who are named in it. */
@@ -103,7 +104,7 @@ export function fromMessage(message: string, mentions: Mentions): Edited {
 export function toMessage(typed: string, mentions: Mentions): { text: string; mentions: Mentions } {
   const leading = typed.length - typed.trimStart().length
   const endsWithName = placesOf(mentions).some(({ end }) => end === typed.trimEnd().length)
-  const trimmed = typed.trim() + (endsWithName ? ' ' : '')
+  const trimmed = withoutBlanks(typed) + (endsWithName ? ' ' : '')
   const text = charactersToTags(trimmed)
   const sent: Mentions = {}
   for (const [account, { text: name, segments }] of Object.entries(mentions)) {
