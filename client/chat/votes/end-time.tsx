@@ -13,20 +13,15 @@ import { t } from './votes-texts.ts'
 const presets = { hour, sixHours: 6 * hour, day, threeDays: 3 * day, week: 7 * day } as const
 type Preset = keyof typeof presets
 
-interface EndTime {
-  at: number
-  /** Unless the person chose a time of their own. */
-  preset?: Preset
-}
+/** So long after the vote has begun, or at a time of the person's own. */
+export type EndTime = Preset | number
 
-export const endIn = (preset: Preset): EndTime => ({ at: Date.now() + presets[preset], preset })
+export const endOf = (end: EndTime): number => (typeof end === 'number' ? end : Date.now() + presets[end])
 
 /** `undefined` when the person thought better of it. */
 export async function chooseEndTime(current: EndTime): Promise<EndTime | undefined> {
   const chosen = await openOverlay<Preset | 'other'>('sheet', <PresetSheet current={current} />)
-  if (chosen !== 'other') return chosen && endIn(chosen)
-  const at = await openOverlay<number>('sheet', <TimeSheet current={current.at} />)
-  return at === undefined ? undefined : { at }
+  return chosen === 'other' ? openOverlay<number>('sheet', <TimeSheet current={endOf(current)} />) : chosen
 }
 
 const PresetSheet = observer(function PresetSheet({ current }: { current: EndTime }) {
@@ -34,7 +29,7 @@ const PresetSheet = observer(function PresetSheet({ current }: { current: EndTim
   return (
     <SheetFrame title={t.endTime}>
       {(Object.keys(presets) as Preset[]).map(preset => (
-        <ChoiceRow key={preset} title={t[preset]} chosen={preset === current.preset} onTap={() => sheet.close(preset)} />
+        <ChoiceRow key={preset} title={t[preset]} chosen={preset === current} onTap={() => sheet.close(preset)} />
       ))}
       <Row title={t.otherTime} onTap={() => sheet.close('other')} />
     </SheetFrame>

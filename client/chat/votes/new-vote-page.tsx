@@ -16,18 +16,18 @@ import { Stepper } from '#ui/stepper.tsx'
 import { formatExactTime } from '#ui/time.ts'
 import { showAppToast } from '#ui/toast.tsx'
 import { useWritten } from '#ui/written.ts'
-import { chooseEndTime, endIn } from './end-time.tsx'
+import { chooseEndTime, type EndTime, endOf } from './end-time.tsx'
 import css from './new-vote.module.css'
 import { votes } from './votes.ts'
 import { t } from './votes-texts.ts'
 
 const { fewestOptions, mostOptions } = voteLimits
 
-const nothing = () => ({ title: '', options: ['', ''], isMultiple: false, most: 2, endTime: endIn('day'), anonymous: false })
+const nothing = () => ({ title: '', options: ['', ''], isMultiple: false, most: 2, end: 'day' as EndTime, anonymous: false })
 
 export default observer(function NewVotePage({ teamId }: { teamId: string }) {
   const page = usePage()
-  const [{ title, options, isMultiple, most, endTime, anonymous }, write] = useWritten(`new_vote_${session.accountId}_${teamId}`, nothing)
+  const [{ title, options, isMultiple, most, end, anonymous }, write] = useWritten(`new_vote_${session.accountId}_${teamId}`, nothing)
   const filled = options.map(option => option.trim()).filter(Boolean)
   const isReady = title.trim() !== '' && filled.length >= fewestOptions && new Set(filled).size === filled.length
   const maxChoices = Math.min(most, options.length)
@@ -38,9 +38,9 @@ export default observer(function NewVotePage({ teamId }: { teamId: string }) {
     else showAppToast(t.tooFew)
   }
   const changeEndTime = async () => {
-    const chosen = await chooseEndTime(endTime)
-    if (chosen && chosen.at <= Date.now()) showAppToast(t.tooEarly)
-    else if (chosen) write({ endTime: chosen })
+    const chosen = await chooseEndTime(end)
+    if (chosen && endOf(chosen) <= Date.now()) showAppToast(t.tooEarly)
+    else if (chosen) write({ end: chosen })
   }
   const [submit] = useAskBeforeLeaving(title.trim() !== '' || filled.length > 0, async () => {
     if (filled.length < options.length) return showAppToast(t.emptyOption)
@@ -50,7 +50,7 @@ export default observer(function NewVotePage({ teamId }: { teamId: string }) {
       voteType: isMultiple ? VoteType.multiple : VoteType.single,
       maxChoices: isMultiple ? maxChoices : 1,
       anonymous,
-      expireTime: shownChinaTime(endTime.at),
+      expireTime: shownChinaTime(endOf(end)),
       options: filled,
     })
     const failure = votes.snapshots.take(result, t.notStarted)
@@ -136,7 +136,7 @@ export default observer(function NewVotePage({ teamId }: { teamId: string }) {
         <Row
           title={t.endTime}
           detail={<span className={css.note}>{t.endNote}</span>}
-          end={<span className={css.value}>{endTime.preset ? t[endTime.preset] : formatExactTime(endTime.at).slice(5, 16)}</span>}
+          end={<span className={css.value}>{typeof end === 'number' ? formatExactTime(end).slice(5, 16) : t[end]}</span>}
           onTap={() => void changeEndTime()}
         />
         <SwitchRow title={t.hidden} detail={t.hiddenNote} on={anonymous} onChange={anonymous => write({ anonymous })} />
