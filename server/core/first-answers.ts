@@ -67,35 +67,49 @@ const find = statement<Name>()((db, value) =>
     .where('key', '=', value('key')),
 )
 
-const keep = statement<FirstAnswerRow>()((db, value) =>
-  db.insertInto('firstAnswers').values({
-    accountId: value('accountId'),
-    call: value('call'),
-    key: value('key'),
-    answer: value('answer'),
-    refused: value('refused'),
-    askedAt: value('askedAt'),
-  }),
-)
-
-const forget = statement<Name>()((db, value) =>
-  db.deleteFrom('firstAnswers').where('accountId', '=', value('accountId')).where('call', '=', value('call')).where('key', '=', value('key')),
-)
-
 export async function findFirstAnswer(db: Reader, { attempt, ...request }: KeyedRequest): Promise<{ data: unknown } | undefined> {
   const [found] = await find(db, request)
   if (found?.refused) return attempt > found.refused ? undefined : refuse(badArgument('Idempotency-Key'))
   return found && { data: found.answer === '' ? undefined : JSON.parse(found.answer) }
 }
 
+/** In place of the refusal of an earlier attempt; no answer where something else stands already. */
+const keep = statement<FirstAnswerRow & KeyedRequest>()((db, value) =>
+  db
+    .insertInto('firstAnswers')
+    .values({
+      accountId: value('accountId'),
+      call: value('call'),
+      key: value('key'),
+      answer: value('answer'),
+      refused: value('refused'),
+      askedAt: value('askedAt'),
+    })
+    .onConflict(conflict =>
+      conflict
+        .columns(['accountId', 'call', 'key'])
+        .doUpdateSet(({ ref }) => ({ answer: ref('excluded.answer'), refused: ref('excluded.refused'), askedAt: ref('excluded.askedAt') }))
+        .where('firstAnswers.refused', '>', 0)
+        .where('firstAnswers.refused', '<', value('attempt')),
+    )
+    .returning('askedAt'),
+)
+
 /** The work and its answer are stored together, or neither is: the refusal of a first attempt leaves nothing behind. */
-export async function once<T>(tx: Tx, request: KeyedRequest, work: () => Promise<T>): Promise<T> {
-  const first = await findFirstAnswer(tx, request)
-  if (first) return first.data as T
-  const data = await work()
-  // Of two at the same moment, the second one begins anew here, and finds the first.
-  await settle(tx, request, { answer: JSON.stringify(data) ?? '', refused: 0 })
-  return data
+export async function once<T>(db: Database, request: KeyedRequest, work: (tx: Tx) => Promise<T>): Promise<T> {
+  try {
+    return await db.write(async tx => {
+      const data = await work(tx)
+      const kept = await keep(tx, { ...request, answer: JSON.stringify(data) ?? '', refused: 0, askedAt: tx.now })
+      if (kept.length === 0) throw new Error('This was asked for twice at the same moment')
+      return data
+    })
+  } catch (error) {
+    // Of two at the same moment, the second one has found the work of the first in its way.
+    const first = await findFirstAnswer(db.read, request)
+    if (first) return first.data as T
+    throw error
+  }
 }
 
 /**
@@ -104,18 +118,9 @@ export async function once<T>(tx: Tx, request: KeyedRequest, work: () => Promise
  */
 export async function refuseForGood(db: Database, request: KeyedRequest, refusal: unknown): Promise<unknown> {
   if (!(refusal instanceof Refusal)) throw refusal
-  const first = await db.write(async tx => {
-    const first = await findFirstAnswer(tx, request)
-    if (!first) await settle(tx, request, { answer: '', refused: request.attempt })
-    return first
-  })
-  if (!first) throw refusal
-  return first.data
-}
-
-async function settle(tx: Tx, { attempt, ...request }: KeyedRequest, outcome: Pick<FirstAnswerRow, 'answer' | 'refused'>): Promise<void> {
-  if (attempt > 1) await forget(tx, request)
-  await keep(tx, { ...request, ...outcome, askedAt: tx.now })
+  const kept = await db.write(async tx => keep(tx, { ...request, answer: '', refused: request.attempt, askedAt: tx.now }))
+  if (kept.length > 0) throw refusal
+  return (await findFirstAnswer(db.read, request))?.data
 }
 
 async function forgetOld(tx: Tx): Promise<void> {

@@ -110,7 +110,7 @@ export function createRoutes(app: App, http: FastifyInstance): Routes {
             address: networkOf(request.ip),
             request,
             reply,
-            write: (work: (tx: Tx) => Promise<unknown>) => db.write(tx => (keyed ? once(tx, keyed, () => work(tx)) : work(tx))),
+            write: (work: (tx: Tx) => Promise<unknown>) => (keyed ? once(db, keyed, work) : db.write(work)),
           } as never)
           if (session) done.catch(error => app.limits.countRefusal(session.accountId, error))
           return keyed && keyed.attempt > 1 ? done.catch(error => refuseForGood(db, keyed, error)) : done

@@ -1,3 +1,4 @@
+import { sql } from 'kysely'
 import type { Asset } from '#common/ledger.ts'
 import type { Text } from '#common/text.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
@@ -70,15 +71,16 @@ export interface Movement extends Pick<EntryRow, 'accountId' | 'asset' | 'amount
 export const takeAssetTurn = (tx: Tx, accountId: string) => tx.takeTurn(`assets of ${accountId}`)
 
 /** The only way in which coins and experience change hands: in one write with what they are for. A known key answers with its first movement. */
-export async function move(tx: Tx, { accountId, asset, amount, house, title, key }: Movement): Promise<EntryRow> {
+export async function move(tx: Tx, { title, ...movement }: Movement): Promise<EntryRow> {
+  const { accountId, asset, amount, house } = movement
   if (!Number.isSafeInteger(amount)) throw new Error(`${amount} ${asset} cannot be moved`)
   await takeAssetTurn(tx, accountId)
-  const [[done], [last]] = await Promise.all([findByKey(tx, { accountId, asset, key }), findLast(tx, { accountId, asset })])
-  if (done) return done
-  const balance = (last?.balance ?? 0) + amount
-  if (balance < 0) refuse(['Pevo 余额不足', 'You do not have enough Pevo'])
-  const entry: EntryRow = { accountId, asset, id: (last?.id ?? 0) + 1, house, amount, balance, key, title: JSON.stringify(title), at: tx.now }
-  await addEntry(tx, entry)
+  const [entry] = await addEntry(tx, { ...movement, title: JSON.stringify(title), at: tx.now })
+  if (!entry) {
+    const [done] = await findByKey(tx, movement)
+    return done ?? refuse(['Pevo 余额不足', 'You do not have enough Pevo'])
+  }
+  const { balance } = entry
   await tx.emit('assetMoved', { accountId, asset, amount, balance, house })
   tx.afterCommit(() => tx.devices.sendLive(accountId, 'onBalanceChanged', { asset, balance }))
   return entry
@@ -103,16 +105,16 @@ const findByKey = statement<Pick<EntryRow, 'accountId' | 'asset' | 'key'>>()((db
   db.selectFrom('ledger').selectAll().where('accountId', '=', value('accountId')).where('asset', '=', value('asset')).where('key', '=', value('key')),
 )
 
-const addEntry = statement<EntryRow>()((db, value) =>
-  db.insertInto('ledger').values({
-    accountId: value('accountId'),
-    asset: value('asset'),
-    id: value('id'),
-    house: value('house'),
-    amount: value('amount'),
-    balance: value('balance'),
-    key: value('key'),
-    title: value('title'),
-    at: value('at'),
-  }),
-)
+/** Goes on from the last one. No answer: the key is known, or the balance would be below zero. */
+const addEntry = statement<Omit<EntryRow, 'id' | 'balance'>>()<EntryRow>((db, value) => ({
+  compile: () =>
+    sql<EntryRow>`insert into ledger ("accountId", asset, id, house, amount, balance, key, title, at)
+      select ${value('accountId')}, ${value('asset')}, coalesce(last.id, 0) + 1, ${value('house')}, ${value('amount')},
+        coalesce(last.balance, 0) + cast(${value('amount')} as bigint), ${value('key')}, ${value('title')}, ${value('at')}
+      from (select 1) as entry left join (
+        select id, balance from ledger where "accountId" = ${value('accountId')} and asset = ${value('asset')} order by id desc limit 1
+      ) as last on true
+      where coalesce(last.balance, 0) + cast(${value('amount')} as bigint) >= 0
+      on conflict ("accountId", asset, key) do nothing
+      returning *`.compile(db),
+}))

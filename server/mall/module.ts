@@ -75,10 +75,9 @@ export const mall: Module = {
     route.free('POST /api/mall/orders', Purchase, async ({ app, account, request, input: { skuId, qty, addressId, ...paying }, write }) => {
       app.limits.takeChange(account)
       const { product, sku } = shop.content().offers.get(skuId) ?? refuse(['商品已下架', 'This is not for sale any more'], ReplyCode.changed)
-      const pictures = await picturesOf(app, product)
+      const [pictures, receiver] = await Promise.all([picturesOf(app, product), findReceiver(app.db.read, account, addressId)])
       const picture = pictures[pictureNumberOf(product, sku)] ?? ''
       return write(async tx => {
-        const receiver = await findReceiver(tx, account, addressId)
         const payment = await buy(tx, { accountId: account, language: languageOf(request), product, sku, picture, qty, receiver, paying })
         return { ...showPlaced(payment), mallOrderId: payment.item }
       })

@@ -114,8 +114,7 @@ export interface Purchase extends Pick<MallOrderRow, 'accountId' | 'language'> {
 
 /** Paid with Pevo, it is bought at once or not at all; with money, the pieces wait for the payment. */
 export async function buy(tx: Tx, { accountId, language, product, sku, picture, qty, receiver, paying }: Purchase): Promise<OrderRow> {
-  await takeAssetTurn(tx, accountId)
-  await takeStockTurn(tx, sku.id)
+  await Promise.all([takeAssetTurn(tx, accountId), takeStockTurn(tx, sku.id)])
   if (paying.paymentMethod !== 'coin') await refuseTooManyUnpaid(tx, accountId)
   if (!(await takePieces(tx, { product, sku }, qty)))
     refuse(['库存不够了，请看看别的规格', 'There are not enough left. Please look at the other variants.'], ReplyCode.changed)
