@@ -30,7 +30,8 @@ export const TeamCall = observer(function TeamCall({ call, shown }: CallProps) {
               call={call}
               shown={shown}
               person={person}
-              place={inPercent(tiles[index] as Tile, height)}
+              tile={tiles[index] as Tile}
+              height={height}
               isLarge={index === large}
               onTap={() => view.tapPerson(person.accountId)}
             />
@@ -51,19 +52,21 @@ const inPercent = ({ left, top, width, height }: Tile, whole: number): CSSProper
 
 interface PersonTileProps extends CallProps {
   person: CallPerson
-  place: CSSProperties
+  tile: Tile
+  /** Of all tiles together. */
+  height: number
   isLarge: boolean
   onTap: () => void
 }
 
-const PersonTile = observer(function PersonTile({ call, person, place, isLarge, onTap }: PersonTileProps) {
+const PersonTile = observer(function PersonTile({ call, person, tile, height, isLarge, onTap }: PersonTileProps) {
   const { accountId, state, isMe, isSpeaking, cameraOn } = person
   const name = people.nameOf(accountId)
   return (
-    <div className={tileCss.tile} style={place} data-speaking={isSpeaking || undefined}>
+    <div className={tileCss.tile} style={inPercent(tile, height)} data-speaking={isSpeaking || undefined}>
       <button type="button" aria-label={name} aria-pressed={isLarge} onClick={onTap}>
         <Portrait call={call} person={person}>
-          <PersonAvatar accountId={accountId} size={188} />
+          <PersonAvatar accountId={accountId} size={tile.width} />
         </Portrait>
         {state === 'invited' && (
           <span className={tileCss.waiting} role="img" aria-label={t.waiting}>
