@@ -34,6 +34,8 @@ export class AccountLink implements ConnectionOwner {
   readonly outbox: Outbox
   /** The account was signed in on this device before. */
   isKnown = false
+  /** Nothing has been taken in on this device yet. */
+  isEmpty = false
   /** How the first login ended. */
   readonly answered: Promise<Pick<ImReply, 'code' | 'errorDetails'>>
   #answer: (reply: Pick<ImReply, 'code' | 'errorDetails'>) => void = () => {}
@@ -73,6 +75,7 @@ export class AccountLink implements ConnectionOwner {
     this.#seen = seen?.value
     this.#ahead = ahead?.value ?? 0
     this.isKnown = this.#seen !== undefined
+    this.isEmpty = !this.isKnown
   }
 
   open(): void {
@@ -172,6 +175,7 @@ export class AccountLink implements ConnectionOwner {
   private async takeInAll(items: readonly (ImEventFrame | Reload)[]): Promise<void> {
     try {
       const told = merged(await this.database.write(tx => this.store(tx, items)))
+      this.isEmpty = false
       this.hear(told)
       const sent = told.filter(({ event }) => event === 'onMessageStatus')
       if (sent.length > 0) this.#tabs?.postMessage(sent)

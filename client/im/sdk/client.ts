@@ -91,7 +91,10 @@ export class ImClient implements Im {
   }
 
   async getStoredConversations(): Promise<Conversation[]> {
-    const conversations = (await this.#link?.database.read(tx => tx.all('conversations'))) ?? []
+    const link = this.#link
+    // At a first visit, looking would wait for all that is being stored, and the question to the service for that.
+    if (!link || link.isEmpty) return []
+    const conversations = await link.database.read(tx => tx.all('conversations'))
     return conversations.sort((a, b) => Number(b.stickTop) - Number(a.stickTop) || b.sortOrder - a.sortOrder)
   }
 

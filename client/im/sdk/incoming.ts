@@ -109,11 +109,11 @@ const effects: { [Event in keyof ImEvents]?: Effect<ImEvents[Event]> } = {
   },
 
   async onConversationCreated(tx, { conversation }) {
-    return [{ event: 'onConversationCreated', data: { conversation: await keepConversation(tx, conversation) } }]
+    return [{ event: 'onConversationCreated', data: { conversation: await keepTold(tx, conversation) } }]
   },
   async onConversationChanged(tx, { conversations }) {
     const kept: Conversation[] = []
-    for (const conversation of conversations) kept.push(await keepConversation(tx, conversation))
+    for (const conversation of conversations) kept.push(await keepTold(tx, conversation))
     return [{ event: 'onConversationChanged', data: { conversations: kept } }]
   },
   async onConversationDeleted(tx, { conversationIds }) {
@@ -209,8 +209,9 @@ export async function leavePlaceholder(
   return message
 }
 
-export async function keepConversation(tx: Writing, told: Conversation): Promise<Conversation> {
-  const known = await tx.get('conversations', told.conversationId)
+const keepTold = async (tx: Writing, told: Conversation) => keepConversation(tx, told, await tx.get('conversations', told.conversationId))
+
+export async function keepConversation(tx: Writing, told: Conversation, known: Conversation | undefined): Promise<Conversation> {
   if (told.clearedUpTo > (known?.clearedUpTo ?? 0)) await clearMessages(tx, told.conversationId, told.clearedUpTo)
   const conversation = known ? await withNewest(tx, known, told) : told
   tx.put('conversations', conversation)
