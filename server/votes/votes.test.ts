@@ -51,6 +51,7 @@ test('a vote is announced in the team, and its first announcement follows every 
   expect((await cast(ben, vote, '1', '3')).data).toEqual(after)
   expect(await cast(ben, vote, '2')).toMatchObject({ message: '你已经投过票了' })
   expect(await openVotes(anna, teamId)).toEqual([{ ...after, myOptionIds: [] }])
+  expect((await anna.post<Vote>(`/api/vote/${vote.id}/close`)).data).toMatchObject({ status: 2, expireTime: '2026-03-07 12:00:00' })
 })
 
 test('all ballots of the same moment count, and each has a version of its own', async () => {

@@ -171,7 +171,7 @@ export async function endDueVotes({ db, clock }: App): Promise<void> {
 }
 
 async function end(tx: Tx, row: VoteRow): Promise<CountedVote> {
-  const ended = await renew(tx, row, { status: VoteStatus.ended })
+  const ended = await renew(tx, row, { status: VoteStatus.ended, endsAt: Math.min(row.endsAt, tx.now) })
   const team = await tx.selectFrom('teams').select('bannedAt').where('id', '=', row.teamId).executeTakeFirstOrThrow()
   // Nothing new is said in a team that is closed, nor by somebody who has left it.
   if (!team.bannedAt && (await findMember(tx, row.teamId, row.creatorId))) {
@@ -181,7 +181,7 @@ async function end(tx: Tx, row: VoteRow): Promise<CountedVote> {
 }
 
 /** After every change, the first announcement shows how the vote stands, in every open chat and list. */
-async function renew(tx: Tx, row: VoteRow, change: Partial<Pick<VoteRow, 'status' | 'totalVoters'>>): Promise<CountedVote> {
+async function renew(tx: Tx, row: VoteRow, change: Partial<Pick<VoteRow, 'status' | 'totalVoters' | 'endsAt'>>): Promise<CountedVote> {
   const version = row.version + 1
   await tx
     .updateTable('votes')

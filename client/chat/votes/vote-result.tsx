@@ -84,7 +84,7 @@ const Ballots = observer(function Ballots({ vote: { id, options } }: { vote: Vot
             accountId={accId}
             name={people.aliasOf(accId) || nickname}
             beside={accId === session.accountId && <i className={css.me}>{t.me}</i>}
-            detail={optionIds.flatMap(option => contents.get(option) ?? []).join(t.between)}
+            detail={<span className={css.ballot}>{optionIds.flatMap(option => contents.get(option) ?? []).join(t.between)}</span>}
           />
         )}
       </PagedListView>
