@@ -23,9 +23,14 @@ test('late answers and late news replace nothing newer', async () => {
   votes.hear(told({ id: '1', version: 7, totalVoters: 6, status: 2, counts: [4, 2] }))
   votes.hear(told({ id: '1', version: 6, totalVoters: 5, status: 1, counts: [4, 1] }))
   expect(votes.of('1')).toMatchObject({ version: 5, totalVoters: 6, status: 2, options: [{ count: 4 }, { count: 2 }] })
+})
 
+test('who has voted on another device learns it when they vote once more', async () => {
+  const votes = new Votes(fakeIm())
   vi.mocked(ask).mockResolvedValueOnce({ code: -1 })
-  expect([await votes.cast('1', ['1']), votes.busy.size, votes.of('1')?.totalVoters]).toEqual(['投票失败', 0, 6])
+  answer({ myOptionIds: ['2'] })
+  expect([await votes.cast('1', ['1']), votes.busy.size]).toEqual(['投票失败', 0])
+  await vi.waitFor(() => expect(votes.of('1')?.myOptionIds).toEqual(['2']))
 })
 
 test('a vote is over by the clock of China, also when nobody says so', () => {

@@ -70,7 +70,10 @@ export class Votes {
     this.busy.add(id)
     const result = await request()
     runInAction(() => this.busy.delete(id))
-    return this.snapshots.take(result, failed)
+    const failure = this.snapshots.take(result, failed)
+    // The person may have voted on another device.
+    if (failure) void this.load(id)
+    return failure
   }
 
   private forget(): void {
