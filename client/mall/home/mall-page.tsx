@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
 import { texts } from '#ui/language.ts'
 import { TabPages } from '#ui/tab-pages.tsx'
-import MallOrdersPage from '../orders/mall-orders-page.tsx'
+import { MallOrders } from '../orders/mall-orders.tsx'
 import { ProductsTab } from '../products/products-tab.tsx'
 import { MallMineTab } from './mall-mine-tab.tsx'
 
@@ -15,7 +15,7 @@ const t = texts({
 
 const tabs = [
   { key: 'goods', label: () => t.goods, Icon: Store, View: ProductsTab },
-  { key: 'orders', label: () => t.orders, Icon: ClipboardList, View: MallOrdersPage },
+  { key: 'orders', label: () => t.orders, Icon: ClipboardList, View: MallOrders },
   { key: 'mine', label: () => t.mine, Icon: UserRound, View: MallMineTab },
 ]
 
