@@ -56,4 +56,10 @@ test('somebody wins a mug, says in the chat where to send it, and sees at once w
   await expect(anna.screen.getByText('文三路 1 号')).toBeVisible()
   await tovrel.admin('ship-prize', /\d+/.exec(toShip)?.[0] ?? '', 'SF1234567890', '顺丰速运')
   await expect(anna.screen.getByText('SF1234567890')).toBeVisible()
+
+  for (const _ of ['抽奖记录', '抽奖', '个人中心']) await anna.screen.getByRole('button', { name: '返回' }).click()
+  await anna.tab('聊天').click()
+  await anna.screen.getByRole('button', { name: /你的奖品已发货/ }).click()
+  await anna.screen.getByRole('button', { name: '查看奖品' }).click()
+  await expect(anna.screen.getByText('SF1234567890')).toBeVisible()
 })

@@ -52,7 +52,7 @@ const DrawCard = observer(function DrawCard({ draw }: { draw: LotteryRecord }) {
           </span>
         }
         arrow={false}
-        onTap={() => void openPage(prizePage, { draw })}
+        onTap={() => void openPage(prizePage, { drawId, draw })}
       />
       <footer className={css.foot}>
         {t.time(createTime)}

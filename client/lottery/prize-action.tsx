@@ -5,17 +5,21 @@ import { readRecord, readText } from '#common/lenient.ts'
 import type { Message } from '#im/sdk/types.ts'
 import { texts } from '#ui/language.ts'
 import { openPage } from '#ui/navigation.tsx'
-import { prizeAddressPage } from './pages.ts'
+import { prizeAddressPage, prizePage } from './pages.ts'
 
-const t = texts({ address: ['填写收货地址', 'Enter an address'] })
+const t = texts({
+  address: ['填写收货地址', 'Enter an address'],
+  prize: ['查看奖品', 'See the prize'],
+})
 
-/** Under the card of a prize that waits for an address: the way to give it one. */
+/** Under what the service tells a winner: the way to the prize, or to giving it an address while it waits for one. */
 export const PrizeAction = observer(function PrizeAction({ message: { senderId, attachment } }: { message: Message }) {
-  const { action, card } = readRecord(attachment)
+  const { action, card, drawId: sent } = readRecord(attachment)
+  // Somebody who has won may pass it on.
+  if (senderId !== serviceAccounts.system) return null
+  if (sent) return <MessageAction onTap={() => void openPage(prizePage, { drawId: readText(sent) })}>{t.prize}</MessageAction>
   const { fulfillStatus, drawIds } = readRecord(readRecord(card).data)
   const [drawId] = Array.isArray(drawIds) ? drawIds.map(id => readText(id)) : []
-  // Somebody who has won may pass the card on.
-  const isMine = senderId === serviceAccounts.system && action === 'fill_address'
-  if (!isMine || !drawId || fulfillStatus !== 'WAIT_ADDRESS') return null
+  if (action !== 'fill_address' || !drawId || fulfillStatus !== 'WAIT_ADDRESS') return null
   return <MessageAction onTap={() => void openPage(prizeAddressPage, { drawId })}>{t.address}</MessageAction>
 })

@@ -8,7 +8,7 @@ import { ask, dataOf } from '#net/backend.ts'
 import { Facts } from '#ui/facts.tsx'
 import { FootButton } from '#ui/foot.tsx'
 import { texts } from '#ui/language.ts'
-import { useLoaded } from '#ui/loaded.tsx'
+import { LoadedView, useLoaded } from '#ui/loaded.tsx'
 import { openPage } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
 import { Card } from '#ui/rows.tsx'
@@ -41,28 +41,26 @@ const icons: Record<FulfillStatus, ReactNode> = {
 }
 
 /** One draw, and where its prize is. */
-export default observer(function PrizePage({ draw: seen }: { draw: LotteryRecord }) {
-  const { drawId } = seen
+export default observer(function PrizePage({ drawId, draw: seen }: { drawId: string; draw?: LotteryRecord }) {
   const draw = useLoaded(() => dataOf(ask('GET /api/lottery/records/:drawId', { drawId })), seen)
   useOnNews(() => draw.refresh())
-  const { value = seen } = draw
-  const {
-    fulfillStatus: status,
-    receiver,
-    prizeName,
-    prizeType,
-    prizeImage,
-    costCoins,
-    balanceAfter,
-    createTime,
-    logisticsCompany,
-    trackingNo,
-  } = value
   return (
     <Page
       title={t.title}
-      footer={status === 'WAIT_ADDRESS' && <FootButton onTap={() => void openPage(prizeAddressPage, { drawId })}>{t.address}</FootButton>}
+      footer={
+        draw.value?.fulfillStatus === 'WAIT_ADDRESS' && <FootButton onTap={() => void openPage(prizeAddressPage, { drawId })}>{t.address}</FootButton>
+      }
     >
+      <LoadedView of={draw}>{shown => <PrizeView draw={shown} />}</LoadedView>
+    </Page>
+  )
+})
+
+const PrizeView = observer(function PrizeView({ draw }: { draw: LotteryRecord }) {
+  const { drawId, fulfillStatus: status, receiver, prizeName, prizeType, prizeImage } = draw
+  const { costCoins, balanceAfter, createTime, logisticsCompany, trackingNo } = draw
+  return (
+    <>
       <StateCard icon={icons[status]} colour={statusColour(status)} title={statusLabel(status)} hint={statusHint(status)} />
       <Card>
         <div className={css.prize}>
@@ -70,7 +68,7 @@ export default observer(function PrizePage({ draw: seen }: { draw: LotteryRecord
           <span>
             <b>{prizeName}</b>
             <small>{kindLabel(prizeType)}</small>
-            <small data-given>{creditLine(value)}</small>
+            <small data-given>{creditLine(draw)}</small>
           </span>
         </div>
       </Card>
@@ -99,6 +97,6 @@ export default observer(function PrizePage({ draw: seen }: { draw: LotteryRecord
           ]}
         />
       </Card>
-    </Page>
+    </>
   )
 })

@@ -4,7 +4,10 @@ import type { Tx } from '#server/core/database.ts'
 import { storeMessage } from './messages.ts'
 
 /** A title with a body, and what that is about, or with a card. */
-type Notice = { title: string } & ({ body: string; orderId?: string; afterSaleId?: string } | { card: object; bizType: string; action: string })
+type Notice = { title: string } & (
+  | { body: string; orderId?: string; afterSaleId?: string; drawId?: string }
+  | { card: object; bizType: string; action: string }
+)
 
 /** Tells somebody something in their chat with the service itself; pages that it concerns are renewed by it. Answers the message's id. */
 export async function sendNotice(tx: Tx, accountId: string, notice: Notice): Promise<string> {

@@ -178,7 +178,8 @@ export async function shipPrize(tx: Tx, id: number, parcel: Pick<DrawRow, 'compa
   await change(tx, draw, { ...parcel, status: 'SHIPPED' })
   const { accountId, language } = draw
   const title = inLanguage(['你的奖品已发货', 'Your prize is on its way'], language)
-  await sendNotice(tx, accountId, { title, body: `${inLanguage(wonIn(draw).name, language)}\n${parcel.company} ${parcel.trackingNo}` })
+  const body = `${inLanguage(wonIn(draw).name, language)}\n${parcel.company} ${parcel.trackingNo}`
+  await sendNotice(tx, accountId, { title, body, drawId: String(id) })
 }
 
 /** Reminds the winners, and takes back what they did not want. After a time in which no server ran, too, they are reminded first. */

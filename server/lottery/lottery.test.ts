@@ -124,7 +124,7 @@ test('nobody has the prize of somebody else sent to them, nor one prize to two p
   expect([await read(anna), await read(mallory)]).toMatchObject([{ data: shipped }, { message: '没有这个奖品' }])
   const conversationId = conversationIdOf(anna.id, P2P, serviceAccounts.system)
   const notices = await (await anna.connect()).ask('getMessagePage', { conversationId, direction: 'older', limit: 10 })
-  expect(notices.at(-1)?.attachment).toMatchObject({ title: '你的奖品已发货', body: '马克杯\n顺丰 SF100200300' })
+  expect(notices.at(-1)?.attachment).toMatchObject({ title: '你的奖品已发货', body: '马克杯\n顺丰 SF100200300', drawId: prize })
 })
 
 test('the winner is asked for an address and reminded before the prize is taken back, also after a server that was down', async () => {
