@@ -94,7 +94,6 @@ test('whoever waits for the operator reads what has become of their order and th
     { title: '你的订单已发货', body: `${productName}\n顺丰 SF1234`, orderId: bought },
     { title: '退款申请未通过', body: `${productName}\n已经用过了` },
     { title: '退货申请已通过，请寄回商品', body: `${productName}\n杭州市文三路 2 号` },
-    { title: '退款申请已通过，正在退款' },
     { title: '退款已完成', body: `${productName}\n¥1.00`, orderId: bought, afterSaleId: request },
   ])
 })

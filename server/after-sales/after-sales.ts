@@ -112,7 +112,8 @@ export async function giveMoneyBack(tx: Tx, id: number): Promise<AfterSaleRow> {
   // Goods may arrive before anybody has said so.
   requireStatus(request, request.type === 'REFUND_ONLY' ? ['APPLYING'] : ['APPROVED_WAIT_RETURN', 'RETURNED_WAIT_RECEIVE'])
   await refund(tx, request.orderId, { pieces: request.qty, key: `after-sale ${id}` })
-  return decide(tx, request, request.coins > 0 ? { status: 'REFUNDED', refundedAt: tx.now } : { status: 'REFUNDING' })
+  // Pevo are there at once. Of money, the buyer is told when its channel has taken it.
+  return request.coins > 0 ? decide(tx, request, { status: 'REFUNDED', refundedAt: tx.now }) : change(tx, request, { status: 'REFUNDING' })
 }
 
 /** Also when the parcel that came back is empty. */
@@ -144,11 +145,10 @@ async function change(tx: Tx, request: AfterSaleRow, change: Partial<AfterSaleRo
   return { ...request, ...change }
 }
 
-type Decision = 'APPROVED_WAIT_RETURN' | 'REFUNDING' | 'REFUNDED' | 'REJECTED'
+type Decision = 'APPROVED_WAIT_RETURN' | 'REFUNDED' | 'REJECTED'
 
 const news: Record<Decision, Text> = {
   APPROVED_WAIT_RETURN: ['退货申请已通过，请寄回商品', 'Your refund request was accepted: please send the goods back'],
-  REFUNDING: ['退款申请已通过，正在退款', 'Your refund was accepted and is on its way'],
   REFUNDED: ['退款已完成', 'You have your money back'],
   REJECTED: ['退款申请未通过', 'Your refund request was refused'],
 }
