@@ -86,9 +86,6 @@ export default observer(function BanAppealPage({ teamId, name }: { teamId: strin
           <>
             {t.pictures}
             {t.optional(banAppealLimits.pictures)}
-            <span>
-              {pictures.list.length}/{banAppealLimits.pictures}
-            </span>
           </>
         }
       >
