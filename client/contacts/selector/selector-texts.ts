@@ -13,4 +13,5 @@ export const t = texts({
   noMatchHint: ['请尝试其他关键词', 'Try another word'],
   noFriends: ['暂无好友', 'No friends yet'],
   noFriendsHint: ['邀请好友一起聊天吧', 'Invite friends and start chatting'],
+  noOthers: ['没有其他好友可选了', 'There is nobody else to choose'],
 })
