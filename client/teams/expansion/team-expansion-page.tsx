@@ -82,7 +82,7 @@ export default observer(function TeamExpansionPage({ conversationId }: { convers
       }
     >
       <div className={css.expansion}>
-        <Usage team={team} />
+        <Usage team={team} isLargest={tiers.value !== undefined && !taken} />
         <LoadedView of={tiers}>
           {() =>
             taken ? (
@@ -115,14 +115,14 @@ const offerOf = ({ id, memberCap, cents, originalCents = 0, tag }: ExpansionTier
   ),
 })
 
-const Usage = observer(function Usage({ team }: { team: Team }) {
+const Usage = observer(function Usage({ team, isLargest }: { team: Team; isLargest: boolean }) {
   return (
     <section className={css.usage} data-tight={isTight(team) || undefined}>
       <p>{t.now}</p>
       <strong>{team.memberCount}</strong>
       {t.limit(team.memberLimit)}
       <TeamFill team={team} />
-      {isTight(team) && <small>{t.tight}</small>}
+      {isTight(team) && !isLargest && <small>{t.tight}</small>}
     </section>
   )
 })
