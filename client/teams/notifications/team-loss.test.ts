@@ -7,9 +7,9 @@ const team = (ownerAccountId: string, teamId = 't') => ({ team: { teamId, ownerA
 
 test.each([
   ['somebody dismissed the team', 'onTeamDismissed', team('ann'), [['dismissed']]],
-  ['I dismissed it', 'onTeamDismissed', team('me'), []],
+  ['I dismissed it', 'onTeamDismissed', team('me'), [['left']]],
   ['I was removed', 'onTeamLeft', { ...team('ann'), wasKicked: true }, [['removed']]],
-  ['I left', 'onTeamLeft', team('ann'), []],
+  ['I left', 'onTeamLeft', team('ann'), [['left']]],
   ['I was removed from another one', 'onTeamLeft', { ...team('ann', 'other'), wasKicked: true }, []],
 ] as const)('%s', (_, event, data, calls) => {
   const im = fakeIm()

@@ -5,7 +5,7 @@ import { readInt, readJsonRecord, readText } from '#common/lenient.ts'
 import { im } from '#im/sdk/im.ts'
 import { tell } from '#ui/dialogs.tsx'
 import { texts } from '#ui/language.ts'
-import { closeToFirstPage } from '#ui/navigation.tsx'
+import { closeToFirstPage, usePage } from '#ui/navigation.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 import { onTeamLoss } from './team-loss.ts'
 
@@ -17,15 +17,17 @@ const t = texts({
   ok: ['确认', 'OK'],
 })
 
-/** Leaves the open chat of a team when somebody else has ended it, and says why. */
+/** Leaves the open chat of a team that has ended, and says why when that was somebody else. */
 export function useChatEnd(conversationId: ConversationId): void {
+  const page = usePage()
   useEffect(() => {
     const { type, target } = readConversationId(conversationId)
     if (type !== TEAM) return
     const ends = [
       onTeamLoss(im, target, how => {
         stop()
-        void tell({ title: t.title, text: t[how], ok: t.ok }).then(closeToFirstPage)
+        if (how === 'left') page.close()
+        else void tell({ title: t.title, text: t[how], ok: t.ok }).then(closeToFirstPage)
       }),
       im.on('onCustomNotifications', ({ notifications }) => {
         const isCleared = notifications.some(({ content }) => {
@@ -41,5 +43,5 @@ export function useChatEnd(conversationId: ConversationId): void {
       for (const end of ends) end()
     }
     return stop
-  }, [conversationId])
+  }, [conversationId, page])
 }
