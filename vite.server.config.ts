@@ -11,10 +11,18 @@ const source = resolve('server') + sep
  */
 export default defineConfig({
   publicDir: false,
-  ssr: { noExternal: true, external: ['better-sqlite3', 'node-datachannel', 'pg', 'sharp'] },
+  ssr: {
+    noExternal: true,
+    // The last two are never loaded, see `openHttp`.
+    external: ['better-sqlite3', 'node-datachannel', 'pg', 'sharp', '@fastify/ajv-compiler', '@fastify/fast-json-stringify-compiler'],
+  },
   build: {
     ssr: true,
-    rollupOptions: { input: { main: 'server/main.ts', media: 'server/calls/media/media.ts', push: 'server/push/thread.ts' } },
+    rollupOptions: {
+      input: { main: 'server/main.ts', media: 'server/calls/media/media.ts', push: 'server/push/thread.ts' },
+      // A single Chinese character makes the whole text twice as long in memory.
+      output: { charset: 'ascii' },
+    },
     outDir: 'dist/server',
     emptyOutDir: true,
     target: 'node20',

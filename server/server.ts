@@ -126,6 +126,10 @@ function openOwn(file: string, surroundings: Omit<Surroundings, 'outlet'>): Stor
   return { db, outlet, others: noOthers, start: () => outlet.start(db.read), close: () => db.close() }
 }
 
+const noCompiler = () => () => {
+  throw new Error('Check input with a schema of `routes`')
+}
+
 function openHttp(proxies: readonly string[]): FastifyInstance {
   try {
     return fastify({
@@ -134,6 +138,8 @@ function openHttp(proxies: readonly string[]): FastifyInstance {
       // Whoever still asks a server that stops gets an answer, and asks the next one afterwards.
       return503OnClosing: false,
       routerOptions: { maxParamLength: 500 },
+      // Routes check their input themselves: what compiles other schemas would only fill the memory.
+      schemaController: { compilersFactory: { buildValidator: noCompiler, buildSerializer: noCompiler } },
       // Behind a proxy, each caller still counts for himself.
       trustProxy: ['loopback', ...proxies],
     })

@@ -90,6 +90,8 @@ export function createRoutes(app: App, http: FastifyInstance): Routes {
       ...limits,
       method: method as HTTPMethods,
       url,
+      // Nobody asks for the head of an answer, and each route would take its memory twice.
+      exposeHeadRoute: false,
       handler: (request, reply) =>
         answer(languageOf(request), async () => {
           const session = await sessionOf(app, request, isOpen)

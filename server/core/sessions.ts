@@ -4,6 +4,7 @@ import { day } from '#common/durations.ts'
 import type { Defaulted, Reader, Tx } from './database.ts'
 import type { Devices } from './devices.ts'
 import type { Module } from './module.ts'
+import { statement } from './statement.ts'
 import { autoId, createTable } from './tables.ts'
 
 /** An account has one device of each signed in: a browser on a phone, one on a computer, and one that a phone has let in. */
@@ -85,8 +86,13 @@ export async function openSession(tx: Tx, device: Omit<Session, 'id'>): Promise<
   return { token, imToken, expiresAt }
 }
 
-const find = (tokenColumn: 'tokenHash' | 'imTokenHash') => (db: Reader, token: string, now: number) =>
-  db.selectFrom('sessions').select(columns).where(tokenColumn, '=', hash(token)).where('expiresAt', '>', now).executeTakeFirst()
+/** Every request asks for it. */
+function find(tokenColumn: 'tokenHash' | 'imTokenHash') {
+  const findRow = statement<{ hash: string; now: number }>()((db, value) =>
+    db.selectFrom('sessions').select(columns).where(tokenColumn, '=', value('hash')).where('expiresAt', '>', value('now')),
+  )
+  return async (db: Reader, token: string, now: number) => (await findRow(db, { hash: hash(token), now }))[0]
+}
 export const findSession = find('tokenHash')
 export const findImSession = find('imTokenHash')
 

@@ -51,10 +51,9 @@ export const growthTables: Migrations = {
   // The operator gave levels before there was any experience.
   'experience of levels': async db => {
     const given = sql`select id, 50 * level * (level - 1) as experience from users where level > 1`
+    const title = sql.lit('["等级调整","Level set"]')
     await sql`insert into ledger ("accountId", asset, id, house, amount, balance, key, title, at)
-      select id, 'EXP', 1, 'operator', experience, experience, 'level', '["等级调整","Level set"]', ${Date.now()} from (${given}) as given`.execute(
-      db,
-    )
+      select id, 'EXP', 1, 'operator', experience, experience, 'level', ${title}, ${Date.now()} from (${given}) as given`.execute(db)
     await sql`insert into growth ("accountId", experience, day, "earnedInDay", week, "earnedInWeek", "earnedAt")
       select id, experience, 0, 0, 0, 0, 0 from (${given}) as given`.execute(db)
   },
