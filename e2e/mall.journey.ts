@@ -35,6 +35,9 @@ test('somebody buys two mugs in the mall, thinks better of paying once, and rece
 
   await anna.screen.getByRole('button', { name: '去付款' }).click()
   await anna.screen.getByRole('button', { name: '去付款 ¥98.00' }).click()
+  await anna.screen.getByRole('button', { name: '取消付款' }).click()
+  await anna.isTold('未完成支付，可继续支付')
+  await anna.screen.getByRole('button', { name: '去付款 ¥98.00' }).click()
   await anna.screen.getByRole('radio', { name: 'Pevo' }).click()
   await anna.screen.getByRole('button', { name: '确认付款 9800 Pevo' }).click()
   await anna.isTold('支付成功')

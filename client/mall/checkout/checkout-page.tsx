@@ -15,6 +15,7 @@ import { Card } from '#ui/rows.tsx'
 import { SumFoot } from '#ui/sum-foot.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 import { GoodsLine } from '../goods-line.tsx'
+import { triedMethods } from '../orders/tried-methods.ts'
 import { mallOrderPage, mallOrdersPage } from '../pages.ts'
 import { Price } from '../price.tsx'
 import { ReceiverLines } from '../receiver-lines.tsx'
@@ -29,6 +30,7 @@ const t = texts({
   toPay: ['应付', 'To pay'],
   order: ['提交订单', 'Order'],
   paying: ['支付中...', 'One moment…'],
+  noWay: ['该商品暂不支持支付', 'This cannot be paid for now'],
   failed: ['下单失败', 'The order did not go through'],
   paid: ['支付成功', 'Paid'],
   unpaid: ['未完成支付，订单在订单中心等你', 'Not paid yet. Your order waits among your orders.'],
@@ -77,8 +79,10 @@ export default observer(function CheckoutPage({ productId, skuId, qty }: Choice)
       order: async paying => {
         const placed = await ask('POST /api/mall/orders', { skuId, qty, addressId: address.id, ...paying })
         orderId = placed.data?.mallOrderId ?? ''
+        if (placed.data) triedMethods.set(orderId, paying.paymentMethod)
         return placed
       },
+      none: t.noWay,
       failed: t.failed,
       unpaid: t.unpaid,
       waiting: t.waiting,

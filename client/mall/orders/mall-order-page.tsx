@@ -27,12 +27,14 @@ import { cancelOrder } from './cancel-order.ts'
 import css from './mall-order-page.module.css'
 import { statusColour, statusHint, statusLabel } from './order-status.ts'
 import { OrderSum } from './order-sum.tsx'
+import { triedMethods } from './tried-methods.ts'
 
 const t = texts({
   title: ['订单详情', 'Order'],
   cancel: ['取消订单', 'Cancel'],
   pay: [(sum: string) => `去付款 ¥${sum}`, sum => `Pay ¥${sum}`],
   paying: ['支付中...', 'One moment…'],
+  noWay: ['暂无可用支付方式', 'There is no way to pay now'],
   payFailed: ['支付失败', 'The payment did not go through'],
   unpaid: ['未完成支付，可继续支付', 'Not paid yet. You can go on whenever you like.'],
   paid: ['支付成功', 'Paid'],
@@ -89,15 +91,24 @@ export default observer(function MallOrderPage({ orderId }: { orderId: string })
 const Actions = observer(function Actions({ order, onChange }: { order: MallOrder; onChange: () => void }) {
   const { id: orderId, status, totalCents, totalCoins, payMethods } = order
   const payNow = async () => {
+    const method = triedMethods.get(orderId)
     const answer = await pay({
       cents: totalCents,
       coins: totalCoins,
       methods: payMethods,
-      order: paying => ask('POST /api/mall/orders/:orderId/pay', { orderId, ...paying }),
+      method,
+      none: t.noWay,
+      order: async paying => {
+        const placed = await ask('POST /api/mall/orders/:orderId/pay', { orderId, ...paying })
+        if (placed.data) triedMethods.set(orderId, paying.paymentMethod)
+        return placed
+      },
       failed: t.payFailed,
       unpaid: t.unpaid,
     })
     if (answer === 'paid') showAppToast(t.paid)
+    // Whoever tries for the third time may want another way.
+    else if (method) triedMethods.delete(orderId)
     if (answer) onChange()
   }
   const receive = async () => {
@@ -159,12 +170,18 @@ const OrderView = observer(function OrderView({ order }: { order: MallOrder }) {
   )
 })
 
+function methodOf({ id, status, payMethod }: MallOrder): string {
+  if (status !== 'PENDING_PAY') return payMethod ? t[payMethod] : '-'
+  const tried = triedMethods.get(id)
+  return tried ? t[tried] : t.notPaid
+}
+
 function factsOf(order: MallOrder): Fact[] {
-  const { orderNo, createTime, payMethod, payTime, shipTime, logisticsCompanyName, trackingNo, completeTime, closeTime } = order
+  const { orderNo, createTime, payTime, shipTime, logisticsCompanyName, trackingNo, completeTime, closeTime } = order
   return [
     [t.number, orderNo, t.numberCopied],
     [t.createTime, createTime],
-    [t.payMethod, payMethod ? t[payMethod] : t.notPaid],
+    [t.payMethod, methodOf(order)],
     [t.payTime, payTime],
     [t.shipTime, shipTime],
     [t.company, logisticsCompanyName],

@@ -29,8 +29,17 @@ const t = texts({
   none: ['没有可用的支付方式', 'There is no way to pay now'],
 })
 
+type PricedSale = Sale & { coins: number }
+
+/** Orders it. Nothing when that was refused: why has been said. */
+export async function place({ cents, coins, order, failed }: PricedSale, paymentMethod: PayMethod): Promise<PlacedOrder | 'changed' | undefined> {
+  const { code, data, message } = await order({ paymentMethod, price: paymentMethod === 'coin' ? coins : cents })
+  if (!data) showAppToast(message ?? failed)
+  return data ?? (code === ReplyCode.changed ? 'changed' : undefined)
+}
+
 /** Closes with the order that was placed. */
-export const PaySheet = observer(function PaySheet({ sale }: { sale: Sale & { coins: number } }) {
+export const PaySheet = observer(function PaySheet({ sale }: { sale: PricedSale }) {
   const config = useLoaded(async () => {
     const [offered] = await Promise.all([dataOf(ask('GET /api/pay/config')), balance.refresh()])
     return offered
@@ -45,23 +54,20 @@ export const PaySheet = observer(function PaySheet({ sale }: { sale: Sale & { co
   )
 })
 
-const Ways = observer(function Ways({ sale, methods }: { sale: Sale & { coins: number }; methods: readonly PayMethod[] }) {
+const Ways = observer(function Ways({ sale, methods }: { sale: PricedSale; methods: readonly PayMethod[] }) {
   const sheet = usePage<PlacedOrder | 'changed'>()
-  const { title = t.title, about, agreement, cents, coins, hints = {}, order, failed } = sale
+  const { title = t.title, about, agreement, cents, coins, hints = {}, none = t.none } = sale
   const has = balance.coins ?? 0
   const isEnough = has >= coins
   const [chosen, choose] = useState<PayMethod>()
   const [agreed, agree] = useState(!agreement)
   // What is chosen from the beginning can pay.
   const method = chosen ?? methods.find(one => one !== 'coin' || isEnough) ?? methods[0]
-  const price = method === 'coin' ? coins : cents
   const sum = method === 'coin' ? `${coins} Pevo` : `¥${yuan(cents)}`
   const confirm = async () => {
     if (!method) return
-    const { code, data, message } = await order({ paymentMethod: method, price })
-    if (data) return sheet.close(data)
-    showAppToast(message ?? failed)
-    if (code === ReplyCode.changed) sheet.close('changed')
+    const answer = await place(sale, method)
+    if (answer) sheet.close(answer)
   }
   return (
     <SheetFrame
@@ -96,7 +102,7 @@ const Ways = observer(function Ways({ sale, methods }: { sale: Sale & { coins: n
             <Tick on={one === method} />
           </button>
         ))}
-        {methods.length === 0 && <p>{t.none}</p>}
+        {methods.length === 0 && <p>{none}</p>}
       </div>
       {agreement && (
         <AgreeRow agreed={agreed} onChange={agree}>

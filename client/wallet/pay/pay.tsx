@@ -5,7 +5,7 @@ import { youthMode } from '#im/youth-mode.ts'
 import type { BackendResult } from '#net/backend.ts'
 import { openOverlay } from '#ui/navigation.tsx'
 import { type PayWords, payOutside } from '../cashier/pay-outside.ts'
-import { PaySheet } from './pay-sheet.tsx'
+import { PaySheet, place } from './pay-sheet.tsx'
 
 export interface Sale extends PayWords {
   /** What one agrees to, where there is no way to pay to choose. */
@@ -19,6 +19,10 @@ export interface Sale extends PayWords {
   coins?: number
   /** All, unless some are left out. */
   methods?: readonly PayMethod[]
+  /** The one that was chosen before: nobody is asked again. */
+  method?: PayMethod
+  /** What is told where there is no way to pay. */
+  none?: string
   /** A quiet line for one of them. */
   hints?: Partial<Record<PayMethod, string>>
   /** Places the order, at the price that the person saw. */
@@ -37,7 +41,8 @@ export type Paid =
 /** Asks how to pay, orders, and pays; `undefined` when the person thought better of it. Nothing is taken unless it answers "paid". */
 export async function pay(sale: Sale): Promise<Paid | undefined> {
   if (!youthMode.allows()) return undefined
-  const answer = await openOverlay<PlacedOrder | 'changed'>('sheet', <PaySheet sale={{ coins: coinsFor(sale.cents), ...sale }} />)
+  const priced = { coins: coinsFor(sale.cents), ...sale }
+  const answer = await (sale.method ? place(priced, sale.method) : openOverlay<PlacedOrder | 'changed'>('sheet', <PaySheet sale={priced} />))
   if (answer === undefined || answer === 'changed') return answer
   const { paymentMethod } = answer
   return paymentMethod === 'coin' || (await payOutside(answer, paymentMethod, sale)) ? 'paid' : 'unpaid'
