@@ -1,4 +1,4 @@
-import { Children, type ReactNode, type UIEvent, useEffect, useRef, useState } from 'react'
+import { Children, type ReactNode, type UIEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
 import css from './swipe-pages.module.css'
 
 interface SwipePagesProps {
@@ -8,17 +8,21 @@ interface SwipePagesProps {
   over?: boolean
   /** In milliseconds; from the last one to the first. */
   turnsEvery?: number
+  /** For lists under `LineTabs`, which tell in place of the dots where one is. */
+  onTurn?: (at: number) => void
   children: ReactNode
 }
 
 /** Pages side by side, with a dot for each under them. */
-export function SwipePages({ at = 0, over, turnsEvery, children }: SwipePagesProps) {
+export function SwipePages({ at = 0, over, turnsEvery, onTurn, children }: SwipePagesProps) {
   const [shown, setShown] = useState(0)
   const frame = useRef<HTMLDivElement>(null)
-  useEffect(() => {
+  const turnTo = useEffectEvent((at: number) => {
     const { current } = frame
-    current?.scrollTo({ left: at * current.clientWidth, behavior: 'smooth' })
-  }, [at])
+    // The finger may still be on the way there.
+    if (at !== shown) current?.scrollTo({ left: at * current.clientWidth, behavior: onTurn ? 'instant' : 'smooth' })
+  })
+  useEffect(() => turnTo(at), [at])
   const pages = Children.toArray(children)
   const next = (shown + 1) % pages.length
   useEffect(() => {
@@ -27,7 +31,11 @@ export function SwipePages({ at = 0, over, turnsEvery, children }: SwipePagesPro
     const timer = setTimeout(() => current?.scrollTo({ left: next * current.clientWidth, behavior: 'smooth' }), turnsEvery)
     return () => clearTimeout(timer)
   }, [next, turnsEvery])
-  const follow = ({ currentTarget: { scrollLeft, clientWidth } }: UIEvent<HTMLElement>) => setShown(Math.round(scrollLeft / clientWidth))
+  const follow = ({ currentTarget: { scrollLeft, clientWidth } }: UIEvent<HTMLElement>) => {
+    const at = Math.round(scrollLeft / clientWidth)
+    setShown(at)
+    if (at !== shown) onTurn?.(at)
+  }
   return (
     <div className={css.frame} data-over={over || undefined}>
       <div ref={frame} className={css.pages} onScroll={follow}>
@@ -37,7 +45,7 @@ export function SwipePages({ at = 0, over, turnsEvery, children }: SwipePagesPro
           </div>
         ))}
       </div>
-      {pages.length > 1 && (
+      {pages.length > 1 && !onTurn && (
         <div className={css.dots}>
           {pages.map((_, index) => (
             <i key={index} data-shown={index === shown || undefined} />

@@ -12,9 +12,10 @@ const t = texts({
   failed: ['取消失败', 'The order could not be cancelled'],
 })
 
-/** Asks first. False when the person thought better of it; otherwise the order is another one now, also when it could not be cancelled any more. */
-export async function cancelOrder(orderId: string): Promise<boolean> {
-  if (!(await confirm({ title: t.cancel, text: t.sure, ok: t.yes, cancel: t.no, danger: true }))) return false
-  if (await isDone(ask('POST /api/mall/orders/:orderId/cancel', { orderId }), t.failed)) showAppToast(t.cancelled)
-  return true
+/** Asks first; nothing when the person thought better of it. An order that could not be cancelled any more is another one now, too. */
+export async function cancelOrder(orderId: string): Promise<'cancelled' | 'changed' | undefined> {
+  if (!(await confirm({ title: t.cancel, text: t.sure, ok: t.yes, cancel: t.no, danger: true }))) return undefined
+  if (!(await isDone(ask('POST /api/mall/orders/:orderId/cancel', { orderId }), t.failed))) return 'changed'
+  showAppToast(t.cancelled)
+  return 'cancelled'
 }

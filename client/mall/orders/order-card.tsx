@@ -5,7 +5,6 @@ import { texts } from '#ui/language.ts'
 import { openPage } from '#ui/navigation.tsx'
 import { GoodsLine } from '../goods-line.tsx'
 import { mallOrderPage } from '../pages.ts'
-import { cancelOrder } from './cancel-order.ts'
 import css from './order-card.module.css'
 import { statusColour, statusLabel } from './order-status.ts'
 import { OrderSum } from './order-sum.tsx'
@@ -16,10 +15,9 @@ const t = texts({
   pay: ['去付款', 'Pay'],
 })
 
-export const OrderCard = observer(function OrderCard({ order, onChange }: { order: MallOrder; onChange: () => void }) {
+export const OrderCard = observer(function OrderCard({ order, onCancel }: { order: MallOrder; onCancel: () => Promise<void> }) {
   const { id, orderNo, status, item } = order
   const open = () => void openPage(mallOrderPage, { orderId: id })
-  const cancel = async () => (await cancelOrder(id)) && onChange()
   return (
     <section className={css.card}>
       <button type="button" onClick={open}>
@@ -31,7 +29,7 @@ export const OrderCard = observer(function OrderCard({ order, onChange }: { orde
       </button>
       {status === 'PENDING_PAY' && (
         <div className={css.actions}>
-          <Button look="row" onTap={cancel}>
+          <Button look="row" onTap={onCancel}>
             {t.cancel}
           </Button>
           <Button look="row" onTap={open}>
