@@ -19,6 +19,7 @@ const t = texts({
   title: ['售后记录', 'Refund requests'],
   none: ['暂无售后记录', 'No refund requests'],
   number: [(no: string) => `售后单号：${no}`, no => `Request ${no}`],
+  pieces: [(pieces: number) => `退款 ${pieces} 件`, pieces => (pieces === 1 ? 'for 1 piece' : `for ${pieces} pieces`)],
   createTime: [(time: string) => `申请时间 ${time}`, time => `Asked ${time}`],
 })
 
@@ -44,15 +45,13 @@ const RequestCard = observer(function RequestCard({ request }: { request: AfterS
         <small>{t.number(afterSaleNo)}</small>
         <b style={{ color: colours[status] }}>{statuses[status]}</b>
       </span>
-      <GoodsLine
-        picture={item.mainImage}
-        name={item.productName}
-        spec={item.skuSpecText}
-        price={<b className={css.amount}>{amountOf(request)}</b>}
-        qty={refundQty}
-      />
+      <GoodsLine picture={item.mainImage} name={item.productName} spec={item.skuSpecText} qty={item.qty} />
       <span className={css.line}>
         <Chip>{types[type]}</Chip>
+        <small>{t.pieces(refundQty)}</small>
+        <b className={css.amount}>{amountOf(request)}</b>
+      </span>
+      <span className={css.line}>
         <small>{t.createTime(createTime)}</small>
       </span>
     </button>

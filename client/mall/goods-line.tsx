@@ -7,7 +7,7 @@ interface GoodsLineProps {
   name: string
   spec: string
   /** Of one piece, or of all. */
-  price: ReactNode
+  price?: ReactNode
   qty: number
 }
 
