@@ -44,7 +44,7 @@ const DrawCard = observer(function DrawCard({ draw }: { draw: LotteryRecord }) {
       <Row
         start={<PrizePicture type={prizeType} image={prizeImage} size={40} />}
         title={prizeName}
-        detail={creditLine(draw) || kindLabel(prizeType)}
+        detail={[kindLabel(prizeType), creditLine(draw)].filter(Boolean).join(' · ')}
         end={
           <span className={css.state}>
             <b style={{ color: statusColour(fulfillStatus) }}>{statusLabel(fulfillStatus)}</b>

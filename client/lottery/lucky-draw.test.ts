@@ -13,7 +13,7 @@ beforeEach(() => {
   vi.stubGlobal('matchMedia', () => ({ matches: false }))
   prizes = 'abcdefgh'
   vi.mocked(ask).mockImplementation(async call => {
-    const offer = { freeRemain: 1, prizes: [...prizes].map(id => ({ id })) } as unknown as LotteryHome
+    const offer = { enabled: true, freeRemain: 1, prizes: [...prizes].map(id => ({ id })) } as unknown as LotteryHome
     const answers = { 'GET /api/lottery/home': offer, 'POST /api/lottery/draw': { prizeId: 'x' } as LotteryRecord }
     return { code: 0, data: answers[call as keyof typeof answers] }
   })

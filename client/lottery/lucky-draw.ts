@@ -9,7 +9,10 @@ import { texts } from '#ui/language.ts'
 import { Loaded } from '#ui/loaded.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 
-const t = texts({ failed: ['抽奖失败', 'That did not work'] })
+const t = texts({
+  closed: ['抽奖活动暂未开启', 'The lucky draw is closed now'],
+  failed: ['抽奖失败', 'That did not work'],
+})
 
 const cells = 8
 const quickRounds = 4
@@ -19,7 +22,11 @@ const slower = [240, 300, 380, 480, 600, 760, 940, 1160]
 
 /** What can be won, and the light that runs around it. */
 export class LuckyDraw {
-  readonly offer = new Loaded(() => dataOf(ask('GET /api/lottery/home')))
+  readonly offer = new Loaded(async () => {
+    const offer = await dataOf(ask('GET /api/lottery/home'))
+    if (!offer.enabled) showAppToast(t.closed)
+    return offer
+  })
   wins: readonly LotteryWin[] = []
   /** The cell on which the light is. */
   lit: number | undefined

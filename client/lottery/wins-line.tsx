@@ -24,7 +24,7 @@ export const WinsLine = observer(function WinsLine({ wins }: { wins: readonly Lo
   if (wins.length === 0) return null
   const half = wins.map(({ accountMask, prizeName, prizeImage }, place) => (
     <span key={place}>
-      {prizeImage && <PrizePicture type="PHYSICAL" image={prizeImage} size={18} />}
+      <PrizePicture type="PHYSICAL" image={prizeImage} size={18} />
       {accountMask} <small>{t.won}</small> <b>{prizeName}</b>
     </span>
   ))
