@@ -27,6 +27,7 @@ const t = texts({
   count: ['购买数量', 'Quantity'],
   info: ['商品信息', 'About it'],
   code: [(code: string) => `商品编码：${code}`, code => `Product code: ${code}`],
+  freight: ['全场包邮', 'Free delivery'],
   detail: ['图文详情', 'Details'],
   total: ['合计', 'Total'],
   buy: ['立即购买', 'Buy now'],
@@ -122,7 +123,7 @@ const ProductView = observer(function ProductView({ product, sku, onChoose, chil
       <section>
         <h3>{t.info}</h3>
         {productCode && <p>{t.code(productCode)}</p>}
-        <p>{freightTip}</p>
+        <p>{freightTip || t.freight}</p>
       </section>
       {detailHtml && (
         <section className={css.detail}>
