@@ -39,6 +39,7 @@ export const SpiritStrip = observer(function SpiritStrip({ session: { type, targ
   const pair = type === P2P ? spirits.of(target) : undefined
   if (!pair || !(pair.spirit || people.isFriend(target))) return null
   const { text, end } = wordingOf(pair)
+  const isUnwell = pair.spirit?.status === 'DECLINING' || pair.spirit?.status === 'FROZEN'
   const progress = pair.spirit || pair.mayAdopt ? undefined : pair.chatDays / pair.unlockDays
   return (
     <Strip
@@ -46,6 +47,7 @@ export const SpiritStrip = observer(function SpiritStrip({ session: { type, targ
       text={text}
       end={end}
       progress={progress}
+      warns={isUnwell}
       onTap={() => void openPage(spiritPage, { peerAccount: target })}
     />
   )

@@ -20,12 +20,11 @@ export function stageAt(level: number, { stageRules }: SpiritGrowth): SpiritGrow
   return stageRules.findLast(({ minLevel }) => minLevel <= level) ?? { stage: 'EGG', minLevel: 1, actions: ['TOUCH'] }
 }
 
-/** How far it is in its level; on the highest one there is nothing left to reach. */
+/** How far it is in its level. On the highest one there is nothing left to reach, and all of its experience counts. */
 export function progressAt(exp: number, growth: SpiritGrowth): { level: number; into: number; span: number } {
   const level = levelAt(exp, growth)
   const { [level - 1]: start = 0, [level]: next } = growth.levelExpRules
-  const into = exp - start
-  return { level, into, span: next === undefined ? into : next - start }
+  return next === undefined ? { level, into: exp, span: exp } : { level, into: exp - start, span: next - start }
 }
 
 /** `undefined`: at no level. */

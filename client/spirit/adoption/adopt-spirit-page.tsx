@@ -35,12 +35,12 @@ export default observer(function AdoptSpiritPage({ peerAccount }: { peerAccount:
   const [name, setName] = useState('')
   const template = chosen ?? templates.value?.[0]
   // Both friends may choose at the same moment.
-  const { spirit, mayAdopt = true } = spirits.of(peerAccount) ?? {}
+  const spirit = spirits.of(peerAccount)?.spirit
   useEffect(() => {
-    if (mayAdopt) return
-    showAppToast(spirit?.adoptedBy === session.accountId ? t.adopted : t.adoptedByFriend)
+    if (spirit?.status !== 'ACTIVE') return
+    showAppToast(spirit.adoptedBy === session.accountId ? t.adopted : t.adoptedByFriend)
     page.close()
-  }, [mayAdopt, spirit, page])
+  }, [spirit, page])
   const adopt = async () => {
     if (!template) return
     const adoption = { peerAccount, templateId: template.id, name: name.trim() || undefined }

@@ -46,7 +46,7 @@ const Tile = observer(function Tile({ action, raising, spirit, pair, config }: C
     >
       <span className={css.round}>
         {icon}
-        {isOpen && spirit.status !== 'FROZEN' ? <i>{left}</i> : <Lock />}
+        {spirit.status === 'FROZEN' ? <i>{t.asleep}</i> : isOpen ? <i>{left || t.noneLeft}</i> : <Lock />}
       </span>
       <b>{title}</b>
       <span>{t.gain(gain)}</span>

@@ -18,6 +18,7 @@ export const t = texts({
   adopt: ['立即领养', 'Adopt it'],
   adoptAnother: ['重新领养', 'Adopt another one'],
   backToChat: ['回聊天找回', 'Back to the chat'],
+  notNow: ['暂不可领养', 'Not at the moment'],
   talkOn: [(days: string) => `再聊 ${days}即可领养`, days => `${days} to go`],
 
   lively: ['活力满满', 'Full of life'],
@@ -46,7 +47,9 @@ export const t = texts({
   play: ['一起玩', 'Play'],
   gain: [(exp: number) => `+${exp} 经验`, exp => `+${exp} experience`],
   left: [(times: number) => `今日剩余 ${times} 次`, times => `${times} left today`],
+  noneLeft: ['用完', 'None'],
   usedUp: ['今日次数已用完', 'Enough for today'],
+  asleep: ['冻结', 'Asleep'],
   asleepNow: ['冻结中不可互动', 'Not while it sleeps'],
   fromLevel: [(level: number) => `Lv.${level} 解锁`, level => `From Lv.${level}`],
   tooSmall: ['当前阶段未解锁', 'It is too small'],

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite'
-import { useEffect, useRef, useState } from 'react'
-import type { SpiritConfig, SpiritPair } from '#common/spirit/records.ts'
+import { useEffect, useState } from 'react'
+import { SpiritFace } from '#client/spirit/spirit-face.tsx'
+import type { ChatSpirit, SpiritConfig, SpiritPair } from '#common/spirit/records.ts'
 import { LoadedView } from '#ui/loaded.tsx'
 import { usePage, usePageModel } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
@@ -20,18 +21,18 @@ import { WaitingCard } from './waiting-card.tsx'
 export default observer(function SpiritPage({ peerAccount }: { peerAccount: string }) {
   const raising = usePageModel(() => new Raising(peerAccount))
   const { pair, reached } = raising
-  const hero = useRef<HTMLDivElement>(null)
-  const isSeen = useIsSeen(hero, pair !== undefined)
+  const [hero, setHero] = useState<Element | null>(null)
+  const isSeen = useIsSeen(hero)
   const spirit = pair?.spirit?.status === 'GONE' ? undefined : pair?.spirit
   return (
-    <Page ground="sky" title={!isSeen && (spirit ? `${spirit.name}  Lv.${spirit.level}` : t.title)}>
+    <Page ground="sky" title={!isSeen && (pair && spirit ? <Name pair={pair} spirit={spirit} /> : t.title)}>
       <PullToRefresh onRefresh={() => raising.config.refresh()} />
       <Motes />
       <LoadedView of={raising.config}>
         {config =>
           pair ? (
             <div className={css.content}>
-              <div ref={hero}>
+              <div ref={setHero}>
                 <Hero raising={raising} pair={pair} config={config} />
               </div>
               <Cards raising={raising} pair={pair} config={config} />
@@ -46,10 +47,18 @@ export default observer(function SpiritPage({ peerAccount }: { peerAccount: stri
   )
 })
 
+/** In the title bar, once the spirit itself is scrolled away. */
+const Name = ({ pair, spirit: { name, level } }: { pair: SpiritPair; spirit: ChatSpirit }) => (
+  <span className={css.name}>
+    <SpiritFace pair={pair} />
+    {name} Lv.{level}
+  </span>
+)
+
 const Cards = observer(function Cards(props: { raising: Raising; pair: SpiritPair; config: SpiritConfig }) {
   const { pair, config } = props
   const { spirit } = pair
-  if (!spirit || spirit.status === 'GONE') return <WaitingCard pair={pair} />
+  if (!spirit || spirit.status === 'GONE') return <WaitingCard pair={pair} config={config} />
   return (
     <>
       <GrowthCard spirit={spirit} pair={pair} config={config} />
@@ -70,13 +79,13 @@ function Closed() {
 }
 
 /** Once the spirit is scrolled away, the title bar says whose page it is. */
-function useIsSeen(element: React.RefObject<Element | null>, isThere: boolean): boolean {
+function useIsSeen(element: Element | null): boolean {
   const [isSeen, setSeen] = useState(true)
   useEffect(() => {
-    if (!element.current || !isThere) return
+    if (!element) return
     const watcher = new IntersectionObserver(([entry]) => entry && setSeen(entry.isIntersecting), { rootMargin: '-64px 0px 0px' })
-    watcher.observe(element.current)
+    watcher.observe(element)
     return () => watcher.disconnect()
-  }, [element, isThere])
+  }, [element])
   return isSeen
 }
