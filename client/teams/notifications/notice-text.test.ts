@@ -7,8 +7,8 @@ const update = (updatedTeamInfo: object) => ({ type: 3, targetIds: [], updatedTe
 const extension = (values: object) => update({ serverExtension: JSON.stringify(values) })
 
 test.each([
-  [{ type: 0, targetIds: ['me', 'ann', 'bob'] }, team, '你 邀请 Ann、Bob加入群组'],
-  [{ type: 0, targetIds: ['ann'] }, { serverExtension: '{"im_ui_kit_group":true}' }, '你邀请Ann加入讨论组'],
+  [{ type: 0, targetIds: ['me', 'ann', 'bob'] }, team, '你 邀请 Ann Li、Bob Li加入群组'],
+  [{ type: 0, targetIds: ['ann'] }, { serverExtension: '{"im_ui_kit_group":true}' }, '你邀请Ann Li加入讨论组'],
   [{ type: 1, targetIds: ['me', 'ann'] }, team, '你、Ann已被移出群'],
   [{ type: 2, targetIds: [] }, undefined, '你离开了讨论组'],
   [{ type: 6, targetIds: ['ann'] }, team, '你将群转移给Ann'],
@@ -38,5 +38,6 @@ test.each([
 ])('%j', (attachment, group, sentence) => {
   language.choose('zh')
   const nameOf = (id: string) => ({ ann: 'Ann', bob: 'Bob' })[id] ?? id
-  expect(teamNoticeText({ senderId: 'me', attachment }, { self: 'me', team: group, nameOf })).toBe(sentence)
+  const ownNameOf = (id: string) => `${nameOf(id)} Li`
+  expect(teamNoticeText({ senderId: 'me', attachment }, { self: 'me', team: group, nameOf, ownNameOf })).toBe(sentence)
 })

@@ -61,21 +61,25 @@ interface Around {
   self: string
   /** Without it, the wording for a discussion group is used. */
   team: Pick<Team, 'serverExtension'> | undefined
+  /** In the team. */
   nameOf(accountId: string): string
+  /** Outside of it: who is invited has no name there yet. */
+  ownNameOf(accountId: string): string
 }
 
 /** What changed in a team, as one sentence; "" for what is not shown. */
-export function teamNoticeText({ senderId, attachment }: Notice, { self, team, nameOf }: Around): string {
+export function teamNoticeText({ senderId, attachment }: Notice, { self, team, nameOf, ownNameOf }: Around): string {
   const { type, targetIds, chatBanned, updatedTeamInfo } = readRecord(attachment) as Partial<TeamNoticeAttachment>
-  const called = (accountId: string) => (accountId === self ? t.you : nameOf(accountId))
-  const named = (accountIds: string[]) => accountIds.map(called).join('、')
-  const by = called(senderId)
+  const named = (accountIds: string[], name = nameOf) => accountIds.map(id => (id === self ? t.you : name(id))).join('、')
+  const by = named([senderId])
   const targets = readList(targetIds, id => readText(id))
   const who = named(targets)
   const isGroup = !team || isDiscussionGroup(team)
   switch (type) {
-    case TeamNoticeType.invite:
-      return (isGroup ? t.invitedToGroup : t.invited)(by, named(targets.filter(id => id !== senderId)))
+    case TeamNoticeType.invite: {
+      const others = targets.filter(id => id !== senderId)
+      return (isGroup ? t.invitedToGroup : t.invited)(by, named(others, ownNameOf))
+    }
     case TeamNoticeType.kick:
       return (isGroup ? t.kickedFromGroup : t.kicked)(who)
     case TeamNoticeType.leave:
@@ -94,7 +98,7 @@ export function teamNoticeText({ senderId, attachment }: Notice, { self, team, n
     case TeamNoticeType.managerRemoved:
       return t.managerRemoved(who)
     case TeamNoticeType.invitationAccepted:
-      return t.accepted(by, who)
+      return t.accepted(by, named(targets, ownNameOf))
     case TeamNoticeType.memberMuted:
       return (chatBanned ? t.muted : t.unmuted)(who)
     default:
