@@ -1,6 +1,6 @@
 import { expect, test } from './tovrel.ts'
 
-test('somebody buys Pevo at the cashier, thinks better of it once, and sees where they came from', async ({ person }) => {
+test('somebody buys Pevo at the cashier, thinks better of it once, sees where they came from, and pays for more later', async ({ person }) => {
   const anna = await person()
   await anna.joinTovrel()
   await anna.tab('个人中心').click()
@@ -18,6 +18,18 @@ test('somebody buys Pevo at the cashier, thinks better of it once, and sees wher
   }
   await expect(anna.screen.getByText('+7000')).toBeVisible()
   await expect(anna.screen.getByText('剩余 7000')).toBeVisible()
+
+  await anna.screen.getByRole('checkbox').check()
+  await buy.click()
+  await anna.screen.getByRole('button', { name: '确认付款 ¥68' }).click()
+  await anna.screen.getByRole('button', { name: '取消付款' }).waitFor()
+  // The cashier does not come back by itself.
+  await anna.page.reload()
+  await anna.screen.getByRole('button', { name: '充值明细' }).click()
+  await anna.screen.getByRole('button', { name: '等付款' }).click()
+  await anna.screen.getByRole('button', { name: '确认付款' }).click()
+  await anna.isTold('已付款')
+  await expect(anna.screen.getByText('等付款')).toBeHidden()
 })
 
 test('a membership is bought with Pevo, and what it allows is open at once', async ({ person, tovrel }) => {

@@ -22,7 +22,11 @@ export interface PayWords {
 }
 
 /** Takes an order to its channel. Whatever that says, the service alone knows whether it is paid; who pays reads why when it is not. */
-export async function payOutside({ orderId }: PlacedOrder, method: CashMethod, { unpaid, waiting = t.waiting }: PayWords): Promise<boolean> {
+export async function payOutside(
+  { orderId }: Pick<PlacedOrder, 'orderId'>,
+  method: CashMethod,
+  { unpaid, waiting = t.waiting }: PayWords = {},
+): Promise<boolean> {
   const { data, message } = await ask('POST /api/pay/start', { orderId })
   if (!data) {
     showAppToast(message ?? t.badOrder)
