@@ -1,7 +1,7 @@
 import type { Reader, Tx } from '#server/core/database.ts'
 import { statement } from '#server/core/statement.ts'
 import { createTable, type Migrations } from '#server/core/tables.ts'
-import { type Hiding, hidingOf } from './hiding.ts'
+import { hidingOf } from './hiding.ts'
 import { findUser, showUser } from './users.ts'
 
 interface BlockRow {
@@ -12,12 +12,6 @@ interface BlockRow {
 declare module '#server/core/database.ts' {
   interface Tables {
     blocks: BlockRow
-  }
-}
-declare module '#server/core/events.ts' {
-  interface DomainEvents {
-    /** Others are blocked than `before`. */
-    blocksChanged: { accountId: string; before: Hiding }
   }
 }
 
@@ -52,7 +46,7 @@ export async function block(tx: Tx, accountId: string, blockedId: string): Promi
   if (await isBlocked(tx, accountId, blockedId)) return true
   const before = await hidingOf(tx, accountId)
   await tx.insertInto('blocks').values({ accountId, blockedId, at: tx.now }).execute()
-  await tx.emit('blocksChanged', { accountId, before })
+  await tx.emit('hidingChanged', { accountId, before })
   await tx.deliver(accountId, 'onBlockListAdded', { user: showUser(other, { as: 'stranger', now: tx.now }) })
   return true
 }
@@ -61,6 +55,6 @@ export async function unblock(tx: Tx, accountId: string, other: string): Promise
   if (!(await isBlocked(tx, accountId, other))) return
   const before = await hidingOf(tx, accountId)
   await tx.deleteFrom('blocks').where('accountId', '=', accountId).where('blockedId', '=', other).execute()
-  await tx.emit('blocksChanged', { accountId, before })
+  await tx.emit('hidingChanged', { accountId, before })
   await tx.deliver(accountId, 'onBlockListRemoved', { accountId: other })
 }

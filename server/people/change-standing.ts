@@ -2,6 +2,7 @@ import { refusals } from '#common/refusals.ts'
 import type { Database, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { endSessions } from '#server/core/sessions.ts'
+import { hidingOf } from './hiding.ts'
 import { tellProfile } from './profile-news.ts'
 import { AccountStatus, type Standing, vipLeft } from './standing.ts'
 import { findUser, type UserRow } from './users.ts'
@@ -33,9 +34,11 @@ export async function prolongVip(tx: Tx, accountId: string, ms: number): Promise
 }
 
 /** `null` ends it. */
-export function changeVip(tx: Tx, user: Pick<UserRow, 'id' | 'vipUntil' | 'vipGiven'>, vipUntil: number | null): Promise<void> {
+export async function changeVip(tx: Tx, user: Pick<UserRow, 'id' | 'vipUntil' | 'vipGiven'>, vipUntil: number | null): Promise<void> {
   const vipGiven = user.vipGiven - vipLeft(user, tx.now) + vipLeft({ vipUntil }, tx.now)
-  return changeStanding(tx, user.id, { vipUntil, vipGiven })
+  const before = await hidingOf(tx, user.id)
+  await changeStanding(tx, user.id, { vipUntil, vipGiven })
+  await tx.emit('hidingChanged', { accountId: user.id, before })
 }
 
 type Ban = Pick<Standing, 'bannedUntil' | 'banReason'> & { status: typeof AccountStatus.frozen | typeof AccountStatus.banned }
@@ -61,7 +64,7 @@ const atOnce = 50
 export async function endWhatIsOver(db: Database): Promise<void> {
   for (let more = true; more; ) {
     more = await db.write(async tx => {
-      const ended = await tx.selectFrom('users').select('id').where('vipUntil', '<=', tx.now).limit(atOnce).execute()
+      const ended = await tx.selectFrom('users').select(['id', 'vipUntil', 'vipGiven']).where('vipUntil', '<=', tx.now).limit(atOnce).execute()
       const closed = await tx
         .selectFrom('users')
         .select('id')
@@ -69,7 +72,7 @@ export async function endWhatIsOver(db: Database): Promise<void> {
         .where('bannedUntil', '<=', tx.now)
         .limit(atOnce)
         .execute()
-      for (const { id } of ended) await changeStanding(tx, id, { vipUntil: null })
+      for (const user of ended) await changeVip(tx, user, null)
       for (const { id } of closed) await reopenAccount(tx, id)
       return ended.length === atOnce || closed.length === atOnce
     })

@@ -14,12 +14,18 @@ declare module '#server/core/database.ts' {
     hiding: HidingRow
   }
 }
+declare module '#server/core/events.ts' {
+  interface DomainEvents {
+    /** Others see the account, or see it no more, than `before`. */
+    hidingChanged: { accountId: string; before: Hiding }
+  }
+}
 
 export const hidingTables: Migrations = {
   hiding: db => createTable(db, 'hiding', { accountId: 'text', hiddenFrom: 'text' }, { key: ['accountId', 'hiddenFrom'] }),
 }
 
-/** What an account has chosen about being seen. */
+/** What an account has chosen about being seen. But for whom it has blocked, that holds while it is a VIP, and again when it is one later. */
 export interface Hiding {
   invisible: boolean
   /** The single accounts that it hides from. */
@@ -37,7 +43,13 @@ const visible: Hiding = { invisible: false, stealthAccounts: [], blocked: [] }
 export async function readHiding(db: Reader, accountIds: readonly string[]): Promise<(accountId: string) => Hiding> {
   if (accountIds.length === 0) return () => visible
   const [hiding, blocks] = await Promise.all([
-    db.selectFrom('hiding').selectAll().where('accountId', 'in', anyOf(db, accountIds)).execute(),
+    db
+      .selectFrom('hiding')
+      .innerJoin('users', 'users.id', 'hiding.accountId')
+      .select(['accountId', 'hiddenFrom'])
+      .where('accountId', 'in', anyOf(db, accountIds))
+      .where('vipUntil', 'is not', null)
+      .execute(),
     db.selectFrom('blocks').select(['accountId', 'blockedId']).where('accountId', 'in', anyOf(db, accountIds)).execute(),
   ])
   const byAccount = new Map<string, Hiding>()

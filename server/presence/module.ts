@@ -19,7 +19,7 @@ const AccountIds = z.array(Id).min(1).max(100)
 export const presence: Module = {
   start(app) {
     const { watchers } = presenceOf(app)
-    app.events.on('blocksChanged', (tx, { accountId, before }) => tx.afterCommit(() => presenceOf(app).announce(accountId, before)))
+    app.events.on('hidingChanged', (tx, { accountId, before }) => tx.afterCommit(() => presenceOf(app).announce(accountId, before)))
     app.events.on('profileChanged', async (tx, { user, told }) =>
       tx.afterCommit(() => {
         for (const watcher of watchers.of(user.accountId)) {

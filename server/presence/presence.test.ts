@@ -114,17 +114,26 @@ test('who is blocked sees the account go at once, and come back when they are fo
   expect(await next(annas)).toEqual([PRESENCE_ANNOUNCEMENT, ONLINE])
 })
 
-test('hiding needs VIP, showing oneself again does not', async () => {
-  const [me, anna] = [await vip(), await server.account()]
-  const annas = await anna.connect()
-  await me.connect()
+test('who hides as a VIP is seen when that is over, and hidden again when they are one again', async () => {
+  const [me, anna, ben] = [await vip(), await server.account(), await server.account()]
+  const [annas] = [await anna.connect(), await me.connect()]
   await me.put('/api/user/status', { presenceStatus: 1 })
+  await me.put('/api/user/stealth-accounts', { targetAccount: ben.id, enabled: true })
   await tell()
   expect(await watch(annas, me)).toEqual([OFFLINE])
-  server.clock.advance(3600_000)
-  expect(await me.put('/api/user/stealth-accounts', { targetAccount: anna.id, enabled: true })).toMatchObject({ code: 1000 })
-  expect(await me.put('/api/user/status', { presenceStatus: 0 })).toEqual({ code: 0 })
+
+  await server.advance(3600_000)
+  expect((await me.get('/api/user/status')).data).toMatchObject({ invisible: false, stealthAccounts: [] })
   await tell()
   expect(await next(annas)).toEqual([PRESENCE_ANNOUNCEMENT, ONLINE])
   expect(await me.put('/api/user/status', { presenceStatus: 1 })).toMatchObject({ code: 1000, message: expect.stringContaining('VIP') })
+  expect(await me.put('/api/user/stealth-accounts', { targetAccount: anna.id, enabled: true })).toMatchObject({ code: 1000 })
+
+  await server.admin(`vip ${me.id} 30`)
+  expect((await me.get('/api/user/status')).data).toMatchObject({ invisible: true, stealthAccounts: [ben.id] })
+  await tell()
+  expect(await next(annas)).toEqual([PRESENCE_ANNOUNCEMENT, OFFLINE])
+  await me.put('/api/user/status', { presenceStatus: 0 })
+  await tell()
+  expect(await next(annas)).toEqual([PRESENCE_ANNOUNCEMENT, ONLINE])
 })

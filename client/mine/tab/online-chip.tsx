@@ -24,8 +24,7 @@ const offer = texts({ title: ['VIP专属功能', 'Part of VIP'], ok: ['开通VIP
 export const OnlineChip = observer(function OnlineChip() {
   const { isOwnKnown, selfInvisible } = presence
   const [change, runs] = useRunning(async () => {
-    // Whoever was a member is not left invisible.
-    if (!people.badgesOf(session.accountId).vip && !selfInvisible) return offerVip(t.takesVip, offer)
+    if (!people.badgesOf(session.accountId).vip) return offerVip(t.takesVip, offer)
     if (!requireNetwork()) return
     const isDone = await presence.setStatus(!selfInvisible)
     showAppToast(!isDone ? t.failed : selfInvisible ? t.nowOnline : t.nowInvisible)
