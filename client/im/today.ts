@@ -2,14 +2,19 @@ import { useEffect } from 'react'
 import { onNewDay } from '#platform/new-day.ts'
 import { type Loaded, useLoaded } from '#ui/loaded.tsx'
 import { im } from './sdk/im.ts'
+import { session } from './session.ts'
 
-/** What is true today: asked for anew when something has brought Pevo or experience, and when another day begins. */
+/** What is true today: asked for anew when something has brought Pevo, experience or a membership, and when another day begins. */
 export function useToday<Value>(load: () => Promise<Value>): Loaded<Value> {
   const today = useLoaded(load)
   useEffect(() => {
     const refresh = () => void today.refresh()
     const endDays = onNewDay(refresh)
-    const unfollow = im.follow({ onBalanceChanged: refresh, onDataSync: refresh })
+    const unfollow = im.follow({
+      onBalanceChanged: refresh,
+      onDataSync: refresh,
+      onUserProfileChanged: ({ users }) => users.some(({ accountId }) => accountId === session.accountId) && refresh(),
+    })
     return () => {
       endDays()
       unfollow()

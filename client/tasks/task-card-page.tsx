@@ -48,6 +48,7 @@ const t = texts({
   othersAbout: ['一并代管', 'as well'],
   limits: ['只代管基础任务，重要操作还是要你手动确认', 'It only does the basic tasks. What matters is still up to you.'],
   agreement: ['《自动任务卡开通服务协议》', 'Task Card Agreement'],
+  agreeFirst: ['请先勾选并同意开通服务协议', 'Please agree to the Task Card Agreement first'],
   toPay: ['需支付', 'To pay'],
   get: ['马上开通', 'Get it'],
   renew: ['马上续费', 'Renew'],
@@ -155,6 +156,7 @@ const PayBar = observer(function PayBar({ card, isRenewal, onChanged }: { card: 
   const [agreed, agree] = useState(false)
   const { tierCode, name, cents, days } = card
   const buy = async () => {
+    if (!agreed) return showAppToast(t.agreeFirst)
     const answer = await pay({
       title: isRenewal ? t.confirmRenew : t.confirmGet,
       about: (
@@ -190,9 +192,7 @@ const PayBar = observer(function PayBar({ card, isRenewal, onChanged }: { card: 
         </>
       }
     >
-      <Button disabled={!agreed} onTap={buy}>
-        {isRenewal ? t.renew : t.get}
-      </Button>
+      <Button onTap={buy}>{isRenewal ? t.renew : t.get}</Button>
     </SumFoot>
   )
 })

@@ -10,11 +10,12 @@ import { pay } from '#client/wallet/pay/pay.tsx'
 import { OrderKind } from '#common/cashier.ts'
 import { shortYuan } from '#common/money.ts'
 import type { VipInfo, VipPackage } from '#common/vip.ts'
+import { useToday } from '#im/today.ts'
 import { ask, dataOf } from '#net/backend.ts'
 import { Button } from '#ui/button.tsx'
 import { Chip } from '#ui/chip.tsx'
 import { texts } from '#ui/language.ts'
-import { LoadedView, useLoaded } from '#ui/loaded.tsx'
+import { LoadedView } from '#ui/loaded.tsx'
 import { openPage } from '#ui/navigation.tsx'
 import { Offers } from '#ui/offers.tsx'
 import { Page } from '#ui/page.tsx'
@@ -29,7 +30,10 @@ const t = texts({
   joinAbout: ['开通即享专属特权与更优质的服务', 'More of everything, from today on'],
   rights: ['会员权益', 'You are a VIP'],
   active: ['会员生效中', 'Active'],
-  left: [(days: number, until: string) => `还有 ${days} 天 · ${until} 到期`, (days, until) => `${days} days left · until ${until}`],
+  left: [
+    (days: number, until: string) => `还有 ${days} 天 · ${until} 到期`,
+    (days, until) => `${days === 1 ? '1 day' : `${days} days`} left · until ${until}`,
+  ],
   durations: ['选择时长', 'For how long'],
   perks: ['会员专属权益', 'Member perks'],
   agreement: ['《VIP服务协议》', 'VIP Agreement'],
@@ -56,7 +60,7 @@ const t = texts({
 
 /** What a membership brings and costs. */
 export default observer(function VipPage() {
-  const centre = useLoaded(async () => {
+  const centre = useToday(async () => {
     const [info, { packages }] = await Promise.all([dataOf(ask('GET /api/vip/info')), dataOf(ask('GET /api/vip/packages'))])
     return { info, packages }
   })
@@ -117,7 +121,7 @@ const Status = observer(function Status({ info: { isVip, daysRemaining, expireTi
   )
 })
 
-const PayBar = observer(function PayBar({ taken: { id, cents }, onPaid }: { taken: VipPackage; onPaid: () => void }) {
+const PayBar = observer(function PayBar({ taken: { id, cents, tag }, onPaid }: { taken: VipPackage; onPaid: () => void }) {
   const [agreed, agree] = useState(false)
   const buy = async () => {
     const answer = await pay({
@@ -140,7 +144,7 @@ const PayBar = observer(function PayBar({ taken: { id, cents }, onPaid }: { take
       sum={
         <>
           <small>¥</small>
-          {shortYuan(cents)}
+          {shortYuan(cents)} {tag && <Chip>{tag}</Chip>}
         </>
       }
     >
