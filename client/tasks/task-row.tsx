@@ -27,6 +27,13 @@ const t = texts({
     (done: number, limit: number, reward: string) => `今日 ${done}/${limit} 次，完成后得 ${reward}`,
     (done, limit, reward) => `${done} of ${limit} today, ${reward} each`,
   ],
+  goInSheet: ['去搞定', 'Go'],
+  doneInSheet: ['已做完', 'Done'],
+  onceInSheet: [(points: number) => `完成后奖励 ${points} 点经验`, points => `Brings ${points} points`],
+  oftenInSheet: [
+    (done: number, limit: number, points: number) => `今天已完成 ${done}/${limit} 次，做完得 ${points} 点经验`,
+    (done, limit, points) => `${done} of ${limit} today, ${points} points each`,
+  ],
   described: [(description: string, reward: string) => `${description}，奖励 ${reward}`, (description, reward) => `${description}: ${reward}`],
 })
 
@@ -55,8 +62,8 @@ function begin({ kind, rewardLine, deepLink = '' }: Task, page: AbortSignal): un
   return deepLink in pages ? void pages[deepLink as TaskPage]() : void openLink(deepLink)
 }
 
-/** One thing to do, and what it brings. */
-export const TaskRow = observer(function TaskRow({ task }: { task: Task }) {
+/** One thing to do, and what it brings. The sheet has only what brings experience, and words of its own. */
+export const TaskRow = observer(function TaskRow({ task, inSheet = false }: { task: Task; inSheet?: boolean }) {
   const { kind, title, completedCount, dailyLimit, buttonText } = task
   const page = usePage()
   const isDone = completedCount >= dailyLimit
@@ -67,7 +74,7 @@ export const TaskRow = observer(function TaskRow({ task }: { task: Task }) {
         <span>
           <b>{title}</b>
           <small>
-            <Phrases text={hintOf(task)} />
+            <Phrases text={hintOf(task, inSheet)} />
           </small>
           {dailyLimit > 1 && (
             <span className={css.steps}>
@@ -78,15 +85,16 @@ export const TaskRow = observer(function TaskRow({ task }: { task: Task }) {
           )}
         </span>
         <Button look="soft" disabled={isDone} onTap={() => begin(task, page.signal)}>
-          {isDone ? t.done : (buttonText ?? (kind === 'advert' ? t.watch : t.go))}
+          {isDone ? (inSheet ? t.doneInSheet : t.done) : (buttonText ?? (kind === 'advert' ? t.watch : inSheet ? t.goInSheet : t.go))}
         </Button>
       </div>
     </div>
   )
 })
 
-function hintOf({ rewardLine, reward, description, completedCount, dailyLimit }: Task): string {
+function hintOf({ rewardLine, reward, description, completedCount, dailyLimit }: Task, inSheet: boolean): string {
   const brings = t[rewardLine](reward)
   if (description) return t.described(description, brings)
+  if (inSheet) return dailyLimit > 1 ? t.oftenInSheet(completedCount, dailyLimit, reward) : t.onceInSheet(reward)
   return dailyLimit > 1 ? t.often(completedCount, dailyLimit, brings) : t.once(brings)
 }

@@ -35,7 +35,9 @@ const TaskSheet = observer(function TaskSheet() {
     >
       <div className={css.tasks}>
         <LoadedView of={today}>
-          {tasks => (tasks.length > 0 ? tasks.map(task => <TaskRow key={task.taskId} task={task} />) : <Empty icon={<ListTodo />} text={t.none} />)}
+          {tasks =>
+            tasks.length > 0 ? tasks.map(task => <TaskRow key={task.taskId} task={task} inSheet />) : <Empty icon={<ListTodo />} text={t.none} />
+          }
         </LoadedView>
       </div>
     </SheetFrame>
