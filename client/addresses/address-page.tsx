@@ -21,6 +21,7 @@ const t = texts({
   tip: ['请填写真实收货信息，方便商家及时发货', 'With the true address your parcel arrives soon'],
   isDefault: ['设为默认地址', 'Use it by default'],
   save: ['保存', 'Save'],
+  saving: ['保存中...', 'One moment…'],
   notSaved: ['保存失败', 'It could not be saved'],
   remove: ['删除', 'Delete'],
   removeTitle: ['删除地址', 'Delete address'],
@@ -50,7 +51,11 @@ export default observer(function AddressPage({ address }: { address?: Address })
           </Button>
         )
       }
-      footer={<FootButton onTap={save}>{t.save}</FootButton>}
+      footer={
+        <FootButton meanwhile={t.saving} onTap={save}>
+          {t.save}
+        </FootButton>
+      }
     >
       <Note>{t.tip}</Note>
       <ReceiverFields value={draft} onChange={change} />

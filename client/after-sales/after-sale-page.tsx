@@ -40,9 +40,11 @@ const t = texts({
   write: ['填写退货物流', 'How you send it'],
   companyHint: ['物流公司名称，如：顺丰速运', 'Such as SF Express'],
   submit: ['提交物流单号', 'It is on its way'],
+  submitting: ['提交中...', 'One moment…'],
   submitted: ['退货物流已提交', 'Thank you. The shop waits for your parcel.'],
   notSubmitted: ['提交失败', 'It could not be sent'],
   cancel: ['取消申请', 'Cancel the request'],
+  cancelling: ['取消中...', 'One moment…'],
   cancelTitle: ['取消售后', 'Cancel the request'],
   cancelText: ['确定取消该售后申请吗？取消后可重新申请', 'You can ask again afterwards.'],
   keep: ['再想想', 'Keep it'],
@@ -68,7 +70,7 @@ export default observer(function AfterSalePage({ afterSaleId }: { afterSaleId: s
       title={t.title}
       footer={
         (status === 'APPLYING' || status === 'APPROVED_WAIT_RETURN') && (
-          <FootButton look="soft" danger onTap={cancel}>
+          <FootButton look="soft" danger meanwhile={t.cancelling} onTap={cancel}>
             {t.cancel}
           </FootButton>
         )
@@ -166,7 +168,7 @@ const ParcelForm = observer(function ParcelForm({ afterSaleId, onChange }: { aft
         value={trackingNo}
         onChange={setTrackingNo}
       />
-      <Button wide onTap={submit}>
+      <Button wide meanwhile={t.submitting} onTap={submit}>
         {t.submit}
       </Button>
     </Card>

@@ -32,6 +32,7 @@ const t = texts({
   description: ['问题描述（选填）', 'What is wrong (if you like)'],
   descriptionHint: ['补充描述问题，有助于更快处理', 'With more details it is decided sooner'],
   submit: ['提交申请', 'Send'],
+  submitting: ['提交中...', 'One moment…'],
   asked: ['售后申请已提交', 'The shop has your request'],
   notAsked: ['申请失败', 'It could not be sent'],
 })
@@ -58,7 +59,14 @@ export default observer(function AskBackPage({ order: seen }: { order: MallOrder
     void openPage(afterSalePage, { afterSaleId: data.id })
   })
   return (
-    <Page title={t.title} footer={<FootButton onTap={submit}>{t.submit}</FootButton>}>
+    <Page
+      title={t.title}
+      footer={
+        <FootButton meanwhile={t.submitting} onTap={submit}>
+          {t.submit}
+        </FootButton>
+      }
+    >
       <Card>
         <GoodsLine picture={item.mainImage} name={item.productName} spec={item.skuSpecText} price={<OrderSum order={order} />} qty={item.qty} />
       </Card>
