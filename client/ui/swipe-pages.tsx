@@ -19,8 +19,9 @@ export function SwipePages({ at = 0, over, turnsEvery, onTurn, children }: Swipe
   const frame = useRef<HTMLDivElement>(null)
   const turnTo = useEffectEvent((at: number) => {
     const { current } = frame
-    // The finger may still be on the way there.
-    if (at !== shown) current?.scrollTo({ left: at * current.clientWidth, behavior: onTurn ? 'instant' : 'smooth' })
+    // The finger that has turned there may still be on its way.
+    if (onTurn && at === shown) return
+    current?.scrollTo({ left: at * current.clientWidth, behavior: onTurn ? 'instant' : 'smooth' })
   })
   useEffect(() => turnTo(at), [at])
   const pages = Children.toArray(children)
