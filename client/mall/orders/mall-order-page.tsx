@@ -56,6 +56,8 @@ const t = texts({
   alipay: ['支付宝支付', 'Alipay'],
   wechat: ['微信支付', 'WeChat Pay'],
   payTime: ['支付时间', 'Paid'],
+  refunded: ['已退款', 'Refunded'],
+  ofPieces: [(pieces: number, all: number) => `${pieces} 件，共 ${all} 件`, (pieces, all) => `${pieces} of ${all}`],
   shipTime: ['发货时间', 'Shipped'],
   company: ['物流公司', 'Carrier'],
   tracking: ['运单号', 'Tracking no.'],
@@ -177,12 +179,13 @@ function methodOf({ id, status, payMethod }: MallOrder): string {
 }
 
 function factsOf(order: MallOrder): Fact[] {
-  const { orderNo, createTime, payTime, shipTime, logisticsCompanyName, trackingNo, completeTime, closeTime } = order
+  const { orderNo, item, createTime, payTime, shipTime, logisticsCompanyName, trackingNo, completeTime, closeTime } = order
   return [
     [t.number, orderNo, t.numberCopied],
     [t.createTime, createTime],
     [t.payMethod, methodOf(order)],
     [t.payTime, payTime],
+    [t.refunded, item.refundedQty > 0 ? t.ofPieces(item.refundedQty, item.qty) : undefined],
     [t.shipTime, shipTime],
     [t.company, logisticsCompanyName],
     [t.tracking, trackingNo, t.trackingCopied],
