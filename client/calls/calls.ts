@@ -1,4 +1,5 @@
 import { makeAutoObservable, observableRef } from 'mobx'
+import { explained } from '#client/media/permissions/explained.tsx'
 import { type Call, CallEnd, type CallMember, CallType } from '#common/calls.ts'
 import { succeeded } from '#common/im/codes.ts'
 import { attempt } from '#im/attempt.ts'
@@ -196,7 +197,8 @@ async function open({ own, callType, teamId }: OngoingCall): Promise<boolean> {
   const isVideo = callType === CallType.video && !teamId
   const devices = isVideo ? (['microphone', 'camera'] as const) : (['microphone'] as const)
   const isAllowed = (await Promise.all(devices.map(permissionStatus))).every(status => status === 'granted')
-  const opened = Promise.all([own.setMicrophone(true), isVideo && own.setCamera(true)])
+  const turnOn = () => Promise.all([own.setMicrophone(true), isVideo && own.setCamera(true)])
+  const opened = isAllowed ? turnOn() : explained(isVideo ? 'videoCall' : 'call', turnOn)
   // Where the browser does not ask the person first, phones ring meanwhile.
   if (isAllowed || teamId) return true
   const [hasVoice] = await opened

@@ -38,7 +38,7 @@ export class Dictation {
     this.turn('starting')
     voicePlayer.stop()
     try {
-      await explained('microphone', () => this.#recorder.open())
+      await explained('voice', () => this.#recorder.open())
       if (this.state !== 'starting') return this.close()
       await this.#recorder.start()
       this.turn('listening')

@@ -19,7 +19,7 @@ export default observer(function RecordPanel({ chat }: PanelProps) {
   const { isHeld, isOutside, recorder } = talk
   const { isRunning } = recorder
   useEffect(() => {
-    explained('microphone', () => recorder.open()).catch(async error => {
+    explained('voice', () => recorder.open()).catch(async error => {
       log(`[Voice] ${error}`)
       showAppToast(await noMicrophoneText(error))
       input.open(undefined)

@@ -1,20 +1,31 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect } from 'react'
-import { permissionStatus } from '#platform/permissions.ts'
+import { type Permission, permissionStatus } from '#platform/permissions.ts'
 import { texts } from '#ui/language.ts'
 import { openOverlay, usePage } from '#ui/navigation.tsx'
 import css from './explained.module.css'
 
 const t = texts({
-  microphone: ['麦克风权限使用说明', 'The micro is used for'],
-  microphoneUse: ['用户录制， 音频通话等场景', 'Voice records, voice calls, ...'],
+  voice: ['麦克风权限使用说明', 'The micro is used for'],
+  voiceUse: ['用户录制， 音频通话等场景', 'Voice records, voice calls, ...'],
+  call: ['申请麦克风权限', 'apply for microphone permission'],
+  callUse: ['需要访问您的麦克风权限，开启后用于语音通话、视频通话等功能。', 'need to access microphone permission'],
+  videoCall: ['申请麦克风、摄像头权限', 'apply for microphone and camera permissions'],
+  videoCallUse: ['需要访问您的麦克风和摄像头权限，开启后用于语音通话、视频通话等功能。', 'need to access microphone and camera permissions'],
 })
 
-/** Says what the microphone is for while the browser asks whether the app may have it. */
-export async function explained<Result>(permission: 'microphone', ask: () => Promise<Result>): Promise<Result> {
-  const willAsk = (await permissionStatus(permission)) === 'askable'
+/** What people do, and what the app needs for it. */
+const needs = {
+  voice: ['microphone'],
+  call: ['microphone'],
+  videoCall: ['microphone', 'camera'],
+} as const satisfies Record<string, readonly Permission[]>
+
+/** Says what a permission is for while the browser asks whether the app may have it. */
+export async function explained<Result>(purpose: keyof typeof needs, ask: () => Promise<Result>): Promise<Result> {
+  const statuses = await Promise.all(needs[purpose].map(permissionStatus))
   const answer = ask()
-  if (willAsk) void openOverlay('full', <Explanation title={t[permission]} text={t[`${permission}Use`]} until={answer} />)
+  if (statuses.includes('askable')) void openOverlay('full', <Explanation title={t[purpose]} text={t[`${purpose}Use`]} until={answer} />)
   return answer
 }
 
