@@ -39,6 +39,9 @@ test('two friends talk a spirit out of its egg, stroke it, forget it, and win it
   await expect(anna.screen.getByRole('log').getByText('双方聊天已达到 3 天，再聊 2 天即可领养宠物')).toBeVisible()
   await strip(anna, '可以领养宠物啦').click()
   await anna.screen.getByRole('button', { name: '立即领养' }).click()
+  // While one chooses, they fall out and make up again.
+  await ben.ask('POST /api/friend/delete', { friendAccountId: (await anna.ask('GET /api/user/account')).userId })
+  await anna.befriend(ben)
   await anna.screen.getByRole('button', { name: '奶茶猫' }).click()
   await anna.screen.getByLabel('给它起个名字').fill('小布')
   await anna.screen.getByRole('button', { name: '领养', exact: true }).click()

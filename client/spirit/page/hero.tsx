@@ -28,7 +28,7 @@ export const Hero = observer(function Hero({ raising, pair, config }: HeroProps)
           {spirit ? <Trace look={spirit.look} /> : <Egg progress={chatDays / unlockDays} mine={mine} theirs={theirs} />}
         </div>
         <h2>{spirit ? t.gone : t.hatching}</h2>
-        <p>{spirit ? t.goneAbout : t.hatchingAbout}</p>
+        <p>{spirit ? config.readoptAfterGone && t.goneAbout : t.hatchingAbout}</p>
       </header>
     )
   }
