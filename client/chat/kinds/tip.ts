@@ -1,6 +1,7 @@
 import { ImCode } from '#common/im/codes.ts'
 import { friendsNowText, kindTexts } from '#common/im/message-texts.ts'
 import { MessageType } from '#common/im/records.ts'
+import { refusals } from '#common/refusals.ts'
 import { wordsOf } from '#common/spirit/days.ts'
 import type { SpiritMark } from '#common/spirit/records.ts'
 import { readExtension } from '#im/sdk/message-extension.ts'
@@ -22,6 +23,7 @@ const t = texts({
   [ImCode.aiMessagesOff]: ['AI消息功能未开通', 'AI messaging function not enabled'],
   [ImCode.blockedWord]: ['消息命中反垃圾', 'Message hit anti-spam'],
   [ImCode.teamMuted]: ['群普通成员禁言', 'Team normal member chat banned'],
+  [ImCode.teamDismissed]: refusals.teamDismissed,
   [ImCode.notMember]: ['群成员不存在', 'Team member does not exist'],
   [ImCode.memberMuted]: ['群成员被禁言', 'Team member chat banned'],
   [ImCode.languageModelFailed]: ['请求大语言模型失败', 'Failed request to the language model'],
