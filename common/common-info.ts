@@ -6,10 +6,10 @@ import type { Text } from './text.ts'
 export const agreementTitles = {
   user: ['用户协议', 'User Agreement'],
   privacy: ['隐私政策', 'Privacy Policy'],
-  VIP: ['VIP服务协议', 'VIP Service Agreement'],
-  RECHARGE: ['充值协议', 'Top-up Agreement'],
+  VIP: ['VIP服务协议', 'VIP Agreement'],
+  RECHARGE: ['充值协议', 'Recharge Agreement'],
   LIANGHAO: ['靓号购买协议', 'Special Number Agreement'],
-  AUTOTASKCARD: ['自动任务卡开通服务协议', 'Automatic Task Card Agreement'],
+  AUTOTASKCARD: ['自动任务卡开通服务协议', 'Task Card Agreement'],
 } as const satisfies Record<string, Text>
 export type AgreementKind = keyof typeof agreementTitles
 

@@ -27,6 +27,7 @@ const t = texts({
   since: ['注册日期', 'Here since'],
   tasks: ['做任务增加经验', 'Tasks'],
   tasksAbout: ['完成经验任务，提升Tovrel等级', 'They raise your level'],
+  goOn: ['去完成任务', 'See tasks'],
   growth: ['成长经验', 'Experience'],
   speed: ['等级成长速度', 'Your speed'],
   times: [(rate: string) => `${rate} 倍`, rate => `× ${rate}`],
@@ -69,7 +70,7 @@ export default observer(function LevelPage() {
             <Header level={user.userLevel} />
             <Activity onlineSeconds={user.onlineDurationSeconds} />
             <RowGroup coloured>
-              <Row start={<ListTodo />} title={t.tasks} detail={t.tasksAbout} onTap={openTaskSheet} />
+              <Row start={<ListTodo />} title={t.tasks} detail={t.tasksAbout} end={t.goOn} onTap={openTaskSheet} />
             </RowGroup>
             <Growth user={user} vip={vip} />
             <Boosts />
