@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite'
+import { useEffect } from 'react'
 import { PickedStrip } from '#client/contacts/selector/picked-strip.tsx'
 import { Picks } from '#client/contacts/selector/picks.ts'
 import { useChatSession } from '#im/chat-cache/use-chat-session.ts'
@@ -18,6 +19,9 @@ export default observer(function MembersChoicePage({ conversationId, title, done
   const picks = usePageModel(() => new Picks([], { most, full: () => full }))
   // Who was chosen may have left meanwhile.
   const chosen = picks.ids.filter(id => session.members.has(id))
+  useEffect(() => {
+    if (chosen.length < picks.ids.length) picks.replace(chosen)
+  }, [chosen, picks])
   return (
     <Page
       title={title}
