@@ -1,3 +1,4 @@
+import { isPerson } from '#common/accounts.ts'
 import { ImCode } from '#common/im/codes.ts'
 import { JoinActionStatus, type TeamNoticeAttachment } from '#common/im/records.ts'
 import { refusals } from '#common/refusals.ts'
@@ -12,8 +13,9 @@ import { settleJoinActions } from './join-actions.ts'
 import { showMember, teamRecord, writeNotice } from './records.ts'
 import { requireMember, requireRight } from './rights.ts'
 
-/** Without cancelled accounts, and without those who blocked whoever asks: they hear nothing of it. */
-export async function reachableBy(db: Reader, asker: string, accountIds: readonly string[]): Promise<string[]> {
+/** Only people: without cancelled accounts, and without those who blocked whoever asks, who hear nothing of it. */
+export async function reachableBy(db: Reader, asker: string, asked: readonly string[]): Promise<string[]> {
+  const accountIds = asked.filter(isPerson)
   if (accountIds.length === 0) return []
   const people = await db
     .selectFrom('users')

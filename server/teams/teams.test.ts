@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { serviceAccounts } from '#common/accounts.ts'
 import { day } from '#common/durations.ts'
 import { ImCode } from '#common/im/codes.ts'
 import type { ImOperation } from '#common/im/operations.ts'
@@ -16,9 +17,9 @@ afterAll(() => server.close())
 const crowd = (many: number) => Promise.all(Array.from({ length: many }, () => server.account()))
 const four = async () => [await server.account(), await server.account(), await server.account(), await server.account()] as const
 const vip = () => server.account({ vipUntil: server.clock.now() + 1000 * day })
-const ids = (accounts: TestAccount[]) => accounts.map(account => account.id)
+const ids = (accounts: Pick<TestAccount, 'id'>[]) => accounts.map(account => account.id)
 
-async function createTeam(owner: TestAccount, ...members: TestAccount[]): Promise<string> {
+async function createTeam(owner: TestAccount, ...members: Pick<TestAccount, 'id'>[]): Promise<string> {
   await server.app.db.write(tx => tx.updateTable('users').set({ realName: '安娜' }).where('id', '=', owner.id).execute())
   const { data, message } = await owner.post<{ teamId: string }>('/api/team/create', { name: '球友', memberAccountIds: ids(members) })
   if (!data) throw new Error(message)
@@ -319,10 +320,10 @@ test('nobody draws people into teams by the thousand', async () => {
   expect(await anna.post('/api/team/create', { name: '大群', memberAccountIds: accountIds })).toMatchObject({ code: ImCode.tooOften })
 })
 
-test('a full team takes nobody, and who blocked somebody is not drawn into teams by them', async () => {
+test('a full team takes nobody, and neither who blocked somebody nor the service itself is drawn into teams by them', async () => {
   const [anna, ben, carl, dora] = await four()
   await (await dora.connect()).ask('addUserToBlockList', { accountId: anna.id })
-  const teamId = await createTeam(anna, ben, dora)
+  const teamId = await createTeam(anna, ben, dora, { id: serviceAccounts.support })
   const [annas, carls] = [await anna.connect(), await carl.connect()]
   expect(await annas.ask('getTeamInfo', { teamId })).toMatchObject({ memberCount: 2 })
   await setTeam(teamId, { memberLimit: 2 })

@@ -6,7 +6,7 @@ import { pinsPage } from '#client/chat/pins/pages.ts'
 import { openUser } from '#client/contacts/user-page/pages.ts'
 import { mayBeReported, reportPage } from '#client/safety/reports/pages.ts'
 import { createTeam } from '#client/teams/create/create-team.ts'
-import { isAiAccount } from '#common/ai.ts'
+import { isPerson } from '#common/accounts.ts'
 import type { ConversationId } from '#common/im/records.ts'
 import { useChatSession } from '#im/chat-cache/use-chat-session.ts'
 import { aiUsers } from '#im/people/ai-users.ts'
@@ -36,7 +36,7 @@ const cards: readonly (readonly SettingsEntry[])[] = [
           accountId={target}
           onTap={() => openUser(target)}
           action={
-            !isAiAccount(target) && (
+            isPerson(target) && (
               <IconButton label={t.newTeam} onTap={() => void createTeam(target)}>
                 <UserRoundPlus />
               </IconButton>
