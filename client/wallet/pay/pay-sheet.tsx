@@ -39,35 +39,28 @@ export async function place({ cents, coins, order, failed }: PricedSale, payment
 }
 
 /** Closes with the order that was placed. */
-export const PaySheet = observer(function PaySheet({ sale }: { sale: PricedSale }) {
-  const config = useLoaded(async () => {
-    const [offered] = await Promise.all([dataOf(ask('GET /api/pay/config')), balance.refresh()])
-    return offered
-  })
-  return (
-    <LoadedView of={config}>
-      {offered => {
-        const isOffered = (method: PayMethod) => (method === 'coin' ? sale.coins > 0 || sale.cents === 0 : offered[method])
-        return <Ways sale={sale} methods={(sale.methods ?? ['coin', 'alipay', 'wechat']).filter(isOffered)} />
-      }}
-    </LoadedView>
-  )
-})
-
-const Ways = observer(function Ways({ sale, methods }: { sale: PricedSale; methods: readonly PayMethod[] }) {
+export const PaySheet = observer(function PaySheet({ sale }: { sale: Sale & { coins: number } }) {
   const sheet = usePage<PlacedOrder | 'changed'>()
-  const { title = t.title, about, agreement, cents, coins, hints = {}, none = t.none } = sale
+  const { title = t.title, about, agreement, cents, coins, hints = {}, order, failed } = sale
+  const ways = useLoaded(async () => {
+    const [offered] = await Promise.all([dataOf(ask('GET /api/pay/config')), balance.refresh()])
+    const isOffered = (method: PayMethod) => (method === 'coin' ? coins > 0 || cents === 0 : offered[method])
+    return (sale.methods ?? (['coin', 'alipay', 'wechat'] as const)).filter(isOffered)
+  })
   const has = balance.coins ?? 0
   const isEnough = has >= coins
   const [chosen, choose] = useState<PayMethod>()
   const [agreed, agree] = useState(!agreement)
   // What is chosen from the beginning can pay.
-  const method = chosen ?? methods.find(one => one !== 'coin' || isEnough) ?? methods[0]
-  const sum = method === 'coin' ? `${coins} Pevo` : `¥${yuan(cents)}`
+  const method = chosen ?? ways.value?.find(one => one !== 'coin' || isEnough) ?? ways.value?.[0]
+  const price = method === 'coin' ? coins : cents
+  const sum = method === 'coin' ? `${coins} Pevo` : method ? `¥${yuan(cents)}` : ''
   const confirm = async () => {
     if (!method) return
-    const answer = await place(sale, method)
-    if (answer) sheet.close(answer)
+    const { code, data, message } = await order({ paymentMethod: method, price })
+    if (data) return sheet.close(data)
+    showAppToast(message ?? failed)
+    if (code === ReplyCode.changed) sheet.close('changed')
   }
   return (
     <SheetFrame
@@ -86,24 +79,28 @@ const Ways = observer(function Ways({ sale, methods }: { sale: PricedSale; metho
       }
     >
       {about}
-      <div className={css.ways} role="radiogroup">
-        {methods.map(one => (
-          // biome-ignore lint/a11y/useSemanticElements: a native one cannot hold a row
-          <button key={one} type="button" role="radio" aria-checked={one === method} className={css.way} onClick={() => choose(one)}>
-            {payLogos[one]}
-            <span>
-              <b>{t[one]}</b>
-              {one === 'coin' ? (
-                <small data-short={!isEnough || undefined}>{t.balance(has, coins)}</small>
-              ) : (
-                hints[one] && <small>{hints[one]}</small>
-              )}
-            </span>
-            <Tick on={one === method} />
-          </button>
-        ))}
-        {methods.length === 0 && <p>{none}</p>}
-      </div>
+      <LoadedView of={ways}>
+        {methods => (
+          <div className={css.ways} role="radiogroup">
+            {methods.map(one => (
+              // biome-ignore lint/a11y/useSemanticElements: a native one cannot hold a row
+              <button key={one} type="button" role="radio" aria-checked={one === method} className={css.way} onClick={() => choose(one)}>
+                {payLogos[one]}
+                <span>
+                  <b>{t[one]}</b>
+                  {one === 'coin' ? (
+                    <small data-short={!isEnough || undefined}>{t.balance(has, coins)}</small>
+                  ) : (
+                    hints[one] && <small>{hints[one]}</small>
+                  )}
+                </span>
+                <Tick on={one === method} />
+              </button>
+            ))}
+            {methods.length === 0 && <p>{t.none}</p>}
+          </div>
+        )}
+      </LoadedView>
       {agreement && (
         <AgreeRow agreed={agreed} onChange={agree}>
           {agreement}
