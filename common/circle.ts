@@ -51,6 +51,7 @@ export interface CirclePost {
   favorited: boolean
   mentionAccounts: string[]
   auditStatus: (typeof AuditStatus)[keyof typeof AuditStatus]
+  /** For `readText`. */
   rejectReason?: string
   /** ISO time. */
   createTime: string

@@ -270,7 +270,7 @@ export interface Team {
   isValidTeam: boolean
   /** False only for a banned team. */
   isTeamEffective: boolean
-  /** Of a banned team; `until` as it is shown. */
+  /** Of a banned team; `reason` is for `readText`, `until` as it is shown. */
   ban?: { reason: string; until: string }
   serverExtension: string
 }

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { shownChinaTime } from '#common/china-time.ts'
-import type { Text } from '#common/text.ts'
+import { readText } from '#common/text.ts'
 import type { Commands } from '#server/core/commands.ts'
 import type { Module } from '#server/core/module.ts'
 import { Position } from '#server/core/pages.ts'
@@ -18,8 +18,7 @@ export const accountBans: Module = {
   personal: ['accountBans.accountId'],
   start(app) {
     app.events.on('reportUpheld', async (tx, { kind, targetId, reasonName, until }) => {
-      const violation = JSON.parse(reasonName) as Text
-      if (kind === 'user' && until > tx.now) await banAccount(tx, targetId, { until, violation, reason: violation[0] })
+      if (kind === 'user' && until > tx.now) await banAccount(tx, targetId, { until, violation: readText(reasonName), reason: reasonName })
     })
   },
   routes(route) {
@@ -33,7 +32,7 @@ function commands(on: Commands): void {
     const closed = await closedAccounts(tx)
     const lines = closed.map(({ status, bannedUntil, banReason, ...person }) => {
       const state = status === AccountStatus.frozen ? 'frozen' : 'banned'
-      return `${shownChinaTime(bannedUntil)}  ${state}  ${called(person)}  ${banReason}`
+      return `${shownChinaTime(bannedUntil)}  ${state}  ${called(person)}  ${readText(banReason)[1]}`
     })
     return lines.length > 0 ? lines : 'Nobody is banned'
   })

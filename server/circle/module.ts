@@ -1,6 +1,5 @@
 import { z } from 'zod'
 import { AuditStatus } from '#common/circle.ts'
-import type { Text } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
 import type { Commands } from '#server/core/commands.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
@@ -37,8 +36,7 @@ export const circle: Module = {
     })
     app.events.on('reportUpheld', async (tx, { kind, targetId, accusedId, reasonName, until }) => {
       if (kind !== 'post') return
-      const [rejectReason] = JSON.parse(reasonName) as Text
-      await review(tx, Number(targetId), { status: AuditStatus.rejected, rejectReason })
+      await review(tx, Number(targetId), { status: AuditStatus.rejected, rejectReason: reasonName })
       await silenceAccount(tx, accusedId, until)
     })
     app.jobs.every(60_000, 'clear away deleted posts', () => clearDeletedPosts(app.db))

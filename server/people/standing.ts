@@ -1,7 +1,7 @@
 import { shownChinaTime } from '#common/china-time.ts'
 import type { UserExtension } from '#common/im/records.ts'
 import { refusals } from '#common/refusals.ts'
-import type { Text } from '#common/text.ts'
+import { readText, type Text } from '#common/text.ts'
 import type { Reader } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 
@@ -13,6 +13,7 @@ export interface Standing {
   status: AccountStatus
   /** When a frozen or banned account opens again; of no account else. */
   bannedUntil: number
+  /** For `readText`. */
   banReason: string
   /** Until then the account publishes no posts and no comments; 0 when it may. */
   silentUntil: number
@@ -60,5 +61,6 @@ export function whyClosed({ status, bannedUntil, banReason }: Pick<Standing, 'st
   if (status === AccountStatus.cancelled) return refusals.accountDeleted
   const [chinese, english] = status === AccountStatus.frozen ? ['冻结', 'frozen'] : ['封禁', 'banned']
   const until = shownChinaTime(bannedUntil)
-  return [`账号已被${chinese}至 ${until}，原因：${banReason}`, `This account is ${english} until ${until}. The reason: ${banReason}`]
+  const [why, whyInEnglish] = readText(banReason)
+  return [`账号已被${chinese}至 ${until}，原因：${why}`, `This account is ${english} until ${until}. The reason: ${whyInEnglish}`]
 }

@@ -60,10 +60,10 @@ test('an accepted report bans a person or closes a team, and tells who has repor
   ]
   const accept = (number?: string) => server.admin(`report ${number} accept 7 已核实`)
   await accept(team.data?.reportId)
-  expect(await anna.connect().then(device => device.ask('getTeamInfo', { teamId }))).toMatchObject({ ban: { reason: '欺诈骗钱' } })
+  expect(await anna.connect().then(device => device.ask('getTeamInfo', { teamId }))).toMatchObject({ ban: { reason: '["欺诈骗钱","Fraud"]' } })
   await accept(person.data?.reportId)
   expect(await ben.get('/api/user/account')).toMatchObject({ code: 1002 })
-  expect((await server.admin('bans')).text).toContain(`2026-03-14 12:00:00  banned  小本 (${ben.id})  欺诈骗钱`)
+  expect((await server.admin('bans')).text).toContain(`2026-03-14 12:00:00  banned  小本 (${ben.id})  Fraud`)
   expect(await reportsOf(anna)).toMatchObject([
     { targetType: 'team', targetName: '刷单群', status: 'resolved' },
     { targetName: '小本', status: 'resolved', result: '已核实', processTime: '2026-03-07 12:00:00' },

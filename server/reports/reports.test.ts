@@ -48,7 +48,7 @@ test('an accepted report takes the post away, silences its author for a time, an
   const reports = [...(await reportsOf(anna)), ...(await reportsOf(ben))]
   expect(reports).toMatchObject([decided, decided])
   expect(reports.map(({ post }) => post)).toEqual([undefined, undefined])
-  expect((await author.get(`/api/circle/posts/${postId}`)).data).toMatchObject({ auditStatus: '4', rejectReason: '垃圾广告' })
+  expect((await author.get(`/api/circle/posts/${postId}`)).data).toMatchObject({ auditStatus: '4', rejectReason: '["垃圾广告","Adverts"]' })
   expect((await publish(author)).message).toBe('你已被禁言至 2026-03-14 12:00:00')
   server.clock.advance(7 * day + 1)
   expect((await publish(author)).code).toBe(0)

@@ -1,4 +1,3 @@
-import type { Text } from '#common/text.ts'
 import type { Module } from '#server/core/module.ts'
 import { banAppealTables } from './appeals.ts'
 import { banTeam, endTeamBans } from './bans.ts'
@@ -13,8 +12,7 @@ export const teamBans: Module = {
   commands: teamBanCommands,
   start(app) {
     app.events.on('reportUpheld', async (tx, { kind, targetId, reasonName, until }) => {
-      const [reason] = JSON.parse(reasonName) as Text
-      if (kind === 'team' && until > tx.now) await banTeam(tx, targetId, until, reason)
+      if (kind === 'team' && until > tx.now) await banTeam(tx, targetId, until, reasonName)
     })
     app.jobs.every(10_000, 'end bans of teams', () => app.db.write(endTeamBans))
   },
