@@ -14,6 +14,8 @@ export const ReplyCode = {
   sessionEnded: 1002,
   /** What the person saw is not true any more, such as a price: the page loads anew. */
   changed: 1003,
+  /** Nobody signs in to this account for a time: whoever has it can appeal. */
+  accountClosed: 1004,
   /** Later, the same may be answered. */
   tooOften: 416,
 } as const

@@ -1,6 +1,7 @@
 import type { SignInAnswer } from '#common/accounts.ts'
 import { minute } from '#common/durations.ts'
 import { refusals } from '#common/refusals.ts'
+import { ReplyCode } from '#common/reply.ts'
 import type { Text } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
 import type { Tx } from '#server/core/database.ts'
@@ -58,7 +59,7 @@ export function forgetWrongPasswords(app: App, accountId: string, guesser: Guess
 export async function signIn(tx: Tx, accountId: string, deviceId: string, deviceKind: DeviceKind): Promise<SignInAnswer> {
   const user = (await findUser(tx, accountId)) ?? refuse(refusals.accountDeleted)
   const refusal = whyClosed(user)
-  if (refusal) refuse(refusal)
+  if (refusal) refuse(refusal, ReplyCode.accountClosed)
   await endSessions(tx, accountId, other => other.deviceKind === deviceKind && other.deviceId !== deviceId, 'otherDevice')
   const { token, imToken, expiresAt } = await openSession(tx, { accountId, deviceId, deviceKind })
   return {

@@ -1,9 +1,13 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { phoneProblem, SmsCode } from '#client/mine/sms-code/sms-code.ts'
 import { phoneLength } from '#common/accounts.ts'
+import { ReplyCode } from '#common/reply.ts'
+import { confirm } from '#ui/dialogs.tsx'
+import { openPage } from '#ui/navigation.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 import { authApi } from './auth-api.ts'
 import { enterAccount } from './enter-account.ts'
+import { appealPage } from './pages.ts'
 import { t } from './sign-in-texts.ts'
 
 /** With which somebody can sign in. */
@@ -67,8 +71,9 @@ export class SignInModel {
     if (!this.check()) return
     this.busy = true
     try {
-      const { message, data } = await this.ask()
+      const { code, message, data } = await this.ask()
       if (data) await enterAccount(data)
+      else if (code === ReplyCode.accountClosed) void tellWhyClosed(message)
       else showAppToast(message || t.failed)
     } finally {
       runInAction(() => {
@@ -95,4 +100,11 @@ export class SignInModel {
   private ask() {
     return this.mode === 'code' ? authApi.loginBySms(this.phone, this.code.text) : authApi.loginByPassword(this.account.trim(), this.password.trim())
   }
+}
+
+/** For what, and until when, is more than anybody reads in passing. */
+async function tellWhyClosed(message = ''): Promise<void> {
+  // Dates stay on one line.
+  const text = message.replaceAll('-', '-\u2060')
+  if (await confirm({ title: t.closed, text, ok: t.appeal, cancel: t.understood })) void openPage(appealPage)
 }

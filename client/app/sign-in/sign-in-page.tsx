@@ -7,6 +7,7 @@ import { Field } from '#ui/field.tsx'
 import { lazyView } from '#ui/lazy-view.tsx'
 import { definePage, openPage, usePageModel } from '#ui/navigation.tsx'
 import { Segments } from '#ui/segments.tsx'
+import { appealPage } from './pages.ts'
 import { PhoneField } from './phone-field.tsx'
 import css from './sign-in.module.css'
 import { SignInFrame } from './sign-in-frame.tsx'
@@ -18,7 +19,6 @@ const registerPage = definePage<Record<never, never>, Credentials>('register', (
 const resetPasswordPage = definePage<Record<never, never>, Credentials>('reset-password', () => import(`./reset-password-page.tsx`), {
   answers: true,
 })
-const appealPage = definePage('account-appeal', () => import(`./appeal-page.tsx`))
 
 /** Phones have no need of the code, nor of what draws it. */
 const QrSignIn = lazyView(() => import('./qr-sign-in.tsx'))

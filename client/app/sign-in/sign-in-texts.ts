@@ -25,6 +25,8 @@ export const t = texts({
   toRegister: ['立即注册', 'Register'],
   forgotten: ['找回登录密码', 'Forgot your password?'],
   appeal: ['账号申诉', 'Appeal'],
+  closed: ['暂时不能登录', 'You cannot sign in now'],
+  understood: ['明白', 'Got it'],
   failed: ['登录失败，请重试', 'Could not sign in. Please try again.'],
   imFailed: [(reason: string) => `即时通讯登录失败：${reason}`, reason => `The chat service refused: ${reason}`],
   noAnswer: ['网络连接等待超时', 'it does not answer'],

@@ -1,0 +1,3 @@
+import { definePage } from '#ui/navigation.tsx'
+
+export const appealPage = definePage('account-appeal', () => import(`./appeal-page.tsx`))
