@@ -26,7 +26,7 @@ test('who is reported with what they said is banned, reads why, appeals without 
   await tovrel.admin('report', report.split(' ')[0] ?? '', 'accept', '7', '已核实')
   await ben.isTold('账号已被封禁')
   await ben.signIn()
-  await expect(ben.page.getByText('原因：欺诈骗钱')).toBeVisible()
+  await expect(ben.screen.getByText('原因：欺诈骗钱')).toBeVisible()
 
   await ben.screen.getByRole('button', { name: '账号申诉' }).click()
   await ben.screen.getByLabel('手机号').fill(ben.phone)
@@ -44,6 +44,7 @@ test('who is reported with what they said is banned, reads why, appeals without 
   await ben.screen.getByRole('button', { name: '明白' }).click()
 
   const appeal = await tovrel.admin('appeals')
+  expect(appeal).toContain(`accepted report: evidence ${report.split(' ')[0]}`)
   await tovrel.admin('appeal', appeal.split(' ')[0] ?? '', 'accept')
   await ben.screen.getByRole('button', { name: '马上登录' }).click()
   await expect(ben.tab('聊天')).toBeVisible()

@@ -70,6 +70,16 @@ test('an accepted report bans a person or closes a team, and tells who has repor
   ])
 })
 
+test('what somebody does while their report waits can be reported too, and one decision is for all of it', async () => {
+  const { anna, ben, said } = await quarrel()
+  const again = () => report(anna, { targetId: ben.id, chatMsgIds: [said.messageServerId] })
+  const [{ data }] = [await again(), await again()]
+  await server.admin(`report ${data?.reportId} accept 7 已核实`)
+  expect((await reportsOf(anna)).map(({ status }) => status)).toEqual(['resolved', 'resolved'])
+  for (let count = 0; count < 5; count++) expect(await again()).toMatchObject({ code: 0 })
+  expect(await again()).toMatchObject({ message: expect.stringContaining('已经举报过') })
+})
+
 test('only what one was told oneself proves anything, and only own pictures go along', async () => {
   const { anna, ben, said } = await quarrel()
   const carl = await server.account()

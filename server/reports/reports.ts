@@ -103,7 +103,9 @@ interface Submission extends Pick<ReportRow, 'accountId' | 'kind' | 'targetId' |
   pictures?: readonly string[]
 }
 
-/** Who has reported something waits for the decision before they report it again. */
+/** A post says the same for ever; what people do goes on while they wait for the decision, and so does what proves it. */
+const mostWaiting: Record<ReportRow['kind'], number> = { post: 1, user: 5, team: 5 }
+
 export async function submitReport(
   tx: Tx,
   { reason, evidence, messages = [], pictures = [], ...report }: Submission,
@@ -116,7 +118,7 @@ export async function submitReport(
     .where('kind', '=', kind)
     .where('targetId', '=', targetId)
     .execute()
-  if (waiting.length > 0) refuse(['你已经举报过了，正在等待处理', 'You have reported this already, and it is being looked at'])
+  if (waiting.length >= mostWaiting[kind]) refuse(['你已经举报过了，正在等待处理', 'You have reported this already, and it is being looked at'])
   await takeOwnFiles(tx, accountId, pictures)
   const { id } = await tx
     .insertInto('reports')
@@ -183,6 +185,17 @@ export async function decideReport(app: App, tx: Tx, id: number, decision: Pick<
 
 /** For the operator, oldest first. */
 export const waitingReports = (db: Reader): Promise<ReportRow[]> => undecided(db).selectAll().orderBy('id').execute()
+
+/** Numbers of those for which a person was banned, newest first; a few say enough. */
+export async function reportsAgainst(db: Reader, accountId: string): Promise<number[]> {
+  const upheld = db
+    .selectFrom('reports')
+    .select('id')
+    .where('kind', '=', 'user')
+    .where('targetId', '=', accountId)
+    .where('status', '=', ReportStatus.upheld)
+  return (await upheld.orderBy('id', 'desc').limit(3).execute()).map(({ id }) => id)
+}
 
 /** For the operator; who has reported it sees that somebody is at it. */
 export async function openReport(tx: Tx, id: number): Promise<ReportRow> {
