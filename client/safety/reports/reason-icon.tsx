@@ -12,20 +12,25 @@ import {
   VenetianMask,
 } from 'lucide-react'
 
-const icons: Partial<Record<string, LucideIcon>> = {
-  spam: Megaphone,
-  fraud: HandCoins,
-  harassment: MessageCircleWarning,
-  pornography: EyeOff,
-  violence: Flame,
-  rumor: Newspaper,
-  politics: Scale,
-  infringement: Copyright,
-  impersonation: VenetianMask,
+const looks: Partial<Record<string, readonly [LucideIcon, colour: string]>> = {
+  spam: [Megaphone, '#b45309'],
+  fraud: [HandCoins, 'var(--brand-deep)'],
+  harassment: [MessageCircleWarning, 'var(--brand-deep)'],
+  pornography: [EyeOff, '#9333ea'],
+  violence: [Flame, 'var(--danger)'],
+  rumor: [Newspaper, '#b45309'],
+  politics: [Scale, '#4f46e5'],
+  infringement: [Copyright, '#0e7490'],
+  impersonation: [VenetianMask, 'var(--brand-deep)'],
 }
 
 /** The operator may write reasons that nobody has drawn an icon for. */
-export function ReasonIcon({ type }: { type: string }) {
-  const Icon = icons[type] ?? CircleEllipsis
-  return <Icon />
+const lookOf = (type: string) => looks[type] ?? ([CircleEllipsis, 'var(--text-2)'] as const)
+
+/** Of a reason that is chosen. */
+export const reasonColour = (type: string): string => lookOf(type)[1]
+
+export function ReasonIcon({ type, color }: { type: string; color?: string }) {
+  const [Icon] = lookOf(type)
+  return <Icon color={color} />
 }

@@ -18,7 +18,7 @@ import { openPage, usePage, usePageModel } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
 import { Card, Row, RowGroup } from '#ui/rows.tsx'
 import { myReportsPage, type ReportPageProps } from './pages.ts'
-import { ReasonIcon } from './reason-icon.tsx'
+import { ReasonIcon, reasonColour } from './reason-icon.tsx'
 import { chooseReason } from './reason-sheet.tsx'
 import { ReportModel } from './report-model.ts'
 import css from './report-page.module.css'
@@ -56,7 +56,7 @@ export default observer(function ReportPage({ targetType, targetId, chat }: Repo
           title={t.reason}
           end={
             reason ? (
-              <span className={css.reason}>
+              <span className={css.reason} style={{ color: reasonColour(reason.id) }}>
                 <ReasonIcon type={reason.id} />
                 {reason.name}
               </span>

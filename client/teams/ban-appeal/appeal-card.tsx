@@ -39,7 +39,7 @@ export const AppealCard = observer(function AppealCard({ appeal, onWithdraw }: {
       </CaseNote>
       {rejectReason && <CaseNote title={t.returned}>{rejectReason}</CaseNote>}
       {status === BanAppealStatus.waiting && (
-        <Button look="soft" wide onTap={onWithdraw}>
+        <Button look="soft" danger wide onTap={onWithdraw}>
           {t.withdraw}
         </Button>
       )}

@@ -20,7 +20,6 @@ export class BanAppealModel {
   reason: BanAppealReason | undefined
   statement = ''
   note = ''
-  submitting = false
   readonly pictures = new PickedPictures('banAppeal')
   readonly #page: PageHandle
   readonly #service: Pick<Im, 'account' | 'call'>
@@ -40,17 +39,15 @@ export class BanAppealModel {
     Object.assign(this, values)
   }
 
+  get isBegun(): boolean {
+    return Boolean(this.reason || this.statement.trim() || this.note.trim()) || this.pictures.list.length > 0
+  }
+
   async submit(): Promise<void> {
-    if (this.submitting) return
-    this.submitting = true
     const problem = await this.send()
-    runInAction(() => {
-      this.submitting = false
-    })
     if (this.#page.signal.aborted) return
     if (problem) return showAppToast(problem)
-    await tell({ title: t.sent, text: t.sentDetail, ok: t.understood, dismissible: false })
-    this.#page.close()
+    void tell({ title: t.sent, text: t.sentDetail, ok: t.understood, dismissible: false }).then(() => this.#page.close())
   }
 
   dispose(): void {
