@@ -52,7 +52,9 @@ export function HtmlFrame({ title, whole, children }: HtmlFrameProps) {
       title={title}
       className={css.frame}
       onLoad={({ currentTarget: { style, contentDocument } }) => {
-        if (whole) style.height = `${contentDocument?.body.offsetHeight}px`
+        const body = contentDocument?.body
+        // Also when the phone is turned, or its letters grow.
+        if (whole && body) new ResizeObserver(() => Object.assign(style, { height: `${body.offsetHeight}px` })).observe(body)
       }}
       // Without scripts, `allow-same-origin` lets only us look into it.
       sandbox={`allow-popups allow-popups-to-escape-sandbox${whole ? ' allow-same-origin' : ''}`}
