@@ -100,6 +100,17 @@ test('a text waits a little for the file before it, longer for a picture than fo
   }
 })
 
+test('pictures arrive in the order in which they were sent, also when a later one is uploaded first, and hold up a text no longer than one', async () => {
+  const seconds = [40, 20, 30]
+  const pictures = seconds.map(picture)
+  upload = () => new Promise(resolve => setTimeout(() => resolve({ url: '/files/a' }), (seconds.shift() ?? 0) * 1000))
+  for (const message of [...pictures, client.createTextMessage('look')]) void client.sendMessage(message, chat)
+  await vi.advanceTimersByTimeAsync(16_000)
+  expect(stored).toMatchObject([{ text: 'look' }])
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(stored.slice(1).map(message => message.messageClientId)).toEqual(pictures.map(message => message.messageClientId))
+})
+
 test('a file that the server refuses fails at once, with the reason', async () => {
   upload = async () => {
     throw new FileRefused('文件太多')

@@ -38,6 +38,8 @@ const uploadsAtOnce = 3
 export class Outbox {
   readonly #waiting = new Map<string, ((result: ImResult<Message>) => void)[]>()
   readonly #lanes = new Map<ConversationId, Promise<void>>()
+  /** Those that took too long to be waited for; each keeps its place among its like, so that albums and voices stay in order. */
+  readonly #late = new Map<string, Promise<void>>()
   readonly #uploads = new Map<string, AbortController>()
   readonly #inTurn = atMost(uploadsAtOnce)
 
@@ -118,8 +120,10 @@ export class Outbox {
     const turn = before.then(async () => {
       if (uploaded) {
         await this.link.connection.ready()
-        const isUploaded = await Promise.race([uploaded.then(() => true), pause(patienceFor(row.message)).then(() => false)])
-        if (!isUploaded) return void uploaded.then(() => this.deliver(row.key, Date.now()))
+        const alike = `${row.conversationId} ${row.message.messageType}`
+        const late = this.#late.get(alike)
+        const isInTime = !late && (await Promise.race([uploaded.then(() => true), pause(patienceFor(row.message)).then(() => false)]))
+        if (!isInTime) return this.followLate(alike, row.key, Promise.all([uploaded, late]))
       }
       await this.deliver(row.key, uploaded ? Date.now() : since)
     })
@@ -127,6 +131,14 @@ export class Outbox {
       row.conversationId,
       turn.catch(error => logError('[IM] a message could not be sent', error)),
     )
+  }
+
+  private followLate(alike: string, key: string, before: Promise<unknown>): void {
+    const turn = before
+      .then(() => this.deliver(key, Date.now()))
+      .catch(error => logError('[IM] a file could not be sent', error))
+      .finally(() => this.#late.get(alike) === turn && this.#late.delete(alike))
+    this.#late.set(alike, turn)
   }
 
   private async deliver(key: string, since: number): Promise<void> {
