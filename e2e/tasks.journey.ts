@@ -1,9 +1,13 @@
 import { expect, test } from './tovrel.ts'
 
-test('somebody checks in, publishes a post for a task, lets a card do the rest, and finds the Pevo in the wallet', async ({ person }) => {
+test('somebody checks in, publishes a post for a task, lets a card do the rest, and finds the Pevo in the wallet and the post in the circle', async ({
+  person,
+}) => {
   const anna = await person()
   await anna.joinTovrel()
   const button = (name: string) => anna.screen.getByRole('button', { name, exact: true })
+  await anna.tab('社区').click()
+  await expect(anna.screen.getByRole('article').first()).toBeVisible()
   await anna.tab('个人中心').click()
   await anna.screen.getByRole('button', { name: '福利专区' }).click()
   await button('立即签到').click()
@@ -30,4 +34,8 @@ test('somebody checks in, publishes a post for a task, lets a card do the rest, 
   for (let page = 0; page < 2; page++) await button('返回').click()
   await anna.screen.getByRole('button', { name: /^Pevo/ }).click()
   for (const coins of ['+5', '+9']) await expect(anna.screen.getByText(coins, { exact: true }).first()).toBeVisible()
+
+  await button('返回').click()
+  await anna.tab('社区').click()
+  await expect(anna.message('山顶的风很好听')).toBeVisible()
 })

@@ -1,5 +1,6 @@
 import { session } from '#im/session.ts'
 import { definePage, openPage, returnToPage } from '#ui/navigation.tsx'
+import { circleLists } from './home/circle-lists.ts'
 import type { TopicHead } from './topics/open-topic.ts'
 
 export const circlePage = definePage('circle', () => import(`./home/circle-page.tsx`))
@@ -41,3 +42,10 @@ export interface ComposerPageProps {
 
 /** A new post; `true` when it was published. */
 export const composerPage = definePage<ComposerPageProps, true>('composer', () => import(`./composer/composer-page.tsx`), { answers: true })
+
+/** A post about anything, from wherever somebody is: it stands on top when they come to the tab. */
+export async function compose(): Promise<void> {
+  if (!(await openPage(composerPage, {}))) return
+  circleLists.open('square')
+  circleLists.renew()
+}

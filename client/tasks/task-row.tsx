@@ -2,7 +2,7 @@ import { BadgeCheck, CalendarCheck2, IdCard, MessageCircle, PenLine, Play, Share
 import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
 import { watchAdvert } from '#client/adverts/watch-advert.ts'
-import { circlePage, composerPage } from '#client/circle/pages.ts'
+import { circlePage, compose } from '#client/circle/pages.ts'
 import { profilePage } from '#client/mine/profile/pages.ts'
 import { realNamePage } from '#client/mine/real-name/pages.ts'
 import type { Task, TaskKind, TaskPage } from '#common/tasks.ts'
@@ -49,7 +49,7 @@ const icons: Record<TaskKind, ReactNode> = {
 
 const pages: Record<TaskPage, () => unknown> = {
   circle: () => openPage(circlePage),
-  'circle/create': () => openPage(composerPage, {}),
+  'circle/create': compose,
   profile: () => openPage(profilePage),
   realname: () => openPage(realNamePage),
   auto_task_card: () => openPage(taskCardPage),

@@ -1,7 +1,7 @@
 import { Bell, Footprints, PenLine } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { type ComponentType, type ReactNode, useEffect, useRef } from 'react'
-import { composerPage, footprintsPage, noticesPage } from '#client/circle/pages.ts'
+import { compose, footprintsPage, noticesPage } from '#client/circle/pages.ts'
 import { TopicList } from '#client/circle/topics/topic-list.tsx'
 import { Badge } from '#ui/badge.tsx'
 import { IconButton } from '#ui/button.tsx'
@@ -34,12 +34,6 @@ const lists: readonly CircleList[] = [
   { name: 'topics', label: () => t.topics, View: TopicList },
   { name: 'friends', label: () => t.friends, View: FriendsFeed },
 ]
-
-async function compose(): Promise<void> {
-  if (!(await openPage(composerPage, {}))) return
-  circleLists.open('square')
-  circleLists.renew()
-}
 
 export default observer(function CircleTab() {
   const { current, turns } = circleLists
