@@ -126,7 +126,7 @@ const NoConversations = observer(function NoConversations() {
       <h2>{t.empty}</h2>
       <p>{t.emptyHint}</p>
       <Button look="soft" onTap={() => void openPage(addFriendPage)}>
-        {t.addFriend}
+        {t.addFirst}
       </Button>
     </div>
   )

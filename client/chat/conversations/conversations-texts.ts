@@ -13,6 +13,7 @@ export const t = texts({
   failed: ['操作失败，请稍后重试', 'That did not work, please try again later'],
   safety: ['安全治理公告', 'Safety notice'],
   empty: ['暂无会话', 'No conversations yet'],
+  addFirst: ['添加好友', 'Add friend'],
   emptyHint: ['点击右上角 + 开始聊天', 'Tap + at the top right to start chatting'],
   mentioned: ['[有人@我]', '[somebody @ me]'],
   draft: ['[草稿]', '[Draft]'],
