@@ -39,6 +39,8 @@ export default observer(function ChooseMessagesPage({ conversationId, chosen }: 
   const [picked, setPicked] = useState<ReadonlySet<string>>(new Set(chosen))
   const [text, setText] = useState('')
   const messages = loaded.value ?? []
+  /** Some that were chosen before may be gone by now. */
+  const ids = messages.map(idOf).filter(id => picked.has(id))
   const shown = messages.filter(message => copyTextOf(message).includes(text.trim()))
   const toggle = (id: string) => setPicked(picked.has(id) ? new Set([...picked].filter(other => other !== id)) : new Set([...picked, id]))
   /** A second tap takes them back. */
@@ -51,8 +53,8 @@ export default observer(function ChooseMessagesPage({ conversationId, chosen }: 
       title={session.title}
       fixed
       actions={
-        <Button look="plain" disabled={picked.size + chosen.length === 0} onTap={() => page.close(messages.map(idOf).filter(id => picked.has(id)))}>
-          {t.done(picked.size)}
+        <Button look="plain" disabled={!loaded.value || ids.length + chosen.length === 0} onTap={() => page.close(ids)}>
+          {t.done(ids.length)}
         </Button>
       }
       footer={

@@ -7,6 +7,8 @@ export const t = texts({
   reason: ['举报事由', 'What is wrong'],
   choose: ['请选择', 'Choose'],
   chooseReason: ['选择举报事由', 'What is wrong?'],
+  loading: ['加载中...', 'Loading...'],
+  reasonsLoading: ['举报类型加载中，请稍候', 'The reasons are on their way. One moment, please.'],
   noReasons: ['举报类型加载失败，请重试', 'The reasons could not be loaded. Please try again.'],
   evidence: ['下面至少选一项证据', 'Show at least one thing that proves it'],
   messages: ['聊天证据', 'Messages'],
