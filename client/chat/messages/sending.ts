@@ -63,8 +63,9 @@ export async function sendAllTo(conversationId: ConversationId, messages: readon
 export function refusalText({ code, errorDetails }: ImResult<Message>, otherwise = t.notSent): string {
   if (code === ImCode.blockedWord || code === ImCode.signedOut) return ''
   if (code === ImCode.contentFilter) return keptBackText(errorDetails)
-  if (code === ImCode.formatNotSupported && errorDetails) return errorDetails
-  return code === ImCode.blockedByPeer ? t.blocked : otherwise
+  if (code === ImCode.blockedByPeer) return t.blocked
+  const isRefusal = code !== ImCode.localFailure && code !== ImCode.serverError && code !== ImCode.badArgument
+  return (isRefusal && errorDetails) || otherwise
 }
 
 class Delivery {

@@ -100,14 +100,14 @@ test('a sent text is safe as soon as it is stored; what was kept back or could n
 
 test.each([
   [ImCode.blockedByPeer, '对方已将您拉黑，消息发送失败'],
-  [ImCode.memberMuted, '发送失败'],
+  [ImCode.forbidden, '对方不接收群发消息'],
   [ImCode.contentFilter, '内容可能涉及违禁, 请调整后发送'],
   [ImCode.contentFilter, undefined, 'unless the person does not want to know'],
   [ImCode.localFailure, undefined],
 ])('after refusal %i the failed message stays, with the reason under it: %s', async (code, tip, unwanted?: string) => {
   safetyNotice.set(!unwanted)
   await open()
-  verdict = { code, errorDetails: '{"ext":{"antispam":{"label":400}}}' }
+  verdict = { code, errorDetails: code === ImCode.contentFilter ? '{"ext":{"antispam":{"label":400}}}' : '对方不接收群发消息' }
   expect(await chat.sender.sendText('hello')).toBe(true)
   await vi.waitFor(() => expect(chat.pages.find('9')?.sendingState).toBe(SendingState.failed))
   await new Promise(resolve => setTimeout(resolve))

@@ -1,11 +1,12 @@
 import { X } from 'lucide-react'
-import { makeAutoObservable, observableRef, runInAction } from 'mobx'
+import { makeAutoObservable, observableRef, reaction, runInAction } from 'mobx'
 import { observer } from 'mobx-react-lite'
 import { openWebsite } from '#client/websites/open-website.ts'
 import type { Advert } from '#common/adverts.ts'
 import { readRecord, readText } from '#common/lenient.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { people } from '#im/people/people.ts'
+import { im } from '#im/sdk/im.ts'
 import { session } from '#im/session.ts'
 import { ask } from '#net/backend.ts'
 import { stored } from '#platform/storage.ts'
@@ -36,10 +37,18 @@ export class Banner {
 
   constructor() {
     makeAutoObservable(this, { advert: observableRef })
-    void this.load()
   }
 
-  async load(): Promise<void> {
+  /** Only VIPs may want none, and may change their mind. Answers how to end it. */
+  follow(): () => void {
+    const load = () => void this.load()
+    const ends = [reaction(() => people.badgesOf(session.accountId).vip, load, { fireImmediately: true }), im.follow({ onSettingsChanged: load })]
+    return () => {
+      for (const end of ends) end()
+    }
+  }
+
+  private async load(): Promise<void> {
     const { code, data } = await ask('GET /api/ads', { slot: 'home_banner' })
     if (code !== ReplyCode.ok) return
     const advert = data?.[0]
@@ -63,8 +72,7 @@ export class Banner {
 
 export const BannerCard = observer(function BannerCard({ banner }: { banner: Banner }) {
   const { advert, isClosed } = banner
-  // Who has just paid for no adverts sees it go.
-  if (!advert || isClosed || people.badgesOf(session.accountId).vip) return null
+  if (!advert || isClosed) return null
   const { title, imageUrl, linkUrl } = advert
   const picture = <Picture src={imageUrl} alt={title} instead={t.noPicture} />
   return (

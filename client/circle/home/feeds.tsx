@@ -24,6 +24,7 @@ function useFeed(name: 'square' | 'friends', turn: number) {
 export const SquareFeed = observer(function SquareFeed({ turn }: { turn: number }) {
   const list = useFeed('square', turn)
   const [banner] = useState(() => new Banner())
+  useEffect(() => banner.follow(), [banner])
   const refresh = () => {
     banner.renew()
     return list.refresh()

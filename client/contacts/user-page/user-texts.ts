@@ -10,7 +10,7 @@ export const t = texts({
   clear: ['清除', 'Clear'],
   birthday: ['生日', 'Birthday'],
   notFilledIn: ['未填写', 'Not filled in'],
-  sign: ['签名', 'About'],
+  sign: ['签名', 'Bio'],
   sendMessage: ['发消息', 'Message'],
   addFriend: ['添加好友', 'Add friend'],
   more: ['更多', 'More'],
