@@ -27,7 +27,11 @@ const TurnOnDialog = observer(function TurnOnDialog() {
   const turnOn = async () => {
     if (password.length < passwordLength) return showAppToast(t.sixDigits)
     if (repeated.length < passwordLength) return showAppToast(t.repeat)
-    if (repeated !== password) return showAppToast(t.different)
+    if (repeated !== password) {
+      setRepeated('')
+      second.current?.focus()
+      return showAppToast(t.different)
+    }
     await saveParentPassword(password)
     youthMode.turn(true)
     dialog.close()
@@ -44,10 +48,12 @@ const TurnOnDialog = observer(function TurnOnDialog() {
 const TurnOffDialog = observer(function TurnOffDialog() {
   const dialog = usePage()
   const [password, setPassword] = useState('')
+  const digits = useRef<HTMLInputElement>(null)
   const turnOff = async () => {
     if (password.length < passwordLength) return showAppToast(t.sixDigits)
     if (!(await isParentPassword(password))) {
       setPassword('')
+      digits.current?.focus()
       const wait = waitsFor()
       return showAppToast(wait > 0 ? t.wait(Math.ceil(wait / 60_000)) : t.wrong)
     }
@@ -57,7 +63,7 @@ const TurnOffDialog = observer(function TurnOffDialog() {
   }
   return (
     <DialogFrame title={t.turnOff} ok={t.confirmOff} onOk={turnOff} onCancel={() => dialog.close()}>
-      <DigitBoxes label={t.enter} value={password} onChange={setPassword} autoFocus />
+      <DigitBoxes ref={digits} label={t.enter} value={password} onChange={setPassword} autoFocus />
     </DialogFrame>
   )
 })
