@@ -51,10 +51,10 @@ export function HtmlFrame({ title, whole, children }: HtmlFrameProps) {
     <iframe
       title={title}
       className={css.frame}
-      onLoad={({ currentTarget: { style, contentDocument } }) => {
-        const body = contentDocument?.body
-        // Also when the phone is turned, or its letters grow.
-        if (whole && body) new ResizeObserver(() => Object.assign(style, { height: `${body.offsetHeight}px` })).observe(body)
+      onLoad={({ currentTarget: frame }) => {
+        const fit = () => Object.assign(frame.style, { height: `${frame.contentDocument?.body.offsetHeight}px` })
+        // Also when the phone is turned.
+        if (whole) new ResizeObserver(fit).observe(frame)
       }}
       // Without scripts, `allow-same-origin` lets only us look into it.
       sandbox={`allow-popups allow-popups-to-escape-sandbox${whole ? ' allow-same-origin' : ''}`}
