@@ -34,7 +34,7 @@ test('a banned account is signed out, and reads why when it signs in', async ({ 
   const anna = await person()
   await anna.joinTovrel()
   await tovrel.admin('ban', anna.phone, '3', 'spam', '发布', '广告')
-  await anna.isTold('账号已被封禁')
+  await anna.isTold('账号暂时不能使用')
   await anna.signIn()
   await expect(anna.screen.getByText('原因：发布 广告')).toBeVisible()
   await anna.screen.getByRole('button', { name: '明白' }).click()

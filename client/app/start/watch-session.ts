@@ -13,7 +13,7 @@ const t = texts({
   signedOut: ['已退出', 'Signed out'],
   otherDevice: ['账号已在别的设备登录，请重新登录', 'Your account was signed in on another device. Please sign in again.'],
   cancelled: ['注销申请已提交，7天内重新登录可以撤销', 'Your account will be deleted in a week. Sign in again to keep it.'],
-  banned: ['账号已被封禁，重新登录可查看原因', 'Your account was banned. Sign in again to read why.'],
+  banned: ['账号暂时不能使用，重新登录可查看原因', 'Your account is closed for now. Sign in again to read why.'],
   sessionEnded: ['登录状态已过期，请重新登录', 'Your session has ended. Please sign in again.'],
 })
 
