@@ -9,6 +9,8 @@ const extension = (values: object) => update({ serverExtension: JSON.stringify(v
 test.each([
   [{ type: 0, targetIds: ['me', 'ann', 'bob'] }, team, '你 邀请 Ann Li、Bob Li加入群组'],
   [{ type: 0, targetIds: ['ann'] }, { serverExtension: '{"im_ui_kit_group":true}' }, '你邀请Ann Li加入讨论组'],
+  [{ type: 0, targetIds: [...'123456789abcdef', 'me'] }, team, '你 邀请 1 Li、2 Li、3 Li、4 Li、5 Li、6 Li、7 Li、8 Li、9 Li、a Li等15人加入群组'],
+  [{ type: 1, targetIds: [...'123456789abc', 'me'] }, team, '你、1、2、3、4、5、6、7、8、9等13人已被移出群'],
   [{ type: 1, targetIds: ['me', 'ann'] }, team, '你、Ann已被移出群'],
   [{ type: 2, targetIds: [] }, undefined, '你离开了讨论组'],
   [{ type: 6, targetIds: ['ann'] }, team, '你将群转移给Ann'],

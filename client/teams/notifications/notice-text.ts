@@ -6,6 +6,7 @@ import { friendAddingText } from './friend-adding.ts'
 
 const t = texts({
   you: ['你', 'you'],
+  andOthers: [(some: string, all: number) => `${some}等${all}人`, (some, all) => `${some} and others (${all} people)`],
   invited: [(by: string, who: string) => `${by} 邀请 ${who}加入群组`, (by, who) => `${by} had invited ${who} to join the team`],
   invitedToGroup: [(by: string, who: string) => `${by}邀请${who}加入讨论组`, (by, who) => `${by} invited ${who} join discuss team`],
   kicked: [(who: string) => `${who}已被移出群`, who => `${who} have been removed from team`],
@@ -67,10 +68,21 @@ interface Around {
   ownNameOf(accountId: string): string
 }
 
+/** A whole crowd can join at once: its names would fill the chat. */
+const namesShown = 10
+
 /** What changed in a team, as one sentence; "" for what is not shown. */
 export function teamNoticeText({ senderId, attachment }: Notice, { self, team, nameOf, ownNameOf }: Around): string {
   const { type, targetIds, chatBanned, updatedTeamInfo } = readRecord(attachment) as Partial<TeamNoticeAttachment>
-  const named = (accountIds: string[], name = nameOf) => accountIds.map(id => (id === self ? t.you : name(id))).join('、')
+  const named = (accountIds: string[], name = nameOf) => {
+    const isCrowd = accountIds.length > namesShown
+    const first = isCrowd && accountIds.includes(self) ? [self, ...accountIds.filter(id => id !== self)] : accountIds
+    const names = first
+      .slice(0, namesShown)
+      .map(id => (id === self ? t.you : name(id)))
+      .join('、')
+    return isCrowd ? t.andOthers(names, accountIds.length) : names
+  }
   const by = named([senderId])
   const targets = readList(targetIds, id => readText(id))
   const who = named(targets)
