@@ -51,7 +51,7 @@ export async function storeFrom(tx: Tx, draft: NewMessage, sentBy?: Device, push
   const { conversationType, senderId, receiverId, messageClientId = newMessageId() + byService, messageType, text, errorCode, ...rest } = draft
   const chat = chatOf(conversationType, senderId, receiverId).key
   await tx.takeTurn(chat)
-  const accounts = conversationType === TEAM ? await memberIds(tx, receiverId) : [...new Set([senderId, receiverId])]
+  const accounts = conversationType === TEAM ? await memberIds(tx, receiverId) : peopleOf(senderId, receiverId)
   const count = countsAsUnread(draft) ? 1 : 0
   const row: NewRow = {
     id: 0,
@@ -156,8 +156,11 @@ async function storeQuickly(tx: Tx, row: NewRow, accounts: readonly string[]): P
 export async function readersOf(db: Reader, message: Pick<MessageRow, 'chat' | 'senderId' | 'receiverId' | 'errorCode'>): Promise<string[]> {
   if (message.errorCode !== null) return [message.senderId]
   if (isInTeam(message)) return memberIds(db, message.receiverId)
-  return [...new Set([message.senderId, message.receiverId])]
+  return peopleOf(message.senderId, message.receiverId)
 }
+
+/** Some write to themselves. */
+const peopleOf = (sender: string, receiver: string) => (sender === receiver ? [sender] : [sender, receiver])
 
 export function countsAsUnread(message: Pick<SentMessage, 'messageType' | 'messageConfig'>): boolean {
   return !remarks.includes(message.messageType) && message.messageConfig?.unreadEnabled !== false
