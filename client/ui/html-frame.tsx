@@ -1,8 +1,7 @@
 import css from './html-frame.module.css'
+import { language } from './language.ts'
 
-const head = `<!doctype html>
-<html>
-<head>
+const head = `<head>
 <meta charset="utf-8">
 <meta name="color-scheme" content="only light">
 <meta http-equiv="content-security-policy" content="frame-src 'none'">
@@ -59,7 +58,8 @@ export function HtmlFrame({ title, whole, children }: HtmlFrameProps) {
       // Without scripts, `allow-same-origin` lets only us look into it.
       sandbox={`allow-popups allow-popups-to-escape-sandbox${whole ? ' allow-same-origin' : ''}`}
       referrerPolicy="no-referrer"
-      srcDoc={`${head}<body${whole ? ' class="part"' : ''}>\n${children}\n</body>\n</html>\n`}
+      // Chinese signs look different in each language.
+      srcDoc={`<!doctype html>\n<html lang="${language.current}">\n${head}<body${whole ? ' class="part"' : ''}>\n${children}\n</body>\n</html>\n`}
     />
   )
 }
