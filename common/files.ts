@@ -23,6 +23,9 @@ export const uploadScenes = {
 /** A few kilobytes can hold a picture that fills the memory of every phone it is shown on. The longest screenshots have some 40 million points. */
 export const mostPoints = 50_000_000
 
+/** A file may come in so many. */
+export const mostParts = 100
+
 export type UploadScene = keyof typeof uploadScenes
 
 /** What is wrong with a file of this size, or nothing. */

@@ -53,7 +53,7 @@ test('tells what the backend says when both ways fail', async () => {
   await expect(uploadFile(file, { scene: 'avatar' })).rejects.toThrow('仅支持图片')
 })
 
-test('a large file goes on where its last try has ended, and a refusal ends it', async () => {
+test('what was broken off goes on where it has ended, first in small parts, and a refusal ends it', async () => {
   send.mockImplementation(async () => Response.json(credential))
   const film = new File([new Uint8Array(20 * 1024 * 1024)], 'a.mp4')
   const told: number[] = []
@@ -65,19 +65,37 @@ test('a large file goes on where its last try has ended, and a refusal ends it',
     ['part', 8],
     ['part', 8],
   ])
-  put.mockImplementation(async (_, __, { onProgress }) => onProgress?.(0.5))
+  put.mockImplementation(async (_, __, { onProgress }) => onProgress?.(1))
   expect(await upload()).toEqual({ url: '/files/direct' })
-  expect([steps(), told]).toEqual([
+  const sizes = steps()
+  expect([sizes.length, sizes.slice(0, 3), sizes.at(-1)]).toEqual([
+    7,
     [
-      ['part', 8],
-      ['part', 4],
-      ['parts', 0],
+      ['part', expect.closeTo(0.2)],
+      ['part', expect.closeTo(0.4)],
+      ['part', expect.closeTo(0.8)],
     ],
-    [0.6, 0.9],
+    ['parts', 0],
   ])
+  expect([told[0], told.at(-1)]).toEqual([expect.closeTo(0.41), 1])
   put.mockReset().mockRejectedValueOnce(new FileRefused('今天上传的文件太多'))
   await expect(upload()).rejects.toThrow('今天上传的文件太多')
   expect(put).toHaveBeenCalledOnce()
+})
+
+test('a picture that a breaking line never carries as a whole gets through in parts', async () => {
+  send.mockImplementation(async address => {
+    if (String(address).includes('credential')) return Response.json(credential)
+    throw new TypeError()
+  })
+  const most = 200 * 1024
+  put.mockImplementation(async (_, { size }) => {
+    if (size > most) throw new Error('网络连不上')
+  })
+  const photo = new File([new Uint8Array(300 * 1024)], 'a.gif')
+  const upload = () => uploadFile(photo, { scene: 'message' })
+  await expect(upload()).rejects.toThrow()
+  expect(await upload()).toEqual({ url: '/files/direct' })
 })
 
 test('a file that is too large is not sent at all, and one that is given up not again', async () => {

@@ -1,4 +1,4 @@
-import { extensionOf, sizeProblem, type UploadScene } from '#common/files.ts'
+import { extensionOf, mostParts, sizeProblem, type UploadScene } from '#common/files.ts'
 import { randomHex } from '#common/random-hex.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { log } from '#platform/log.ts'
@@ -25,7 +25,9 @@ const t = texts({
 })
 
 const timeLimit = 120_000
-const partSize = 8 * 1024 * 1024
+const largestPart = 8 * 1024 * 1024
+/** A line that breaks all the time gets this much through. */
+const smallestPart = 32 * 1024
 
 /**
  * Sends a file straight to the storage, and through the backend when that fails. Throws an error whose message is
@@ -38,14 +40,19 @@ export async function uploadFile(file: Blob, options: UploadOptions): Promise<{ 
   const problem = sizeProblem(scene, content.size)
   if (problem) throw new FileRefused(say(problem))
   const extension = content === file ? extensionOf(name) : 'jpg'
+  const goesInParts = content.size > largestPart || begun.has(content)
   try {
     return await uploadDirectly(content, extension, options)
   } catch (error) {
     signal?.throwIfAborted()
-    // The next try of a large one goes on where this one has ended.
-    if (error instanceof FileRefused || content.size > partSize) throw error
+    // The next try goes on where this one has ended.
+    if (error instanceof FileRefused || goesInParts) throw error
     log(`[OssUpload] 预签名直传出错: ${error instanceof Error ? error.message : error}，改用服务端上传`)
-    return uploadViaBackend(content, `file.${extension}`, options)
+    return uploadViaBackend(content, `file.${extension}`, options).catch(error => {
+      // Who appeals may have no session, and parts belong to one.
+      if (!(error instanceof FileRefused) && scene !== 'appeal') begun.set(content, { parts: [], end: 0 })
+      throw error
+    })
   }
 }
 
@@ -58,34 +65,38 @@ export async function uploadForChat(file: Blob, options: UploadOptions): Promise
 
 async function uploadDirectly(content: Blob, extension: string, options: UploadOptions): Promise<{ url: string }> {
   const place = () => placeFor(extension, options)
-  if (content.size > partSize) return uploadInParts(content, place, options)
+  if (content.size > largestPart || begun.has(content)) return uploadInParts(content, place, options)
   const { url, put } = await place()
   await sendFirstPicture(content, put)
   await put('', content, options.onProgress)
   return { url }
 }
 
-/** Those of a file that are there already, by name: whoever tries again goes on after them. */
-const sentParts = new WeakMap<Blob, string[]>()
+/** Files whose last try was broken off: the next one goes on after the parts that are there. */
+const begun = new WeakMap<Blob, { parts: string[]; end: number }>()
 
 async function uploadInParts(content: Blob, place: () => Promise<Place>, { onProgress }: UploadOptions): Promise<{ url: string }> {
-  const parts = sentParts.get(content) ?? []
-  sentParts.delete(content)
+  const brokenOff = begun.get(content)
+  const sent = brokenOff ?? { parts: [], end: 0 }
+  let size = brokenOff ? Math.max(smallestPart, Math.ceil(content.size / mostParts)) : largestPart
+  begun.delete(content)
   try {
-    for (let start = parts.length * partSize; start < content.size; start += partSize) {
+    while (sent.end < content.size) {
       // Each with a right of its own: that for the first would end before a slow line has sent the last.
       const { put } = await place()
-      const part = content.slice(start, start + partSize)
+      const part = content.slice(sent.end, sent.end + size)
       const name = randomHex(16)
-      await put(`&part=${name}`, part, fraction => onProgress?.((start + fraction * part.size) / content.size))
-      parts.push(name)
+      await put(`&part=${name}`, part, fraction => onProgress?.((sent.end + fraction * part.size) / content.size))
+      sent.parts.push(name)
+      sent.end += part.size
+      size = Math.min(size * 2, largestPart)
     }
     const { url, put } = await place()
     await sendFirstPicture(content, put)
-    await put(`&parts=${parts}`, new Blob())
+    await put(`&parts=${sent.parts}`, new Blob())
     return { url }
   } catch (error) {
-    if (!(error instanceof FileRefused)) sentParts.set(content, parts)
+    if (!(error instanceof FileRefused)) begun.set(content, sent)
     throw error
   }
 }

@@ -1,5 +1,6 @@
 import type { Readable } from 'node:stream'
 import { day } from '#common/durations.ts'
+import { mostParts } from '#common/files.ts'
 import { refusals } from '#common/refusals.ts'
 import type { App } from '#server/core/app.ts'
 import type { Tx } from '#server/core/database.ts'
@@ -24,7 +25,6 @@ export const partTables: Migrations = {
 }
 
 const keptFor = day
-const mostParts = 100
 const forgottenAtOnce = 1000
 
 /** Whoever has no session sends pictures of an appeal, which need no parts. */

@@ -4,7 +4,7 @@ import type { ReactNode } from 'react'
 import type { ChatActions } from '#client/chat/chat-actions.ts'
 import { readersPage } from '#client/chat/receipts/pages.ts'
 import { ImCode } from '#common/im/codes.ts'
-import { TEAM } from '#common/im/records.ts'
+import { MessageType, TEAM } from '#common/im/records.ts'
 import { type Message, SendingState } from '#im/sdk/types.ts'
 import { texts } from '#ui/language.ts'
 import { openPage } from '#ui/navigation.tsx'
@@ -21,7 +21,8 @@ const t = texts({
 
 /** Beside an own message: on its way, failed, kept back, or read. */
 export const MessageState = observer(function MessageState({ message, chat, read }: { message: Message; chat: ChatActions; read?: number }) {
-  if (message.attachmentUploadState === SendingState.sending) return null
+  // Other files show themselves how far they are.
+  if (message.attachmentUploadState === SendingState.sending && message.messageType !== MessageType.audio) return null
   if (message.sendingState === SendingState.sending) {
     return (
       <span className={css.state} data-late>
