@@ -90,10 +90,10 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     { code: 1000, message: '文件没有传完整，请重新上传' },
   ],
   [
-    'a part of a file that comes twice is refused',
+    'a part of a file that comes twice, and says something else, is refused',
     async ({ mallory }) => {
       const { put } = await placeFor('message', mallory)
-      return [await put('&part=the-same', 'a'), await put('&part=the-same', 'a')]
+      return [await put('&part=the-same', 'a'), await put('&part=the-same', 'b')]
     },
     [200, 422],
   ],

@@ -62,13 +62,16 @@ test.each([
   expect((await open(file.url)).status).toBe(404)
 })
 
-test('an upload address works once, for its own file, for ten minutes', async () => {
+test('an upload address works once, for its own file, for ten minutes; what was sent again after a lost answer has arrived', async () => {
   const { uploadUrl, url } = await put('message', 'hello')
-  const write = async (address: string) => (await open(address, { method: 'PUT', body: 'other' })).status
+  const write = async (address: string, body = 'other') => (await open(address, { method: 'PUT', body })).status
   expect(await write(uploadUrl)).toBe(422)
+  expect(await write(uploadUrl, 'hello')).toBe(200)
   expect(await (await open(url)).text()).toBe('hello')
 
   const fresh = (await credential('message')).data?.uploadUrl ?? ''
+  const hasty = (await credential('circle')).data?.uploadUrl ?? ''
+  expect(await Promise.all([photo, photo].map(async body => (await open(hasty, { method: 'PUT', body })).status))).toEqual([200, 200])
   expect(await write(fresh.replace('/message/', '/avatar/'))).toBe(403)
   server.clock.advance(11 * 60_000)
   expect(await write(fresh)).toBe(403)
@@ -126,7 +129,7 @@ test('a large file comes in parts, each of which can be sent again; what nobody 
   expect(await Promise.all(names.map((name, index) => write(`part=${name}`, `part ${index} `)))).toEqual([200, 200, 200])
   expect(await write(`parts=${names[0]},another-one`, '')).toBe(422)
   expect(await write(`parts=${names[0]},${names[0]}`, '')).toBe(422)
-  expect(await write(`parts=${names[0]},${names[1]}`, '')).toBe(200)
+  for (let time = 0; time < 2; time++) expect(await write(`parts=${names[0]},${names[1]}`, '')).toBe(200)
   expect(await (await open(data?.url ?? '')).text()).toBe('part 0 part 1 ')
   await expect.poll(parts).toBe(1)
   server.clock.advance(25 * 3600_000)

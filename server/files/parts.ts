@@ -6,7 +6,7 @@ import type { App } from '#server/core/app.ts'
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { createTable, type Migrations } from '#server/core/tables.ts'
-import { receive, storeFile } from './store.ts'
+import { findFile, receive, storeFile } from './store.ts'
 
 /** A stretch of a large file that is on its way: after a lost network only the last stretch is sent again. */
 interface PartRow {
@@ -48,6 +48,8 @@ export async function storePart(app: App, ownerId: string, name: string, content
 /** They become the file, in this order. */
 export async function joinParts(app: App, key: string, ownerId: string, names: readonly string[]): Promise<void> {
   if (names.length > mostParts || new Set(names).size < names.length) refuse(refusals.badRequest)
+  // The answer may have been lost.
+  if (await findFile(app.db.read, key)) return
   const parts = names.map(name => keyOf(ownerId, name))
   const content = async function* () {
     for (const part of parts) yield* app.files.read(part)

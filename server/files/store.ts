@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { sizeProblem, type UploadScene, uploadScenes } from '#common/files.ts'
 import type { Text } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
@@ -43,7 +44,13 @@ export async function storeFile(
   try {
     checkSize(scene, size)
     const type = await app.files.onDisk(key, place => checkedType(place, scene))
-    await app.db.write(tx => tx.insertInto('files').values({ key, type, size, ownerId, createdAt: tx.now }).execute())
+    await app.db.write(tx =>
+      tx
+        .insertInto('files')
+        .values({ key, type, size, ownerId, createdAt: tx.now })
+        .onConflict(conflict => conflict.doNothing())
+        .execute(),
+    )
     return size
   } catch (error) {
     await app.files.remove(key)
@@ -57,11 +64,13 @@ const leastOnDisk = 16 * 1024
 /** What breaks off does not stay, but counts: somebody may send it without an end. Answers how many bytes there are. */
 export async function receive(app: App, key: string, ownerId: string, scene: UploadScene, content: AsyncIterable<Uint8Array>): Promise<number> {
   let size = 0
+  const arrived = createHash('sha256')
   app.limits.takeStored(ownerId, leastOnDisk)
   const arriving = async function* () {
     try {
       for await (const chunk of content) {
         size += chunk.length
+        arrived.update(chunk)
         checkSize(scene, size)
         app.limits.takeStored(ownerId, chunk.length)
         yield chunk
@@ -70,8 +79,12 @@ export async function receive(app: App, key: string, ownerId: string, scene: Upl
       throw error instanceof Refusal ? error : new Refusal(brokenOff)
     }
   }
-  if (!(await app.files.write(key, arriving()))) refuse(['上传地址已经用过', 'This file was sent already'])
-  return size
+  if (await app.files.write(key, arriving())) return size
+  // When a line breaks before the answer, browsers send the same once more by themselves.
+  for await (const _ of arriving());
+  const there = createHash('sha256')
+  for await (const chunk of app.files.read(key)) there.update(chunk)
+  return arrived.digest().equals(there.digest()) ? size : refuse(['上传地址已经用过', 'This file was sent already'])
 }
 
 export function checkSize(scene: UploadScene, bytes: number): void {
