@@ -119,10 +119,7 @@ async function comeBack(account: Account): Promise<Person> {
   const person = await Person.connect(tovrel.port, account)
   for (let at = 0; at < accounts.length; at += 100) {
     const accountIds = accounts.slice(at, at + 100).map(({ id }) => id)
-    await new Promise<void>(resolve => {
-      person.onReply = resolve
-      person.ask('subscribeUserStatus', { accountIds, duration: 604_800, immediateSync: true })
-    })
+    await person.answered('subscribeUserStatus', { accountIds, duration: 604_800, immediateSync: true })
   }
   return person
 }

@@ -38,6 +38,8 @@ export interface Lived extends Account {
   /** With whom most was said; one in five messages is from there, as many are in the first team. */
   friendId: string
   teamId: string
+  /** `lastSeq` of a phone that was away for some days. */
+  heard: number
 }
 
 /** Into the data folder, or the database, of servers that do not run yet. */
@@ -47,13 +49,14 @@ export async function live(server: Server): Promise<Lived> {
   const [pictures, [picture = '']] = await Promise.all([storePictures(server), picturesOf(server.app, offer().product)])
   return server.app.db.write(async tx => {
     const { id } = await fillCircle(tx, { reader: { phone: '13700000000', passwordHash: '', name: '我' }, friends, pictures })
+    await relive(tx, yearOf(tx, id, picture))
     await addTeams(tx, id)
-    await addMessages(tx, id, pictures)
+    const heard = await addMessages(tx, id, pictures)
     await addConversations(tx, id)
     await addSpirits(tx, id)
-    await relive(tx, yearOf(tx, id, picture))
     return {
       id,
+      heard,
       friendId: '100000001',
       teamId: String(teamIds + 1),
       ...(await openSession(tx, { accountId: id, deviceId: 'bench', deviceKind: 'web' })),
@@ -78,9 +81,10 @@ async function addTeams(tx: Tx, account: string): Promise<void> {
     from ${numbers(teams * others)}`.execute(tx)
 }
 
-/** The first chats are those of the teams. */
-async function addMessages(tx: Tx, account: string, pictures: readonly FileAttachment[]): Promise<void> {
-  const [me, now, before] = [account, tx.now, await findNewestSeq(tx)].map(value => sql.lit(value))
+/** The first chats are those of the teams. Answers the number of one of the last messages. */
+async function addMessages(tx: Tx, account: string, pictures: readonly FileAttachment[]): Promise<number> {
+  const newest = await findNewestSeq(tx)
+  const [me, now, before] = [account, tx.now, newest].map(value => sql.lit(value))
   const isInTeam = sql`chat <= ${sql.lit(teams)}`
   const team = idOfTeam(sql`chat`)
   const member = idOfMember(sql`((chat - 1) * ${sql.lit(others)} + 1 + number % ${sql.lit(others)})`)
@@ -102,6 +106,7 @@ async function addMessages(tx: Tx, account: string, pictures: readonly FileAttac
     from (select number, case number % 5 when 0 then 1 when 1 then ${sql.lit(teams + 1)} else 1 + number / 5 % ${sql.lit(chats)} end as chat
       from ${numbers(messages)}) as said order by number`.execute(tx)
   if (tx.kind === 'postgres') await sql`select setval('numbers', ${before} + ${sql.lit(messages)})`.execute(tx)
+  return newest + messages - 1000
 }
 
 async function addConversations(tx: Tx, account: string): Promise<void> {

@@ -47,6 +47,14 @@ export class Person {
     this.socket.send(JSON.stringify({ id: ++this.sent, op, args }))
   }
 
+  /** Until it is answered. */
+  answered<Op extends ImOperation>(op: Op, args: ImArgs<Op>): Promise<void> {
+    return new Promise(resolve => {
+      this.onReply = resolve
+      this.ask(op, args)
+    })
+  }
+
   send(receiverId: string, conversationType: typeof P2P | typeof TEAM = P2P): string {
     const messageClientId = newMessageId()
     this.ask('sendMessage', { message: { messageClientId, conversationType, receiverId, messageType: MessageType.text, text } })
