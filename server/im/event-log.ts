@@ -60,24 +60,34 @@ export const nextSeq = (db: Reader) => (db.kind === 'embedded' ? sql<number>`${n
 
 const frameOf = (seq: number, event: ImEvent, json: string) => `{"seq":${seq},"event":"${event}","data":${json}}`
 
-const insertEvent = statement<{ accountId: string; event: ImEvent; data: string; at: number }>()((db, value) =>
-  db
+/** One for each of the accounts, which are a JSON list. */
+const insertEvents = statement<{ accounts: string; event: ImEvent; data: string; at: number }>()((db, value) => {
+  const isEmbedded = db.kind === 'embedded'
+  const each = isEmbedded ? sql`json_each(${value('accounts')})` : sql`json_array_elements_text(cast(${value('accounts')} as json))`
+  return db
     .insertInto('events')
-    .values({ seq: nextSeq(db), accountId: value('accountId'), event: value('event'), data: value('data'), at: value('at') })
-    .returning('seq'),
-)
+    .columns(['seq', 'accountId', 'event', 'data', 'at'])
+    .expression(eb =>
+      eb
+        .selectFrom((each as RawBuilder<{ key: number; value: string }>).as('each'))
+        .select([
+          (isEmbedded ? sql<number>`${nextSeq(db)} + key` : nextSeq(db)).as('seq'),
+          'value',
+          value('event').as('event'),
+          value('data').as('data'),
+          sql<number>`cast(${value('at')} as bigint)`.as('at'),
+        ]),
+    )
+    .returning(['seq', 'accountId'])
+})
 
 /** Numbers the event in the log of each account; their devices get it after the commit. */
 export async function deliverTo(tx: Tx, accounts: readonly string[], event: ImEvent, data: unknown): Promise<void> {
   const json = JSON.stringify(data)
   tx.told += Buffer.byteLength(json) * accounts.length
-  await Promise.all(
-    accounts.map(async accountId => {
-      const [row] = await insertEvent(tx, { accountId, event, data: json, at: tx.now })
-      const seq = row?.seq ?? 0
-      tx.sendInOrder(seq, () => sendEvent(tx.devices, accountId, seq, event, json))
-    }),
-  )
+  for (const { seq, accountId } of await insertEvents(tx, { accounts: JSON.stringify(accounts), event, data: json, at: tx.now })) {
+    tx.sendInOrder(seq, () => sendEvent(tx.devices, accountId, seq, event, json))
+  }
 }
 
 export function sendEvent(devices: Devices, accountId: string, seq: number, event: ImEvent, json: string): void {
