@@ -183,8 +183,14 @@ const mostParameters = 50
 
 interface Prepared {
   statement: Statement
-  /** Asking the statement itself takes as long as running some of them. */
-  answers: boolean
+  /** Of those that answer: makes a row of its values. */
+  rowOf?: (values: unknown) => unknown
+}
+
+/** Written out for the columns of a statement. The package itself sets them one by one: with many, that takes three times as long. */
+function makerOfRows(statement: Statement): Prepared['rowOf'] {
+  const columns = statement.columns().map(({ name }, index) => `${JSON.stringify(name)}: values[${index}]`)
+  return new Function('values', `return { ${columns} }`) as Prepared['rowOf']
 }
 
 /** Keeps the prepared statements: preparing costs more than most queries. */
@@ -194,15 +200,15 @@ class CachingConnection implements Connection {
   constructor(private readonly file: File) {}
 
   run(sql: string, parameters: readonly unknown[]): unknown[] | Promise<unknown[]> {
-    const { statement, answers } = this.prepare(sql, parameters.length)
-    if (answers) return statement.all(parameters)
+    const { statement, rowOf } = this.prepare(sql, parameters.length)
+    if (rowOf) return statement.all(parameters).map(rowOf)
     statement.run(parameters)
     return []
   }
 
   async executeQuery<R>({ sql, parameters }: CompiledQuery): Promise<QueryResult<R>> {
-    const { statement, answers } = this.prepare(sql, parameters.length)
-    if (answers) return { rows: statement.all(parameters) as R[] }
+    const { statement, rowOf } = this.prepare(sql, parameters.length)
+    if (rowOf) return { rows: statement.all(parameters).map(rowOf) as R[] }
     const { changes, lastInsertRowid } = statement.run(parameters)
     return { rows: [], numAffectedRows: BigInt(changes), insertId: BigInt(lastInsertRowid) }
   }
@@ -215,7 +221,7 @@ class CachingConnection implements Connection {
     const known = this.statements.get(sql)
     if (known) return known
     const statement = this.file.prepare(sql)
-    const prepared = { statement, answers: statement.reader }
+    const prepared = statement.reader ? { statement: statement.raw(), rowOf: makerOfRows(statement) } : { statement }
     if (parameters > mostParameters) return prepared
     if (this.statements.size > 2000) this.statements.clear()
     this.statements.set(sql, prepared)

@@ -3,7 +3,7 @@ import { conversationIdOf, readConversationId } from '#common/im/ids.ts'
 import { imLimits } from '#common/im/limits.ts'
 import { type Conversation, P2P, TEAM } from '#common/im/records.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
-import { statement } from '#server/core/statement.ts'
+import { anyOf, statement } from '#server/core/statement.ts'
 import { createTable, type Migrations } from '#server/core/tables.ts'
 import type { Chat } from './chats.ts'
 import { mentionedAt } from './mentions.ts'
@@ -96,7 +96,7 @@ type Rows = Awaited<ReturnType<ReturnType<typeof conversations>['execute']>>
 
 async function show(db: Reader, rows: Rows): Promise<Conversation[]> {
   const ids = rows.flatMap(row => row.lastId ?? [])
-  const found = ids.length > 0 ? await db.selectFrom('messages').selectAll().where('id', 'in', ids).execute() : []
+  const found = ids.length > 0 ? await db.selectFrom('messages').selectAll().where('id', 'in', anyOf(db, ids)).execute() : []
   const messages = new Map(found.map(message => [message.id, message]))
   return rows.map(row => {
     const last = messages.get(row.lastId ?? 0)

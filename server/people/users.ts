@@ -4,6 +4,7 @@ import { serviceAccounts } from '#common/accounts.ts'
 import type { User, UserExtension } from '#common/im/records.ts'
 import { readJsonRecord } from '#common/lenient.ts'
 import type { Defaulted, Reader, Tables, Tx } from '#server/core/database.ts'
+import { anyOf } from '#server/core/statement.ts'
 import { addColumns, createTable, type Migrations } from '#server/core/tables.ts'
 import { marksOf, type Standing } from './standing.ts'
 
@@ -117,7 +118,7 @@ export function findUserByPhone(db: Reader, phone: string): Promise<UserRow | un
 
 export function findUsers(db: Reader, ids: readonly string[]): Promise<UserRow[]> {
   if (ids.length === 0) return Promise.resolve([])
-  return db.selectFrom('users').selectAll().where('id', 'in', ids).execute()
+  return db.selectFrom('users').selectAll().where('id', 'in', anyOf(db, ids)).execute()
 }
 
 /** By everything that people know an account by: its phone number, its account number, or the one that it bought. */
