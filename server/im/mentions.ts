@@ -35,8 +35,12 @@ export async function keepMentions(tx: Tx, chat: string, message: SentMessage, m
     .execute()
 }
 
-/** Of a row in `conversations`: when its account was first named in what it has not read. */
+/**
+ * Of a row in `conversations`: when its account was first named in what it has not read. Joined so, it goes by the few mentions,
+ * and not by all that is unread.
+ */
 export const mentionedAt = sql<number | null>`case when conversations.unread > 0 and conversations.type = ${sql.lit(TEAM)} then (
-  select min(naming."createTime") from mentions join messages as naming on naming.chat = mentions.chat and naming."createTime" = mentions."createTime"
+  select min(naming."createTime") from mentions cross join messages as naming
   where mentions.chat = conversations.chat and mentions."accountId" in (conversations."accountId", ${sql.lit(ALL_MEMBERS)})
-    and mentions."createTime" > conversations."readTime" and naming."revokedBy" is null and naming."senderId" <> conversations."accountId") end`
+    and mentions."createTime" > conversations."readTime" and naming.chat = mentions.chat and naming."createTime" = mentions."createTime"
+    and naming."revokedBy" is null and naming."senderId" <> conversations."accountId") end`
