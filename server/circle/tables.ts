@@ -210,4 +210,9 @@ export const circleTables: Migrations = {
     await sql`update comments set "replyToAccount" = (select "authorId" from comments as answered where answered.id = comments."replyTo")
       where "replyTo" is not null`.execute(db)
   },
+  // Lists of them go by the posts.
+  'marked posts in order': async db => {
+    await db.schema.createIndex('postMarksInOrder').on('postMarks').columns(['accountId', 'kind', 'postId']).execute()
+    await db.schema.dropIndex('postMarksByAccount').execute()
+  },
 }
