@@ -17,6 +17,7 @@ import { Devices } from './core/devices.ts'
 import { EmbeddedDatabase } from './core/embedded-database.ts'
 import { EventBus } from './core/events.ts'
 import { FileFolder } from './core/file-store.ts'
+import { giveWay, isFree } from './core/in-turn.ts'
 import { Jobs } from './core/jobs.ts'
 import { migrate } from './core/migrate.ts'
 import { noOthers } from './core/others.ts'
@@ -150,6 +151,10 @@ function openHttp(proxies: readonly string[]): FastifyInstance {
 
 async function createHttp(settings: Settings, log: Logger): Promise<FastifyInstance> {
   const http = openHttp(settings.proxies ?? [])
+  // Many may ask at the same moment.
+  http.addHook('onRequest', async () => {
+    if (!isFree()) await giveWay()
+  })
   http.addHook('onRequest', async (request, reply) => {
     reply.header('x-content-type-options', 'nosniff')
     if (!request.url.startsWith('/api/')) return

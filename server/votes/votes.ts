@@ -138,7 +138,7 @@ export async function castVote(tx: Tx, asking: Asking, id: number, chosen: reado
   await refuseBanned(tx, row.teamId)
   const optionIds = JSON.stringify(optionsOf(row).flatMap(option => (chosen.includes(option.id) ? [option.id] : [])))
   const earlier = await findBallot(tx, asking, row)
-  if (earlier) return earlier.optionIds === optionIds ? show(tx, asking, await count(tx, row)) : refuse(['你已经投过票了', 'You have voted already'])
+  if (earlier) return earlier.optionIds === optionIds ? showTo(earlier, await count(tx, row)) : refuse(['你已经投过票了', 'You have voted already'])
   if (row.status !== VoteStatus.open || row.endsAt <= tx.now) refuse(['这个投票已经结束了', 'This vote has ended'])
   if (chosen.some(option => !optionsOf(row).some(known => known.id === option))) refuse(['没有这个选项', 'There is no such option'])
   if (chosen.length > row.maxChoices) refuse([`最多只能选 ${row.maxChoices} 项`, `Choose at most ${row.maxChoices}`])
@@ -147,7 +147,7 @@ export async function castVote(tx: Tx, asking: Asking, id: number, chosen: reado
     .insertInto('ballots')
     .values({ voteId: id, voter: voterOf(asking, row), optionIds, castAt })
     .execute()
-  return show(tx, asking, await renew(tx, row, { totalVoters: row.totalVoters + 1 }))
+  return showTo({ optionIds }, await renew(tx, row, { totalVoters: row.totalVoters + 1 }))
 }
 
 export async function closeVote(tx: Tx, asking: Asking, id: number): Promise<Vote> {
@@ -220,9 +220,11 @@ const findBallot = (db: Reader, asking: Asking, row: VoteRow) =>
 const optionsOf = ({ options }: VoteRow) =>
   (JSON.parse(options) as string[]).map((content, index) => ({ id: String(index + 1), seq: index + 1, content }))
 
-async function show(db: Reader, asking: Asking, row: CountedVote): Promise<Vote> {
+const show = async (db: Reader, asking: Asking, row: CountedVote): Promise<Vote> => showTo(await findBallot(db, asking, row), row)
+
+/** To whoever has cast this ballot, or none. */
+function showTo(own: Pick<BallotRow, 'optionIds'> | undefined, row: CountedVote): Vote {
   const { id, teamId, title, creatorId, voteType, maxChoices, status, version, totalVoters, endsAt, counts } = row
-  const own = await findBallot(db, asking, row)
   return {
     id: String(id),
     teamId,
