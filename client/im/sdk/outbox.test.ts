@@ -116,7 +116,7 @@ test('a file that the server refuses fails at once, with the reason', async () =
     throw new FileRefused('文件太多')
   }
   const result = await soon(client.sendMessage(picture(), chat))
-  expect(result).toMatchObject({ code: ImCode.formatNotSupported, errorDetails: '文件太多', data: { sendingState: SendingState.failed } })
+  expect(result).toMatchObject({ code: ImCode.forbidden, errorDetails: '文件太多', data: { sendingState: SendingState.failed } })
 })
 
 test('a message that is deleted on its way stops its upload and is never sent', async () => {

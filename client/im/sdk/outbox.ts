@@ -196,7 +196,7 @@ export class Outbox {
       } catch (error) {
         if (cancelled.signal.aborted) break
         const reason = error instanceof Error ? error.message : undefined
-        if (error instanceof FileRefused) return this.fail(row, ImCode.formatNotSupported, reason)
+        if (error instanceof FileRefused) return this.fail(row, ImCode.forbidden, reason)
         if (this.isGivenUp(lastMoved)) return this.fail(row, ImCode.localFailure, reason)
         await pause(pauseBetweenTries)
       }
