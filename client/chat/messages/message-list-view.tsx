@@ -37,6 +37,7 @@ export const MessageListView = observer(function MessageListView({
   const [place] = useState(() => new ReadingPlace(pages, onInView))
   const [times] = useState(() => new ShownTimes())
   const touchedAt = useRef(0)
+  const waiting = pages.pending.filter(({ isSelf }) => !isSelf).length
   const { first, end } = place.drawn
   const drawn = messages.slice(first, end)
   const spaces = place.spaces()
@@ -96,12 +97,12 @@ export const MessageListView = observer(function MessageListView({
         <button
           type="button"
           className={css.toNewest}
-          data-round={pages.pending.length === 0 || undefined}
+          data-round={waiting === 0 || undefined}
           aria-label={t.toNewest}
           onClick={() => void place.goToNewest()}
         >
           <ChevronsDown />
-          {pages.pending.length > 0 && t.newMessages(pages.pending.length)}
+          {waiting > 0 && t.newMessages(waiting)}
         </button>
       )}
     </div>

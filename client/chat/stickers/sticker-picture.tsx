@@ -1,5 +1,5 @@
-import { ImageOff } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
+import { useState } from 'react'
 import { useFrame } from '#client/chat/bubbles/media.ts'
 import { imageThumbnailUrl } from '#client/chat/bubbles/picture-size.ts'
 import type { FileAttachment } from '#common/im/records.ts'
@@ -7,6 +7,7 @@ import type { Message } from '#im/sdk/types.ts'
 import { texts } from '#ui/language.ts'
 import { Picture } from '#ui/picture.tsx'
 import css from './stickers.module.css'
+import { StillSticker } from './still-sticker.tsx'
 
 const t = texts({ sticker: ['表情', 'Sticker'] })
 
@@ -21,9 +22,12 @@ export const StickerPicture = observer(function StickerPicture({
   onOpen: () => void
 }) {
   const address = imageThumbnailUrl(file.url, { width: 120, height: 120 })
+  const [isThere, setThere] = useState(false)
   return (
     <button ref={useFrame(message)} type="button" className={css.sent} aria-label={t.sticker} onClick={onOpen}>
-      <Picture src={address} instead={<ImageOff />} />
+      {/* It is there at once, since it was chosen among others like it, or is far smaller than one that moves. */}
+      {!isThere && <StillSticker url={file.url} />}
+      <Picture src={address} decoding="sync" onLoad={() => setThere(true)} />
     </button>
   )
 })
