@@ -1,7 +1,8 @@
 import type { Person } from './person.ts'
 import { expect, test } from './tovrel.ts'
 
-const stickersOf = (person: Person) => person.screen.getByRole('button', { name: '表情', exact: true }).locator('img')
+/** Before the last picture in each there may be a still one. */
+const stickersOf = (person: Person) => person.screen.getByRole('button', { name: '表情', exact: true }).locator('img:last-child')
 
 test('a sticker goes out, the friend keeps it and sends it back, and takes a contact card further', async ({ person }) => {
   const [anna, ben, cleo] = [await person(), await person(), await person()]
