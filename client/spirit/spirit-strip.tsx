@@ -4,6 +4,7 @@ import { P2P } from '#common/im/records.ts'
 import { wordsOf } from '#common/spirit/days.ts'
 import type { SpiritPair } from '#common/spirit/records.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
+import { bannedUsers } from '#im/people/banned-user-cache.ts'
 import { people } from '#im/people/people.ts'
 import { im } from '#im/sdk/im.ts'
 import { onNewDay } from '#platform/new-day.ts'
@@ -37,7 +38,7 @@ export const SpiritStrip = observer(function SpiritStrip({ session: { type, targ
     }
   }, [type, target])
   const pair = type === P2P ? spirits.of(target) : undefined
-  if (!pair || !(pair.spirit || people.isFriend(target))) return null
+  if (!pair || !(pair.spirit || mayRaise(target))) return null
   const { text, end } = wordingOf(pair)
   const isUnwell = pair.spirit?.status === 'DECLINING' || pair.spirit?.status === 'FROZEN'
   const progress = pair.spirit || pair.mayAdopt ? undefined : pair.chatDays / pair.unlockDays
@@ -52,6 +53,9 @@ export const SpiritStrip = observer(function SpiritStrip({ session: { type, targ
     />
   )
 })
+
+/** Nobody counts days with an account that is gone. */
+const mayRaise = (accountId: string) => people.isFriend(accountId) && !bannedUsers.isBlocked(accountId)
 
 function wordingOf({ spirit, mayAdopt, chatDays, unlockDays, timeUnit }: SpiritPair): { text: string; end?: string } {
   const unit = { timeUnit }
