@@ -1,7 +1,9 @@
 import { makeAutoObservable, runInAction } from 'mobx'
+import { offerRoom } from '#client/teams/expansion/offer-room.ts'
 import { ImCode, succeeded } from '#common/im/codes.ts'
+import { conversationIdOf } from '#common/im/ids.ts'
 import { imLimits } from '#common/im/limits.ts'
-import { JoinActionStatus, JoinActionType, type TeamJoinAction } from '#common/im/records.ts'
+import { JoinActionStatus, JoinActionType, TEAM, type TeamJoinAction } from '#common/im/records.ts'
 import { attempt } from '#im/attempt.ts'
 import { failureText } from '#im/failure-text.ts'
 import { im } from '#im/sdk/im.ts'
@@ -32,7 +34,7 @@ export class TeamActions {
   readonly #service
   readonly #stop
 
-  constructor(service: Pick<typeof im, 'call' | 'follow'> = im) {
+  constructor(service: Pick<typeof im, 'account' | 'call' | 'follow'> = im) {
     this.#service = service
     makeAutoObservable(this)
     const refresh = () => void this.actions.refresh()
@@ -67,6 +69,7 @@ export class TeamActions {
         ? await this.#service.call(isInvitation ? 'acceptInvitation' : 'acceptJoinApplication', { serverId })
         : await this.#service.call(isInvitation ? 'rejectInvitation' : 'rejectJoinApplication', { serverId, postscript: '' })
       if (succeeded(code)) return this.settle(action, agrees ? JoinActionStatus.agreed : JoinActionStatus.rejected)
+      if (code === ImCode.teamFull && !isInvitation) return void offerRoom(conversationIdOf(this.#service.account, TEAM, action.teamId))
       const problem = problems[code]
       showAppToast(problem ? t[problem.text] : notAnsweredText(code))
       if (problem?.isOver) this.settle(action, JoinActionStatus.expired)

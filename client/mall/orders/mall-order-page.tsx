@@ -38,7 +38,7 @@ const t = texts({
   payFailed: ['支付失败', 'The payment did not go through'],
   unpaid: ['未完成支付，可继续支付', 'Not paid yet. You can go on whenever you like.'],
   paid: ['支付成功', 'Paid'],
-  confirm: ['确认收货', 'I have received it'],
+  confirm: ['确认收货', 'It arrived'],
   confirmAbout: ['确认已收到商品吗？确认后交易完成', 'Did the parcel arrive? This completes the order.'],
   notYet: ['再看看', 'Not yet'],
   confirmed: ['确认收货成功', 'Thank you. The order is complete.'],

@@ -1,4 +1,5 @@
 import { choosePeople } from '#client/contacts/selector/choose-people.tsx'
+import { offerRoom } from '#client/teams/expansion/offer-room.ts'
 import { attempt } from '#im/attempt.ts'
 import { requireNetwork } from '#im/away.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
@@ -14,7 +15,7 @@ export async function inviteFriends(session: ChatSession): Promise<void> {
   await session.fetchAllMembers()
   const { memberLimit = 0 } = session.team ?? {}
   const most = Math.min(memberLimit - session.members.size, mostAtOnce)
-  if (most < 1) return showAppToast(t.full)
+  if (most < 1) return offerRoom(session.conversationId)
   const accountIds = await choosePeople({ most, without: [...session.members.keys()] })
   if (!accountIds) return
   if (!session.may('invite')) return showAppToast(t.mayNotInvite)

@@ -31,7 +31,6 @@ export const t = texts({
   confirm: [(count: number) => `确认(${count})`, count => `confirm(${count})`],
   chooseFirst: ['请选择成员', 'Select members'],
 
-  full: ['群组人数达到上限', 'Team member limited.'],
   mayNotInvite: ['您暂无操作权限', 'No operate permission'],
   inviteFailed: ['设置失败', 'Setting failed'],
   invited: ['已发出邀请，对方同意后加入', 'Invited: they join when they accept'],

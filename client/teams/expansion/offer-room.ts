@@ -1,0 +1,15 @@
+import type { ConversationId } from '#common/im/records.ts'
+import { confirm } from '#ui/dialogs.tsx'
+import { texts } from '#ui/language.ts'
+import { openPage } from '#ui/navigation.tsx'
+import { teamExpansionPage } from './pages.ts'
+
+const t = texts({
+  full: ['群组人数达到上限', 'This group is full'],
+  makeRoom: ['去扩群', 'Make room'],
+})
+
+/** For whoever wants to let somebody into a team that is full. */
+export async function offerRoom(conversationId: ConversationId): Promise<void> {
+  if (await confirm({ text: t.full, ok: t.makeRoom })) await openPage(teamExpansionPage, { conversationId })
+}
