@@ -4,9 +4,12 @@ import { readJsonRecord, readList, readRecord, readText } from '#common/lenient.
 import { texts } from '#ui/language.ts'
 import { friendAddingText } from './friend-adding.ts'
 
+/** A whole crowd can join at once: its names would fill the chat. */
+const namesShown = 10
+
 const t = texts({
   you: ['你', 'you'],
-  andOthers: [(some: string, all: number) => `${some}等${all}人`, (some, all) => `${some} and others (${all} people)`],
+  andOthers: [(some: string, all: number) => `${some}等${all}人`, (some, all) => `${some} and ${all - namesShown} others`],
   invited: [(by: string, who: string) => `${by} 邀请 ${who}加入群组`, (by, who) => `${by} had invited ${who} to join the team`],
   invitedToGroup: [(by: string, who: string) => `${by}邀请${who}加入讨论组`, (by, who) => `${by} invited ${who} join discuss team`],
   kicked: [(who: string) => `${who}已被移出群`, who => `${who} have been removed from team`],
@@ -67,9 +70,6 @@ interface Around {
   /** Outside of it: who is invited has no name there yet. */
   ownNameOf(accountId: string): string
 }
-
-/** A whole crowd can join at once: its names would fill the chat. */
-const namesShown = 10
 
 /** What changed in a team, as one sentence; "" for what is not shown. */
 export function teamNoticeText({ senderId, attachment }: Notice, { self, team, nameOf, ownNameOf }: Around): string {
