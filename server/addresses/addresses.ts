@@ -1,6 +1,7 @@
 import { type Address, addressLimits, type NewAddress, type Receiver } from '#common/addresses.ts'
 import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
+import { statement } from '#server/core/statement.ts'
 import { autoId, createTable, type Migrations } from '#server/core/tables.ts'
 
 interface AddressRow extends Omit<NewAddress, 'isDefault'> {
@@ -50,6 +51,10 @@ export async function addressesOf(db: Reader, accountId: string): Promise<Addres
   return rows.map(show)
 }
 
+const find = statement<Pick<AddressRow, 'accountId' | 'id'>>()((db, value) =>
+  db.selectFrom('addresses').selectAll().where('accountId', '=', value('accountId')).where('id', '=', value('id')),
+)
+
 /** For whatever is sent there. */
 export async function findReceiver(db: Reader, accountId: string, id: number): Promise<Receiver> {
   const { receiverName, receiverMobile, province, city, district, detailAddress } = await findAddress(db, accountId, id)
@@ -57,7 +62,7 @@ export async function findReceiver(db: Reader, accountId: string, id: number): P
 }
 
 async function findAddress(db: Reader, accountId: string, id: number): Promise<Address> {
-  const row = await db.selectFrom('addresses').selectAll().where('accountId', '=', accountId).where('id', '=', id).executeTakeFirst()
+  const [row] = await find(db, { accountId, id })
   return row ? show(row) : refuse(['收货地址不存在，请重新选择', 'This address does not exist any more. Please choose another one.'])
 }
 

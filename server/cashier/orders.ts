@@ -1,4 +1,4 @@
-import { randomBytes } from 'node:crypto'
+import { randomUUID } from 'node:crypto'
 import { type OrderKind, OrderStatus, type Payable, type PayMethod, type PlacedOrder } from '#common/cashier.ts'
 import { chinaTime } from '#common/china-time.ts'
 import { day } from '#common/durations.ts'
@@ -135,7 +135,8 @@ export async function placeOrder(tx: Tx, { title, paying, ...order }: NewOrder):
     title: JSON.stringify(title),
     method,
     status: isCoin ? OrderStatus.paid : OrderStatus.open,
-    ticket: randomBytes(18).toString('base64url'),
+    // The newest ones stand together in their index: an order changes one page less.
+    ticket: `${tx.now.toString(36)}-${randomUUID()}`,
     createdAt: tx.now,
     expiresAt: tx.now + paidWithin,
     paidAt: isCoin ? tx.now : 0,

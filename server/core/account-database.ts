@@ -12,14 +12,14 @@ export class AccountDatabase extends OwnWay {
     super(db)
   }
 
-  async write<T>(work: (tx: Tx) => Promise<T>): Promise<T> {
+  async write<T>(work: (tx: Tx) => Promise<T>, turns?: readonly string[]): Promise<T> {
     this.limits.takeStored(this.account, 0)
     let told = 0
     const answer = await this.db.write(async tx => {
       const answer = await work(tx)
       told = tx.told
       return answer
-    })
+    }, turns)
     this.limits.countStored(this.account, told)
     return answer
   }

@@ -96,14 +96,14 @@ const keep = statement<FirstAnswerRow & KeyedRequest>()((db, value) =>
 )
 
 /** The work and its answer are stored together, or neither is: the refusal of a first attempt leaves nothing behind. */
-export async function once<T>(db: Database, request: KeyedRequest, work: (tx: Tx) => Promise<T>): Promise<T> {
+export async function once<T>(db: Database, request: KeyedRequest, work: (tx: Tx) => Promise<T>, turns?: readonly string[]): Promise<T> {
   try {
     return await db.write(async tx => {
       const data = await work(tx)
       const kept = await keep(tx, { ...request, answer: JSON.stringify(data) ?? '', refused: 0, askedAt: tx.now })
       if (kept.length === 0) throw new Error('This was asked for twice at the same moment')
       return data
-    })
+    }, turns)
   } catch (error) {
     // Of two at the same moment, the second one has found the work of the first in its way.
     const first = await findFirstAnswer(db.read, request)

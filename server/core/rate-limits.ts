@@ -36,6 +36,13 @@ interface Window {
   untold: number
 }
 
+interface Terms {
+  amount?: number
+  refusal?: Text
+  /** The other servers hear of each: what they are told costs as much as a write. */
+  step?: number
+}
+
 /** Counts in windows of fixed length; forgotten at a restart, which is soon enough for limits of minutes. */
 export class RateLimits {
   private readonly windows = new Map<string, Window>()
@@ -53,8 +60,8 @@ export class RateLimits {
   }
 
   /** Refuses when the key has used up its share of the window. */
-  take(key: string, most: number, windowMs: number, { amount = 1, refusal = tooOften }: { amount?: number; refusal?: Text } = {}): void {
-    if (this.add(key, amount, windowMs) > most) refuse(refusal, ImCode.tooOften)
+  take(key: string, most: number, windowMs: number, { amount = 1, refusal = tooOften, step = 1 }: Terms = {}): void {
+    if (this.add(key, amount, windowMs, step) > most) refuse(refusal, ImCode.tooOften)
   }
 
   /** The same, for who has another way. */
@@ -70,7 +77,7 @@ export class RateLimits {
 
   /** For what is written down for everybody who hears of it. */
   takeChange(accountId: string): void {
-    this.take(`changes of ${accountId}`, 200, 10 * minute)
+    this.take(`changes of ${accountId}`, 200, 10 * minute, { step: 10 })
   }
 
   /** For what makes the phones of people ring who may not know the account. Five large groups an hour are enough for anybody. */
@@ -107,7 +114,6 @@ export class RateLimits {
     this.others.tell('counted', { key, ends: 0 })
   }
 
-  /** The other servers hear of each `step`. */
   private add(key: string, amount: number, windowMs: number, step = 1): number {
     const window = this.count(key, amount, this.clock.now() + windowMs)
     if (windowMs >= countedTogether) {

@@ -38,7 +38,7 @@ interface SignedInCall<Call extends BackendCall, Of extends Schema> extends Open
   /** The signed-in account. */
   account: string
   /** The one write of this call, which answers it: asked again with the same key, the app gets the first answer. */
-  write(work: (tx: Tx) => Promise<CallAnswer<Call>>): Promise<CallAnswer<Call>>
+  write(work: (tx: Tx) => Promise<CallAnswer<Call>>, turns?: readonly string[]): Promise<CallAnswer<Call>>
 }
 
 /** In bytes, for input that may be longer than usual. */
@@ -112,7 +112,7 @@ export function createRoutes(app: App, http: FastifyInstance): Routes {
             address: networkOf(request.ip),
             request,
             reply,
-            write: (work: (tx: Tx) => Promise<unknown>) => (keyed ? once(db, keyed, work) : db.write(work)),
+            write: (work: (tx: Tx) => Promise<unknown>, turns?: readonly string[]) => (keyed ? once(db, keyed, work, turns) : db.write(work, turns)),
           } as never)
           if (session) done.catch(error => app.limits.countRefusal(session.accountId, error))
           return keyed && keyed.attempt > 1 ? done.catch(error => refuseForGood(db, keyed, error)) : done

@@ -68,7 +68,8 @@ export interface Movement extends Pick<EntryRow, 'accountId' | 'asset' | 'amount
 }
 
 /** For writes that move coins: called first, as every turn. */
-export const takeAssetTurn = (tx: Tx, accountId: string) => tx.takeTurn(`assets of ${accountId}`)
+export const takeAssetTurn = (tx: Tx, accountId: string) => tx.takeTurn(assetTurn(accountId))
+export const assetTurn = (accountId: string) => `assets of ${accountId}`
 
 /** The only way in which coins and experience change hands: in one write with what they are for. A known key answers with its first movement. */
 export async function move(tx: Tx, { title, ...movement }: Movement): Promise<EntryRow> {

@@ -6,11 +6,13 @@ import { inLanguage } from '#common/text.ts'
 import { findReceiver } from '#server/addresses/addresses.ts'
 import { sells, showPlaced } from '#server/cashier/orders.ts'
 import { Paying } from '#server/cashier/paying.ts'
+import type { Tx } from '#server/core/database.ts'
 import type { Module } from '#server/core/module.ts'
 import { PlaceInList, Position, pageOf } from '#server/core/pages.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { languageOf, read } from '#server/core/routes.ts'
 import { RowNumber, says } from '#server/core/schemas.ts'
+import { assetTurn } from '#server/ledger/ledger.ts'
 import { parcelCommands } from './commands.ts'
 import {
   acceptPayment,
@@ -28,7 +30,7 @@ import {
 } from './orders.ts'
 import { listProducts, readProduct } from './products.ts'
 import { pictureNumberOf, picturesOf, shop } from './shop.ts'
-import { stockTables } from './stock.ts'
+import { stockTables, stockTurn } from './stock.ts'
 import { terms } from './terms.ts'
 
 const Products = PlaceInList.extend({ categoryId: z.string().max(64).optional() })
@@ -77,10 +79,12 @@ export const mall: Module = {
       const { product, sku } = shop.content().offers.get(skuId) ?? refuse(['商品已下架', 'This is not for sale any more'], ReplyCode.changed)
       const [pictures, receiver] = await Promise.all([picturesOf(app, product), findReceiver(app.db.read, account, addressId)])
       const picture = pictures[pictureNumberOf(product, sku)] ?? ''
-      return write(async tx => {
-        const payment = await buy(tx, { accountId: account, language: languageOf(request), product, sku, picture, qty, receiver, paying })
+      const purchase = { accountId: account, language: languageOf(request), product, sku, picture, qty, receiver, paying }
+      const order = async (tx: Tx) => {
+        const payment = await buy(tx, purchase)
         return { ...showPlaced(payment), mallOrderId: payment.item }
-      })
+      }
+      return write(order, [assetTurn(account), stockTurn(skuId)])
     })
     route.on('POST /api/mall/orders/:orderId/pay', Paying, async (tx, { account, ids, input }) =>
       showPlaced(await payAgain(tx, account, read(RowNumber, ids.orderId), input)),

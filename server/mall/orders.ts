@@ -116,8 +116,6 @@ export interface Purchase extends Pick<MallOrderRow, 'accountId' | 'language'> {
 export async function buy(tx: Tx, { accountId, language, product, sku, picture, qty, receiver, paying }: Purchase): Promise<OrderRow> {
   await Promise.all([takeAssetTurn(tx, accountId), takeStockTurn(tx, sku.id)])
   if (paying.paymentMethod !== 'coin') await refuseTooManyUnpaid(tx, accountId)
-  if (!(await takePieces(tx, { product, sku }, qty)))
-    refuse(['库存不够了，请看看别的规格', 'There are not enough left. Please look at the other variants.'], ReplyCode.changed)
   const { id: productId, name } = product
   const { spec, cents, coins } = sku
   const goods: Goods = { productId, name, spec, picture, cents, coins, payMethods: payMethodsOf(product, sku) }
@@ -132,8 +130,9 @@ export async function buy(tx: Tx, { accountId, language, product, sku, picture, 
     createdAt: tx.now,
     dueAt: tx.now + terms.content().payTimeoutMinutes * 60_000,
   } as const
-  const [added] = await add(tx, order)
-  return placePayment(tx, { ...order, id: added?.id ?? 0 }, paying)
+  const [areThere, [added]] = await Promise.all([takePieces(tx, { product, sku }, qty), add(tx, order)])
+  if (!areThere) refuse(['库存不够了，请看看别的规格', 'There are not enough left. Please look at the other variants.'], ReplyCode.changed)
+  return placePayment(tx, { accountId, id: added?.id ?? 0, qty, goods }, paying)
 }
 
 const add = statement<Pick<MallOrderRow, Given>>()((db, value) =>
@@ -163,10 +162,10 @@ async function refuseTooManyUnpaid(tx: Tx, accountId: string): Promise<void> {
 /** The price is that of the day on which it was ordered. */
 function placePayment(
   tx: Tx,
-  { id, accountId, qty, goods }: Pick<MallOrderRow, 'id' | 'accountId' | 'qty' | 'goods'>,
+  { id, accountId, qty, goods }: Pick<MallOrderRow, 'id' | 'accountId' | 'qty'> & { goods: Goods },
   paying: Payable,
 ): Promise<OrderRow> {
-  const { name, cents, coins, payMethods } = JSON.parse(goods) as Goods
+  const { name, cents, coins, payMethods } = goods
   if (!payMethods.includes(paying.paymentMethod)) refuse(['这件商品不支持这种支付方式', 'This cannot be paid in this way'])
   const [chinese, english] = name
   const title: Text = qty > 1 ? [`${chinese} ×${qty}`, `${english} ×${qty}`] : name
@@ -179,7 +178,7 @@ export async function payAgain(tx: Tx, accountId: string, id: number, paying: Pa
   if (order.paymentId > 0) return tx.selectFrom('orders').selectAll().where('id', '=', order.paymentId).executeTakeFirstOrThrow()
   if (order.status !== 'PENDING_PAY') refuse(['订单已关闭，请重新下单', 'This order is closed. Please order again.'], ReplyCode.changed)
   await endOpenPayments(tx, { accountId, kind: OrderKind.mall, item: String(id) })
-  return placePayment(tx, order, paying)
+  return placePayment(tx, { ...order, goods: JSON.parse(order.goods) }, paying)
 }
 
 /** What the cashier asks when somebody has paid. A second payment, or one after the end, goes back. */

@@ -28,7 +28,8 @@ export const stockTables: Migrations = {
 }
 
 /** For writes that change it: a crowd wants the last piece. */
-export const takeStockTurn = (tx: Tx, skuId: string) => tx.takeTurn(`stock of ${skuId}`)
+export const takeStockTurn = (tx: Tx, skuId: string) => tx.takeTurn(stockTurn(skuId))
+export const stockTurn = (skuId: string) => `stock of ${skuId}`
 
 /** False when fewer are left. It looks and takes in one step. */
 export async function takePieces(tx: Tx, { product, sku }: { product: Product; sku: Sku }, pieces: number): Promise<boolean> {

@@ -58,8 +58,8 @@ export class PostgresDatabase implements Database {
     this.shared = new SharedWrites(url, app, this)
   }
 
-  write<T>(work: Work<T>): Promise<T> {
-    return this.writeInTurn(work, { turns: new Set(), isolation: 'serializable' })
+  write<T>(work: Work<T>, turns: readonly string[] = []): Promise<T> {
+    return this.writeInTurn(work, { turns: new Set(turns), isolation: turns.length > 0 ? 'repeatable read' : 'serializable' })
   }
 
   writeOften<T>(turn: string, work: Work<T>): Promise<T> {
