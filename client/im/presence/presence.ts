@@ -37,9 +37,9 @@ export class Presence {
     makeAutoObservable(this)
   }
 
-  /** Observable. Without a connection nobody knows. */
-  isOnline(accountId: string): boolean {
-    return !away.isNoticed && this.online.has(accountId)
+  /** Observable. `undefined` without a connection: then nobody knows. */
+  isOnline(accountId: string): boolean | undefined {
+    return away.isNoticed ? undefined : this.online.has(accountId)
   }
 
   start(): void {
