@@ -26,8 +26,8 @@ export const FoundRow = observer(function FoundRow({ message, keyword, session }
     <PersonRow
       accountId={speaker}
       name={session.nameOf(speaker)}
+      beside={<time className={css.time}>{formatMessageTime(createTime)}</time>}
       detail={<Passage text={found} keyword={keyword} />}
-      end={<time className={css.time}>{formatMessageTime(createTime)}</time>}
       onTap={() => openChatAt(session, message)}
     />
   )
