@@ -1,25 +1,29 @@
 import { makeAutoObservable } from 'mobx'
 
-/** One request is answered at a time: a tap on another one meanwhile does nothing. */
+/** A request is answered once, however often it is tapped. Others are answered meanwhile. */
 export class Answering {
-  /** Names the request whose answer is on its way. */
-  key: string | undefined
+  /** Names the requests whose answers are on their way. */
+  private readonly keys = new Set<string>()
 
   constructor() {
     makeAutoObservable(this)
   }
 
+  runs(key: string): boolean {
+    return this.keys.has(key)
+  }
+
   async run(key: string, work: () => Promise<void>): Promise<void> {
-    if (this.key !== undefined) return
-    this.key = key
+    if (this.keys.has(key)) return
+    this.keys.add(key)
     try {
       await work()
     } finally {
-      this.end()
+      this.end(key)
     }
   }
 
-  private end(): void {
-    this.key = undefined
+  private end(key: string): void {
+    this.keys.delete(key)
   }
 }

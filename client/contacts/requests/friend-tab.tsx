@@ -32,7 +32,7 @@ const FriendRequest = observer(function FriendRequest({ entry, model }: { entry:
     >
       {!outgoing && status === pending && (
         <AnswerButtons
-          busy={model.answering.key === applicant}
+          busy={model.answering.runs(applicant)}
           onAnswer={agrees => void (agrees ? model.accept(applicant) : model.reject(applicant))}
         />
       )}

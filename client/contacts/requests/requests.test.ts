@@ -56,11 +56,11 @@ test('an answer settles what waits with that person and nothing else, wherever i
   expect(rows().map(([, status]) => status)).toEqual([1, 0, 2, 0])
 })
 
-test('a refused acceptance changes nothing', async () => {
+test('each request is answered once, beside the others; a refused acceptance changes nothing', async () => {
   const accept = vi.fn(async () => ({ code: -1, message: '网络连不上' }))
-  const { model, rows } = await show([request('a', 'me')], accept)
-  await Promise.all([model.accept('a'), model.accept('a')])
-  expect([rows(), accept.mock.calls.length, model.answering.key]).toEqual([[['a', 0, 0]], 1, undefined])
+  const { model, rows } = await show([request('a', 'me'), request('b', 'me')], accept)
+  await Promise.all(['a', 'a', 'b'].map(applicant => model.accept(applicant)))
+  expect([rows().map(([, status]) => status), accept.mock.calls, model.answering.runs('a')]).toEqual([[0, 0], [['a'], ['b']], false])
 })
 
 const [open, agreed, rejected, expired] = [0, 1, 2, 3]

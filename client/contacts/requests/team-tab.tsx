@@ -35,7 +35,7 @@ const TeamRequest = observer(function TeamRequest({ entry, model }: { entry: Req
       postscript={postscript}
     >
       {!wantsAnswer(latest) ? null : actionStatus === JoinActionStatus.open ? (
-        <AnswerButtons busy={model.answering.key === serverId} onAnswer={agrees => void model.answer(latest, agrees)} />
+        <AnswerButtons busy={model.answering.runs(serverId)} onAnswer={agrees => void model.answer(latest, agrees)} />
       ) : actionStatus === JoinActionStatus.agreed ? (
         <Result agreed text={t.accepted} />
       ) : (

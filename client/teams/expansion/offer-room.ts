@@ -9,7 +9,14 @@ const t = texts({
   makeRoom: ['去扩群', 'Make room'],
 })
 
+/** Several who were let in at once may all find it full. */
+let isAsking = false
+
 /** For whoever wants to let somebody into a team that is full. */
 export async function offerRoom(conversationId: ConversationId): Promise<void> {
-  if (await confirm({ text: t.full, ok: t.makeRoom })) await openPage(teamExpansionPage, { conversationId })
+  if (isAsking) return
+  isAsking = true
+  const wantsRoom = await confirm({ text: t.full, ok: t.makeRoom })
+  isAsking = false
+  if (wantsRoom) await openPage(teamExpansionPage, { conversationId })
 }
