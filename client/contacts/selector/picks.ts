@@ -3,8 +3,8 @@ import { showAppToast } from '#ui/toast.tsx'
 
 interface Limit {
   most: number
-  /** Said to who wants more. */
-  full: () => string
+  /** Said to who wants more. Without it, a tap on another one takes the place of the last. */
+  full?: () => string
 }
 
 /** What is chosen from a list, in the order of choosing. */
@@ -22,10 +22,10 @@ export class Picks {
     return this.ids.includes(id)
   }
 
-  /** A tap on a row: chooses it, or no longer. Where there is one to choose, it takes the place of the last. */
+  /** A tap on a row: chooses it, or no longer. */
   toggle(id: string): void {
     if (this.has(id)) this.ids = this.ids.filter(other => other !== id)
-    else this.replace(this.#limit?.most === 1 ? [id] : [...this.ids, id])
+    else this.replace(this.#limit && !this.#limit.full ? [...this.ids, id].slice(-this.#limit.most) : [...this.ids, id])
   }
 
   /** Of too many, the first remain. */

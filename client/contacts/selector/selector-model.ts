@@ -14,7 +14,7 @@ export class SelectorModel {
 
   constructor({ most, without, chosen }: PeopleChoice) {
     this.#without = new Set(without)
-    this.picks = new Picks(chosen, most === undefined ? undefined : { most, full: () => t.full })
+    this.picks = new Picks(chosen, most === undefined ? undefined : { most, full: most === 1 ? undefined : () => t.full })
     makeAutoObservable(this)
   }
 
