@@ -7,7 +7,7 @@ const t = texts({
   cancel: ['取消订单', 'Cancel order'],
   sure: ['确定取消该订单吗？', 'Do you want to cancel this order?'],
   no: ['再想想', 'Keep it'],
-  yes: ['确定取消', 'Cancel order'],
+  yes: ['确定取消', 'Cancel it'],
   cancelled: ['订单已取消', 'The order is cancelled'],
   failed: ['取消失败', 'The order could not be cancelled'],
 })
