@@ -66,7 +66,7 @@ test('a team speaks, sends stickers and answers; all of it goes on as one histor
   await anna.openStickers('心情')
   await anna.screen.getByRole('button', { name: '心情 2', exact: true }).click()
   const [voice, sticker] = [{ name: '播放语音' }, { name: '表情', exact: true }]
-  await expect(ben.screen.getByRole('button', sticker).locator('img')).toBeVisible()
+  await expect(ben.screen.getByRole('button', sticker).locator('img:last-child')).toBeVisible()
   await ben.choose('回复', ben.screen.getByRole('button', voice))
   await ben.write('我也去')
   await expect(anna.message('我也去')).toBeVisible()
@@ -84,6 +84,6 @@ test('a team speaks, sends stickers and answers; all of it goes on as one histor
   await history.click()
   await ben.screen.getByRole('button', voice).click()
   await expect(ben.screen.locator('[data-playing]')).toBeVisible()
-  await expect(ben.screen.getByRole('button', sticker).locator('img')).toBeVisible()
+  await expect(ben.screen.getByRole('button', sticker).locator('img:last-child')).toBeVisible()
   await expect(ben.message('我也去')).toBeVisible()
 })
