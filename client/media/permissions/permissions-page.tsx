@@ -9,7 +9,7 @@ import { IconTile } from '#ui/icon-tile.tsx'
 import { texts } from '#ui/language.ts'
 import { LoadedView, useLoaded } from '#ui/loaded.tsx'
 import { Page } from '#ui/page.tsx'
-import { RowGroup } from '#ui/rows.tsx'
+import { Row, RowGroup } from '#ui/rows.tsx'
 import css from './permissions.module.css'
 
 const t = texts({
@@ -74,14 +74,13 @@ export default observer(function PermissionsPage() {
         {known => (
           <RowGroup>
             {rows.map(([permission, icon], index) => (
-              <div key={permission} className={css.row}>
-                <IconTile>{icon}</IconTile>
-                <p>
-                  {t[permission]}
-                  <small>{t[`${permission}Use`]}</small>
-                </p>
-                <Status status={known[index]} onAsk={() => void ask(permission)} />
-              </div>
+              <Row
+                key={permission}
+                start={<IconTile>{icon}</IconTile>}
+                title={t[permission]}
+                detail={t[`${permission}Use`]}
+                end={<Status status={known[index]} onAsk={() => void ask(permission)} />}
+              />
             ))}
           </RowGroup>
         )}
