@@ -76,6 +76,14 @@ test('a message that gets no answer fails after half a minute, and goes out with
   expect(stored).toMatchObject([{ messageClientId: message.messageClientId, broadcast: true }])
 })
 
+test('what is written quickly travels together and keeps its order: nobody waits for an answer to each', async () => {
+  const texts = ['1', '2', '3', '4', '5', '6']
+  for (const text of texts) void client.sendMessage(client.createTextMessage(text), chat)
+  // Each answer takes 10 ms.
+  await vi.advanceTimersByTimeAsync(25)
+  expect(stored.map(({ text }) => text)).toEqual(texts)
+})
+
 test('a refusal is told at once', async () => {
   service.answer = () => ({ code: 102426, errorDetails: 'blocked' })
   const given = await soon(client.sendMessage(client.createTextMessage('hello'), chat))

@@ -1,6 +1,7 @@
 import { ImCode } from '#common/im/codes.ts'
 import { readConversationId } from '#common/im/ids.ts'
 import { imLimits } from '#common/im/limits.ts'
+import type { ImReply } from '#common/im/operations.ts'
 import { type ConversationId, type FileAttachment, MessageType, type SentMessage, TEAM } from '#common/im/records.ts'
 import { refusals } from '#common/refusals.ts'
 import { FileRefused } from '#net/file-refused.ts'
@@ -30,6 +31,17 @@ const pauseBetweenTries = 500
 const patienceFor = ({ messageType }: Message) => (messageType === MessageType.image ? 15_000 : 5000)
 /** More would keep everything else that the app asks for waiting. */
 const uploadsAtOnce = 3
+const mostAtOnce = 10
+
+/** A message that the service has not answered yet. */
+interface Waiting {
+  row: MessageRow
+  since: number
+  /** While it is on its way up. */
+  file?: Promise<void>
+}
+
+const lateLaneOf = ({ row }: Waiting) => `${row.conversationId} ${row.message.messageType}`
 
 /**
  * Messages on their way to the service. Each stays stored as waiting until the service has answered,
@@ -37,9 +49,8 @@ const uploadsAtOnce = 3
  */
 export class Outbox {
   readonly #waiting = new Map<string, ((result: ImResult<Message>) => void)[]>()
-  readonly #lanes = new Map<ConversationId, Promise<void>>()
-  /** Those that took too long to be waited for; each keeps its place among its like, so that albums and voices stay in order. */
-  readonly #late = new Map<string, Promise<void>>()
+  /** By conversation; what took too long to be waited for goes on in lanes of its own kind. */
+  readonly #lanes = new Map<string, Waiting[]>()
   readonly #uploads = new Map<string, AbortController>()
   readonly #inTurn = atMost(uploadsAtOnce)
 
@@ -115,47 +126,75 @@ export class Outbox {
 
   private enqueue(row: MessageRow): void {
     const since = Date.now()
-    const uploaded = needsUpload(row.message) ? this.uploadFile(row, since) : undefined
-    const before = this.#lanes.get(row.conversationId) ?? Promise.resolve()
-    const turn = before.then(async () => {
-      if (uploaded) {
+    this.join(row.conversationId, { row, since, file: needsUpload(row.message) ? this.uploadFile(row, since) : undefined })
+  }
+
+  private join(name: string, waiting: Waiting): void {
+    const lane = this.#lanes.get(name) ?? []
+    this.#lanes.set(name, lane)
+    if (lane.push(waiting) === 1) void this.work(name, lane)
+  }
+
+  /** Several go at once: on a slow line, one after the answer to the other would take long. After a failure the first one goes alone. */
+  private async work(name: string, lane: Waiting[]): Promise<void> {
+    let atOnce = mostAtOnce
+    for (let [first] = lane; first; [first] = lane) {
+      try {
         await this.link.connection.ready()
-        const alike = `${row.conversationId} ${row.message.messageType}`
-        const late = this.#late.get(alike)
-        const isInTime = !late && (await Promise.race([uploaded.then(() => true), pause(patienceFor(row.message)).then(() => false)]))
-        if (!isInTime) return this.followLate(alike, row.key, Promise.all([uploaded, late]))
+        if (first.file && !(await this.isInTime(name, first))) {
+          lane.shift()
+          this.join(lateLaneOf(first), first)
+          continue
+        }
+        const next = lane.findIndex(({ file }) => file)
+        const going = lane.slice(0, next < 0 ? atOnce : Math.min(next, atOnce))
+        const settled = await this.deliver(going)
+        lane.splice(0, settled)
+        atOnce = settled < going.length ? 1 : mostAtOnce
+        if (settled < going.length) await pause(pauseBetweenTries)
+      } catch (error) {
+        logError('[IM] a message could not be sent', error)
+        lane.shift()
       }
-      await this.deliver(row.key, uploaded ? Date.now() : since)
-    })
-    this.#lanes.set(
-      row.conversationId,
-      turn.catch(error => logError('[IM] a message could not be sent', error)),
-    )
-  }
-
-  private followLate(alike: string, key: string, before: Promise<unknown>): void {
-    const turn = before
-      .then(() => this.deliver(key, Date.now()))
-      .catch(error => logError('[IM] a file could not be sent', error))
-      .finally(() => this.#late.get(alike) === turn && this.#late.delete(alike))
-    this.#late.set(alike, turn)
-  }
-
-  private async deliver(key: string, since: number): Promise<void> {
-    const { connection, database } = this.link
-    for (;;) {
-      await connection.ready()
-      const row = await database.read(tx => tx.get('messages', key))
-      // Settled meanwhile, perhaps by another tab.
-      if (row?.queued === undefined || needsUpload(row.message)) return
-      const reply = await connection.request('sendMessage', { message: { ...forService(row.message), ...row.params } })
-      const { code, errorDetails } = reply
-      if (code === ImCode.contentFilter) this.answer(key, { code, errorDetails, data: fromService(this.link.account, reply.data as SentMessage) })
-      if (reply.data !== undefined) return
-      const mayPass = reply.code === ImCode.localFailure || reply.code === ImCode.serverError
-      if (!mayPass || this.isGivenUp(since)) return this.fail(row, reply.code, reply.errorDetails)
-      await pause(pauseBetweenTries)
     }
+  }
+
+  /** Pictures, voices and films never overtake their like, so who has to wait for one of them does not hold up the others. */
+  private async isInTime(name: string, waiting: Waiting): Promise<boolean> {
+    const late = lateLaneOf(waiting)
+    if (name !== late) {
+      if (this.#lanes.get(late)?.length) return false
+      const isSlow = pause(patienceFor(waiting.row.message)).then(() => true)
+      if (await Promise.race([waiting.file, isSlow])) return false
+    }
+    await waiting.file
+    Object.assign(waiting, { file: undefined, since: Date.now() })
+    return true
+  }
+
+  /** Answers how many of them are settled. */
+  private async deliver(going: readonly Waiting[]): Promise<number> {
+    const { connection, database } = this.link
+    const rows = await database.read(tx => Promise.all(going.map(({ row }) => tx.get('messages', row.key))))
+    const replies = rows.map(row => {
+      // Settled meanwhile, perhaps by another tab.
+      if (row?.queued === undefined || needsUpload(row.message)) return undefined
+      return connection.request('sendMessage', { message: { ...forService(row.message), ...row.params } })
+    })
+    for (const [index, { row, since }] of going.entries()) {
+      const reply = await replies[index]
+      if (reply && !(await this.isSettled(rows[index] ?? row, reply, since))) return index
+    }
+    return going.length
+  }
+
+  private async isSettled(row: MessageRow, { code, errorDetails, data }: ImReply, since: number): Promise<boolean> {
+    if (code === ImCode.contentFilter) this.answer(row.key, { code, errorDetails, data: fromService(this.link.account, data as SentMessage) })
+    if (data !== undefined) return true
+    const mayPass = code === ImCode.localFailure || code === ImCode.serverError
+    if (mayPass && !this.isGivenUp(since)) return false
+    await this.fail(row, code, errorDetails)
+    return true
   }
 
   /** Time without a connection does not count. */
