@@ -30,7 +30,7 @@ const Result = observer(function Result({ search }: { search: AddFriendSearch })
   }
   if (result.at === 'searching') return <PageLoading />
   if (result.at === 'failed') return <Failed message={result.message} onRetry={() => void search.search()} />
-  if (result.at === 'nobody') return <Empty icon={<SearchX />} text={result.message ?? t.nobody} />
+  if (result.at === 'nobody') return <Empty icon={<SearchX />} text={result.message ?? t.nobody} hint={result.message ? undefined : t.hint} />
   if (result.at === 'found') return <FoundPerson accountId={result.accountId} />
   return (
     <RowGroup>
