@@ -174,6 +174,18 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     ['好友申请不存在或已过期', []],
   ],
   [
+    'who writes to everybody whose name stands somewhere soon reaches only friends, and those who know them already',
+    async ({ mallory, anna }) => {
+      await server.app.db.write(tx => makeFriends(tx, mallory.id, anna.id))
+      const device = await mallory.connect()
+      const crowd = await Promise.all(Array.from({ length: 103 }, () => server.account()))
+      const codes: number[] = []
+      for (const reader of [...crowd, ...crowd.slice(0, 1), anna]) codes.push((await device.request('sendMessage', textTo(reader))).code)
+      return codes.slice(100)
+    },
+    [ImCode.ok, ImCode.tooOften, ImCode.tooOften, ImCode.ok, ImCode.ok],
+  ],
+  [
     'numbers are not guessed by opening chats, nor by asking for members',
     async ({ mallory }) => {
       const device = await mallory.connect()

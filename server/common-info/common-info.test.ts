@@ -73,8 +73,8 @@ test('an hour takes ten reports from one address, also when all come through one
   expect(await report('203.0.113.2')).toBe(0)
 
   for (let count = 0; count < 10; count++) expect(await report(`2001:db8:0:1::${count}`)).toBe(0)
-  expect(await report('2001:DB8::1:ffff:0:0:1')).toBe(ImCode.tooOften)
-  expect(await report('2001:db8:0:2::1')).toBe(0)
+  expect(await report('2001:DB8::ff:ffff:0:0:1')).toBe(ImCode.tooOften)
+  expect(await report('2001:db8:0:100::1')).toBe(0)
   await server.advance(3600_000)
   expect(await report()).toBe(0)
 })

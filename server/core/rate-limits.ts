@@ -148,7 +148,7 @@ export class RateLimits {
   }
 }
 
-/** One caller, as far as an address tells: a household has a whole network of the newer kind, the first half of the address. */
+/** One caller, as far as an address tells: a household has up to 256 networks of the newer kind, which begin with the same 56 bits. */
 export function networkOf(address: string): string {
   if (!isIPv6(address)) return address
   const older = /^::ffff:(\d+\.\d+\.\d+\.\d+)$/i.exec(address)?.[1]
@@ -157,6 +157,6 @@ export function networkOf(address: string): string {
   const zeros = end ? Array(8 - start.length - end.length).fill('0') : []
   return [...start, ...zeros, ...(end ?? [])]
     .slice(0, 4)
-    .map(group => Number.parseInt(group, 16).toString(16))
+    .map((group, place) => (Number.parseInt(group, 16) & (place === 3 ? 0xff00 : 0xffff)).toString(16))
     .join(':')
 }
