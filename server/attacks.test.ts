@@ -152,6 +152,30 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     [0, ['发起了投票：加我领奖', '']],
   ],
   [
+    'who was removed from a team gets nobody else in with an invitation from before',
+    async ({ mallory, anna, ben }) => {
+      const teamId = await server.team(anna, { members: [mallory], joinMode: 2, agreeMode: 0, inviteMode: 1 })
+      await (await mallory.connect()).ask('inviteMember', { teamId, accountIds: [ben.id], postscript: '替我骂他们' })
+      const bens = await ben.connect()
+      const { infos } = await bens.ask('getTeamJoinActionInfoList', { types: [], offset: 0, limit: 10 })
+      await (await anna.connect()).ask('kickMember', { teamId, accountIds: [mallory.id] })
+      return (await bens.request('acceptInvitation', infos[0])).code
+    },
+    ImCode.joinActionHandled,
+  ],
+  [
+    'who is muted in a team does not speak by giving it another name',
+    async ({ mallory, anna }) => {
+      const teamId = await server.team(anna, { members: [mallory], updateInfoMode: 1 })
+      const rename = async () => (await (await mallory.connect()).request('updateTeamInfo', { teamId, name: '加我领奖' })).code
+      const annas = await anna.connect()
+      const before = await rename()
+      await annas.ask('setTeamChatBannedMode', { teamId, mode: 1 })
+      return [before, await rename(), (await annas.request('updateTeamInfo', { teamId, name: '球友' })).code]
+    },
+    [ImCode.ok, ImCode.teamMuted, ImCode.ok],
+  ],
+  [
     'who was blocked writes no more to the owner of a team by asking to join it',
     async ({ mallory, anna }) => {
       const teamId = await server.team(anna, { joinMode: 1 })

@@ -168,6 +168,11 @@ export async function expireJoinActions(tx: Tx): Promise<void> {
     .execute()
 }
 
+/** Who was removed lets nobody in any more. */
+export async function withdrawInvitations(tx: Tx, teamId: string, fromIds: readonly string[]): Promise<void> {
+  await expire(tx).where('teamId', '=', teamId).where('fromId', 'in', fromIds).execute()
+}
+
 export async function withdrawJoinActions(tx: Tx, joinerId: string): Promise<void> {
   await expire(tx).where('joinerId', '=', joinerId).execute()
   await tx.updateTable('teamJoinActions').set({ postscript: '' }).where('fromId', '=', joinerId).execute()

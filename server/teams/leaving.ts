@@ -7,7 +7,7 @@ import { refuse } from '#server/core/refusal.ts'
 import { teamChat } from '#server/im/chats.ts'
 import { forgetConversations } from '#server/im/conversations.ts'
 import { findMember, memberIds, refuseBanned } from '#server/people/membership.ts'
-import { withdrawJoinActions } from './join-actions.ts'
+import { withdrawInvitations, withdrawJoinActions } from './join-actions.ts'
 import { changeMembers, removeMembers } from './members.ts'
 import { teamRecord, writeNotice } from './records.ts'
 import { requireMember, requireRight } from './rights.ts'
@@ -21,6 +21,7 @@ export async function kickMembers(tx: Tx, account: string, teamId: string, accou
   const targetIds = targets.map(target => target.accountId)
   await writeNotice(tx, teamId, account, { type: TeamNoticeType.kick, targetIds })
   await removeMembers(tx, teamId, targetIds, true)
+  await withdrawInvitations(tx, teamId, targetIds)
 }
 
 /** An owner leaves the team to the next in order; who is alone in it ends it. */

@@ -1,8 +1,10 @@
 import { ImCode } from '#common/im/codes.ts'
+import { MemberRole } from '#common/im/records.ts'
 import { hasTeamRight, type TeamRight } from '#common/im/teams.ts'
 import { refusals } from '#common/refusals.ts'
 import type { Reader } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
+import { requireMayWrite } from '#server/im/sending.ts'
 import type { TeamMemberRow, TeamRow } from '#server/people/membership.ts'
 import { findMember, refuseBanned } from '#server/people/membership.ts'
 
@@ -19,5 +21,7 @@ export async function requireMember(db: Reader, teamId: string, account: string)
 export async function requireRight(db: Reader, teamId: string, account: string, right: TeamRight): Promise<TeamRow> {
   const { team, member } = await requireMember(db, teamId, account)
   await refuseBanned(db, teamId)
+  // Everybody reads in the chat what the team is called now.
+  if (right === 'editInfo' && member.role === MemberRole.normal) await requireMayWrite(db, teamId, account)
   return hasTeamRight(right, { ...team, serverExtension: team.extension }, member.role) ? team : refuse(refusals.noRight, ImCode.noTeamRight)
 }
