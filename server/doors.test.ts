@@ -1,0 +1,286 @@
+import { randomUUID } from 'node:crypto'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { z } from 'zod'
+import { minute } from '#common/durations.ts'
+import { conversationIdOf } from '#common/im/ids.ts'
+import { P2P, TEAM } from '#common/im/records.ts'
+import { readRecord } from '#common/lenient.ts'
+import { ReplyCode } from '#common/reply.ts'
+import { effort } from './auth/secrets.ts'
+import { sms } from './auth/sms.ts'
+import type { Tx } from './core/database.ts'
+import { openSession } from './core/sessions.ts'
+import type { MessageRow } from './im/message-rows.ts'
+import { modules } from './modules.ts'
+import { addSampleAccounts } from './samples/accounts.ts'
+import { startTestServer, TestAccount, type TestDevice, type TestServer } from './testing.ts'
+
+type Schema = z.ZodType & z.core.$ZodTypes
+
+/** A call, or an operation of the chat socket. */
+interface Door {
+  name: string
+  schema: Schema | undefined
+}
+
+/** As the modules declare them: what is new is tried without a line here. */
+const doors: Door[] = []
+const declare = (name: string, schema: Schema | undefined) => void doors.push({ name, schema })
+for (const { routes, operations } of modules) {
+  routes?.({ on: declare, free: declare, open: declare } as never)
+  operations?.(declare as never)
+}
+/** Who closes their account tries nothing more. */
+const doorsForMore = doors.filter(({ name }) => name !== 'POST /api/user/cancel')
+
+let server: TestServer
+/** The sample accounts: three friends with some days behind them. */
+const people = ['210000001', '210000002', '210000003'] as const
+let team: string
+let messages: MessageRow[]
+beforeAll(async () => {
+  effort.N = 16
+  server = await startTestServer()
+  await addSampleAccounts({ ...server.app, settings: { ...server.app.settings, databaseUrl: undefined } })
+  const { read } = server.app.db
+  team = (await read.selectFrom('teams').select('id').executeTakeFirstOrThrow()).id
+  messages = await read.selectFrom('messages').selectAll().execute()
+})
+afterAll(() => server.close())
+beforeEach(() => void vi.spyOn(sms, 'send').mockResolvedValue())
+afterEach(() => vi.restoreAllMocks())
+
+interface Visitor {
+  account: TestAccount
+  device: TestDevice
+}
+
+async function signIn(accountId: string): Promise<Visitor> {
+  const session = { accountId, deviceId: randomUUID(), deviceKind: 'desktop' } as const
+  const { token, imToken } = await server.app.db.write(tx => openSession(tx, session))
+  const account = new TestAccount(server, accountId, token, imToken)
+  return { account, device: await account.connect() }
+}
+
+/** With all that is asked for before somebody may do this or that. */
+async function newcomer(): Promise<Visitor> {
+  const { id } = await server.account({ phone: null, realName: '马洛里', vipUntil: server.clock.now() + 1e11 })
+  await server.admin(`pevo ${id} 100000 欢迎`)
+  return signIn(id)
+}
+
+/** What the names in a request stand for. */
+type Meaning = (name: string) => unknown
+
+async function knock({ account, device }: Visitor, { name }: Door, meaning: Meaning, input: unknown): Promise<{ code: number; data?: unknown }> {
+  const [method = '', path] = name.split(' ')
+  if (!path) return device.request(name as never, input)
+  const url = path.replace(/:(\w+)/g, (_, id) => encodeURIComponent(String(meaning(id))))
+  const query = new URLSearchParams(Object.entries(readRecord(input)).flatMap(([key, value]) => (value === undefined ? [] : [[key, String(value)]])))
+  const response = await server.server.http.inject({
+    method: method as 'GET',
+    headers: { authorization: `Bearer ${account.token}`, 'content-type': 'application/json' },
+    ...(method === 'GET' ? { url: `${url}?${query}` } : { url, payload: JSON.stringify(input) ?? '{}' }),
+  })
+  return { code: response.statusCode, ...response.json() }
+}
+
+const usual = [1, '你好', 'Abc123', '13800000001', '2030-01-01 00:00:00', '110101199003070011', randomUUID()]
+
+/** Something that the schema takes; the whole of it has what may be left out, too. */
+function example(schema: Schema | undefined, meaning: Meaning, isWhole = false, name = ''): unknown {
+  if (!schema) return undefined
+  const { def } = schema._zod
+  const inner = (part: unknown, its = name) => example(part as Schema, meaning, isWhole, its)
+  switch (def.type) {
+    case 'object':
+      return Object.fromEntries(Object.entries(def.shape).map(([key, part]) => [key, inner(part, key)]))
+    case 'array': {
+      const one = inner(def.element)
+      return schema.safeParse([one]).success ? [one] : [one, `${one}2`]
+    }
+    case 'optional':
+    case 'default':
+      return isWhole ? inner(def.innerType) : undefined
+    case 'pipe':
+      return inner(def.in)
+    case 'union':
+      return inner(def.options.at(-1))
+    case 'enum':
+      return Object.values(def.entries)[0]
+    case 'literal':
+      return def.values[0]
+    case 'boolean':
+      return true
+    default:
+      return [meaning(name), ...usual].find(one => schema.safeParse(one).success)
+  }
+}
+
+/** So many of each kind are tried: the three have fewer of most. */
+const things = 20
+
+/** The last of the three, and whatever of theirs has this number, each thing in its table. */
+function thingsOf(visitor: string, number: number): Meaning {
+  const { id, clientId, senderId, receiverId, createTime, chat } = messages.at(number - things) as MessageRow
+  const named: Record<string, unknown> = {
+    messageServerId: String(id),
+    messageClientId: clientId,
+    senderId,
+    receiverId,
+    createTime,
+    conversationType: Number(chat[0]),
+    conversationId: conversationIdOf(visitor, TEAM, team),
+    teamId: team,
+    target_id: team,
+  }
+  return name => named[name] ?? (/account|peer|target/i.test(name) ? people[2] : String(number))
+}
+
+test('only these calls answer whoever has not signed in', async () => {
+  const nobody = { account: { token: '' } } as Visitor
+  const calls = doors.filter(({ name }) => name.includes('/'))
+  const codes = await Promise.all(calls.map(async door => (await knock(nobody, door, String, {})).code))
+  expect(calls.flatMap(({ name }, index) => (codes[index] === ReplyCode.signInFirst ? [] : name))).toEqual([
+    'GET /api/pay/config',
+    'POST /api/auth/sms/send',
+    'POST /api/auth/login/password',
+    'POST /api/auth/login/sms',
+    'POST /api/auth/register',
+    'POST /api/auth/password/check-code',
+    'POST /api/auth/password/reset',
+    'POST /api/auth/qr/create',
+    'POST /api/auth/qr/poll',
+    'GET /api/upload/oss/credential',
+    'POST /api/upload/oss/:scene',
+    'GET /api/common/config',
+    'GET /api/common/app/check-update',
+    'GET /api/common/agreement/:kind',
+    'GET /api/common/contact-config',
+    'GET /api/common/sensitive-words',
+    'GET /api/common/nickname-keywords',
+    'POST /api/client-log/report',
+    'GET /api/stickers/packs',
+    'GET /api/stickers/packs/:packId',
+    'POST /api/auth/appeal/check-code',
+    'POST /api/auth/appeal/submit',
+    'GET /api/common/customer-services',
+    'GET /api/common/faqs',
+    'GET /api/common/help-items',
+    'GET /api/common/help-articles/:articleId',
+  ])
+})
+
+/** All that the database knows of the three and their team, but for what it knows of the visitor as well. */
+async function knownWithout(visitor: string): Promise<string[]> {
+  const { read } = server.app.db
+  const rowsIn = async (table: string) => (await read.run(`select * from "${table}"`, [])).map(row => `${table} ${JSON.stringify(row)}`)
+  const rows = await Promise.all((await read.introspection.getTables()).map(({ name }) => rowsIn(name)))
+  return rows
+    .flat()
+    .filter(row => [...people, team].some(id => row.includes(id)) && !row.includes(visitor))
+    .sort()
+}
+
+test('who was blocked by people, and removed from their team, changes nothing of theirs and learns nothing of it', async () => {
+  const mallory = await newcomer()
+  const { id } = mallory.account
+  const [lins = mallory, ...friends] = await Promise.all(people.map(signIn))
+  await lins.device.ask('inviteMember', { teamId: team, accountIds: [id], postscript: '' })
+  await lins.device.ask('kickMember', { teamId: team, accountIds: [id] })
+  await lins.device.ask('updateTeamInfo', { teamId: team, joinMode: 2 })
+  for (const { account } of [lins, ...friends]) await account.post('/api/friend/block', { friendAccountId: id })
+
+  const before = await knownWithout(id)
+  const learned = new Set<string>()
+  for (const door of doorsForMore) {
+    server.clock.advance(3600_000)
+    for (let number = 1; number <= things; number++) {
+      const meaning = thingsOf(id, number)
+      const { data = '' } = await knock(mallory, door, meaning, example(door.schema, meaning, number % 2 === 0))
+      // Whom Mallory has not named.
+      if (people.slice(0, 2).some(friend => JSON.stringify(data).includes(friend))) learned.add(door.name)
+    }
+  }
+  // Everybody may read who has the most experience, and whose a team is.
+  expect([...learned]).toEqual([...['daily', 'weekly', 'total'].map(ranking => `GET /api/level/rank/${ranking}`), 'getTeamInfo'])
+  expect(await knownWithout(id)).toEqual(before)
+})
+
+test('whoever asks who is there, and who is not, is counted among those who guess', async () => {
+  const mallory = await newcomer()
+  const { id } = mallory.account
+  const anna = await server.account({ phone: null })
+  const annasTeam = await server.team(anna, { joinMode: 1 })
+  const guessed: string[] = []
+  for (const door of doorsForMore) {
+    for (const [type, there, isMeant] of [
+      [P2P, anna.id, /account|peer|target|receiver|sender/i],
+      [TEAM, annasTeam, /team|target/i],
+    ] as const) {
+      server.clock.advance(3600_000)
+      const ask = async (target: string) => {
+        const named: Record<string, unknown> = { conversationId: conversationIdOf(id, type, target), conversationType: type }
+        const meaning = (name: string) => named[name] ?? (isMeant.test(name) ? target : anna.id)
+        const { code, data } = await knock(mallory, door, meaning, example(door.schema, meaning))
+        return JSON.stringify([code, data]).replace(/\d+/g, '')
+      }
+      const [nobody, somebody, nobodyElse] = [await ask('999999998'), await ask(there), await ask('999999999')]
+      const isFree = server.app.limits.mayTake(`misses of ${id}`, 1, minute)
+      if (isFree && nobody === nobodyElse && nobody !== somebody) guessed.push(door.name)
+    }
+  }
+  // It may be asked a hundred times an hour.
+  expect(guessed).toEqual(['POST /api/friend/add'])
+})
+
+/** A good input with something else in one place: in each that the whole one has. */
+function* spoilt(good: unknown, whole: unknown, by: unknown): Generator<unknown> {
+  yield by
+  if (typeof whole !== 'object') return
+  for (const [key, value] of Object.entries(whole ?? {})) {
+    for (const other of spoilt(Object(good)[key], value, by)) yield Array.isArray(whole) ? [other] : { ...readRecord(good), [key]: other }
+  }
+}
+
+/** Answers as ever, and stores nothing: who leaves their team, or closes their account, goes on like that. */
+function storeNothing(): void {
+  const { db } = server.app
+  const undone = new Error('undone')
+  const tryOut = async (write: (work: (tx: Tx) => Promise<never>) => Promise<never>, work: (tx: Tx) => Promise<unknown>) => {
+    let answer: unknown
+    const fail = async (tx: Tx) => {
+      answer = await work(tx)
+      throw undone
+    }
+    await write(fail).catch(error => error === undone || Promise.reject(error))
+    return answer as never
+  }
+  const [write, writeOften] = [db.write.bind(db), db.writeOften.bind(db)]
+  vi.spyOn(db, 'write').mockImplementation(work => tryOut(write, work))
+  vi.spyOn(db, 'writeOften').mockImplementation((turn, work) => tryOut(fail => writeOften(turn, fail), work))
+}
+
+test.each([
+  ['a number below zero', -1],
+  ['the greatest number', Number.MAX_SAFE_INTEGER],
+  ['a number without end', '9'.repeat(400)],
+  ['a sign that no database takes', '\0\ufffe'],
+  ['the name of what every object has', '__proto__'],
+  ['a text that is a command elsewhere', `../' or "1"=1; --<b>%`],
+  ['a long text', '🙂'.repeat(3000)],
+  ['an object', { $ne: 1, length: 1e9 }],
+  ['a long list', Array(3000).fill('1')],
+])('%s is refused, or taken for what it is, wherever it stands, and breaks nothing', async (_, bad) => {
+  const lin = await signIn(people[0])
+  storeNothing()
+  const { mock } = vi.spyOn(server.app.log, 'error')
+  for (const door of doors) {
+    server.clock.advance(10 * minute)
+    const meaning = thingsOf(people[0], 1)
+    const [good, whole] = [false, true].map(isWhole => example(door.schema, meaning, isWhole))
+    for (const input of spoilt(good, whole, bad)) await knock(lin, door, meaning, input)
+    if (door.name.includes(':')) await knock(lin, door, () => bad, good)
+    expect(mock.calls, door.name).toEqual([])
+  }
+})
