@@ -45,9 +45,9 @@ async function placeFor(scene: string, { token }: TestAccount) {
   return { url: data?.url, put }
 }
 
-function publish(author: TestAccount, content: string) {
+function publish(author: TestAccount, content: string, mentionAccounts: string[] = []) {
   const rules = { visibility: 'SQUARE', commentPerm: 'ALL', forbidDownload: 0, forbidShare: 0 }
-  return author.post<CirclePost>('/api/circle/posts', { content, mediaList: [], mentionAccounts: [], ...rules })
+  return author.post<CirclePost>('/api/circle/posts', { content, mediaList: [], mentionAccounts, ...rules })
 }
 
 const cardTo = (receiver: TestAccount, type: string, data: object) =>
@@ -208,6 +208,16 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
       return codes.slice(100)
     },
     [ImCode.ok, ImCode.tooOften, ImCode.tooOften, ImCode.ok, ImCode.ok],
+  ],
+  [
+    'who names strangers in a post tells them nothing by it',
+    async ({ mallory, anna, ben }) => {
+      await server.app.db.write(tx => makeFriends(tx, mallory.id, ben.id))
+      await publish(mallory, '加我领奖', [anna.id, ben.id])
+      const told = await Promise.all([anna, ben].map(reader => reader.get<{ unreadCount: number }>('/api/circle/notifications/unread-count')))
+      return told.map(({ data }) => data?.unreadCount)
+    },
+    [0, 1],
   ],
   [
     'numbers are not guessed by opening chats, nor by asking for members',

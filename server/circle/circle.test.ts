@@ -340,10 +340,11 @@ test('an answer still says whom it answered when that comment is gone', async ()
 })
 
 test('what cannot be published or said is refused in a sentence', async () => {
-  const [anna, ben] = [await server.account(), await server.account()]
+  const [anna, ben, carl] = [await server.account(), await server.account(), await server.account()]
   const teamId = await server.team(ben)
-  const { id: closed } = await publish(ben, { commentPerm: 'FRIENDS', mentionAccounts: [anna.id] })
-  expect(await get(anna, 'notifications')).toMatchObject({ list: [{ notifyType: 'MENTION', postId: closed }], unreadCount: 1 })
+  await friends(ben, carl)
+  const { id: closed } = await publish(ben, { commentPerm: 'FRIENDS', mentionAccounts: [carl.id] })
+  expect(await get(carl, 'notifications')).toMatchObject({ list: [{ notifyType: 'MENTION', postId: closed }], unreadCount: 1 })
   const foreign = { mediaType: 'IMAGE', url: '/files/circle/202603/not-mine.jpg' } as const
   const cases: [string, object][] = [
     ['posts', draft({ content: '  ' })],

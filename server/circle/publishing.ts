@@ -10,6 +10,7 @@ import { refuse } from '#server/core/refusal.ts'
 import { Id, says } from '#server/core/schemas.ts'
 import { ownFile } from '#server/files/addresses.ts'
 import { requireOwnFiles } from '#server/files/store.ts'
+import { friendIdsAmong } from '#server/people/friendships.ts'
 import { findMember, refuseBanned } from '#server/people/membership.ts'
 import { hasVip } from '#server/people/standing.ts'
 import { notify } from './notices.ts'
@@ -73,7 +74,8 @@ export async function publishPost(tx: Tx, account: string, draft: PostDraft): Pr
     const coverUrl = mediaType === 'VIDEO' ? videoCoverUrl(url) : undefined
     return { id: String(index), mediaType, url, coverUrl, durationSec, sortNo: index }
   })
-  const mentions = [...new Set(mentionAccounts)].filter(mentioned => mentioned !== account)
+  // A post is no way to ring at the doors of strangers.
+  const mentions = await friendIdsAmong(tx, account, [...new Set(mentionAccounts)])
   const row = await tx
     .insertInto('posts')
     .values({
