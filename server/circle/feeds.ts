@@ -1,4 +1,4 @@
-import { type SelectQueryBuilder, sql } from 'kysely'
+import { type SelectQueryBuilder, type SqlBool, sql } from 'kysely'
 import type { CirclePost } from '#common/circle.ts'
 import type { ListPage } from '#common/pages.ts'
 import type { Tables } from '#server/core/database.ts'
@@ -39,7 +39,7 @@ export async function friendsFeed(sight: Sight, { after, size = usualSize }: Pos
     .selectFrom('posts')
     .selectAll()
     .select(sql<0 | 1>`case when ${isShown} then 1 else 0 end`.as('isShown'))
-    .where('authorId', 'in', [account, ...friends.map(({ friendId }) => friendId)])
+    .where('authorId', 'in', [account, ...friends.map(({ accountId }) => accountId)])
     .where('id', '>=', end)
     .where('id', '<', before)
     // A sum, so that the database goes by the authors, and not through all posts in their order.
@@ -53,13 +53,15 @@ export async function friendsFeed(sight: Sight, { after, size = usualSize }: Pos
 
 /** Who among the friends has posted before this position, the latest first; 0 for those who have not. */
 const newestAuthors = statement<{ account: string; before: number; most: number }>()((db, value) => {
-  const earlier = sql<number>`coalesce((select max(posts.id) from posts where posts."authorId" = "friendId" and posts.id < ${value('before')}), 0)`
+  const earlier = sql<number>`coalesce((select max(posts.id) from posts where posts."authorId" = "accountId" and posts.id < ${value('before')}), 0)`
+  const friends = sql`select "friendId" from friends where friends."accountId" = ${value('account')}`
+  // PostgreSQL finds thousands of them in a list sooner than one by one.
+  const isFriend = db.kind === 'postgres' ? sql<SqlBool>`"accountId" = any(array(${friends}))` : sql<SqlBool>`"accountId" in (${friends})`
   return db
-    .selectFrom('friends')
-    .innerJoin('postAuthors', 'postAuthors.accountId', 'friendId')
-    .select('friendId')
+    .selectFrom('postAuthors')
+    .select('accountId')
     .select(sql<number>`case when "newestPost" < ${value('before')} then "newestPost" else ${earlier} end`.as('newest'))
-    .where('friends.accountId', '=', value('account'))
+    .where(isFriend)
     .orderBy('newest', 'desc')
     .limit(value('most'))
 })

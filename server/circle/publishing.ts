@@ -12,7 +12,7 @@ import { ownFile } from '#server/files/addresses.ts'
 import { requireOwnFiles } from '#server/files/store.ts'
 import { friendIdsAmong } from '#server/people/friendships.ts'
 import { findMember, refuseBanned } from '#server/people/membership.ts'
-import { hasVip } from '#server/people/standing.ts'
+import { isVip } from '#server/people/standing.ts'
 import { notify } from './notices.ts'
 import { findSeenPost, requireMayWrite } from './seeing.ts'
 import { showPost, sightOf } from './show.ts'
@@ -53,12 +53,12 @@ export const Draft = z.object({
 export async function publishPost(tx: Tx, account: string, draft: PostDraft): Promise<CirclePost> {
   const { mediaList, teamId = null, topicId = null, mentionAccounts, ...fields } = draft
   if (!draft.content && mediaList.length === 0) refuse(['请填写内容', 'Write something, or add a picture'])
-  await requireMayWrite(tx, account)
+  const user = await requireMayWrite(tx, account)
   // Who taps twice, or publishes from two phones, has one share.
   await tx.takeTurn(`posts of ${account}`)
   const day = chinaTime(tx.now).slice(0, 10)
   const postsThatDay = 1 + (await countPosts(tx, account, day))
-  const most = (await hasVip(tx, account, tx.now)) ? circleLimits.postsEachDayOfVip : circleLimits.postsEachDay
+  const most = isVip(user, tx.now) ? circleLimits.postsEachDayOfVip : circleLimits.postsEachDay
   if (postsThatDay > most) refuse([`每天最多发表 ${most} 条动态`, `You can publish ${most} posts a day`])
   if (topicId && !findTopic(topicId)) refuse(['话题不存在', 'This topic does not exist'])
   if (teamId) {
@@ -89,22 +89,18 @@ export async function publishPost(tx: Tx, account: string, draft: PostDraft): Pr
     })
     .returningAll()
     .executeTakeFirstOrThrow()
-  await tx
+  const author = await tx
     .insertInto('postAuthors')
     .values({ accountId: account, firstPost: row.id, newestPost: row.id, day, postsThatDay })
     .onConflict(conflict => conflict.column('accountId').doUpdateSet({ newestPost: row.id, day, postsThatDay }))
-    .execute()
+    .returning('firstPost')
+    .executeTakeFirstOrThrow()
   await countInTopic(tx, row, 1)
   for (const accountId of mentions) {
     if (await findSeenPost(tx, accountId, String(row.id))) await notify(tx, { accountId, actorId: account, type: 'MENTION', postId: row.id })
   }
   await tx.emit('postPublished', { post: row })
-  return showPublished(tx, row)
-}
-
-async function showPublished(tx: Tx, row: PostRow): Promise<CirclePost> {
-  const author = await tx.selectFrom('postAuthors').select('firstPost').where('accountId', '=', row.authorId).executeTakeFirst()
-  return { ...(await showPost(sightOf(tx, row.authorId), row)), firstPublish: author?.firstPost === row.id }
+  return { ...(await showPost(sightOf(tx, account), row)), firstPublish: author.firstPost === row.id }
 }
 
 /** Also those that are deleted by now: otherwise, who deletes and publishes again would never come to an end. */

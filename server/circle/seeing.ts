@@ -4,7 +4,7 @@ import { AuditStatus } from '#common/circle.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { areFriends } from '#server/people/friendships.ts'
-import { AccountStatus } from '#server/people/standing.ts'
+import { AccountStatus, type Standing } from '#server/people/standing.ts'
 import { type PostRow, rowNumber } from './tables.ts'
 
 /** Ends a question about single rows: without it, PostgreSQL may first read the whole table. */
@@ -56,9 +56,10 @@ export async function requireMayComment(db: Reader, account: string, { authorId,
 }
 
 /** An account that is frozen for a time reads, and says nothing. */
-export async function requireMayWrite(tx: Tx, account: string): Promise<void> {
-  const user = await tx.selectFrom('users').select(['status', 'silentUntil']).where('id', '=', account).executeTakeFirst()
+export async function requireMayWrite(tx: Tx, account: string): Promise<Pick<Standing, 'vipUntil'>> {
+  const user = await tx.selectFrom('users').select(['status', 'silentUntil', 'vipUntil']).where('id', '=', account).executeTakeFirst()
   if (user?.status !== AccountStatus.normal) return refuse(['用户被禁言', 'You cannot write at the moment'])
   const until = shownChinaTime(user.silentUntil)
   if (user.silentUntil > tx.now) refuse([`你已被禁言至 ${until}`, `You can write here again after ${until}`])
+  return user
 }
