@@ -15,35 +15,27 @@ export const language: Language = {
 }
 
 /**
- * For connections that only find rows by their keys, or in the order of an index: a plan is made once and kept. Left to itself,
- * the database goes on reading a table from its beginning that was small when it first looked, or reads all messages for
- * somebody who is in many chats. And who hangs there has many people's turns.
+ * Rows are found by their keys, or in the order of an index: a plan is made once and kept. Left to itself, the database goes on
+ * reading a table from its beginning that was small when it first looked, or reads all messages for somebody who is in many
+ * chats; and a write that has read a whole table is in everybody's way.
  */
-export const forKeys = [
-  'plan_cache_mode=force_generic_plan',
-  'jit=off',
-  'enable_seqscan=off',
-  'enable_hashjoin=off',
-  'enable_mergejoin=off',
-  'idle_in_transaction_session_timeout=1000',
-]
-
-/** Whoever hangs in the middle of a write holds up what everybody else is told. */
-const forAnything = ['idle_in_transaction_session_timeout=5000']
+const settings = ['plan_cache_mode=force_generic_plan', 'jit=off', 'enable_seqscan=off', 'enable_hashjoin=off', 'enable_mergejoin=off']
 
 /**
  * What the address says itself would win, and its last word counts: by this name the servers know which writes are
  * running, and would pass by the messages of one that has another.
  */
-function withSettings(url: string, settings: readonly string[]): string {
+function withSettings(url: string, longestPause: number): string {
   const [, own = ''] = /[?&]options=([^&]*)/.exec(url) ?? []
-  const options = [own, ...settings.map(setting => `-c%20${setting}`)].join('%20')
+  const all = [...settings, `idle_in_transaction_session_timeout=${longestPause}`]
+  const options = [own, ...all.map(setting => `-c%20${setting}`)].join('%20')
   return `${url}${url.includes('?') ? '&' : '?'}application_name=tovrel&options=${options}`
 }
 
-export function openPool(url: string, log: Logger, max: number, settings: readonly string[] = forAnything): pg.Pool {
+/** `longestPause`, in milliseconds: whoever hangs in the middle of a write holds up what everybody else is told. */
+export function openPool(url: string, log: Logger, max: number, longestPause = 1000): pg.Pool {
   const pool = new pg.Pool({
-    connectionString: withSettings(url, settings),
+    connectionString: withSettings(url, longestPause),
     max,
     connectionTimeoutMillis: 10_000,
     statement_timeout: 60_000,
@@ -59,14 +51,8 @@ export function openPool(url: string, log: Logger, max: number, settings: readon
 }
 
 /** `onBreak` runs when a line was lost, and before the first question on a new one: the database may have been away. */
-export function openReader(
-  url: string,
-  log: Logger,
-  max: number,
-  settings?: readonly string[],
-  onBreak = () => {},
-): Reader & { close(): Promise<void> } {
-  const pool = openPool(url, log, max, settings).on('error', onBreak).on('connect', onBreak)
+export function openReader(url: string, log: Logger, max: number, onBreak = () => {}): Reader & { close(): Promise<void> } {
+  const pool = openPool(url, log, max).on('error', onBreak).on('connect', onBreak)
   return Object.assign(readerOn(new PostgresConnection(pool), language), { close: () => pool.end() })
 }
 

@@ -6,7 +6,7 @@ import type { Reader } from '#server/core/database.ts'
 import type { Devices } from '#server/core/devices.ts'
 import type { Others } from '#server/core/others.ts'
 import type { Outlet } from '#server/core/outlet.ts'
-import { forKeys, openReader } from '#server/core/postgres/connection.ts'
+import { openReader } from '#server/core/postgres/connection.ts'
 import { sendEvent, sendMessageEvents } from '../event-log.ts'
 import { type MessageRow, showMessage } from '../message-rows.ts'
 
@@ -59,8 +59,8 @@ export class Follower implements Outlet {
     private readonly others: Others,
     private readonly log: Logger,
   ) {
-    this.numbers = openReader(url, log, 1, forKeys, () => this.beginAnew())
-    this.db = openReader(url, log, 2, forKeys)
+    this.numbers = openReader(url, log, 1, () => this.beginAnew())
+    this.db = openReader(url, log, 2)
     others.on('stored', () => this.ring())
   }
 
