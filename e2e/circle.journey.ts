@@ -76,6 +76,7 @@ test('a post with pictures reaches the friend whom it names, is talked about and
 test('whoever goes from a post to its topic finds the way back, however much was said since', async ({ person }) => {
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
+  await anna.befriend(ben)
   const { userId } = await anna.ask('GET /api/user/account')
   const settings = { visibility: 'SQUARE', commentPerm: 'ALL', forbidDownload: 0, forbidShare: 0 } as const
   const say = (content: string, mentionAccounts: string[] = []) =>
