@@ -19,7 +19,7 @@ function prepare(kept: Record<string, string>): void {
   Object.defineProperty(navigator, 'connection', { value: { saveData: true } })
   globalThis.told = []
   const look = () => {
-    for (const { textContent } of document.querySelectorAll('[role="status"]')) if (told.at(-1) !== textContent) told.push(textContent)
+    for (const { textContent } of document.querySelectorAll('[role="status"]')) if (textContent && told.at(-1) !== textContent) told.push(textContent)
   }
   new MutationObserver(look).observe(document, { childList: true, subtree: true })
 }

@@ -58,6 +58,7 @@ interface DialogFrameProps {
 }
 
 export const DialogFrame = observer(function DialogFrame({ title, children, ok, cancel, danger, onOk, onCancel }: DialogFrameProps) {
+  const { titleId } = usePage()
   const [agree, runs] = useRunning(onOk)
   return (
     <form
@@ -67,7 +68,7 @@ export const DialogFrame = observer(function DialogFrame({ title, children, ok, 
         void agree()
       }}
     >
-      {title && <h2>{title}</h2>}
+      {title && <h2 id={titleId}>{title}</h2>}
       {children}
       <div className={css.buttons}>
         {cancel !== '' && (
@@ -103,7 +104,7 @@ const ChoiceSheet = observer(function ChoiceSheet({ choices, title }: { choices:
   const page = usePage<unknown>()
   return (
     <div className={css.choices}>
-      {title && <p>{title}</p>}
+      {title && <p id={page.titleId}>{title}</p>}
       {choices.map(({ value, label, detail, icon, danger, holds }) => (
         <button type="button" key={label} data-danger={danger || undefined} aria-pressed={holds} onClick={() => page.close(value)}>
           {icon}

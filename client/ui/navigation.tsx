@@ -192,8 +192,8 @@ interface LayerViewProps {
 
 function LayerView({ layer, state, isTop, isFirst }: LayerViewProps) {
   const frame = useFocus(isTop, state === 'covered', isFirst)
-  const common = { ref: frame, 'data-state': state, inert: !isTop, tabIndex: -1 }
   const { dismissible, handle } = layer
+  const common = { ref: frame, 'data-state': state, inert: !isTop, tabIndex: -1, 'aria-labelledby': handle.titleId }
   const content = (
     <PageContext value={handle as PageHandle<never>}>
       <FailureBoundary onBack={dismissible ? () => handle.close() : undefined}>{layer.content}</FailureBoundary>
@@ -201,7 +201,8 @@ function LayerView({ layer, state, isTop, isFirst }: LayerViewProps) {
   )
   if (layer.kind === 'page') {
     return (
-      <div {...common} className={css.page} data-still={isFirst || layer.still || undefined}>
+      // biome-ignore lint/a11y/useSemanticElements: a page is no part of a form
+      <div {...common} className={css.page} role="group" data-still={isFirst || layer.still || undefined}>
         {content}
       </div>
     )
@@ -229,7 +230,7 @@ function useFocus(isTop: boolean, isCovered: boolean, isFirst: boolean) {
     if (isTop) {
       // At the start nothing else had the focus, and the browser would lay out the first page twice.
       const isNeeded = !isInside && (isDrawn || !isFirst)
-      if (isNeeded) (last.current ?? frame.current)?.focus({ preventScroll: true })
+      if (isNeeded) (last.current?.isConnected ? last.current : frame.current)?.focus({ preventScroll: true })
       last.current = null
     } else if (isInside) {
       // A field would bring the keyboard up again, long after the person has turned to another page.

@@ -21,6 +21,8 @@ export interface PageDefinition<Props, Result> {
 export type AnyPage = PageDefinition<object, unknown>
 
 export interface PageHandle<Result = void> {
+  /** Of the element with its title, which is said to those who only hear the page. */
+  readonly titleId: string
   /** Closing twice, or a page that is gone, does nothing. */
   close(result?: Result): void
   /** What the back button does: closes the page, unless it has something better to do. */
@@ -113,6 +115,7 @@ export class PageStack {
     return new Promise(settle => {
       const isTop = () => this.topPage?.key === key
       const handle: PageHandle<unknown> = {
+        titleId: `title-${key}`,
         signal: abort.signal,
         get isTop() {
           return isTop()

@@ -50,8 +50,12 @@ interface RowProps {
 export function Row({ start, title, detail, end, onTap, arrow = Boolean(onTap), onClear }: RowProps) {
   const content = (
     <Content start={start} title={title} detail={detail}>
-      {end && <span className={typeof end === 'string' ? css.value : css.end}>{end}</span>}
-      {arrow && <ChevronRight className={css.arrow} />}
+      {(end || arrow) && (
+        <span className={css.tail}>
+          {end && <span className={typeof end === 'string' ? css.value : css.end}>{end}</span>}
+          {arrow && <ChevronRight className={css.arrow} />}
+        </span>
+      )}
     </Content>
   )
   if (!onTap) return <div className={css.row}>{content}</div>

@@ -28,7 +28,7 @@ export const SheetFrame = observer(function SheetFrame({ title, start, end, foot
     <div className={css.frame}>
       <header className={css.head}>
         {start}
-        <h2>{title}</h2>
+        <h2 id={sheet.titleId}>{title}</h2>
         {end ?? (
           <IconButton label={t.close} onTap={() => sheet.back()}>
             <X />

@@ -53,7 +53,8 @@ export function showAlertBar(message: string): void {
 
 export const ToastView = observer(function ToastView() {
   const { shown } = toasts
-  return shown && <Toast key={shown.key} shown={shown} />
+  // Screen readers only tell what comes into a place that was there before.
+  return <div role="status">{shown && <Toast key={shown.key} shown={shown} />}</div>
 })
 
 function Toast({ shown: { text, look, ms } }: { shown: Shown }) {
@@ -62,7 +63,7 @@ function Toast({ shown: { text, look, ms } }: { shown: Shown }) {
     if (toast.current && look === 'plain') toast.current.style.top = `${freeTop(toast.current)}px`
   }, [look])
   return (
-    <div ref={toast} className={css.toast} data-look={look} role="status" style={{ animationDelay: `0ms, ${ms}ms` }}>
+    <div ref={toast} className={css.toast} data-look={look} style={{ animationDelay: `0ms, ${ms}ms` }}>
       {text}
     </div>
   )

@@ -33,11 +33,20 @@ export const MessageMenu = observer(function MessageMenu({ message, row, chat, o
     follow()
     return () => cancelAnimationFrame(frame)
   }, [row, onClose])
+  useLayoutEffect(() => {
+    const [{ activeElement: before }, { current: entries }] = [document, menu]
+    // A field would take the phone's keyboard away with it.
+    if (!(before instanceof HTMLElement) || before.matches('input, textarea')) return
+    entries?.focus({ preventScroll: true })
+    return () => {
+      if (entries?.contains(document.activeElement)) before.focus({ preventScroll: true })
+    }
+  }, [])
   return (
     <div className={css.place}>
       <div ref={bright} className={css.bright} />
       <button type="button" className={css.around} aria-label={t.close} onClick={onClose} />
-      <div ref={menu} className={css.menu} role="menu" data-own={message.isSelf || undefined}>
+      <div ref={menu} className={css.menu} role="menu" tabIndex={-1} data-own={message.isSelf || undefined}>
         {menuEntries
           .filter(entry => entry.isFor(message, chat))
           .map(({ label, icon, run }) => (

@@ -33,7 +33,14 @@ afterEach(() => vi.unstubAllGlobals())
 
 const setVip = (vip: 0 | 1) => people.keep([{ accountId: 'me', serverExtension: JSON.stringify({ vip }) } as never])
 async function open() {
-  const page = { signal: new AbortController().signal, close: vi.fn(), back() {}, onBack: undefined as (() => boolean) | undefined, isTop: true }
+  const page = {
+    signal: new AbortController().signal,
+    close: vi.fn(),
+    back() {},
+    onBack: undefined as (() => boolean) | undefined,
+    isTop: true,
+    titleId: '',
+  }
   const model = new WelcomeMessageModel(page)
   await vi.waitFor(() => expect(model.loading).toBe(false))
   return { page, model }
