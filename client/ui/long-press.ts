@@ -6,6 +6,8 @@ const mayMove = 10
 /** Lifting the finger may count as a tap, on whatever the hold has opened under it. */
 function swallowTap(): void {
   const swallow = (event: Event) => {
+    // A key has chosen something there.
+    if ((event as UIEvent).detail === 0) return
     event.preventDefault()
     event.stopPropagation()
   }
