@@ -10,6 +10,7 @@ export async function copyText(text: string): Promise<boolean> {
 
 /** Pages without HTTPS have no clipboard of their own. */
 function copyThroughField(text: string): boolean {
+  const { activeElement: before } = document
   const field = document.createElement('textarea')
   field.value = text
   field.style.position = 'fixed'
@@ -18,5 +19,6 @@ function copyThroughField(text: string): boolean {
   field.select()
   const copied = document.execCommand('copy')
   field.remove()
+  if (before instanceof HTMLElement) before.focus({ preventScroll: true })
   return copied
 }

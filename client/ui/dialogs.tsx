@@ -41,7 +41,11 @@ const ConfirmDialog = observer(function ConfirmDialog({ title, text, ok, cancel,
   const page = usePage<boolean>()
   return (
     <DialogFrame title={title} ok={ok} cancel={cancel} danger={danger} onOk={() => page.close(true)} onCancel={() => page.close(false)}>
-      {text && <div className={css.text}>{text}</div>}
+      {text && (
+        <div id={title ? undefined : page.titleId} className={css.text}>
+          {text}
+        </div>
+      )}
     </DialogFrame>
   )
 })
