@@ -71,6 +71,25 @@ test('who was interrupted goes on writing the same answer', async ({ person }) =
   await expect(anna.message(`${anna.name} : 谁带早饭？`)).toBeVisible()
 })
 
+test('the keys alone lead through a chat, and each page says its name', async ({ person }) => {
+  const [anna, ben] = [await person(), await person()]
+  await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
+  await anna.meet(ben)
+  const { keyboard } = anna.page
+  const field = anna.screen.getByRole('textbox')
+  await expect(anna.page.getByRole('group', { name: ben.name })).toBeFocused()
+  await field.fill('早')
+  await anna.screen.getByRole('button', { name: '发送', exact: true }).press('Enter')
+  await expect(field).toBeFocused()
+  await field.blur()
+  await anna.message('早').click({ button: 'right' })
+  await expect(anna.screen.getByRole('menu')).toBeFocused()
+  await anna.screen.getByRole('menuitem', { name: '删除' }).press('Enter')
+  await expect(anna.page.getByRole('dialog', { name: '删除此消息？' })).toBeFocused()
+  await keyboard.press('Escape')
+  await expect(anna.page.getByRole('group', { name: ben.name }).locator(':focus')).toBeAttached()
+})
+
 test.describe(() => {
   test.use({ serviceWorkers: 'allow' })
 

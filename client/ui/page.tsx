@@ -49,7 +49,7 @@ export const Page = observer(function Page(props: PageProps) {
           )}
         </div>
         <div className={css.middle}>
-          <h1 id={back ? page.titleId : undefined}>{title}</h1>
+          {title && <h1 id={back ? page.titleId : undefined}>{title}</h1>}
           {subtitle && <div className={css.subtitle}>{subtitle}</div>}
         </div>
         <div className={css.side} data-end>

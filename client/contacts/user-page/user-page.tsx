@@ -76,7 +76,7 @@ const Header = observer(function Header({ user: { accountId, name }, discreet }:
   return (
     <header className={css.header}>
       <PersonAvatar accountId={accountId} size={portrait} withPresence />
-      <h1>
+      <h1 id={usePage().titleId}>
         <VipNameText accountId={accountId} />
         <PersonMarks badges={badges} />
       </h1>
@@ -104,7 +104,7 @@ const PlainHeader = observer(function PlainHeader({ accountId }: { accountId: st
   return (
     <header className={css.header}>
       <PersonAvatar accountId={accountId} size={portrait} />
-      <h1>{people.nameOf(accountId)}</h1>
+      <h1 id={usePage().titleId}>{people.nameOf(accountId)}</h1>
       {welcome && <p className={css.noTags}>{say(welcome)}</p>}
     </header>
   )
