@@ -50,7 +50,7 @@ const PrizeDialog = observer(function PrizeDialog({ draw }: { draw: LotteryRecor
       onOk={() => dialog.close(isGoods)}
       onCancel={() => dialog.close(false)}
     >
-      <div className={css.prize}>
+      <div id={dialog.titleId} className={css.prize}>
         <PrizePicture type={prizeType} image={prizeImage} size={96} />
         <h2>{titles[prizeType]}</h2>
         <p>{words[prizeType]}</p>

@@ -33,7 +33,7 @@ const UpdateDialog = observer(function UpdateDialog({ forced, link, notes, versi
       <div className={css.picture}>
         <Rocket />
       </div>
-      <h2>{t.title}</h2>
+      <h2 id={page.titleId}>{t.title}</h2>
       <div className={css.versions}>
         <span>V{appVersion.name}</span>
         <ArrowRight />
