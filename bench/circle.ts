@@ -53,7 +53,7 @@ async function measureServer(where: string, databaseUrl?: string): Promise<void>
   await measure(`${manyPosts} posts: recommended`, 200, 'feed/square')
   await measure('of many friends who say little', 200, 'feed/friends')
   await measure('of a topic', 200, 'feed/topic/photo')
-  await measure('of one person', 200, 'feed/account/100000008')
+  await measure('of one person', 200, 'feed/account/100005008')
   const draft = { content: '今天的晚霞', mediaList: [], mentionAccounts: [], topicId: 'photo' }
   await measure('publishing', 40, 'posts', { ...draft, visibility: 'SQUARE', commentPerm: 'ALL', forbidDownload: 0, forbidShare: 0 })
   await server.close()
