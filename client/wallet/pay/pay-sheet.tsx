@@ -39,9 +39,9 @@ export async function place({ cents, coins, order, failed }: PricedSale, payment
 }
 
 /** Closes with the order that was placed. */
-export const PaySheet = observer(function PaySheet({ sale }: { sale: Sale & { coins: number } }) {
+export const PaySheet = observer(function PaySheet({ sale }: { sale: PricedSale }) {
   const sheet = usePage<PlacedOrder | 'changed'>()
-  const { title = t.title, about, agreement, cents, coins, hints = {}, order, failed } = sale
+  const { title = t.title, about, agreement, cents, coins, hints = {}, none = t.none } = sale
   const ways = useLoaded(async () => {
     const [offered] = await Promise.all([dataOf(ask('GET /api/pay/config')), balance.refresh()])
     const isOffered = (method: PayMethod) => (method === 'coin' ? coins > 0 || cents === 0 : offered[method])
@@ -53,14 +53,10 @@ export const PaySheet = observer(function PaySheet({ sale }: { sale: Sale & { co
   const [agreed, agree] = useState(!agreement)
   // What is chosen from the beginning can pay.
   const method = chosen ?? ways.value?.find(one => one !== 'coin' || isEnough) ?? ways.value?.[0]
-  const price = method === 'coin' ? coins : cents
   const sum = method === 'coin' ? `${coins} Pevo` : method ? `¥${yuan(cents)}` : ''
   const confirm = async () => {
-    if (!method) return
-    const { code, data, message } = await order({ paymentMethod: method, price })
-    if (data) return sheet.close(data)
-    showAppToast(message ?? failed)
-    if (code === ReplyCode.changed) sheet.close('changed')
+    const placed = method && (await place(sale, method))
+    if (placed) sheet.close(placed)
   }
   return (
     <SheetFrame
@@ -97,7 +93,7 @@ export const PaySheet = observer(function PaySheet({ sale }: { sale: Sale & { co
                 <Tick on={one === method} />
               </button>
             ))}
-            {methods.length === 0 && <p>{t.none}</p>}
+            {methods.length === 0 && <p>{none}</p>}
           </div>
         )}
       </LoadedView>
