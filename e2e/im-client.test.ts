@@ -44,6 +44,17 @@ test('two people write while cables break and the server starts again: everythin
   expect([from('a', seenByAnna), from('b', seenByAnna)]).toEqual([numbered('a', 60), numbered('b', 60)])
 })
 
+test('what was written after a message on which the server fails does not overtake it', async () => {
+  await Promise.all([anna.open(), ben.open()])
+  let faults = 0
+  server.app.events.on('messageSent', (_, { message }) => {
+    // The server tries a write more than once before it says that it has failed.
+    if (message.text === 'a1' && ++faults < 6) throw new Error('disk full')
+  })
+  await Promise.all(numbered('a', 6).map(text => anna.write(ben, text)))
+  await expect.poll(() => ben.heard).toEqual(numbered('a', 6))
+})
+
 test('what was written without a network goes out in order after the app was opened again, pictures with their file', async () => {
   await Promise.all([anna.open(), ben.open()])
   anna.kill()

@@ -58,8 +58,9 @@ export interface ImOperations {
    * first message of a conversation has none: there the event comes as well, after `onConversationCreated`.
    * Files are named by their own address, see `readOwnFile`.
    * What the content filter keeps back stays with its sender: the reply has the code `contentFilter` and the message.
+   * `after`: the client id of the own message that was written before. Unless that is stored, this one is not either.
    */
-  sendMessage(args: { message: OutgoingMessage }): SentMessage
+  sendMessage(args: { message: OutgoingMessage; after?: string }): SentMessage
   revokeMessage(args: { message: MessageRef; postscript?: string }): void
   /** Own view only. */
   deleteMessages(args: { messages: MessageRef[] }): void

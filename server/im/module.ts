@@ -88,7 +88,7 @@ export const im: Module = {
     on('clearUnreadCountByIds', z.object({ conversationIds: z.array(z.string().max(200)).max(500) }), conversations.clearUnreadCountByIds)
     on('setCurrentConversation', conversation, conversations.setCurrentConversation)
 
-    on('sendMessage', z.object({ message: Outgoing }), sendMessage)
+    on('sendMessage', z.object({ message: Outgoing, after: Id.optional() }), sendMessage)
     on('revokeMessage', message, revokeMessage)
     on('deleteMessages', z.object({ messages: refs(99) }), deleteMessages)
     const page = conversation.extend({ anchorTime: position.optional(), direction: z.enum(['older', 'newer', 'around']), limit: Page.shape.limit })

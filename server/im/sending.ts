@@ -1,7 +1,8 @@
 import { hour } from '#common/durations.ts'
 import { ImCode } from '#common/im/codes.ts'
 import { imLimits } from '#common/im/limits.ts'
-import { type CustomAttachment, MessageType, type OutgoingMessage, P2P, type SentMessage, TEAM } from '#common/im/records.ts'
+import type { ImArgs } from '#common/im/operations.ts'
+import { type CustomAttachment, MessageType, P2P, type SentMessage, TEAM } from '#common/im/records.ts'
 import { refusals } from '#common/refusals.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import type { Device } from '#server/core/devices.ts'
@@ -30,13 +31,19 @@ declare module '#server/core/events.ts' {
   }
 }
 
-export function sendMessage({ app, db, account, device, args: { message } }: OperationCall<'sendMessage'>): Promise<ReadyData> {
+export function sendMessage({ app, db, account, device, args }: OperationCall<'sendMessage'>): Promise<ReadyData> {
   app.limits.take(`messages of ${account}`, imLimits.messagesEachMinute, 60_000)
-  const chat = chatOf(message.conversationType, account, message.receiverId).key
-  return db.writeOften(chat, tx => storeOnce(tx, app.limits, account, message, device))
+  const chat = chatOf(args.message.conversationType, account, args.message.receiverId).key
+  return db.writeOften(chat, tx => storeOnce(tx, app.limits, account, args, device))
 }
 
-async function storeOnce(tx: Tx, limits: RateLimits, senderId: string, outgoing: OutgoingMessage, device: Device): Promise<ReadyData> {
+async function storeOnce(
+  tx: Tx,
+  limits: RateLimits,
+  senderId: string,
+  { message: outgoing, after }: ImArgs<'sendMessage'>,
+  device: Device,
+): Promise<ReadyData> {
   const [parties] = await findParties(tx, { senderId, receiverId: outgoing.receiverId, clientId: outgoing.messageClientId })
   // The app sends a message again until it gets an answer.
   if (parties?.sentId) return answerWith(await findStored(tx, parties.sentId))
@@ -48,6 +55,9 @@ async function storeOnce(tx: Tx, limits: RateLimits, senderId: string, outgoing:
     if (sender.receiverStatus === null || sender.receiverStatus === AccountStatus.cancelled) refuse(refusals.noAccount, ImCode.unknownUser)
     if (sender.blockedAt !== null) refuse(['对方已将您拉黑，消息发送失败', 'Send failed, you are in the blacklist'], ImCode.blockedByPeer)
   }
+  // The app sends both again.
+  if (after && !(await findParties(tx, { senderId, receiverId: outgoing.receiverId, clientId: after }))[0]?.sentId)
+    refuse(refusals.serverFailed, ImCode.serverError)
 
   const original = forwardOf && (await findSeen(tx, senderId, [forwardOf]))[0]
   const copied = cardIn(original)

@@ -176,10 +176,13 @@ export class Outbox {
   private async deliver(going: readonly Waiting[]): Promise<number> {
     const { connection, database } = this.link
     const rows = await database.read(tx => Promise.all(going.map(({ row }) => tx.get('messages', row.key))))
+    let last: string | undefined
     const replies = rows.map(row => {
       // Settled meanwhile, perhaps by another tab.
       if (row?.queued === undefined || needsUpload(row.message)) return undefined
-      return connection.request('sendMessage', { message: { ...forService(row.message), ...row.params } })
+      const after = last
+      last = row.message.messageClientId
+      return connection.request('sendMessage', { message: { ...forService(row.message), ...row.params }, after })
     })
     for (const [index, { row, since }] of going.entries()) {
       const reply = await replies[index]
