@@ -4,26 +4,26 @@ import { join } from 'node:path'
 import { type BrowserContext, chromium, type Page } from '@playwright/test'
 import { MessageType, P2P } from '#common/im/records.ts'
 import { openSession } from '#server/core/sessions.ts'
-import { makeFriends } from '#server/friends/friends.ts'
 import { storeMessage } from '#server/im/messages.ts'
 import { createUser } from '#server/people/users.ts'
 import type { Server } from '#server/server.ts'
 import { createTeam } from '#server/teams/create-team.ts'
 import { Tovrel } from '../e2e/tovrel.ts'
+import { makeLived } from './lived.ts'
 import { offline } from './offline.ts'
 import { makeCheap, median, newPhone, type Owner, ownPhone, scroll, show, showFrames } from './phone.ts'
 
-const friends = 60
 const manyFriends = 5000
 const manyChats = 400
 const families = '陈李王张刘杨黄赵周吴徐孙马朱胡林郭何高罗'
 const longChat = 10_000
-const friendName = '聊得最多的人'
 
 const teamSize = 200
 const teamName = '一个大群'
 
-const text = (number: number) => `第${number}条：${'下班以后一起去江边走走吧，'.repeat(1 + (number % 5))}`
+/** Nobody else says it. */
+const invitation = '下班以后一起去江边走走吧，'
+const text = (number: number) => `第${number}条：${invitation.repeat(1 + (number % 5))}`
 
 function write(server: Server, senderId: string, receiverId: string, count: number): Promise<void> {
   return server.app.db.write(async tx => {
@@ -43,12 +43,12 @@ async function openApp(
   await prepare(page)
   await page.goto(url, { waitUntil: 'commit' })
   const usable = await page.evaluate(
-    name =>
+    text =>
       new Promise<number>(resolve => {
-        const look = () => (document.body?.textContent?.includes(name) ? resolve(performance.now()) : requestAnimationFrame(look))
+        const look = () => (document.body?.textContent?.includes(text) ? resolve(performance.now()) : requestAnimationFrame(look))
         look()
       }),
-    friendName,
+    invitation,
   )
   const kilobytes = await page.evaluate(
     before =>
@@ -64,9 +64,9 @@ async function openApp(
 /** Tapping a conversation until its newest message is drawn. */
 function openLongChat(page: Page): Promise<number> {
   return page.evaluate(
-    ({ name, newest }) =>
+    ({ text, newest }) =>
       new Promise<number>(resolve => {
-        const row = [...document.querySelectorAll('button')].find(button => button.textContent?.includes(name))
+        const row = [...document.querySelectorAll('button')].find(button => button.textContent?.includes(text))
         const started = performance.now()
         const look = () => {
           const pages = [...document.querySelectorAll('[data-state="open"]')]
@@ -77,7 +77,7 @@ function openLongChat(page: Page): Promise<number> {
         row?.click()
         look()
       }),
-    { name: friendName, newest: `第${longChat}条` },
+    { text: invitation, newest: `第${longChat}条` },
   )
 }
 
@@ -115,16 +115,9 @@ function openMembers(page: Page): Promise<number> {
 }
 
 const tovrel = new Tovrel()
-const { me, friend, popular, busy } = await offline(tovrel, server =>
+const me = await makeLived(tovrel)
+const { popular, busy } = await offline(tovrel, server =>
   server.app.db.write(async tx => {
-    const me = await createUser(tx, { phone: '13700000000', passwordHash: '', name: '我' })
-    let friend = me.id
-    for (let number = 0; number < friends; number++) {
-      const isLast = number === friends - 1
-      const other = await createUser(tx, { phone: String(13600000000 + number), passwordHash: '', name: isLast ? friendName : `朋友${number}` })
-      await makeFriends(tx, other.id, me.id)
-      friend = other.id
-    }
     const popular = await createUser(tx, { phone: '13700000001', passwordHash: '', name: '人缘很好的人' })
     const friendIds: string[] = []
     for (let number = 0; number < manyFriends; number++) {
@@ -142,12 +135,11 @@ const { me, friend, popular, busy } = await offline(tovrel, server =>
       await storeMessage(tx, { conversationType: P2P, messageType: MessageType.text, senderId, receiverId: busy.id, text: text(1) })
     await createTeam(tx, popular.id, teamName, friendIds.slice(0, teamSize - 1))
     const signIn = async ({ id }: { id: string }) => ({ id, ...(await openSession(tx, { accountId: id, deviceId: 'bench', deviceKind: 'web' })) })
-    return { me: await signIn(me), friend, popular: await signIn(popular), busy: await signIn(busy) }
+    return { popular: await signIn(popular), busy: await signIn(busy) }
   }),
 )
 
-// The friend on top of the list is the one that is looked for.
-await offline(tovrel, server => write(server, friend, me.id, 1))
+await offline(tovrel, server => write(server, me.friendId, me.id, 1))
 
 const browser = await chromium.launch({ executablePath: process.env.CHROMIUM })
 await tovrel.start()
@@ -172,7 +164,7 @@ const phone = await ownPhone(folder, me)
 const { page } = await openApp(phone, tovrel.url)
 await page.waitForTimeout(1000)
 await tovrel.kill()
-await offline(tovrel, server => write(server, friend, me.id, longChat))
+await offline(tovrel, server => write(server, me.friendId, me.id, longChat))
 await tovrel.start()
 const caughtUp = Date.now()
 await page.getByText(`第${longChat}条`).first().waitFor({ timeout: 60_000 })
