@@ -9,6 +9,9 @@ import css from './paged-list.module.css'
 import { Spinner } from './spinner.tsx'
 import { showAppToast } from './toast.tsx'
 
+/** `before`: how many items stand before the page, for what is asked for by place. */
+type LoadPage<Item> = (after: string | undefined, before: number) => Promise<ListPage<Item>>
+
 /**
  * A list that loads page by page. Only a good answer moves its end, so a failed page is asked for again;
  * the answer to an older run is dropped.
@@ -23,11 +26,11 @@ export class PagedList<Item> {
   /** How many good answers there were; after each the view looks again whether the end is near. */
   answers = 0
   private isRenewing = true
-  readonly #load: (after: string | undefined) => Promise<ListPage<Item>>
+  readonly #load: LoadPage<Item>
   #next: string | undefined
   #run = 0
 
-  constructor(load: (after: string | undefined) => Promise<ListPage<Item>>) {
+  constructor(load: LoadPage<Item>) {
     this.#load = load
     makeAutoObservable(this, { items: observableRef })
   }
@@ -65,9 +68,9 @@ export class PagedList<Item> {
     this.state = 'loading'
     this.isRenewing = after === undefined
     try {
-      let { list, next } = await this.#load(after)
+      let { list, next } = await this.#load(after, after === undefined ? 0 : this.items.length)
       while (list.length < atLeast && next !== undefined && run === this.#run) {
-        const more = await this.#load(next)
+        const more = await this.#load(next, list.length)
         list = [...list, ...more.list]
         next = more.next
       }

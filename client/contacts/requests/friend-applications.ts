@@ -18,7 +18,7 @@ export const peerOf = ({ applicantAccountId, recipientAccountId }: FriendApplica
 
 /** The friend requests that I sent and received, kept current while they are shown. */
 export class FriendApplications {
-  readonly applications: PagedList<FriendApplication> = new PagedList(after => this.load(after ? this.applications.items.length : 0))
+  readonly applications: PagedList<FriendApplication> = new PagedList((_, before) => this.load(before))
   /** By the account that asked. */
   readonly answering = new Answering()
   readonly #service
@@ -33,8 +33,8 @@ export class FriendApplications {
     this.#acceptFriend = acceptFriend
     makeAutoObservable(this)
     this.#stop = service.follow({
-      onDataSync: () => void this.applications.refresh(),
-      onAddApplicationsSeen: () => void this.applications.refresh(),
+      onDataSync: () => void this.applications.renew(),
+      onAddApplicationsSeen: () => void this.applications.renew(),
       onFriendAddApplication: ({ application }) => this.applications.replace([application, ...this.applications.items]),
       onFriendAddRejected: ({ application }) => this.settle(peerOf(application, service.account), application),
       onFriendAdded: ({ friend }) => this.settle(friend.accountId, { status: ApplicationStatus.agreed }),
@@ -51,7 +51,7 @@ export class FriendApplications {
     await this.answering.run(applicant, async () => {
       const accepted = this.#acceptFriend(applicant)
       if (await isDone(accepted, t.notDone)) return this.settle(applicant, { status: ApplicationStatus.agreed })
-      if ((await accepted).code > 0) await this.applications.refresh()
+      if ((await accepted).code > 0) await this.applications.renew()
     })
   }
 
@@ -60,7 +60,7 @@ export class FriendApplications {
       const { code } = await this.#service.call('rejectAddApplication', { applicantAccountId: applicant, postscript: '' })
       if (succeeded(code)) return this.settle(applicant, { status: ApplicationStatus.rejected })
       showAppToast(code === ImCode.requestHandled ? t.handled : notAnsweredText(code))
-      if (code === ImCode.requestHandled) await this.applications.refresh()
+      if (code === ImCode.requestHandled) await this.applications.renew()
     })
   }
 

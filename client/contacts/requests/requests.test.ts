@@ -109,3 +109,17 @@ test('what another manager has answered waits no longer', async () => {
   im.tell('onTeamMemberJoined', { members: [] })
   await vi.waitFor(() => expect(model.actions.items.map(action => action.actionStatus)).toEqual([agreed]))
 })
+
+test('a long list stays as long as it was when something in it changes', async () => {
+  const all = Array.from({ length: 250 }, (_, index) => request(`a${index}`, 'me'))
+  const im = fakeIm({ answers: { getAddApplicationList: ({ offset, limit }) => ({ data: all.slice(offset, offset + limit) }) } })
+  const { applications } = new FriendApplications(im)
+  await applications.more()
+  await applications.more()
+  all.unshift(request('new', 'me'))
+  im.tell('onFriendAddApplication', { application: all[0] as FriendApplication })
+  im.tell('onAddApplicationsSeen', {})
+  await vi.waitFor(() => expect(applications.state).toBe('idle'))
+  await applications.more()
+  expect(applications.items).toEqual(all)
+})

@@ -27,7 +27,7 @@ const problems: Partial<Record<number, { text: Problem; isOver: boolean }>> = {
 
 /** Invitations to teams, and who wants to join those that I manage; kept current while they are shown. */
 export class TeamActions {
-  readonly actions: PagedList<TeamJoinAction> = new PagedList(after => this.load(after ? this.actions.items.length : 0))
+  readonly actions: PagedList<TeamJoinAction> = new PagedList((_, before) => this.load(before))
   /** By the action's id. */
   readonly answering = new Answering()
   private readonly teamNames = new Map<string, string>()
@@ -37,12 +37,12 @@ export class TeamActions {
   constructor(service: Pick<typeof im, 'account' | 'call' | 'follow'> = im) {
     this.#service = service
     makeAutoObservable(this)
-    const refresh = () => void this.actions.refresh()
+    const renew = () => void this.actions.renew()
     this.#stop = service.follow({
-      onDataSync: refresh,
+      onDataSync: renew,
       // What let them in may have been answered by another manager, or on another device.
-      onTeamJoined: refresh,
-      onTeamMemberJoined: refresh,
+      onTeamJoined: renew,
+      onTeamMemberJoined: renew,
       onReceiveTeamJoinActionInfo: ({ action }) => {
         this.actions.replace([action, ...this.actions.items])
         void this.learnNames([action])
