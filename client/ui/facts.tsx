@@ -1,16 +1,12 @@
 import { Copy } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
-import { copyText } from '#platform/clipboard.ts'
 import { IconButton } from './button.tsx'
+import { copy } from './copy.ts'
 import css from './facts.module.css'
 import { texts } from './language.ts'
-import { showAppToast } from './toast.tsx'
 
-const t = texts({
-  copy: ['复制', 'Copy'],
-  notCopied: ['复制失败', 'Could not be copied'],
-})
+const t = texts({ copy: ['复制', 'Copy'] })
 
 /** One without a value is left out; `copied`: what is said once it is copied, where people need it elsewhere. */
 export type Fact = readonly [label: string, value: ReactNode] | readonly [label: string, value: string | undefined, copied: string]
@@ -27,7 +23,7 @@ export const Facts = observer(function Facts({ facts }: { facts: readonly Fact[]
               <dd>
                 {value}
                 {copied && (
-                  <IconButton label={t.copy} onTap={async () => showAppToast((await copyText(String(value))) ? copied : t.notCopied)}>
+                  <IconButton label={t.copy} onTap={() => void copy(String(value), copied)}>
                     <Copy />
                   </IconButton>
                 )}

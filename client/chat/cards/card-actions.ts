@@ -4,13 +4,9 @@ import { profilePage } from '#client/mine/profile/pages.ts'
 import { realNamePage } from '#client/mine/real-name/pages.ts'
 import { type Fields, readHttpUrl, readText } from '#common/lenient.ts'
 import { session } from '#im/session.ts'
-import { copyText } from '#platform/clipboard.ts'
 import { openLink } from '#platform/links.ts'
-import { texts } from '#ui/language.ts'
+import { copy } from '#ui/copy.ts'
 import { openPage } from '#ui/navigation.tsx'
-import { showAppToast } from '#ui/toast.tsx'
-
-const t = texts({ copied: ['复制成功', 'Copy Success'] })
 
 type Act = (params: Fields) => unknown
 
@@ -34,7 +30,7 @@ const actions = new Map<string, Act>([
   ['openUrl', openWebPage],
   ['openWebView', openWebPage],
   ['openAppRoute', params => routes.get(readText(params.route))?.(params)],
-  ['copyText', copy],
+  ['copyText', ({ text }) => readText(text) && copy(readText(text))],
   ['callPhone', ({ phone }) => openLink(`tel:${readText(phone).replace(/[\s-]/g, '')}`)],
   ['dismiss', () => {}],
 ])
@@ -43,7 +39,3 @@ export const isCardAction = (name: string): boolean => actions.has(name)
 
 /** Unknown names and missing values do nothing. */
 export const runCardAction = (name: string, params: Fields): unknown => actions.get(name)?.(params)
-
-async function copy({ text }: Fields): Promise<void> {
-  if (readText(text) && (await copyText(readText(text)))) showAppToast(t.copied)
-}

@@ -11,8 +11,8 @@ import { attempt } from '#im/attempt.ts'
 import { requireNetwork } from '#im/away.ts'
 import { im } from '#im/sdk/im.ts'
 import type { Message } from '#im/sdk/types.ts'
-import { copyText } from '#platform/clipboard.ts'
 import { Button } from '#ui/button.tsx'
+import { copy } from '#ui/copy.ts'
 import { choose, confirm } from '#ui/dialogs.tsx'
 import { texts } from '#ui/language.ts'
 import { LineTabs } from '#ui/line-tabs.tsx'
@@ -108,7 +108,7 @@ const FavouriteCard = observer(function FavouriteCard({ favourite, onPick }: Fav
     const send = () => message && (onPick ? onPick(message) : forward([message], conversationName))
     const run = await choose<() => unknown>([
       ...(mayBeSent ? [{ value: send, label: t.forward, icon: <Forward /> }] : []),
-      ...(message && copyTextOf(message) ? [{ value: () => copy(message), label: t.copy, icon: <Copy /> }] : []),
+      ...(message && copyTextOf(message) ? [{ value: () => copy(copyTextOf(message), t.copied), label: t.copy, icon: <Copy /> }] : []),
       { value: () => remove(favourite), label: t.remove, icon: <Trash2 />, danger: true },
     ])
     await run?.()
@@ -138,10 +138,6 @@ const FavouriteCard = observer(function FavouriteCard({ favourite, onPick }: Fav
     </SaidCard>
   )
 })
-
-async function copy(message: Message): Promise<void> {
-  if (await copyText(copyTextOf(message))) showAppToast(t.copied)
-}
 
 async function remove({ collection: { collectionId } }: Favourite): Promise<void> {
   if (!requireNetwork() || !(await confirm({ title: t.question, text: t.warning, ok: t.remove, danger: true }))) return

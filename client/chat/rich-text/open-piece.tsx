@@ -1,10 +1,9 @@
 import { Copy, Phone } from 'lucide-react'
 import { openWebsite } from '#client/websites/open-website.ts'
-import { copyText } from '#platform/clipboard.ts'
 import { openLink } from '#platform/links.ts'
+import { copy } from '#ui/copy.ts'
 import { choose, confirm } from '#ui/dialogs.tsx'
 import { texts } from '#ui/language.ts'
-import { showAppToast } from '#ui/toast.tsx'
 import { normaliseUrl } from './links.ts'
 import css from './rich-text.module.css'
 
@@ -19,7 +18,6 @@ const t = texts({
   phone: [(number: string) => `${number}可能是一个电话号码，你可以`, number => `${number} Maybe a phone number,you can`],
   call: ['呼叫', 'Call'],
   copy: ['复制号码', 'Copy Number'],
-  copied: ['复制成功', 'Copy Success'],
 })
 
 /** Links come from other people: the person sees where one leads, and decides. */
@@ -49,5 +47,5 @@ export async function openPhoneNumber(text: string): Promise<void> {
     t.phone(text),
   )
   if (choice === 'call') openLink(`tel:${number}`)
-  if (choice === 'copy' && (await copyText(number))) showAppToast(t.copied)
+  if (choice === 'copy') await copy(number)
 }

@@ -1,9 +1,8 @@
 import { Copy } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { masked } from '#common/masks.ts'
-import { copyText } from '#platform/clipboard.ts'
+import { copy } from '#ui/copy.ts'
 import { texts } from '#ui/language.ts'
-import { showAppToast } from '#ui/toast.tsx'
 import css from './account-number.module.css'
 import { people } from './people.ts'
 
@@ -11,7 +10,6 @@ const t = texts({
   account: ['账号：', 'Account: '],
   copy: ['复制账号', 'Copy account'],
   copied: ['账号已复制', 'Account copied'],
-  notCopied: ['复制没成功，请长按账号复制', 'Could not copy it: hold the number to select it'],
 })
 
 /** Short ones would hardly be hidden. */
@@ -20,13 +18,12 @@ const endsOf = (number: string) => (number.length < 6 ? number : masked(number, 
 /** The number that others find an account by, ready to be copied; or only its ends, where strangers are shown to everybody. */
 export const AccountNumber = observer(function AccountNumber({ accountId, discreet }: { accountId: string; discreet?: boolean }) {
   const number = people.numberOf(accountId)
-  const copy = async () => showAppToast((await copyText(number)) ? t.copied : t.notCopied)
   return (
     <span className={css.account}>
       {t.account}
       <span>{discreet ? endsOf(number) : number}</span>
       {!discreet && (
-        <button type="button" aria-label={t.copy} title={t.copy} onClick={() => void copy()}>
+        <button type="button" aria-label={t.copy} title={t.copy} onClick={() => void copy(number, t.copied)}>
           <Copy />
         </button>
       )}

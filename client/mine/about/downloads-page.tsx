@@ -1,14 +1,13 @@
 import { Apple, Globe, Laptop, Monitor, Smartphone } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
-import { copyText } from '#platform/clipboard.ts'
 import { Chip } from '#ui/chip.tsx'
+import { copy } from '#ui/copy.ts'
 import { IconTile } from '#ui/icon-tile.tsx'
 import { texts } from '#ui/language.ts'
 import { Page } from '#ui/page.tsx'
 import { Row, RowGroup } from '#ui/rows.tsx'
 import { Tips } from '#ui/tips.tsx'
-import { showAppToast } from '#ui/toast.tsx'
 import css from './downloads-page.module.css'
 
 const t = texts({
@@ -26,7 +25,6 @@ const t = texts({
   webNote: ['打开浏览器就能用', 'Opens in any browser'],
   copy: ['复制', 'Copy'],
   copied: [(title: string) => `${title}链接复制好了`, title => `Link for ${title} copied`],
-  notCopied: ['链接没有复制成功', 'Could not copy the link'],
   tips: ['注意一下', 'Good to know'],
   tipLines: [
     '复制链接后，用浏览器打开就能下载\n请走官方渠道下载，别装到来路不明的包\n多端登录，消息随时同步',
@@ -46,7 +44,6 @@ const places: readonly ['android' | 'ios' | 'mac' | 'windows' | 'web', ReactNode
 ]
 
 export default observer(function DownloadsPage() {
-  const copy = async (title: string, address: string) => showAppToast((await copyText(address)) ? t.copied(title) : t.notCopied)
   return (
     <Page title={t.title}>
       <header className={css.app}>
@@ -63,7 +60,7 @@ export default observer(function DownloadsPage() {
             start={<IconTile>{icon}</IconTile>}
             title={t[platform]}
             detail={t[`${platform}Note`]}
-            end={<Chip onTap={() => void copy(t[platform], address || location.origin)}>{t.copy}</Chip>}
+            end={<Chip onTap={() => void copy(address || location.origin, t.copied(t[platform]))}>{t.copy}</Chip>}
           />
         ))}
       </RowGroup>

@@ -7,8 +7,8 @@ import { helpPage } from '#client/mine/help/pages.ts'
 import type { Agent } from '#common/customer-service.ts'
 import { im } from '#im/sdk/im.ts'
 import { ask, dataOf } from '#net/backend.ts'
-import { copyText } from '#platform/clipboard.ts'
 import { Chip } from '#ui/chip.tsx'
+import { copy } from '#ui/copy.ts'
 import { texts } from '#ui/language.ts'
 import { useLoaded } from '#ui/loaded.tsx'
 import { openPage, usePage } from '#ui/navigation.tsx'
@@ -16,7 +16,6 @@ import { Page } from '#ui/page.tsx'
 import { PageHead } from '#ui/page-head.tsx'
 import { Row, RowGroup } from '#ui/rows.tsx'
 import { Shortcut, Shortcuts } from '#ui/shortcuts.tsx'
-import { showAppToast } from '#ui/toast.tsx'
 import css from './customer-service-page.module.css'
 import { talkToAgent } from './talk-to-agent.tsx'
 
@@ -32,7 +31,6 @@ const t = texts({
   email: ['官方邮箱', 'Email'],
   copy: ['复制', 'Copy'],
   copied: ['邮箱复制好了', 'Copied'],
-  notCopied: ['没有复制成功', 'That did not work'],
 })
 
 /** Where people look when they need help: answers first, and somebody to talk to. */
@@ -45,7 +43,6 @@ export default observer(function CustomerServicePage() {
   const { value: service } = loaded
   // Who came without a network sees the rest of the page once it is back.
   useEffect(() => im.on('onDataSync', () => void loaded.refresh()), [loaded])
-  const copy = async (email: string) => showAppToast((await copyText(email)) ? t.copied : t.notCopied)
   return (
     <Page title={t.title}>
       <PageHead
@@ -61,7 +58,7 @@ export default observer(function CustomerServicePage() {
       <Faqs />
       {service?.email && (
         <RowGroup title={t.others}>
-          <Row start={<Mail />} title={t.email} detail={service.email} end={<Chip onTap={() => void copy(service.email)}>{t.copy}</Chip>} />
+          <Row start={<Mail />} title={t.email} detail={service.email} end={<Chip onTap={() => void copy(service.email, t.copied)}>{t.copy}</Chip>} />
         </RowGroup>
       )}
     </Page>

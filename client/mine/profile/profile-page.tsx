@@ -8,8 +8,8 @@ import { PersonAvatar } from '#im/people/person-avatar.tsx'
 import { im } from '#im/sdk/im.ts'
 import { sensitiveWords } from '#im/sensitive-words.ts'
 import { session } from '#im/session.ts'
-import { copyText } from '#platform/clipboard.ts'
 import { Chip } from '#ui/chip.tsx'
+import { copy } from '#ui/copy.ts'
 import { choose } from '#ui/dialogs.tsx'
 import { Page } from '#ui/page.tsx'
 import { Row, RowGroup } from '#ui/rows.tsx'
@@ -44,7 +44,7 @@ const Account = observer(function Account({ number }: { number: string }) {
   return (
     <span className={css.account}>
       <span>{number}</span>
-      <Chip onTap={() => void copyText(number).then(isCopied => showAppToast(isCopied ? t.copied : t.notCopied))}>{t.copy}</Chip>
+      <Chip onTap={() => void copy(number, t.copied)}>{t.copy}</Chip>
     </span>
   )
 })

@@ -7,7 +7,6 @@ export const t = texts({
   account: ['账号', 'Account'],
   copy: ['复制', 'Copy'],
   copied: ['复制好了', 'Copied'],
-  notCopied: ['复制没成功，请长按账号复制', 'Could not copy it: hold the number to select it'],
   gender: ['性别', 'Sex'],
   male: ['男性', 'Male'],
   female: ['女性', 'Female'],

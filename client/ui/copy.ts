@@ -1,0 +1,13 @@
+import { copyText } from '#platform/clipboard.ts'
+import { texts } from './language.ts'
+import { showAppToast } from './toast.tsx'
+
+const t = texts({
+  copied: ['复制成功', 'Copy Success'],
+  notCopied: ['没有复制成功', 'Could not be copied'],
+})
+
+/** For who wants it elsewhere; they read whether they have it. */
+export async function copy(text: string, copied = t.copied): Promise<void> {
+  showAppToast((await copyText(text)) ? copied : t.notCopied)
+}
