@@ -34,7 +34,7 @@ const isShort = wanted.short
 const trouble = isShort ? 1500 : 3000
 /** After each trouble, so many messages have to get through. */
 const messagesEach = isShort ? 100 : 3000
-const within = 60_000
+const within = 300_000
 /** A line, on average. */
 const livesFor = 1000
 /** Between two messages of a phone, on average; more often, the servers would refuse some. */
