@@ -1,8 +1,6 @@
-import { chooseChats } from '#client/chat/forwarding/choose-chats.tsx'
-import { sendTo } from '#client/chat/messages/sending.ts'
+import { chooseChatsToShare, share, tellShared } from '#client/chat/forwarding/sharing.ts'
 import { extensionOf } from '#common/files.ts'
-import { succeeded } from '#common/im/codes.ts'
-import { requireNetwork } from '#im/away.ts'
+import type { ConversationId } from '#common/im/records.ts'
 import { im } from '#im/sdk/im.ts'
 import type { Message } from '#im/sdk/types.ts'
 import { log } from '#platform/log.ts'
@@ -13,28 +11,23 @@ import type { Viewed } from './viewer.tsx'
 const t = texts({
   imageWorking: ['图片处理中...', 'Sending the picture...'],
   videoWorking: ['视频处理中...', 'Sending the video...'],
-  sent: [(count: number) => `已发到 ${count} 个会话`, count => (count === 1 ? 'Sent to 1 chat' : `Sent to ${count} chats`)],
-  notSent: ['转发没成功', 'Could not be forwarded'],
 })
-
-const mostChats = 50
 
 /** Sends what is uploaded already into chats that the person chooses. Who has left the viewer hears no more of it. */
 export async function shareMedia(kind: 'image' | 'video', shown: Viewed, viewer: AbortSignal): Promise<void> {
-  const chats = await chooseChats({ most: mostChats })
-  if (!chats || !requireNetwork()) return
+  const chats = await chooseChatsToShare()
+  if (!chats) return
   showAppToast(t[`${kind}Working`])
-  const results = await sendInto(chats, kind, shown).catch(error => {
+  const sent = await sendInto(chats, kind, shown).catch(error => {
     log(`[Viewer] ${shown.url} was not shared: ${error}`)
-    return []
+    return 0
   })
-  const sent = results.filter(({ code }) => succeeded(code)).length
-  if (!viewer.aborted) showAppToast(sent > 0 ? t.sent(sent) : t.notSent)
+  if (!viewer.aborted) tellShared(sent)
 }
 
-async function sendInto(chats: readonly { conversationId: string }[], kind: 'image' | 'video', shown: Viewed) {
+async function sendInto(chats: readonly ConversationId[], kind: 'image' | 'video', shown: Viewed): Promise<number> {
   const size = await sizeOf(shown.url)
-  return Promise.all(chats.map(({ conversationId }) => sendTo(conversationId, messageOf(kind, shown, size)).result))
+  return share(chats, () => messageOf(kind, shown, size))
 }
 
 async function sizeOf(url: string): Promise<number> {
