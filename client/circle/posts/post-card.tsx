@@ -6,12 +6,11 @@ import { viewAvatar } from '#client/circle/people/view-avatar.ts'
 import { sharePost } from '#client/circle/sharing/share-post.ts'
 import { openTopicOf } from '#client/circle/topics/open-topic.ts'
 import type { CirclePost } from '#common/circle.ts'
-import { LevelChip, PersonMarks } from '#im/people/marks.tsx'
+import { FirstTags, LevelChip, PersonMarks } from '#im/people/marks.tsx'
 import { people } from '#im/people/people.ts'
 import { PersonAvatar } from '#im/people/person-avatar.tsx'
 import { VipNameText } from '#im/people/vip-name-text.tsx'
 import { IconButton } from '#ui/button.tsx'
-import { Chip, Chips } from '#ui/chip.tsx'
 import { texts } from '#ui/language.ts'
 import { formatDayAndClock, formatTimeAgo } from '#ui/time.ts'
 import { formatCount } from './counts.ts'
@@ -29,7 +28,6 @@ const t = texts({
   share: ['分享', 'Share'],
 })
 
-const mostTags = 5
 /** Elsewhere they stand over the whole page, or in the way. */
 const withMarks: readonly PostPlace[] = ['feed', 'friends', 'topic']
 
@@ -70,13 +68,7 @@ export const PostCard = observer(function PostCard({ post, place = 'feed', isWho
           </IconButton>
         )}
       </header>
-      {isWhole && badges.tags.length > 0 && (
-        <Chips>
-          {badges.tags.slice(0, mostTags).map(tag => (
-            <Chip key={tag}>{tag}</Chip>
-          ))}
-        </Chips>
-      )}
+      {isWhole && <FirstTags badges={badges} />}
       {topicName && (
         <button type="button" className={css.topic} disabled={place === 'topic'} onClick={() => openTopicOf(post)}>
           <Hash />

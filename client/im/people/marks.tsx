@@ -1,3 +1,4 @@
+import { Chip, Chips } from '#ui/chip.tsx'
 import type { Badges } from './badges.ts'
 import css from './marks.module.css'
 
@@ -19,6 +20,20 @@ export function PersonMarks({ badges, withVip }: { badges: Badges; withVip?: boo
       <PrettyMark lit={badges.prettyIconLit} />
       <Mark letter="实" colour="var(--real)" lit={badges.realNameVerified} />
     </span>
+  )
+}
+
+const mostTags = 5
+
+/** The first of the words that people have put on their page; all of them stand there. */
+export function FirstTags({ badges: { tags } }: { badges: Badges }) {
+  if (tags.length === 0) return null
+  return (
+    <Chips>
+      {tags.slice(0, mostTags).map(tag => (
+        <Chip key={tag}>{tag}</Chip>
+      ))}
+    </Chips>
   )
 }
 

@@ -4,11 +4,10 @@ import { tagsPage } from '#client/contacts/tags/pages.ts'
 import { LotteryEntry } from '#client/lottery/lottery-entry.tsx'
 import { profilePage } from '#client/mine/profile/pages.ts'
 import { AccountNumber } from '#im/people/account-number.tsx'
-import { PersonMarks } from '#im/people/marks.tsx'
+import { FirstTags, PersonMarks } from '#im/people/marks.tsx'
 import { people } from '#im/people/people.ts'
 import { PersonAvatar } from '#im/people/person-avatar.tsx'
 import { session } from '#im/session.ts'
-import { Chip, Chips } from '#ui/chip.tsx'
 import { texts } from '#ui/language.ts'
 import { openPage } from '#ui/navigation.tsx'
 import { OnlineChip } from './online-chip.tsx'
@@ -16,8 +15,6 @@ import css from './own-card.module.css'
 import { OwnQrButton } from './own-qr-button.tsx'
 
 const t = texts({ addTags: ['添加标签让好友更了解你', 'Add tags about yourself'] })
-
-const mostTags = 5
 
 /** Who one is, as others see it. What comes late has its place from the beginning. */
 export const OwnCard = observer(function OwnCard({ seen }: { seen: boolean }) {
@@ -46,11 +43,7 @@ export const OwnCard = observer(function OwnCard({ seen }: { seen: boolean }) {
           </div>
           <button type="button" className={css.tags} onClick={() => void openPage(tagsPage)}>
             {badges.tags.length > 0 ? (
-              <Chips>
-                {badges.tags.slice(0, mostTags).map(tag => (
-                  <Chip key={tag}>{tag}</Chip>
-                ))}
-              </Chips>
+              <FirstTags badges={badges} />
             ) : (
               <>
                 <Tag />
