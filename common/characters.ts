@@ -10,6 +10,12 @@ const characters = new RegExp(`${emoji.source}|.\\p{M}{0,4}`, 'gsu')
 /** What people see as one character each, however many signs it is made of. Limits of what they write are counted in these. */
 export const charactersOf = (text: string): readonly string[] => text.match(characters) ?? []
 
+/** For a place in which twelve characters have room. */
+export function shortened(text: string): string {
+  const all = charactersOf(text)
+  return all.length > 12 ? `${all.slice(0, 12).join('')}...` : text
+}
+
 /** Besides blanks: among them an empty Braille cell, and the place that a phone keeps for what somebody dictates. */
 const unseen = '\\p{Default_Ignorable_Code_Point}\\u2800\\uFFF9-\\uFFFC'
 const runsOfUnseen = new RegExp(`[${unseen}]+`, 'gu')

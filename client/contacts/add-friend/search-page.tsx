@@ -3,6 +3,7 @@ import { observer } from 'mobx-react-lite'
 import { openUser } from '#client/contacts/user-page/pages.ts'
 import { people } from '#im/people/people.ts'
 import { PersonRow } from '#im/people/person-row.tsx'
+import { Chip } from '#ui/chip.tsx'
 import { usePageModel } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
 import { Empty, Failed, PageLoading } from '#ui/page-states.tsx'
@@ -11,7 +12,6 @@ import { SearchField } from '#ui/search-field.tsx'
 import { lookupSearchType } from '../friend-api.ts'
 import { AddFriendSearch } from './add-friend-search.ts'
 import { t } from './add-friend-texts.ts'
-import css from './search-page.module.css'
 
 export default observer(function SearchPage() {
   const search = usePageModel(() => new AddFriendSearch())
@@ -47,12 +47,7 @@ const Result = observer(function Result({ search }: { search: AddFriendSearch })
 const FoundPerson = observer(function FoundPerson({ accountId }: { accountId: string }) {
   return (
     <RowGroup>
-      <PersonRow
-        accountId={accountId}
-        detail={t.account(people.numberOf(accountId))}
-        end={<span className={css.look}>{t.look}</span>}
-        onTap={() => openUser(accountId)}
-      />
+      <PersonRow accountId={accountId} detail={t.account(people.numberOf(accountId))} end={<Chip>{t.look}</Chip>} onTap={() => openUser(accountId)} />
     </RowGroup>
   )
 })
