@@ -57,7 +57,7 @@ export default observer(function PickerSheet({ most }: { most: number }) {
       fixed="tall"
     >
       <SearchField value={model.text} onChange={text => model.type(text)} placeholder={t.search} autoFocus={false} />
-      {count > 0 && <PickedLine model={model} />}
+      {takesSeveral && <PickedLine model={model} />}
       {model.recentForwards.length > 0 && <RecentForwards model={model} onPick={pick} />}
       <LineTabs
         tabs={[
@@ -75,10 +75,15 @@ export default observer(function PickerSheet({ most }: { most: number }) {
   )
 })
 
-/** Everything that is chosen, in one line; a tap shows it as a list. */
+/** Everything that is chosen, in one line; a tap shows it as a list. It is there before the first: rows do not move under the finger. */
 const PickedLine = observer(function PickedLine({ model }: { model: PickerModel }) {
   return (
-    <button type="button" className={css.picked} onClick={() => void openOverlay('sheet', <PickedSheet model={model} />)}>
+    <button
+      type="button"
+      className={css.picked}
+      disabled={model.picks.ids.length === 0}
+      onClick={() => void openOverlay('sheet', <PickedSheet model={model} />)}
+    >
       {t.picked}
       <span>
         {model.picks.ids.map(id => (

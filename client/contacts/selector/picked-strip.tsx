@@ -12,7 +12,10 @@ interface PickedStripProps {
   children: (id: string) => ReactNode
 }
 
-/** Everything that is chosen, side by side; a tap takes it out again. */
+/**
+ * Everything that is chosen, side by side; a tap takes it out again. It has its place from the start: if it came with the
+ * first tap, the rows below would move, and the second tap hit somebody else.
+ */
 export const PickedStrip = observer(function PickedStrip({ picks, nameOf, children }: PickedStripProps) {
   const strip = useRef<HTMLDivElement>(null)
   const count = useRef(0)
@@ -21,12 +24,11 @@ export const PickedStrip = observer(function PickedStrip({ picks, nameOf, childr
     if (ids.length > count.current) strip.current?.scrollTo({ left: strip.current.scrollWidth, behavior: 'smooth' })
     count.current = ids.length
   }, [ids])
-  if (ids.length === 0) return null
   return (
     <section className={css.picked}>
       <header>
         {t.picked}
-        <button type="button" onClick={() => picks.replace([])}>
+        <button type="button" disabled={ids.length === 0} onClick={() => picks.replace([])}>
           {t.clear}
         </button>
       </header>
