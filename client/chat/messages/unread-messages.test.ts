@@ -1,5 +1,5 @@
 import { observable, runInAction } from 'mobx'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { Conversation } from '#common/im/records.ts'
 import type { Message } from '#im/sdk/types.ts'
 import { MessageList } from './message-list.ts'
@@ -55,4 +55,14 @@ test('a short look elsewhere loses no place that was not read yet', () => {
   lookAway()
   look([5], { unreadCount: 1, readTime: 4 })
   expect([unread.above, unread.first?.createTime]).toEqual([undefined, 5])
+})
+
+test('what a break in the line has held up is not marked for somebody who is there all the time', () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const { unread, look } = chatOf({ loaded: [1, 2] })
+  look([1, 2])
+  vi.advanceTimersByTime(60_000)
+  look([1, 2], { unreadCount: 1, readTime: 1 })
+  expect(unread.first).toBeUndefined()
 })

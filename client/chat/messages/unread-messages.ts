@@ -6,6 +6,9 @@ import type { MessagePages } from './message-pages.ts'
 /** What the reader of a chat has before them; `undefined` while they look elsewhere. */
 type Look = { conversation: Conversation | undefined; inView: readonly Message[] } | undefined
 
+/** A phone that wakes up has to connect first. What is told later has come before the reader's eyes, if only after a break in the line. */
+const knownWithin = 30_000
+
 /** Where the reader stopped the last time, and the way back there when more has come than they see. */
 export class UnreadMessages {
   /** So many have come meanwhile. */
@@ -45,16 +48,20 @@ export class UnreadMessages {
 
   /** Asks the conversation as soon as the reader comes: the service counts nothing as unread from then on. */
   follow(look: () => Look): () => void {
-    let hasCome = false
+    let askedUntil: number | undefined
     return reaction(
       look,
       now => {
-        if (now?.conversation?.unreadCount && !hasCome) {
-          hasCome = true
+        if (!now) {
+          askedUntil = undefined
+          return
+        }
+        askedUntil ??= Date.now() + knownWithin
+        if (now.conversation?.unreadCount && Date.now() < askedUntil) {
+          askedUntil = 0
           this.arrived(now.conversation)
         }
-        if (now) this.see(now.inView)
-        else hasCome = false
+        this.see(now.inView)
       },
       { fireImmediately: true },
     )
