@@ -10,6 +10,7 @@ import { away } from '#im/away.ts'
 import { imTexts } from '#im/failure-text.ts'
 import { Button, IconButton } from '#ui/button.tsx'
 import { LineTabs } from '#ui/line-tabs.tsx'
+import { ListRow } from '#ui/list-row.tsx'
 import { openOverlay, usePage, usePageModel } from '#ui/navigation.tsx'
 import { Empty, Failed, PageLoading } from '#ui/page-states.tsx'
 import { SearchField } from '#ui/search-field.tsx'
@@ -109,7 +110,9 @@ const PickedSheet = observer(function PickedSheet({ model }: { model: PickerMode
         return (
           <div key={id} className={css.chosen}>
             <ChatAvatar chat={chat} size={44} />
-            <Name chat={chat} />
+            <span className={css.name}>
+              {chat.name} <MemberCount chat={chat} />
+            </span>
             <IconButton label={t.remove(chat.name)} onTap={() => picks.toggle(id)}>
               <X />
             </IconButton>
@@ -182,31 +185,27 @@ const ChatRow = observer(function ChatRow({ id, model, onPick }: PartProps & { i
   const { type, target } = readConversationId(id)
   useAccountState(type === P2P ? target : '')
   return (
-    <button type="button" className={css.row} aria-pressed={isPicked} onClick={() => onPick(id)}>
-      {isPicked !== undefined && <Tick on={isPicked} />}
-      <ChatAvatar chat={chat} size={44} />
-      <Name chat={chat} keyword={keyword} />
-    </button>
+    <ListRow
+      start={<ChatAvatar chat={chat} size={44} />}
+      title={<Found text={chat.name} keyword={keyword} />}
+      beside={<MemberCount chat={chat} />}
+      picked={isPicked}
+      onTap={() => onPick(id)}
+    />
   )
 })
 
 /** What was looked for stands out. */
-function Name({ chat: { name, memberCount = 0 }, keyword = '' }: { chat: ChosenChat; keyword?: string }) {
-  const place = keyword ? name.indexOf(keyword) : -1
+function Found({ text, keyword }: { text: string; keyword: string }) {
+  const place = keyword ? text.indexOf(keyword) : -1
+  if (place < 0) return text
   return (
-    <span className={css.name}>
-      <span>
-        {place < 0 ? (
-          name
-        ) : (
-          <>
-            {name.slice(0, place)}
-            <em>{keyword}</em>
-            {name.slice(place + keyword.length)}
-          </>
-        )}
-      </span>
-      {memberCount > 0 && <small>({memberCount})</small>}
-    </span>
+    <>
+      {text.slice(0, place)}
+      <em className={css.found}>{keyword}</em>
+      {text.slice(place + keyword.length)}
+    </>
   )
 }
+
+const MemberCount = ({ chat: { memberCount = 0 } }: { chat: ChosenChat }) => memberCount > 0 && <small className={css.count}>({memberCount})</small>

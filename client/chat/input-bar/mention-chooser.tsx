@@ -11,10 +11,10 @@ import { PersonRow } from '#im/people/person-row.tsx'
 import { im } from '#im/sdk/im.ts'
 import { IconTile } from '#ui/icon-tile.tsx'
 import { texts } from '#ui/language.ts'
+import { ListRow } from '#ui/list-row.tsx'
 import { openOverlay, usePage } from '#ui/navigation.tsx'
 import { SearchField } from '#ui/search-field.tsx'
 import { SheetFrame } from '#ui/sheet-frame.tsx'
-import css from './mention-chooser.module.css'
 
 const t = texts({
   title: ['选择提醒', 'Choose a reminder'],
@@ -84,12 +84,15 @@ const MentionChooser = observer(function MentionChooser({ session, onType }: Men
       </div>
       <VList onScrollEnd={() => void session.fetchMembers()}>
         {offersAll && (
-          <button type="button" className={css.all} onClick={chooseAll}>
-            <IconTile>
-              <AtSign />
-            </IconTile>
-            {t.all}
-          </button>
+          <ListRow
+            start={
+              <IconTile>
+                <AtSign />
+              </IconTile>
+            }
+            title={t.all}
+            onTap={chooseAll}
+          />
         )}
         {members.map(({ accountId }) => (
           <PersonRow key={accountId} accountId={accountId} name={session.nameOf(accountId)} onTap={() => choose(accountId)} />

@@ -9,10 +9,10 @@ import { people } from '#im/people/people.ts'
 import { VipMark } from '#im/people/vip-name-text.tsx'
 import { session } from '#im/session.ts'
 import { Button } from '#ui/button.tsx'
+import { ListRow } from '#ui/list-row.tsx'
 import { usePage, usePageModel } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
 import { Empty } from '#ui/page-states.tsx'
-import { Tick } from '#ui/tick.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 import { Broadcast } from './broadcast.ts'
 import { t } from './broadcast-texts.ts'
@@ -53,12 +53,6 @@ export default observer(function ReceiversPage({ text }: { text: string }) {
 
 const AllRow = observer(function AllRow({ broadcast }: { broadcast: Broadcast }) {
   const { accountIds } = contactList
-  const hasAll = broadcast.hasAll(accountIds)
-  return (
-    <button type="button" className={css.all} aria-pressed={hasAll} onClick={() => broadcast.toggleAll(accountIds)}>
-      <Tick on={hasAll} />
-      {t.all}
-      <span>{t.count(broadcast.receivers.ids.length)}</span>
-    </button>
-  )
+  const { length: count } = broadcast.receivers.ids
+  return <ListRow title={t.all} end={t.count(count)} picked={broadcast.hasAll(accountIds)} onTap={() => broadcast.toggleAll(accountIds)} />
 })

@@ -1,7 +1,6 @@
-import { ChevronRight } from 'lucide-react'
 import { TeamAvatar } from '#client/teams/ban-appeal/team-avatar.tsx'
 import type { Team } from '#common/im/records.ts'
-import css from './team-row.module.css'
+import { ListRow } from '#ui/list-row.tsx'
 
 interface TeamRowProps {
   team: Team
@@ -10,11 +9,6 @@ interface TeamRowProps {
 
 /** A team of mine in a list. */
 export function TeamRow({ team: { teamId, name, avatar, isTeamEffective }, onTap }: TeamRowProps) {
-  return (
-    <button type="button" className={css.team} onClick={() => onTap(teamId)}>
-      <TeamAvatar teamId={teamId} name={name} src={avatar} size={44} isBanned={!isTeamEffective} />
-      <span>{name}</span>
-      <ChevronRight />
-    </button>
-  )
+  const picture = <TeamAvatar teamId={teamId} name={name} src={avatar} size={44} isBanned={!isTeamEffective} />
+  return <ListRow start={picture} title={name} arrow onTap={() => onTap(teamId)} />
 }
