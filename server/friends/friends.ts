@@ -1,7 +1,7 @@
 import type { Friend } from '#common/im/records.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
-import { areFriends, type FriendRow } from '#server/people/friendships.ts'
-import { findUsers, showUser } from '#server/people/users.ts'
+import { areFriends } from '#server/people/friendships.ts'
+import { shownColumns, showUser } from '#server/people/users.ts'
 
 declare module '#server/core/events.ts' {
   interface DomainEvents {
@@ -11,26 +11,27 @@ declare module '#server/core/events.ts' {
   }
 }
 
-export async function friendsOf(db: Reader, accountId: string, now: number): Promise<Friend[]> {
-  const rows = await db.selectFrom('friends').selectAll().where('accountId', '=', accountId).orderBy('friendId').execute()
-  return showFriends(db, rows, now)
-}
-
-async function showFriends(db: Reader, rows: readonly FriendRow[], now: number): Promise<Friend[]> {
-  const ids = rows.map(row => row.friendId)
-  const users = new Map((await findUsers(db, ids)).map(user => [user.id, user]))
-  return rows.flatMap(row => {
-    const user = users.get(row.friendId)
-    if (!user) return []
-    return {
-      accountId: row.friendId,
-      alias: row.alias,
-      serverExtension: row.extension,
-      createTime: row.createdAt,
-      updateTime: row.updatedAt,
-      userProfile: showUser(user, { as: 'friend', now }),
-    }
-  })
+/** One question for both records: somebody may have thousands of friends. */
+export async function friendsOf(db: Reader, accountId: string, now: number, only?: string): Promise<Friend[]> {
+  const friendships = db
+    .selectFrom('friends')
+    .select(['friendId', 'alias', 'extension as ownExtension', 'createdAt as since', 'updatedAt as changedAt'])
+    .where('accountId', '=', accountId)
+    .$if(only !== undefined, query => query.where('friendId', '=', only ?? ''))
+  const rows = await db
+    .selectFrom('users')
+    .innerJoin(friendships.as('friendship'), 'friendId', 'id')
+    .select([...shownColumns, 'alias', 'ownExtension', 'since', 'changedAt'])
+    .orderBy('friendId')
+    .execute()
+  return rows.map(row => ({
+    accountId: row.id,
+    alias: row.alias,
+    serverExtension: row.ownExtension,
+    createTime: row.since,
+    updateTime: row.changedAt,
+    userProfile: showUser(row, { as: 'friend', now }),
+  }))
 }
 
 /** Both can write to each other at once. Friends already: nothing happens. */
@@ -42,7 +43,7 @@ export async function makeFriends(tx: Tx, applicant: string, recipient: string):
   ] as const) {
     const row = { accountId, friendId, alias: '', extension: '', createdAt: tx.now, updatedAt: tx.now }
     await tx.insertInto('friends').values(row).execute()
-    for (const friend of await showFriends(tx, [row], tx.now)) await tx.deliver(accountId, 'onFriendAdded', { friend })
+    for (const friend of await friendsOf(tx, accountId, tx.now, friendId)) await tx.deliver(accountId, 'onFriendAdded', { friend })
   }
   await tx.emit('friendshipMade', { applicant, recipient })
 }
@@ -69,6 +70,6 @@ export async function changeFriend(tx: Tx, accountId: string, friendId: string, 
     .where('friendId', '=', friendId)
     .returningAll()
     .execute()
-  for (const friend of await showFriends(tx, rows, tx.now)) await tx.deliver(accountId, 'onFriendInfoChanged', { friend })
+  for (const friend of await friendsOf(tx, accountId, tx.now, friendId)) await tx.deliver(accountId, 'onFriendInfoChanged', { friend })
   return rows.length > 0
 }

@@ -44,8 +44,10 @@ export async function requireRealName(db: Reader, accountId: string): Promise<vo
   if (!user?.realName) refuse(['请先完成实名认证', 'Please verify your real name first'])
 }
 
+export const columnsOfMarks = ['vipUntil', 'level', 'realName', 'prettyNumber', 'prettyTier'] as const satisfies (keyof Standing)[]
+
 /** What everybody sees beside the name. */
-export function marksOf(standing: Standing, now: number): UserExtension {
+export function marksOf(standing: Pick<Standing, (typeof columnsOfMarks)[number]>, now: number): UserExtension {
   const { level, realName, prettyNumber, prettyTier: tier } = standing
   return {
     vip: isVip(standing, now) ? 1 : 0,

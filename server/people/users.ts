@@ -6,7 +6,7 @@ import { readJsonRecord } from '#common/lenient.ts'
 import type { Defaulted, Reader, Tables, Tx } from '#server/core/database.ts'
 import { anyOf } from '#server/core/statement.ts'
 import { addColumns, createTable, type Migrations } from '#server/core/tables.ts'
-import { marksOf, type Standing } from './standing.ts'
+import { columnsOfMarks, marksOf, type Standing } from './standing.ts'
 
 export interface UserRow extends Standing {
   id: string
@@ -151,8 +151,24 @@ export interface Look {
   now: number
 }
 
+/** All that `showUser` reads: in a list of thousands, the other columns take as long as these. */
+export const shownColumns = [
+  'id',
+  'phone',
+  'name',
+  'avatar',
+  'sign',
+  'gender',
+  'email',
+  'birthday',
+  'extension',
+  'createdAt',
+  'updatedAt',
+  ...columnsOfMarks,
+] as const satisfies (keyof UserRow)[]
+
 /** What somebody may not see is left out and not empty: so it takes nothing away from what their device knows. */
-export function showUser(user: UserRow, { as, now }: Look): User {
+export function showUser(user: Pick<UserRow, (typeof shownColumns)[number]>, { as, now }: Look): User {
   const extension: UserExtension = { ...readJsonRecord(user.extension), ...marksOf(user, now) }
   return {
     accountId: user.id,
