@@ -8,7 +8,10 @@ import css from './navigation.module.css'
 import { type AnyPage, type Layer, type OverlayKind, type PageDefinition, type PageHandle, PageStack } from './page-stack.tsx'
 import { SheetHandle } from './sheet-handle.tsx'
 
-const t = texts({ dismiss: ['收起', 'Dismiss'] })
+const t = texts({
+  dismiss: ['收起', 'Dismiss'],
+  choices: ['选项', 'Choices'],
+})
 
 /**
  * Names a page beside its view; its code loads when it is first opened. The address stands in backticks:
@@ -207,8 +210,10 @@ function LayerView({ layer, state, isTop, isFirst }: LayerViewProps) {
       </div>
     )
   }
+  // For those that have no title.
+  const name = layer.kind === 'menu' || layer.kind === 'sheet' ? t.choices : undefined
   return (
-    <div {...common} className={css.overlay} data-kind={layer.kind} role="dialog" aria-modal="true">
+    <div {...common} className={css.overlay} data-kind={layer.kind} role="dialog" aria-modal="true" aria-label={name}>
       {layer.kind !== 'full' && (
         <button type="button" className={css.shade} aria-label={t.dismiss} tabIndex={-1} onClick={() => dismissible && handle.back()} />
       )}

@@ -6,7 +6,10 @@ import { texts } from '#ui/language.ts'
 import { menuEntries } from './menu-entries.tsx'
 import css from './message-menu.module.css'
 
-const t = texts({ close: ['关闭', 'Close'] })
+const t = texts({
+  close: ['关闭', 'Close'],
+  menu: ['消息操作', 'For this message'],
+})
 
 const gap = 8
 
@@ -46,7 +49,7 @@ export const MessageMenu = observer(function MessageMenu({ message, row, chat, o
     <div className={css.place}>
       <div ref={bright} className={css.bright} />
       <button type="button" className={css.around} aria-label={t.close} onClick={onClose} />
-      <div ref={menu} className={css.menu} role="menu" tabIndex={-1} data-own={message.isSelf || undefined}>
+      <div ref={menu} className={css.menu} role="menu" aria-label={t.menu} tabIndex={-1} data-own={message.isSelf || undefined}>
         {menuEntries
           .filter(entry => entry.isFor(message, chat))
           .map(({ label, icon, run }) => (
