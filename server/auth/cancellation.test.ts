@@ -102,6 +102,7 @@ test('what somebody has written to the service, or about themselves, stands nowh
   ])
   expect(answers.map(({ code }) => code)).toEqual([0, 0, 0, 0])
   await annas.ask('applyJoinTeam', { teamId, postscript: '我是木棉' })
+  await server.admin('agent 客服小周')
   await annas.ask('sendMessage', textTo(serviceAccounts.support, { text: '我叫木棉' }))
   await annas.ask('sendMessage', textTo(ben, { text: '木棉开了' }))
 

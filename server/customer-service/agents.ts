@@ -17,6 +17,13 @@ const desks = (db: Reader) =>
 
 export const agentsIn = (db: Reader): Promise<Pick<UserRow, 'id' | 'name' | 'avatar'>[]> => desks(db).where('passwordHash', '!=', '').execute()
 
+/** Whoever writes where an agent has left would wait for an answer that nobody gives. */
+export async function requireAgent(db: Reader, account: string): Promise<void> {
+  const left = await desks(db).where('id', '=', account).where('passwordHash', '=', '').execute()
+  if (left.length > 0)
+    refuse(['现在没有客服在这里回复，可以到“客服中心”找其他帮助', 'Nobody answers here at the moment. There is other help under “Customer service”.'])
+}
+
 /** Answers the account. Somebody new goes on with the chats of whoever has left; who is there already gets another password. */
 export async function hireAgent(tx: Tx, name: string, passwordHash: string): Promise<string> {
   const all = await desks(tx).execute()

@@ -43,5 +43,7 @@ test('whoever the operator names answers people in an ordinary chat; the next on
   expect(await zhou.get('/api/user/account')).toMatchObject({ code: 1002 })
   expect(await signIn()).toMatchObject({ message: '账号或密码不正确' })
   expect((await agents()).map(({ nickname }) => nickname)).toEqual(['客服小林'])
+  expect(await annas.request('sendMessage', textTo(zhou))).toMatchObject({ errorDetails: expect.stringContaining('没有客服') })
   expect(await hire('客服小许')).toMatchObject({ account })
+  await annas.ask('sendMessage', textTo(zhou))
 })

@@ -4,7 +4,7 @@ import { refusals } from '#common/refusals.ts'
 import { hashSecret, newPassword } from '#server/auth/secrets.ts'
 import type { Module } from '#server/core/module.ts'
 import { refuse } from '#server/core/refusal.ts'
-import { agentsIn, dismissAgent, hireAgent } from './agents.ts'
+import { agentsIn, dismissAgent, hireAgent, requireAgent } from './agents.ts'
 
 /** People who need help write to an account of the service, and somebody answers with the same app. */
 export const customerService: Module = {
@@ -12,6 +12,7 @@ export const customerService: Module = {
     events.on('cancellationAsked', (_, { accountId }) => {
       if (isServiceAccount(accountId)) refuse(refusals.serviceAccount)
     })
+    events.on('messageSending', (tx, { message }) => (isServiceAccount(message.receiverId) ? requireAgent(tx, message.receiverId) : undefined))
   },
   routes(route) {
     route.open('GET /api/common/customer-services', undefined, async ({ app: { db, devices } }) => {
