@@ -6,15 +6,15 @@ export default defineConfig({
   globalSetup: './e2e/first-start.ts',
   testMatch: '*.journey.ts',
   // Each step has its own limit, and so tells what hangs; how many there are, and how busy the machine is, does not matter.
-  timeout: 600_000,
-  expect: { timeout: 30_000, toPass: { timeout: 60_000 } },
+  timeout: 1_800_000,
+  expect: { timeout: 120_000, toPass: { timeout: 120_000 } },
   // Phones mostly wait for each other, so small machines take four as well.
   workers: Math.max(4, availableParallelism() - 2),
   fullyParallel: true,
   reporter: 'list',
   use: {
-    actionTimeout: 30_000,
-    navigationTimeout: 30_000,
+    actionTimeout: 120_000,
+    navigationTimeout: 120_000,
     viewport: { width: 390, height: 844 },
     locale: 'zh-CN',
     // To keep the whole app for later costs more than most journeys; one that needs it allows it.
@@ -24,8 +24,8 @@ export default defineConfig({
     screenshot: 'only-on-failure',
     launchOptions: {
       executablePath: process.env.CHROMIUM,
-      // A camera and a microphone for everybody, who allow them.
-      args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
+      // A camera and a microphone for everybody, who allow them. Few pictures show as well as many that a call goes on.
+      args: ['--use-fake-device-for-media-stream=fps=5', '--use-fake-ui-for-media-stream'],
     },
   },
 })

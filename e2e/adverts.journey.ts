@@ -4,15 +4,22 @@ test('whoever comes back after a while sees an advert, with their chats beneath 
   const anna = await person()
   await anna.joinTovrel()
   const prepared = () => anna.page.evaluate(() => JSON.parse(localStorage.splash_adverts ?? '[]').length)
+  const { clock } = anna.page
+  /** An advert comes quickly or not at all, and goes by itself: until somebody acts, no time passes. */
   const comeBackAfter = async (minutes: number) => {
+    const time = Date.now() + minutes * 60_000
     await anna.page.goto('about:blank')
-    await anna.page.clock.install({ time: Date.now() + minutes * 60_000 })
+    await clock.install({ time })
+    await clock.pauseAt(time + 1000)
     await anna.page.goto(tovrel.url)
   }
-  const skip = anna.screen.getByRole('button', { name: '跳过' })
+  const skip = async () => {
+    await anna.screen.getByRole('button', { name: '跳过' }).click()
+    await clock.resume()
+  }
   await expect.poll(prepared).toBeGreaterThan(0)
   await comeBackAfter(11)
-  await skip.click()
+  await skip()
   await anna.tab('联系人').click()
 
   const turnTo = (visibilityState: 'hidden' | 'visible') =>
@@ -21,13 +28,14 @@ test('whoever comes back after a while sees an advert, with their chats beneath 
       document.dispatchEvent(new Event('visibilitychange'))
     }, visibilityState)
   await turnTo('hidden')
-  await anna.page.clock.fastForward('11:00')
+  await clock.pauseAt(Date.now() + 30 * 60_000)
   await turnTo('visible')
-  await skip.click()
+  await skip()
 
   await tovrel.admin('vip', anna.phone, '30')
   await expect.poll(prepared).toBe(0)
-  await comeBackAfter(33)
+  await comeBackAfter(60)
+  await clock.resume()
   await anna.tab('聊天').click()
 })
 

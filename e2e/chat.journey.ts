@@ -111,7 +111,7 @@ test.describe(() => {
     await say(ben, 'three, without a network')
     await anna.page.reload()
     tovrel.mend()
-    await expect(ben.message('two, without a network')).toBeVisible({ timeout: 30_000 })
+    await expect(ben.message('two, without a network')).toBeVisible()
 
     await say(ben, 'four, just before the crash')
     await tovrel.kill()
@@ -120,7 +120,7 @@ test.describe(() => {
     await anna.openChatWith(ben)
     await say(anna, 'six, after the crash')
     for (const who of [anna, ben]) {
-      for (const text of written) await expect(who.message(text)).toHaveCount(1, { timeout: 30_000 })
+      for (const text of written) await expect(who.message(text)).toHaveCount(1)
     }
     // The chat that was open is open again.
     await ben.page.reload()

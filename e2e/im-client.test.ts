@@ -137,16 +137,17 @@ test('a refused message stays the last one of its conversation until it is delet
 
 test('the list follows what is taken back: the count falls, and no line of it stays', async () => {
   await Promise.all([anna.open(), ben.open()])
-  const sent = [await anna.write(ben, 'first'), await anna.write(ben, 'last')].map(({ data }) => data as Message)
-  const listed = async () => (await ben.client.getStoredConversations()).map(({ unreadCount, lastMessage }) => [unreadCount, lastMessage?.text])
-  await expect.poll(listed).toEqual([[2, 'last']])
   const counts: number[] = []
   ben.client.on('onConversationChanged', ({ conversations }) => counts.push(...conversations.map(({ unreadCount }) => unreadCount)))
+  const sent = [await anna.write(ben, 'first'), await anna.write(ben, 'last')].map(({ data }) => data as Message)
+  const listed = async () => (await ben.client.getStoredConversations()).map(({ unreadCount, lastMessage }) => [unreadCount, lastMessage?.text])
+  await expect.poll(() => counts.at(-1)).toBe(2)
   await anna.client.revokeMessage(sent[0] as Message)
   await expect.poll(listed).toEqual([[1, 'last']])
   await anna.client.revokeMessage(sent[1] as Message)
   await expect.poll(listed).toEqual([[0, '']])
-  expect(counts).toEqual([1, 0])
+  // What is told is stored before.
+  await expect.poll(() => counts.slice(counts.lastIndexOf(2))).toEqual([2, 1, 0])
 })
 
 test('a team that gets another name has it in the list at once, and in its chat also without a network', async () => {

@@ -128,7 +128,7 @@ export class Person {
 
   /** Counts also when it was gone again before the journey came to ask. */
   async isTold(text: string): Promise<void> {
-    await this.page.waitForFunction(text => told.splice(0).some(said => said.includes(text)), text, { timeout: 30_000 })
+    await this.page.waitForFunction(text => told.splice(0).some(said => said.includes(text)), text)
   }
 
   async write(text: string): Promise<void> {
