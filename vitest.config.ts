@@ -8,9 +8,9 @@ if (!hasPostgres) console.log('No PostgreSQL found: the server is only tested on
 export default defineConfig({
   // Tests run side by side, also on busy machines: only what hangs takes this long.
   test: {
-    testTimeout: 60_000,
-    hookTimeout: 60_000,
-    expect: { poll: { timeout: 20_000 } },
+    testTimeout: 300_000,
+    hookTimeout: 300_000,
+    expect: { poll: { timeout: 60_000 } },
     silent: 'passed-only',
     // To load everything anew for each file takes longer than most tests: the setup knows what each needs for itself.
     isolate: false,

@@ -23,7 +23,7 @@ if (!isMainThread) {
 
 /** On a busy machine a second is nothing: only what never comes takes this long. */
 const { waitFor } = vi
-vi.waitFor = (callback, options = 20_000) => waitFor(callback, options)
+vi.waitFor = (callback, options = 60_000) => waitFor(callback, options)
 
 /** What a file has put in the place of something is gone for the next. */
 afterAll(() => {

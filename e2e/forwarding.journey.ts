@@ -4,6 +4,7 @@ import { expect, test } from './tovrel.ts'
 
 async function pickAllFrom(who: Person, first: Locator): Promise<void> {
   await who.choose('多选', first)
+  await expect(who.screen.getByRole('button', { name: '选择消息', pressed: true })).toBeVisible()
   const others = who.screen.getByRole('button', { name: '选择消息', pressed: false })
   while ((await others.count()) > 0) await others.first().click()
 }

@@ -39,7 +39,7 @@ export class Postgres {
 
   /** Also after `crash`. */
   async run(): Promise<void> {
-    const settings = ['listen_addresses=', `unix_socket_directories=${this.folder}`, 'max_connections=400', ...(this.keepsAll ? [] : careless)]
+    const settings = ['listen_addresses=', `unix_socket_directories=${this.folder}`, 'max_connections=1000', ...(this.keepsAll ? [] : careless)]
     const options = ['-D', this.data, ...settings.flatMap(setting => ['-c', setting])]
     this.process = spawn(join(this.programs, 'postgres'), options, { ...this.user, cwd: this.folder, stdio: 'ignore' })
     for (let tries = 0; ; tries++) {
@@ -48,7 +48,7 @@ export class Postgres {
         error => error,
       )
       if (!lost) return
-      if (tries > 200) throw lost
+      if (this.process.exitCode !== null || tries > 2000) throw lost
       await new Promise(resolve => setTimeout(resolve, 50))
     }
   }

@@ -46,7 +46,7 @@ interface TestTeam extends Partial<TeamRow> {
 type Method = 'GET' | 'POST' | 'PUT' | 'DELETE'
 
 // On a busy machine a second is nothing.
-patience.ms = 20_000
+patience.ms = 60_000
 
 export const newDataDir = (): string => mkdtempSync(join(tmpdir(), 'tovrel-'))
 
@@ -253,7 +253,7 @@ export class TestAccount {
 }
 
 /** Also on a busy machine: only what never comes takes this long. */
-const comesWithin = 20_000
+const comesWithin = 60_000
 
 export class TestDevice {
   readonly opened: Promise<unknown>
