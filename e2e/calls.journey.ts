@@ -10,9 +10,10 @@ const frames = (who: Person, index: number) =>
     .nth(index)
     .evaluate((video: HTMLVideoElement) => video.getVideoPlaybackQuality().totalVideoFrames)
 
+/** A picture that comes over a new connection meanwhile counts from the beginning. */
 async function expectRunning(who: Person, index: number) {
-  const before = await frames(who, index)
-  await expect.poll(() => frames(who, index)).toBeGreaterThan(before + 5)
+  const seen = new Set<number>()
+  await expect.poll(async () => seen.add(await frames(who, index)).size).toBeGreaterThan(3)
 }
 
 test('two friends see each other, do something else meanwhile, and call back from what stays in their chat', async ({ person, tovrel }) => {
