@@ -1,6 +1,7 @@
 import { type SqlBool, sql } from 'kysely'
 import { shownChinaTime } from '#common/china-time.ts'
 import { AuditStatus } from '#common/circle.ts'
+import { ReplyCode } from '#common/reply.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { areFriends } from '#server/people/friendships.ts'
@@ -44,7 +45,7 @@ export async function findSeenPost(db: Reader, account: string, postId: string):
 export async function requireSeenPost(db: Reader, account: string, postId: string): Promise<PostRow> {
   return (
     (await findSeenPost(db, account, postId)) ??
-    refuse(['这条动态已被删除，或暂时无法查看', 'This post was deleted, or you cannot see it at the moment'])
+    refuse(['这条动态已被删除，或暂时无法查看', 'This post was deleted, or you cannot see it at the moment'], ReplyCode.changed)
   )
 }
 

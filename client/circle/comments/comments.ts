@@ -1,4 +1,5 @@
 import { makeAutoObservable, observableRef, runInAction } from 'mobx'
+import { posts } from '#client/circle/posts/posts.ts'
 import type { CirclePost } from '#common/circle.ts'
 import type { CircleComment } from '#common/circle-comments.ts'
 import type { User } from '#common/im/records.ts'
@@ -73,7 +74,10 @@ export class Comments {
       after,
       focus: after ? undefined : this.sought,
     })
-    if (code === ReplyCode.refused) throw new Gone(message)
+    if (code === ReplyCode.changed) {
+      posts.setDeleted(this.#post)
+      throw new Gone(message)
+    }
     if (code !== ReplyCode.ok || !data) throw new Error(t.notLoaded)
     people.keep(peopleAmong(data.list))
     this.count(data.total)

@@ -1,5 +1,6 @@
 import { runInAction } from 'mobx'
 import type { CirclePost } from '#common/circle.ts'
+import { ReplyCode } from '#common/reply.ts'
 import { ask, type BackendResult, isDone } from '#net/backend.ts'
 import { texts } from '#ui/language.ts'
 import { showAppToast } from '#ui/toast.tsx'
@@ -24,6 +25,13 @@ async function once(key: string, act: () => Promise<void>): Promise<void> {
   }
 }
 
+/** Who taps a post that is gone meanwhile reads so, and has it no longer before them. */
+async function isDoneTo(post: CirclePost, request: Promise<BackendResult>, failed: string): Promise<boolean> {
+  const isOk = await isDone(request, failed)
+  if ((await request).code === ReplyCode.changed) posts.setDeleted(post)
+  return isOk
+}
+
 const flips = {
   liked: { add: 'POST /api/circle/posts/:postId/like', remove: 'DELETE /api/circle/posts/:postId/like' },
   favorited: { add: 'POST /api/circle/posts/:postId/favorite', remove: 'DELETE /api/circle/posts/:postId/favorite' },
@@ -39,7 +47,7 @@ export function flip(post: CirclePost, mark: keyof typeof flips): Promise<void> 
       })
     const on = !post[mark]
     show(on)
-    if (!(await isDone(ask(flips[mark][on ? 'add' : 'remove'], { postId: post.id }), t.failed))) show(!on)
+    if (!(await isDoneTo(post, ask(flips[mark][on ? 'add' : 'remove'], { postId: post.id }), t.failed))) show(!on)
   })
 }
 
