@@ -162,6 +162,8 @@ async function createHttp(settings: Settings, log: Logger): Promise<FastifyInsta
     reply.header('access-control-allow-headers', 'authorization, content-type, idempotency-key, request-attempt')
     reply.header('access-control-allow-methods', 'GET, POST, PUT, DELETE')
     if (request.method === 'OPTIONS') return reply.status(204).send()
+    // Who watches over the server would take 404 for a call that is gone.
+    if (request.method === 'HEAD') return reply.status(405).header('allow', 'GET, POST, PUT, DELETE').send()
   })
   http.addHook('onRequest', async ({ url, raw }) => {
     if (url.startsWith('/api/upload/')) return
