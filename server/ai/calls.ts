@@ -1,3 +1,4 @@
+import { day } from '#common/durations.ts'
 import { ImCode } from '#common/im/codes.ts'
 import type { ImEvents } from '#common/im/operations.ts'
 import type { App } from '#server/core/app.ts'
@@ -10,6 +11,11 @@ import { instructionsOf } from './questions.ts'
 /** Each of them costs the operator something. */
 export function takeAiCall({ limits }: App, account: string): void {
   limits.take(`AI calls of ${account}`, 20, 60_000)
+  // A program would ask day and night.
+  limits.take(`AI calls of ${account} in a day`, 1000, day, {
+    refusal: ['今天问得太多，请明天再试', 'Too many questions for one day. Please try again tomorrow.'],
+    step: 10,
+  })
 }
 
 /** Beside the share of AI users, who answer during a call too. It is enough for the captions of two people who never stop talking. */
