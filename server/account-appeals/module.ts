@@ -9,7 +9,7 @@ import type { Reader } from '#server/core/database.ts'
 import type { Module } from '#server/core/module.ts'
 import { languageOf, type Routes } from '#server/core/routes.ts'
 import { fits, RowNumber, says } from '#server/core/schemas.ts'
-import { ownFile, readableAddress } from '#server/files/addresses.ts'
+import { linkTo, ownFile } from '#server/files/addresses.ts'
 import { whyClosed } from '#server/people/standing.ts'
 import { called, requirePerson } from '#server/people/standing-commands.ts'
 import { reportsAgainst } from '#server/reports/reports.ts'
@@ -108,7 +108,7 @@ async function describe(app: App, db: Reader, appeal: Awaited<ReturnType<typeof 
   const { id, accountId, createdAt, name, phone, realName, reason, statement, front, back } = appeal
   const closed = whyClosed(appeal)
   const reports = closed ? await reportsAgainst(db, accountId) : []
-  const photos = [front, back].map(address => `http://localhost:${app.settings.port}${readableAddress(app, address)}`)
+  const photos = [front, back].map(address => linkTo(app, address))
   return [
     `${id}  ${shownChinaTime(createdAt)}  ${name} (${accountId})  ${phone}  ${reason}`,
     statement,

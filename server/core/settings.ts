@@ -4,6 +4,8 @@ import { SetupProblem } from './setup-problem.ts'
 
 export interface Settings {
   port: number
+  /** Where people open the app, without a slash at its end. */
+  publicUrl?: string
   dataDir: string
   /** With the uploads and the secret of all servers that share a database; a server alone keeps them in its data folder. */
   sharedDir?: string
@@ -43,9 +45,12 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
   if (databaseUrl && !/^postgres(ql)?:\/\//.test(databaseUrl)) throw new SetupProblem('DATABASE_URL does not begin with postgres://')
   const smsUrl = env.SMS_URL || undefined
   if (smsUrl && !/^https?:\/\/[^/@]+(\/|$)/.test(smsUrl)) throw new SetupProblem('SMS_URL is no address such as https://sms.example.com/send?key=…')
+  const publicUrl = env.PUBLIC_URL || undefined
+  if (publicUrl && !/^https?:\/\/[^/@]+\/?$/.test(publicUrl)) throw new SetupProblem('PUBLIC_URL is no address such as https://tovrel.example.com')
   const dataDir = resolve(env.DATA_DIR || 'data')
   return {
     port: readPort(env, 'PORT', 3000),
+    publicUrl: publicUrl?.replace(/\/$/, ''),
     dataDir,
     sharedDir: resolve(env.SHARED_DIR || dataDir),
     clientDir: resolve('dist/client'),

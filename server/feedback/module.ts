@@ -6,7 +6,7 @@ import type { Entry } from '#server/core/commands.ts'
 import type { Module } from '#server/core/module.ts'
 import { languageOf } from '#server/core/routes.ts'
 import { fits, RowNumber, says } from '#server/core/schemas.ts'
-import { ownPictures, readableAddress } from '#server/files/addresses.ts'
+import { linkTo, ownPictures } from '#server/files/addresses.ts'
 import { answerFeedback, endFeedback, feedbackTables, keepFeedback, openFeedback } from './feedback.ts'
 
 const { content, contact, pictures } = feedbackLimits
@@ -59,7 +59,7 @@ export const feedback: Module = {
 
 function describe(app: App, one: Awaited<ReturnType<typeof openFeedback>>[number]): Entry {
   const { id, createdAt, name, accountId, phone, content, contact, pictures } = one
-  const opened = (JSON.parse(pictures) as string[]).map(address => `http://localhost:${app.settings.port}${readableAddress(app, address)}`)
+  const opened = (JSON.parse(pictures) as string[]).map(address => linkTo(app, address))
   const sender = [shownChinaTime(createdAt), `${name} (${accountId})`, phone, contact].filter(Boolean).join('  ')
   return [`${id}  ${sender}`, content, ...opened]
 }

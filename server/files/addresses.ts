@@ -28,6 +28,12 @@ export function readableAddress(app: App, address: string): string {
   return key && isPrivate(key) ? `/files/${key}?${sign(app, 'read', key, day)}` : address
 }
 
+/** The same for the operator, who opens it from a terminal. */
+export function linkTo(app: App, address: string): string {
+  const { publicUrl, port } = app.settings
+  return (publicUrl ?? `http://localhost:${port}`) + readableAddress(app, address)
+}
+
 /** What files with these bare addresses are known by. */
 export const keysOf = (addresses: readonly string[]): string[] => [...new Set(addresses.map(address => address.slice('/files/'.length)))]
 

@@ -4,7 +4,7 @@ import { ReportStatus } from '#common/reports.ts'
 import type { App } from '#server/core/app.ts'
 import type { Commands, Entry } from '#server/core/commands.ts'
 import { Days, RowNumber } from '#server/core/schemas.ts'
-import { readableAddress } from '#server/files/addresses.ts'
+import { linkTo } from '#server/files/addresses.ts'
 import { decideReport, openReport, type ReportRow, waitingReports } from './reports.ts'
 import type { Said } from './said.ts'
 
@@ -45,7 +45,7 @@ function describe(app: App, report: ReportRow, most = Infinity): Entry {
 }
 
 function evidenceIn(app: App, { evidence, messages, pictures }: ReportRow): string[] {
-  const open = (line: string) => (line.startsWith('/files/') ? `http://localhost:${app.settings.port}${readableAddress(app, line)}` : line)
+  const open = (line: string) => (line.startsWith('/files/') ? linkTo(app, line) : line)
   const said = (JSON.parse(messages) as Said[]).map(({ at, by, name, text, file = '' }) =>
     `${shownChinaTime(at)}  ${by} ${name}: ${text} ${open(file)}`.trimEnd(),
   )

@@ -1,8 +1,10 @@
 import { z } from 'zod'
 import type { TeamBanAppeal } from '#common/ban-appeals.ts'
 import { shownChinaTime } from '#common/china-time.ts'
+import type { App } from '#server/core/app.ts'
 import type { Commands, Entry } from '#server/core/commands.ts'
 import { Days, RowNumber } from '#server/core/schemas.ts'
+import { linkTo } from '#server/files/addresses.ts'
 import { openBanAppeals, returnBanAppeal, teamOfOpenAppeal } from './appeals.ts'
 import { banTeam, reopenTeam } from './bans.ts'
 
@@ -27,7 +29,7 @@ export function teamBanCommands(on: Commands): void {
 
   on('team-appeals', 'lists the owners who ask for a banned team', z.object({}), async (tx, { app }) => {
     const waiting = await openBanAppeals(app, tx)
-    return waiting.length > 0 ? waiting.map(appeal => describe(appeal, `http://localhost:${app.settings.port}`)) : 'No appeal is waiting'
+    return waiting.length > 0 ? waiting.map(appeal => describe(app, appeal)) : 'No appeal is waiting'
   })
   on('team-appeal <number> accept', 'opens the team again', Appeal, async (tx, { input: { number } }) => {
     const team = await teamOfOpenAppeal(tx, number)
@@ -45,7 +47,7 @@ export function teamBanCommands(on: Commands): void {
   )
 }
 
-function describe({ id, createTime, teamName, teamId, reasonCode, userStatement, contextNote, attachments }: TeamBanAppeal, server: string): Entry {
-  const pictures = attachments.map(address => server + address)
+function describe(app: App, { id, createTime, teamName, teamId, reasonCode, userStatement, contextNote, attachments }: TeamBanAppeal): Entry {
+  const pictures = attachments.map(address => linkTo(app, address))
   return [`${id}  ${createTime}  ${teamName} (${teamId})  ${reasonCode}`, userStatement, contextNote, ...pictures]
 }
