@@ -86,6 +86,25 @@ interface Terms extends Partial<BodyLimit> {
 export function createRoutes(app: App, http: FastifyInstance): Routes {
   const declare = (call: BackendCall, schema: Schema, work: (call: never) => Promise<unknown>, { isOpen = false, makes, ...limits }: Terms) => {
     const [method = '', url = ''] = (call as string).split(' ')
+    const inputOf = ({ query, body }: FastifyRequest) => schema && read(schema, method === 'GET' ? query : body)
+    const givenFor = (request: FastifyRequest, reply: FastifyReply) => ({ app, ids: request.params, address: networkOf(request.ip), request, reply })
+
+    const workFor = async (session: Session, request: FastifyRequest, reply: FastifyReply): Promise<unknown> => {
+      const { accountId: account } = session
+      app.limits.takeRequest(account)
+      const keyed = makes ? keyedRequest(account, request) : undefined
+      // Before anything can refuse what was done already.
+      const first = keyed && (await findFirstAnswer(app.db.read, keyed))
+      if (first) return first.data
+      const input = inputOf(request)
+      if (request.body) app.limits.takeStored(account, JSON.stringify(request.body).length)
+      const db = new AccountDatabase(app.db, app.limits, account)
+      const write = (work: (tx: Tx) => Promise<unknown>, turns?: readonly string[]) => (keyed ? once(db, keyed, work, turns) : db.write(work, turns))
+      const done = work({ ...givenFor(request, reply), session, account, input, write } as never)
+      done.catch(error => app.limits.countRefusal(account, error))
+      return keyed && keyed.attempt > 1 ? done.catch(error => refuseForGood(db, keyed, error)) : done
+    }
+
     http.route({
       ...limits,
       method: method as HTTPMethods,
@@ -95,27 +114,7 @@ export function createRoutes(app: App, http: FastifyInstance): Routes {
       handler: (request, reply) =>
         answer(languageOf(request), async () => {
           const session = await sessionOf(app, request, isOpen)
-          if (session) app.limits.takeRequest(session.accountId)
-          const keyed = makes && session ? keyedRequest(session.accountId, request) : undefined
-          // Before anything can refuse what was done already.
-          const first = keyed && (await findFirstAnswer(app.db.read, keyed))
-          if (first) return first.data
-          const input = schema && read(schema, method === 'GET' ? request.query : request.body)
-          const db = session ? new AccountDatabase(app.db, app.limits, session.accountId) : app.db
-          if (session && request.body) app.limits.takeStored(session.accountId, JSON.stringify(request.body).length)
-          const done = work({
-            app,
-            session,
-            account: session?.accountId,
-            ids: request.params,
-            input,
-            address: networkOf(request.ip),
-            request,
-            reply,
-            write: (work: (tx: Tx) => Promise<unknown>, turns?: readonly string[]) => (keyed ? once(db, keyed, work, turns) : db.write(work, turns)),
-          } as never)
-          if (session) done.catch(error => app.limits.countRefusal(session.accountId, error))
-          return keyed && keyed.attempt > 1 ? done.catch(error => refuseForGood(db, keyed, error)) : done
+          return session ? workFor(session, request, reply) : work({ ...givenFor(request, reply), input: inputOf(request) } as never)
         }),
     })
   }

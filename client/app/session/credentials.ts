@@ -26,7 +26,7 @@ export function clearSavedCredentials(): void {
 const lastAccount = 'last_account_id'
 /** Kept for whoever is signed in, and gone with them. Everything else names its account or conversation in the key, and is there when the person comes back. */
 const ofWhoeverIsSignedIn =
-  /^(privacy_settings_v1|chat_bubble_style_id|team_application_read_time|custom_welcome_message|circle_feed_.*|splash_adverts|request_keys|rank_cache_.*)$/
+  /^(privacy_settings_v1|chat_bubble_style_id|team_application_read_time|custom_welcome_message|circle_feed_.*|splash_adverts|request_keys)$/
 
 export function forgetOtherAccounts(accountId: string): void {
   if (stored.text(lastAccount) === accountId) return

@@ -83,7 +83,7 @@ test('the next account finds none of the settings of the one before, whose unsen
   const { keeper } = openApp()
   keeper.completeSignIn(anna)
   const [settings, others] = [
-    ['privacy_settings_v1', 'rank_cache_daily', 'circle_feed_friends_anna'],
+    ['privacy_settings_v1', 'chat_bubble_style_id', 'circle_feed_friends_anna'],
     ['chat_draft_anna|1|ben', 'teen_mode_password', 'uikit_language'],
   ]
   for (const key of [...settings, ...others]) stored.setText(key, 'of anna')

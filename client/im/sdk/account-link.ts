@@ -200,9 +200,7 @@ export class AccountLink implements ConnectionOwner {
     )
     for (const item of items) {
       if ('reloadAt' in item) {
-        for (const { key } of await changes.all('marks')) if (isHistoryMark(key)) changes.delete('marks', key)
-        for (const row of await changes.all('conversations')) if (!endsUnsent(row)) changes.delete('conversations', row.conversationId)
-        for (const { key } of await changes.all('answers')) changes.delete('answers', key)
+        await forgetAnswers(changes)
         seen = item.reloadAt
       } else if (item.seq !== undefined && seen !== undefined && item.seq <= seen) {
         told.push(...(await takeIn(known, this.account, item)))
@@ -215,4 +213,11 @@ export class AccountLink implements ConnectionOwner {
     changes.store()
     return told
   }
+}
+
+/** What the service has said before may be true no longer; what was not sent yet stays. */
+async function forgetAnswers(changes: PendingWrite): Promise<void> {
+  for (const { key } of await changes.all('marks')) if (isHistoryMark(key)) changes.delete('marks', key)
+  for (const row of await changes.all('conversations')) if (!endsUnsent(row)) changes.delete('conversations', row.conversationId)
+  for (const { key } of await changes.all('answers')) changes.delete('answers', key)
 }
