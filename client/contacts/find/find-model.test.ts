@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { TeamList } from '#client/teams/list/team-list.ts'
 import type { Conversation, Friend, Team, User } from '#common/im/records.ts'
 import { conversationList } from '#im/conversations/conversation-list.ts'
 import { people } from '#im/people/people.ts'
@@ -19,7 +20,7 @@ test('who is no friend is found by their chat, friends and teams once', async ()
     { teamId: '4', name: '周报', isValidTeam: true, serverExtension: '' },
     { teamId: '5', name: '周会', isValidTeam: false, serverExtension: '' },
   ] as Team[]
-  const model = new FindModel(fakeIm({ answers: { getJoinedTeamList: { data: teams } } }))
+  const model = new FindModel(new TeamList(fakeIm({ answers: { getJoinedTeamList: { data: teams } } })))
   const found = () => [model.friends, model.discussions.map(team => team.name), model.advancedTeams.map(team => team.name), model.strangers]
   expect(found()).toEqual([[], [], [], []])
   model.type(' 周 ')

@@ -1,25 +1,21 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx'
+import { makeAutoObservable } from 'mobx'
 import { contactList } from '#client/contacts/list/contact-list.ts'
+import { TeamList } from '#client/teams/list/team-list.ts'
 import { readConversationId } from '#common/im/ids.ts'
 import { P2P, type Team } from '#common/im/records.ts'
 import { isDiscussionGroup } from '#common/im/teams.ts'
 import { conversationList } from '#im/conversations/conversation-list.ts'
-import { im } from '#im/sdk/im.ts'
 import { isMeant, isPersonMeant } from './is-meant.ts'
 
 /** What the keyword finds among friends, teams, and the chats with everybody else. */
 export class FindModel {
   text = ''
-  private teams: readonly Team[] = []
-  readonly #service
-  readonly #endSync
+  private readonly teamList: TeamList
 
-  constructor(service: Pick<typeof im, 'call' | 'on'> = im) {
-    this.#service = service
-    makeAutoObservable<FindModel, 'teams'>(this, { teams: observableRef })
-    this.#endSync = service.on('onDataSync', () => void this.loadTeams())
+  constructor(teamList = new TeamList()) {
+    this.teamList = teamList
+    makeAutoObservable<FindModel, 'teamList'>(this, { teamList: false })
     void contactList.loadSpelling()
-    void this.loadTeams()
   }
 
   get keyword(): string {
@@ -50,21 +46,16 @@ export class FindModel {
   }
 
   dispose(): void {
-    this.#endSync()
+    this.teamList.dispose()
   }
 
   private get found(): readonly Team[] {
-    const { keyword } = this
-    return keyword ? this.teams.filter(team => isMeant(team.name, keyword)) : []
+    const { keyword, teamList } = this
+    return keyword ? (teamList.teams ?? []).filter(team => team.isValidTeam && isMeant(team.name, keyword)) : []
   }
 
   private peopleAmong(accountIds: readonly string[]): readonly string[] {
     const { keyword } = this
     return keyword ? accountIds.filter(id => isPersonMeant(id, keyword)) : []
-  }
-
-  private async loadTeams(): Promise<void> {
-    const { data } = await this.#service.call('getJoinedTeamList')
-    if (data) runInAction(() => Object.assign(this, { teams: data.filter(team => team.isValidTeam) }))
   }
 }
