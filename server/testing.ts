@@ -15,7 +15,7 @@ import type { CommandAnswer } from './core/commands.ts'
 import { readerOn } from './core/connection.ts'
 import type { Database, Tx } from './core/database.ts'
 import { runSteps } from './core/migrate.ts'
-import { language, PostgresConnection } from './core/postgres/connection.ts'
+import { language, PostgresConnection, turnWithin } from './core/postgres/connection.ts'
 import { openSession } from './core/sessions.ts'
 import type { Settings } from './core/settings.ts'
 import { teamChat } from './im/chats.ts'
@@ -47,6 +47,7 @@ type Method = 'GET' | 'POST' | 'PUT' | 'DELETE'
 
 // On a busy machine a second is nothing.
 patience.ms = 60_000
+turnWithin.ms = 60_000
 
 export const newDataDir = (): string => mkdtempSync(join(tmpdir(), 'tovrel-'))
 

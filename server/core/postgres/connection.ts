@@ -32,12 +32,15 @@ function withSettings(url: string, longestPause: number): string {
   return `${url}${url.includes('?') ? '&' : '?'}application_name=tovrel&options=${options}`
 }
 
+/** In milliseconds, how long a question waits for its turn at the database. */
+export const turnWithin = { ms: 10_000 }
+
 /** `longestPause`, in milliseconds: whoever hangs in the middle of a write holds up what everybody else is told. */
 export function openPool(url: string, log: Logger, max: number, longestPause = 1000): pg.Pool {
   const pool = new pg.Pool({
     connectionString: withSettings(url, longestPause),
     max,
-    connectionTimeoutMillis: 10_000,
+    connectionTimeoutMillis: turnWithin.ms,
     statement_timeout: 60_000,
     idleTimeoutMillis: 0,
     keepAlive: true,
