@@ -1,4 +1,4 @@
-import { RotateCw, X } from 'lucide-react'
+import { RotateCw, Smile, X } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
 import { Button, IconButton } from '#ui/button.tsx'
@@ -45,7 +45,7 @@ const StickerSheet = observer(function StickerSheet() {
       <div className={css.sheet}>
         {isLoading && <PageLoading />}
         {!isLoading && !shown && (
-          <Empty text={t.none}>
+          <Empty icon={<Smile />} text={t.none}>
             <Button look="soft" onTap={() => void stickerPacks.load(true)}>
               {t.reload}
             </Button>

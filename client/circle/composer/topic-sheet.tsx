@@ -1,3 +1,4 @@
+import { Hash } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { TopicCover, useTopics } from '#client/circle/topics/topic-list.tsx'
 import { texts } from '#ui/language.ts'
@@ -25,7 +26,7 @@ const TopicSheet = observer(function TopicSheet({ chosen }: { chosen?: string })
       <LoadedView of={topics}>
         {list =>
           list.length === 0 ? (
-            <Empty text={t.none} />
+            <Empty icon={<Hash />} text={t.none} />
           ) : (
             <div className={css.list}>
               {list.map(topic => (

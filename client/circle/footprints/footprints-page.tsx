@@ -64,7 +64,7 @@ export default observer(function FootprintsPage() {
       {isRecord && <h2 className={css.heading}>{t[tab]}</h2>}
       {tab === 'reports' ? (
         <div className={css.reports}>
-          <PagedListView list={reports} empty={<Empty text={t.noreports} />}>
+          <PagedListView list={reports} empty={<Empty icon={<Flag />} text={t.noreports} />}>
             {report => <ReportCard key={report.id} report={report} />}
           </PagedListView>
         </div>

@@ -1,3 +1,4 @@
+import { Compass } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { Fragment, type ReactNode } from 'react'
 import type { CirclePost } from '#common/circle.ts'
@@ -50,7 +51,7 @@ interface PostRowsProps extends PostListViewProps {
 export const PostRows = observer(function PostRows({ list, empty, belongs, byDay, children }: PostRowsProps) {
   const shown = shownPosts(list, belongs)
   const places = new Map(shown.map((post, index) => [post, index]))
-  const nothing = <Empty text={empty} />
+  const nothing = <Empty icon={<Compass />} text={empty} />
   if (shown.length === 0 && list.items.length > 0 && !list.hasMore) return <div className={css.posts}>{nothing}</div>
   return (
     <div className={css.posts}>

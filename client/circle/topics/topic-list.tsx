@@ -42,7 +42,7 @@ export const TopicList = observer(function TopicList({ turn }: { turn: number })
       <LoadedView of={topics}>
         {list =>
           list.length === 0 ? (
-            <Empty text={t.none} />
+            <Empty icon={<Hash />} text={t.none} />
           ) : (
             <div className={css.topics}>
               {list.map(topic => (

@@ -1,4 +1,4 @@
-import { ArrowUp, PenLine } from 'lucide-react'
+import { ArrowUp, Hash, PenLine } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
 import { composerPage, type TopicPageProps } from '#client/circle/pages.ts'
@@ -36,7 +36,7 @@ export default observer(function TopicPage({ topic, focusPostId }: TopicPageProp
   const compose = async () => {
     if (await openPage(composerPage, { topic: { id: topic.id, name: topic.name } })) await list.renew()
   }
-  const nothing = <Empty text={t.none} />
+  const nothing = <Empty icon={<Hash />} text={t.none} />
   return (
     <Page
       title={t.title}
