@@ -4,7 +4,9 @@ import type { ReactNode } from 'react'
 import css from './dialogs.module.css'
 import { texts } from './language.ts'
 import { openOverlay, usePage } from './navigation.tsx'
+import { ChoiceRow, Row } from './rows.tsx'
 import { useRunning } from './running.ts'
+import { SheetFrame } from './sheet-frame.tsx'
 import { Spinner } from './spinner.tsx'
 
 const t = texts({
@@ -99,23 +101,31 @@ export interface Choice<Value> {
   holds?: boolean
 }
 
-/** A sheet with one line for each choice; `undefined` when none was taken. */
+/** A sheet with one line for each choice; `undefined` when none was taken. With a title, it asks for a value; without one, what to do. */
 export function choose<Value>(choices: readonly Choice<Value>[], title?: string): Promise<Value | undefined> {
-  return openOverlay<Value>('sheet', <ChoiceSheet choices={choices} title={title} />)
+  return openOverlay<Value>('sheet', title ? <ValueSheet choices={choices} title={title} /> : <ActionSheet choices={choices} />)
 }
 
-const ChoiceSheet = observer(function ChoiceSheet({ choices, title }: { choices: readonly Choice<unknown>[]; title?: string }) {
+const ValueSheet = observer(function ValueSheet({ choices, title }: { choices: readonly Choice<unknown>[]; title: string }) {
+  const page = usePage<unknown>()
+  return (
+    <SheetFrame title={title}>
+      {choices.map(({ value, label, detail, icon, holds }) => {
+        const row = { start: icon, title: label, detail, onTap: () => page.close(value) }
+        return holds === undefined ? <Row key={label} {...row} arrow={false} /> : <ChoiceRow key={label} {...row} chosen={holds} />
+      })}
+    </SheetFrame>
+  )
+})
+
+const ActionSheet = observer(function ActionSheet({ choices }: { choices: readonly Choice<unknown>[] }) {
   const page = usePage<unknown>()
   return (
     <div className={css.choices}>
-      {title && <p id={page.titleId}>{title}</p>}
-      {choices.map(({ value, label, detail, icon, danger, holds }) => (
+      {choices.map(({ value, label, icon, danger, holds }) => (
         <button type="button" key={label} data-danger={danger || undefined} aria-pressed={holds} onClick={() => page.close(value)}>
           {icon}
-          <span>
-            {label}
-            {detail && <small>{detail}</small>}
-          </span>
+          <span>{label}</span>
           {holds && <Check />}
         </button>
       ))}
