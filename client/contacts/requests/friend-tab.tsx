@@ -28,6 +28,7 @@ const FriendRequest = observer(function FriendRequest({ entry, model }: { entry:
       time={timestamp}
       unread={[latest, ...older].filter(application => !application.read).length}
       what={outgoing ? whatTheySaid(latest) : status === added ? t.addedYou : t.asksYou}
+      result={resultOf(status, outgoing)}
       postscript={postscript}
     >
       {!outgoing && status === pending && (
@@ -36,12 +37,15 @@ const FriendRequest = observer(function FriendRequest({ entry, model }: { entry:
           onAnswer={agrees => void (agrees ? model.accept(applicant) : model.reject(applicant))}
         />
       )}
-      {status === agreed && <Result agreed text={t.accepted} />}
-      {status === rejected && <Result text={outgoing ? '' : t.rejected} />}
-      {status === expired && !outgoing && <Result text={t.expired} />}
     </RequestCard>
   )
 })
+
+function resultOf(status: ApplicationStatus, outgoing: boolean) {
+  if (status === agreed) return <Result agreed text={t.accepted} />
+  if (status === rejected) return <Result text={outgoing ? '' : t.rejected} />
+  return status === expired && !outgoing && <Result text={t.expired} />
+}
 
 function whatTheySaid({ status }: FriendApplication): string {
   if (status === agreed || status === added) return t.youAreFriends

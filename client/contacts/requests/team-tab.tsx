@@ -32,15 +32,17 @@ const TeamRequest = observer(function TeamRequest({ entry, model }: { entry: Req
       time={timestamp}
       unread={[latest, ...older].filter(isNewAction).length}
       what={t[whats[actionType]] + model.teamName(teamId)}
+      result={wantsAnswer(latest) && resultOf(actionStatus)}
       postscript={postscript}
     >
-      {!wantsAnswer(latest) ? null : actionStatus === JoinActionStatus.open ? (
+      {wantsAnswer(latest) && actionStatus === JoinActionStatus.open && (
         <AnswerButtons busy={model.answering.runs(serverId)} onAnswer={agrees => void model.answer(latest, agrees)} />
-      ) : actionStatus === JoinActionStatus.agreed ? (
-        <Result agreed text={t.accepted} />
-      ) : (
-        <Result text={actionStatus === JoinActionStatus.rejected ? t.rejected : t.expired} />
       )}
     </RequestCard>
   )
 })
+
+function resultOf(status: JoinActionStatus) {
+  if (status === JoinActionStatus.agreed) return <Result agreed text={t.accepted} />
+  return status !== JoinActionStatus.open && <Result text={status === JoinActionStatus.rejected ? t.rejected : t.expired} />
+}
