@@ -12,7 +12,12 @@ export function Price({ cents, size = 'small' }: { cents: number; size?: 'small'
 }
 
 /** The same for what was paid with Pevo. */
-export const PevoPrice = ({ coins }: { coins: number }) => <b className={css.price}>{coins}Pevo</b>
+export const PevoPrice = ({ coins }: { coins: number }) => (
+  <b className={css.price}>
+    {coins}
+    <small>Pevo</small>
+  </b>
+)
 
 /** What it costs in Pevo. */
 export function PevoTag({ children }: { children: string }) {
