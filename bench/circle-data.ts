@@ -5,7 +5,7 @@ import { createUser, type NewUser, type UserRow } from '#server/people/users.ts'
 import { storeDrawing } from '#server/samples/drawings.ts'
 import type { Server } from '#server/server.ts'
 
-export const manyPosts = 100_000
+const manyPosts = 100_000
 const likesEach = 10
 const people = 10_000
 const firstPhone = 13_300_000_000

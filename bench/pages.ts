@@ -1,3 +1,4 @@
+import type { PostDraft } from '#common/circle.ts'
 import { P2P, TEAM } from '#common/im/records.ts'
 import { Postgres } from '../e2e/postgres.ts'
 import { Tovrel } from '../e2e/tovrel.ts'
@@ -51,6 +52,8 @@ async function measureAll(where: string, postgres?: Postgres): Promise<void> {
   const pages = {
     'circle: recommended': 'circle/feed/square',
     'circle: friends': 'circle/feed/friends',
+    'circle: a topic': 'circle/feed/topic/photo',
+    'circle: posts of somebody': 'circle/feed/account/100005008',
     'circle: own posts': 'circle/mine/posts',
     'circle: liked posts': 'circle/mine/likes',
     balance: 'coin/balance',
@@ -71,13 +74,20 @@ async function measureAll(where: string, postgres?: Postgres): Promise<void> {
     'spirit of a friend': `spirit/pair?peerAccount=${me.friendId}`,
     'own account': 'user/account',
   }
-  for (const [what, path] of Object.entries(pages)) {
-    await measure(what, async () => {
-      const answer = await fetch(`http://127.0.0.1:${tovrel.port}/api/${path}`, { headers: { authorization: `Bearer ${me.token}` } })
-      const { code } = await answer.json()
-      if (code !== 0) throw new Error(`${path}: ${code}`)
+  const ask = async (path: string, draft?: PostDraft) => {
+    const headers = { authorization: `Bearer ${me.token}`, ...(draft && { 'content-type': 'application/json' }) }
+    const answer = await fetch(`http://127.0.0.1:${tovrel.port}/api/${path}`, {
+      method: draft ? 'POST' : 'GET',
+      headers,
+      body: JSON.stringify(draft),
     })
+    const { code } = await answer.json()
+    if (code !== 0) throw new Error(`${path}: ${code}`)
   }
+  for (const [what, path] of Object.entries(pages)) await measure(what, () => ask(path))
+  const draft = { content: '今天的晚霞', mediaList: [], mentionAccounts: [], topicId: 'photo' }
+  const rights = { visibility: 'SQUARE', commentPerm: 'ALL', forbidDownload: 0, forbidShare: 0 } as const
+  await measure('publishing', () => ask('circle/posts', { ...draft, ...rights }))
   await tovrel.end()
 }
 

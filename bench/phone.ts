@@ -7,7 +7,14 @@ export interface Owner {
   imToken: string
 }
 
-const likePhone = { viewport: { width: 390, height: 844 }, locale: 'zh-CN', permissions: ['notifications'] }
+const likePhone = {
+  viewport: { width: 390, height: 844 },
+  deviceScaleFactor: 2,
+  isMobile: true,
+  hasTouch: true,
+  locale: 'zh-CN',
+  permissions: ['notifications'],
+}
 
 /** A browser that has never been there. */
 export const newPhone = async (browser: Browser, owner: Owner) => signIn(await browser.newContext(likePhone), owner)
