@@ -24,6 +24,7 @@ import { openMenu } from '#ui/menu.tsx'
 import { openPage } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
 import { PageLoading } from '#ui/page-states.tsx'
+import { SteadyRow } from '#ui/steady-row.tsx'
 import { Strip } from '#ui/strip.tsx'
 import { ConversationRow } from './conversation-row.tsx'
 import css from './conversations-tab.module.css'
@@ -108,7 +109,7 @@ const Rows = observer(function Rows() {
   useEffect(watchShown, [order])
 
   return (
-    <VList ref={list} data={rows} itemSize={rowHeight} ssrCount={firstRows} onScroll={watchShown}>
+    <VList ref={list} data={rows} item={SteadyRow} itemSize={rowHeight} ssrCount={firstRows} onScroll={watchShown}>
       {id => (id === safetyStrip ? <SafetyStrip key={id} /> : id === aiStrip ? <AiStrip key={id} /> : <ConversationRow key={id} id={id} />)}
     </VList>
   )
