@@ -10,7 +10,7 @@ const nearFoot = 100
 const glimpse = 40
 /** Rows are drawn before they come into view, and more at a time than is needed. */
 const needed = 500
-const reserve = 800
+const reserve = 600
 const loadAhead = 2000
 
 /**
