@@ -55,7 +55,8 @@ export const PostRows = observer(function PostRows({ list, empty, belongs, byDay
   if (shown.length === 0 && list.items.length > 0 && !list.hasMore) return <div className={css.posts}>{nothing}</div>
   return (
     <div className={css.posts}>
-      <PagedListView list={list} empty={nothing}>
+      {/* Posts that come long before they are seen are drawn one after another, not several in one frame. */}
+      <PagedListView list={list} empty={nothing} ahead="200%">
         {post => {
           const place = places.get(post)
           if (place === undefined) return null
