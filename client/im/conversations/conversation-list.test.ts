@@ -82,16 +82,17 @@ test('what the device knows is there at once, and stays until the service answer
   expect([targets(list), list.unread]).toEqual([['b', 'a', 'written'], 1])
 })
 
-test('a new device asks before it hears that it is connected, and does not ask twice', async () => {
+test.each(['sooner', 'later'])('a new device does not ask twice when it hears %s than the answer that it is connected', async comes => {
   let answer: (page: object) => void = () => {}
   im.answers.getConversationList = () => new Promise(resolve => (answer = resolve))
   const list = new ConversationList(im)
   list.start(me)
   await vi.waitFor(() => expect(im.call).toHaveBeenCalled())
-  await isConnected()
-  expect([list.isNew, im.call.mock.calls.length]).toEqual([true, 1])
+  if (comes === 'sooner') await isConnected()
   answer({ data: { conversations: [row('a', 1)], offset: 1, finished: true } })
   await vi.waitFor(() => expect(targets(list)).toEqual(['a']))
+  if (comes === 'later') await isConnected()
+  expect([list.isNew, im.call.mock.calls.length]).toEqual([true, 1])
 })
 
 test('all pages are read, and what is no longer there goes', async () => {

@@ -18,6 +18,8 @@ import type { Im, ImResult } from '#im/sdk/types.ts'
 import { session } from '#im/session.ts'
 
 const page = 100
+/** Until there is anything to see: they fill the screen, and are there soon. */
+const firstPage = 20
 
 /** Stuck ones first, then the newest. */
 function conversationRowOrder(a: Conversation, b: Conversation): number {
@@ -41,8 +43,8 @@ export class ConversationList {
   #accountId = ''
   /** The reading that counts: a later one takes the place of an earlier one. */
   #reading: object | undefined
-  /** The service has been asked, and asked again after each login, but has not answered. */
-  #isAwaited = false
+  /** The service was asked right behind the login: hearing that everything missed has arrived brings no other question. */
+  #isAhead = false
   /** What events have told about while the list was being read: newer than what is read. */
   readonly #toldMeanwhile = new Set<ConversationId>()
   #stop = () => {}
@@ -87,7 +89,10 @@ export class ConversationList {
     this.#accountId = accountId
     const service = this.#service
     this.#stop = service.follow({
-      onDataSync: () => this.#isAwaited || void this.load(),
+      onDataSync: () => {
+        if (!this.#isAhead) void this.load()
+        this.#isAhead = false
+      },
       onConversationCreated: ({ conversation }) => void this.added(conversation),
       onConversationChanged: ({ conversations }) => this.keep(conversations),
       onConversationDeleted: ({ conversationIds }) => this.drop(conversationIds),
@@ -101,7 +106,7 @@ export class ConversationList {
     this.#stop()
     this.#accountId = ''
     this.#reading = undefined
-    this.#isAwaited = false
+    this.#isAhead = false
     this.rows.clear()
     this.loaded = false
     this.isNew = false
@@ -113,8 +118,10 @@ export class ConversationList {
     const conversations = await this.#service.getStoredConversations()
     if (accountId !== this.#accountId || this.loaded) return
     if (conversations.length > 0) return this.keepRead(conversations)
-    // The question leaves right behind the login.
-    if (!this.#isAwaited) void this.load()
+    if (!this.#reading) {
+      this.#isAhead = true
+      void this.load()
+    }
     runInAction(() => {
       this.isNew = true
     })
@@ -126,12 +133,13 @@ export class ConversationList {
     this.#reading = reading
     this.#toldMeanwhile.clear()
     const listed = new Set<ConversationId>()
-    this.#isAwaited = true
     for (let offset = 0, finished = false; !finished; ) {
-      const { code, data } = await this.#service.call('getConversationList', { offset, limit: page })
+      const { code, data } = await this.#service.call('getConversationList', { offset, limit: this.rows.size === 0 ? firstPage : page })
       if (reading !== this.#reading) return
-      this.#isAwaited = false
-      if (!succeeded(code) || !data) return
+      if (!succeeded(code) || !data) {
+        this.#isAhead = false
+        return
+      }
       for (const { conversationId } of data.conversations) listed.add(conversationId)
       this.keepRead(data.conversations)
       offset = data.offset

@@ -65,6 +65,15 @@ test('what happens while the list is loaded is newer than the list', async () =>
   expect([...people.friends.keys()]).toEqual(['2'])
 })
 
+test('a new device waits for the friends that the service is telling', async () => {
+  const { people, answers, tell } = setUp({ getFriendList: { code: -1 } })
+  people.start()
+  await vi.waitFor(() => expect(people.state).toBe('failed'))
+  answers.getFriendList = new Promise(() => {})
+  tell('onDataSync', { type: 'main', state: 'completed' })
+  expect(people.state).toBe('loading')
+})
+
 test('a failed load leaves the friends that are known', async () => {
   const { people, answers } = setUp({ getFriendList: { data: [friend('1', 'Lee')] } })
   await people.load()

@@ -96,6 +96,8 @@ export class People {
   async load(): Promise<void> {
     const run = ++this.#run
     this.#toldMeanwhile.clear()
+    // A new device hears first that it knows nobody yet, and may wait for the service's answer for long.
+    if (this.state === 'failed') this.state = 'loading'
     const [friends, blocked] = await Promise.all([this.#service.call('getFriendList'), this.#service.call('getBlockList')])
     if (run !== this.#run) return
     runInAction(() => {

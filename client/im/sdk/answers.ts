@@ -76,6 +76,8 @@ async function askService<Op extends ImOperation>(link: AccountLink, op: Op, arg
   if (succeeded(code) && (effect || remembers(op, args))) {
     // Who asked has the answer before it is on the disk: that takes a slow phone half a second.
     await new Promise<void>((resolve, reject) => {
+      // On a new device, it meets nothing that is known.
+      if (link.isEmpty) resolve()
       const stored = link.database.write(async tx => {
         await effect?.(tx, data, args, askedAt)
         if (remembers(op, args)) tx.put('answers', { key: answerKey(op, args), value: data })
