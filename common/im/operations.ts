@@ -34,8 +34,11 @@ import type {
  * The acting account is the socket's own, whatever an argument says.
  */
 export interface ImOperations {
-  /** Asked again over the same socket when the person changes the language, in which refusals are answered. */
-  login(args: { accountId: string; imToken: string; lastSeq?: number; language?: Language }): LoginAnswer
+  /**
+   * Asked again over the same socket when the person changes the language, in which refusals are answered.
+   * A device that `unpacks` gets long texts as binary frames, packed by "deflate".
+   */
+  login(args: { accountId: string; imToken: string; lastSeq?: number; language?: Language; unpacks?: boolean }): LoginAnswer
   logout(): void
   /** A device that woke up asks whether its socket still lives. */
   ping(): void

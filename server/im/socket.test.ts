@@ -1,4 +1,5 @@
 import type { Socket } from 'node:net'
+import { inflateSync } from 'node:zlib'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import WebSocket from 'ws'
 import { ImCode } from '#common/im/codes.ts'
@@ -125,6 +126,21 @@ test('what is nested without end is refused, wherever it comes in', async () => 
   for (const reply of await Promise.all(asked)) expect(reply.code).toBe(ImCode.badArgument)
   expect(await anna.put('/api/user/tags', { tags: lists(40) })).toMatchObject({ statusCode: 400 })
   expect(await device.request('sendMessage', custom(lists(20)))).toMatchObject({ code: ImCode.ok })
+})
+
+test('what is long comes packed to who can unpack it', async () => {
+  const [anna, ben] = [await server.account(), await server.account()]
+  const device = await anna.connect()
+  const text = '很长'.repeat(2500)
+  for (let time = 0; time < 4; time++) await device.ask('sendMessage', textTo(ben, { text }))
+  const page = { ...chatWith(anna, ben), direction: 'older', limit: 100 } as const
+  const plain = await device.ask('getMessagePage', page)
+  await device.ask('login', { accountId: anna.id, imToken: anna.imToken, unpacks: true })
+  device.socket.removeAllListeners('message')
+  const packed = new Promise<Buffer>(resolve => device.socket.on('message', (data, isBinary) => isBinary && resolve(data as Buffer)))
+  void device.request('getMessagePage', page)
+  const bytes = await packed
+  expect([JSON.parse(String(inflateSync(bytes))).data, bytes.length < 2000]).toEqual([plain, true])
 })
 
 test('whoever is signed out does nothing more, even on a socket that does not close', async () => {

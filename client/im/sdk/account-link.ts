@@ -112,7 +112,8 @@ export class AccountLink implements ConnectionOwner {
   }
 
   credentials(): ImArgs<'login'> {
-    return { accountId: this.account, imToken: this.imToken, lastSeq: this.#seen, language: language.current }
+    const unpacks = typeof DecompressionStream !== 'undefined'
+    return { accountId: this.account, imToken: this.imToken, lastSeq: this.#seen, language: language.current, unpacks }
   }
 
   signedIn({ seq, fullReload, serverTime }: LoginAnswer): void {

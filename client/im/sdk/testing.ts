@@ -32,7 +32,7 @@ class FakeSocket {
   readonly asked: string[] = []
   onopen: (() => void) | null = null
   onclose: (() => void) | null = null
-  onmessage: ((message: { data: string }) => void) | null = null
+  onmessage: ((message: { data: string | Blob }) => void) | null = null
 
   constructor(private readonly service: FakeService) {
     setTimeout(() => (service.isAway ? this.onclose?.() : this.open()), 10)
@@ -49,14 +49,14 @@ class FakeSocket {
     if (this.isDead) return
     const login = { data: { seq: 0, fullReload: false, serverTime: Date.now() } }
     const reply = request.op === 'login' ? login : this.service.answer(request)
-    if (reply) this.say({ id: request.id, code: 0, ...reply })
-    if (request.op === 'login') this.say({ event: 'onDataSync', data: { type: 'main', state: 'completed' } })
+    if (reply) this.say(JSON.stringify({ id: request.id, code: 0, ...reply }))
+    if (request.op === 'login') this.say(JSON.stringify({ event: 'onDataSync', data: { type: 'main', state: 'completed' } }))
   }
 
   close(): void {}
 
-  private say(frame: object): void {
-    setTimeout(() => this.onmessage?.({ data: JSON.stringify(frame) }), 10)
+  say(data: string | Blob): void {
+    setTimeout(() => this.onmessage?.({ data }), 10)
   }
 }
 
