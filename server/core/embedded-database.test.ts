@@ -18,7 +18,7 @@ test('whoever reads much keeps nobody else waiting', async () => {
   for (const question of [1, 2, 3]) {
     await db.read.run('select ?', [question])
     done.push(question)
-    vi.advanceTimersByTime(2)
+    vi.advanceTimersByTime(1)
   }
   expect(done).toEqual([1, 2, 'a request that has just arrived', 3])
 })

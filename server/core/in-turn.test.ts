@@ -28,7 +28,7 @@ test('long works that run side by side take little time together before everybod
     for (let step = 0; step < 4; step++) {
       await giveWay()
       steps++
-      vi.advanceTimersByTime(2)
+      vi.advanceTimersByTime(1)
     }
   })
   await Promise.all(works)

@@ -1,5 +1,5 @@
 /** Milliseconds. */
-const longestStretch = 3
+const longestStretch = 2
 /** When the first step was done in this turn of the event loop. */
 let began: number | undefined
 const waiting: (() => void)[] = []
