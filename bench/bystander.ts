@@ -8,10 +8,9 @@ export interface Start {
 /** People who chat while a crowd does something, in a process of their own: that of the crowd is busy itself. Answers each message with the longest wait since the last one. */
 process.once('message', async ({ port, accounts }: Start) => {
   const people = (await connectPairs(accounts, [{ port }])).flat()
-  let longest = 0
+  let [longest, isAsked] = [0, false]
   process.on('message', () => {
-    process.send?.(longest)
-    longest = 0
+    isAsked = true
   })
   process.send?.('ready')
   for (let sent = 0; ; sent++) {
@@ -23,6 +22,12 @@ process.once('message', async ({ port, accounts }: Start) => {
       from.send(to.id)
     })
     longest = Math.max(longest, performance.now() - began)
+    // Only now: the longest wait may be the one that still went on.
+    if (isAsked) {
+      process.send?.(longest)
+      longest = 0
+      isAsked = false
+    }
     await new Promise(resolve => setTimeout(resolve, 2))
   }
 })
