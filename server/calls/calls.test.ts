@@ -67,15 +67,22 @@ async function lose(device: TestDevice): Promise<void> {
 }
 const lost = sql`select 1 from "callMembers" where "lostAt" > 0 and state = 'joined'`
 
+/** The machine's clock, by which silence is measured. */
+function setForward(by = 0) {
+  const now = Date.now
+  const spy = vi.spyOn(Date, 'now').mockImplementation(() => now() + clock.by)
+  const clock = { by, restore: () => spy.mockRestore() }
+  return clock
+}
+
 /** Its network is gone, which no socket says; the other one is still heard. */
 async function fallSilent(device: TestDevice, other: TestDevice): Promise<void> {
   device.socket.pause()
-  const now = Date.now
-  const later = vi.spyOn(Date, 'now').mockImplementation(() => now() + 10_000)
-  await other.ask('getCall')
+  const clock = setForward()
+  for (; clock.by < 10_000; clock.by += 1000) await other.ask('getCall')
   await server.advance(1000)
   await server.advance(callLimits.lostFor)
-  later.mockRestore()
+  clock.restore()
 }
 
 test.each<[string, () => Promise<Scene>, (scene: Scene) => Promise<unknown>, (keyof Scene)[], CallEnd[], number, number?]>([
@@ -243,6 +250,17 @@ test('a call outlives the server, for those who come back in time', async () => 
   expect(await annas.ask('getCall')).toMatchObject({ callId: kept.callId })
   expect(await (await connect(lost.anna)).ask('getCall')).toBeNull()
   await after.close()
+})
+
+test('a server that stood still has heard nobody, and takes that for no silence', async () => {
+  const { annas, bens, callId } = await talk()
+  // Every sign of life that is still on its way arrives before the second answer.
+  for (const device of [annas, bens, annas, bens]) await device.ask('getCall')
+  const clock = setForward(25_000)
+  await server.advance(25_000)
+  await server.advance(1000)
+  clock.restore()
+  expect(await annas.ask('getCall')).toMatchObject({ callId })
 })
 
 test('who is called gets credentials that relays can check, for some hours; nobody else does', async () => {

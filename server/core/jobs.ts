@@ -8,6 +8,9 @@ interface Job {
   due: number
 }
 
+/** After so long a standstill, whoever spoke or came back meanwhile is heard before anything counts as overdue. */
+const standstill = 5000
+
 /** Work that waits for its time: what is due stands in the tables, a job looks for it now and then. */
 export class Jobs {
   private readonly jobs: Job[] = []
@@ -24,7 +27,13 @@ export class Jobs {
   }
 
   start(): void {
-    this.timer = setInterval(() => void this.runDue(), 1000)
+    let ticked = Date.now()
+    let isListening = false
+    this.timer = setInterval(() => {
+      isListening = !isListening && Date.now() - ticked > standstill
+      ticked = Date.now()
+      if (!isListening) void this.runDue()
+    }, 1000)
   }
 
   /** Tests turn the clock and call this. */

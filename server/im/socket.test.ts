@@ -163,8 +163,8 @@ test('a socket without a login ends, one with a login stays', async () => {
   const nobody = new WebSocket(`${server.address.replace('http', 'ws')}/im`)
   await new Promise(resolve => nobody.once('open', resolve))
   const ended = new Promise(resolve => nobody.once('close', resolve))
-  for (let time = 0; time < 2 * imLimits.offlineAfter; time += imLimits.pingEvery) {
-    vi.advanceTimersByTime(imLimits.pingEvery)
+  for (let time = 0; time < 2 * imLimits.offlineAfter; time += 1000) {
+    vi.advanceTimersByTime(1000)
     await device.ask('ping')
   }
   await ended

@@ -14,6 +14,7 @@ import type { App } from '#server/core/app.ts'
 import type { Database } from '#server/core/database.ts'
 import { type Device, kickedFrame } from '#server/core/devices.ts'
 import { giveWay, inTurn } from '#server/core/in-turn.ts'
+import { listeningTime } from '#server/core/listening.ts'
 import type { Module } from '#server/core/module.ts'
 import { type OperationCall, type Operations, ReadyData } from '#server/core/operations.ts'
 import { badArgument, Refusal, refuse } from '#server/core/refusal.ts'
@@ -87,7 +88,7 @@ const mostLogins = 200
 /** One socket. It becomes a device when its login has succeeded. */
 class Connection {
   private device: Device | undefined
-  private heard = Date.now()
+  private heard = listeningTime()
   private running = 0
   private language: Language = 'zh'
   private unpacks = false
@@ -159,7 +160,7 @@ class Connection {
 
   /** A socket without a login has no longer than one that is silent. */
   private hear(): void {
-    if (this.device) this.heard = Date.now()
+    if (this.device) this.heard = listeningTime()
   }
 
   end(): void {
@@ -275,7 +276,7 @@ class Connection {
     this.leave()
     const others = this.app.devices.of(session.accountId)
     if (others.size >= mostDevices) [...others][0]?.close()
-    this.heard = Date.now()
+    this.heard = listeningTime()
     this.stream.off('data', this.hearStranger)
     this.db = new AccountDatabase(this.ordered, this.app.limits, session.accountId)
     const since = before?.since ?? this.app.clock.now()
@@ -285,7 +286,7 @@ class Connection {
   }
 
   private checkAlive(silentAtMost: number = imLimits.offlineAfter): number {
-    const silent = Date.now() - this.heard
+    const silent = listeningTime() - this.heard
     if (silent > silentAtMost) this.socket.terminate()
     else this.socket.ping()
     return silent
