@@ -20,7 +20,7 @@ export interface Connection {
 const silentAtMost = 3000
 /** A new one takes its time over a bad line, and more each time it was not enough. */
 const madeWithin = 5000
-const madeWithinAtMost = 20_000
+const madeWithinAtMost = 40_000
 const looksEvery = 500
 
 /** Has the connection made anew whenever nothing arrives any more, as after a change of network. */
@@ -30,6 +30,8 @@ export class Watch {
   #flowedAt = performance.now()
   #triedAt = performance.now()
   #patience = madeWithin
+  /** It stays until the next one comes. */
+  #left: RTCPeerConnection | undefined
 
   constructor(
     private readonly peer: () => RTCPeerConnection | undefined,
@@ -42,16 +44,21 @@ export class Watch {
   }
 
   private async look(): Promise<void> {
-    const arrived = await countArrived(this.peer())
+    const peer = this.peer()
+    const arrived = await countArrived(peer)
     const now = performance.now()
     if (arrived > 0 && arrived !== this.#arrived) this.#flowedAt = now
     this.#arrived = arrived
     this.setFlowing(arrived > 0 && now - this.#flowedAt < silentAtMost)
     const isBeingMade = this.#triedAt >= this.#flowedAt
     if (!isBeingMade) this.#patience = madeWithin
-    if (isBeingMade ? now - this.#triedAt < this.#patience : now - this.#flowedAt < silentAtMost) return
+    // Where the browser itself has lost hope, more time would not help.
+    const hasFailed = peer !== this.#left && peer?.connectionState === 'failed'
+    const patience = hasFailed ? madeWithin : this.#patience
+    if (isBeingMade ? now - this.#triedAt < patience : now - this.#flowedAt < silentAtMost) return
     if (isBeingMade) this.#patience = Math.min(this.#patience * 2, madeWithinAtMost)
     this.#triedAt = now
+    this.#left = peer
     this.tryAgain(now - this.#flowedAt)
   }
 }

@@ -6,13 +6,19 @@ import { Ways } from './ways.ts'
 class FakePeer {
   /** Bytes come from the other browser. */
   static isFlowing = false
+  /** In seconds, how long a connection takes to stand. */
+  static standsAfter = 0
   #arrived = 0
+  readonly #madeAt = performance.now()
   localDescription = { type: 'offer', sdp: 'v=0' }
   remoteDescription: unknown
   addTransceiver() {}
   getTransceivers = () => []
   getReceivers = () => [this]
-  getStats = async () => new Map([['way', { bytesReceived: FakePeer.isFlowing ? ++this.#arrived : this.#arrived }]])
+  async getStats() {
+    if (FakePeer.isFlowing && performance.now() - this.#madeAt >= FakePeer.standsAfter * 1000) this.#arrived++
+    return new Map([['way', { bytesReceived: this.#arrived }]])
+  }
   async setLocalDescription() {}
   async setRemoteDescription(description: unknown) {
     this.remoteDescription = description
@@ -30,8 +36,10 @@ async function talk(forwarder?: string) {
   vi.useFakeTimers()
   vi.stubGlobal('RTCPeerConnection', FakePeer)
   FakePeer.isFlowing = false
+  FakePeer.standsAfter = 0
   const asked: string[] = []
   const heard: unknown[] = []
+  const setFlowing = vi.fn()
   const call = vi.fn(async (operation: string, { signal, message }: { signal?: CallSignal; message?: ToForwarder }) => {
     if (operation !== 'callSignal') asked.push(message?.is ?? operation)
     if (signal && 'description' in signal) ways.hearPeer({ attempt: signal.attempt, description: { type: 'answer', sdp: 'v=0' } })
@@ -42,7 +50,7 @@ async function talk(forwarder?: string) {
     own: {} as OwnMedia,
     im: { call: call as never },
     receive: (_, voice) => heard.push(voice),
-    setFlowing: () => {},
+    setFlowing,
     peer: { peerId: 'ben', isCaller: true, iceServers: Promise.resolve([]) },
   })
   ways.follow(forwarder)
@@ -51,7 +59,7 @@ async function talk(forwarder?: string) {
     await vi.advanceTimersByTimeAsync(seconds * 1000)
     return asked.splice(0)
   }
-  return { ways, askedWithin, heard }
+  return { ways, askedWithin, heard, setFlowing }
 }
 
 test('where the server can help, it does at once, until the browsers hear each other, and again when they no longer do', async () => {
@@ -84,5 +92,14 @@ test('who loads the page anew while the server still helps is heard again', asyn
   expect(before).toBeInstanceOf(FakePeer)
   expect(heard.at(-1)).toBeInstanceOf(FakePeer)
   expect(heard.at(-1)).not.toBe(before)
+  ways.close()
+})
+
+test('a connection that needs half a minute to stand gets it in the end', async () => {
+  const { ways, askedWithin, setFlowing } = await talk()
+  FakePeer.isFlowing = true
+  FakePeer.standsAfter = 30
+  await askedWithin(70)
+  expect(setFlowing).toHaveBeenLastCalledWith(true)
   ways.close()
 })
