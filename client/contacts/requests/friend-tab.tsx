@@ -28,7 +28,6 @@ const FriendRequest = observer(function FriendRequest({ entry, model }: { entry:
       time={timestamp}
       unread={[latest, ...older].filter(application => !application.read).length}
       what={outgoing ? whatTheySaid(latest) : status === added ? t.addedYou : t.asksYou}
-      result={resultOf(status, outgoing)}
       postscript={postscript}
     >
       {!outgoing && status === pending && (
@@ -37,6 +36,7 @@ const FriendRequest = observer(function FriendRequest({ entry, model }: { entry:
           onAnswer={agrees => void (agrees ? model.accept(applicant) : model.reject(applicant))}
         />
       )}
+      {resultOf(status, outgoing)}
     </RequestCard>
   )
 })

@@ -19,14 +19,12 @@ interface RequestCardProps {
   /** How many of the requests in this row are new. */
   unread: number
   what: string
-  /** What was answered. */
-  result?: ReactNode
   postscript: string
-  /** The buttons to answer with. */
+  /** The buttons, or what was answered. */
   children?: ReactNode
 }
 
-export const RequestCard = observer(function RequestCard({ accountId, time, unread, what, result, postscript, children }: RequestCardProps) {
+export const RequestCard = observer(function RequestCard({ accountId, time, unread, what, postscript, children }: RequestCardProps) {
   return (
     <Card>
       <button type="button" className={css.person} onClick={() => openUser(accountId)}>
@@ -39,10 +37,7 @@ export const RequestCard = observer(function RequestCard({ accountId, time, unre
             <VipNameText accountId={accountId} />
             <time>{timeLabel(time)}</time>
           </span>
-          <span className={css.what}>
-            <span>{what}</span>
-            {result}
-          </span>
+          <span className={css.what}>{what}</span>
         </span>
       </button>
       {postscript && <p className={css.postscript}>{postscript}</p>}
@@ -67,10 +62,10 @@ export const AnswerButtons = observer(function AnswerButtons({ busy, onAnswer }:
 /** What came of a request. */
 export function Result({ agreed, text }: { agreed?: boolean; text: string }) {
   return (
-    <span className={css.result} data-agreed={agreed || undefined}>
+    <p className={css.result} data-agreed={agreed || undefined}>
       {agreed ? <CircleCheck /> : <CircleX />}
       {text}
-    </span>
+    </p>
   )
 }
 

@@ -32,12 +32,12 @@ const TeamRequest = observer(function TeamRequest({ entry, model }: { entry: Req
       time={timestamp}
       unread={[latest, ...older].filter(isNewAction).length}
       what={t[whats[actionType]] + model.teamName(teamId)}
-      result={wantsAnswer(latest) && resultOf(actionStatus)}
       postscript={postscript}
     >
       {wantsAnswer(latest) && actionStatus === JoinActionStatus.open && (
         <AnswerButtons busy={model.answering.runs(serverId)} onAnswer={agrees => void model.answer(latest, agrees)} />
       )}
+      {wantsAnswer(latest) && resultOf(actionStatus)}
     </RequestCard>
   )
 })
