@@ -2,7 +2,6 @@ import { sendCards } from '#client/circle/sharing/share-post.ts'
 import type { CirclePost } from '#common/circle.ts'
 import { conversationIdOf } from '#common/im/ids.ts'
 import { P2P, TEAM } from '#common/im/records.ts'
-import { people } from '#im/people/people.ts'
 import { session } from '#im/session.ts'
 import { ask, isDone } from '#net/backend.ts'
 import { decide } from '#ui/dialogs.tsx'
@@ -27,14 +26,14 @@ const t = texts({
 
 /** The team that the post belongs to and the friends that it names get its card, unless it is for nobody else. Answers what the author reads. */
 export async function afterPublishing(post: CirclePost, { team, mentionAccounts }: Pick<Written, 'team' | 'mentionAccounts'>): Promise<string> {
-  const own = session.accountId
-  // It is allowed until they say no, which they may have done before.
-  if (post.firstPublish && people.badgesOf(own).circleAddFriendEnabled) {
+  if (post.firstPublish) {
     const isAllowed = await decide({ title: t.title, text: t.text, ok: t.yes, cancel: t.no, dismissible: false })
+    const asked = ask('PUT /api/user/privacy-settings', { circleAddFriendEnabled: isAllowed === false ? 0 : 1 })
     // What is told next would take its place before anybody has read it.
-    if (isAllowed === false && !(await isDone(ask('PUT /api/user/privacy-settings', { circleAddFriendEnabled: 0 }), t.notSaved))) await toastGone()
+    if (!(await isDone(asked, t.notSaved))) await toastGone()
   }
   if (post.visibility === 'SECRET') return t.published
+  const own = session.accountId
   const chats = [...(team ? [conversationIdOf(own, TEAM, team.id)] : []), ...mentionAccounts.map(account => conversationIdOf(own, P2P, account))]
   if (chats.length === 0) return t.published
   const sent = await sendCards(post, chats)
