@@ -38,7 +38,7 @@ const t = texts({
   noneAtAll: ['还没有收藏', 'Nothing is collected yet'],
   none: [(kind: string) => `还没有${kind}类收藏`, kind => `${kind}: nothing is collected yet`],
   hint: [
-    '在聊天里长按消息就能收藏。\n收藏的动态在社区的「我的足迹」里',
+    '在聊天里长按消息就能收藏\n收藏的动态在社区的「我的足迹」里',
     'Hold a message in a chat to collect it. Collected posts are among your footprints in the community.',
   ],
   end: ['没有更多了', 'Not Any More'],
