@@ -175,8 +175,10 @@ export class ReadingPlace {
   /** What has just moved up by so much is seen to do so; of a long way only the last bit. */
   private glide(way: number): void {
     const { scroller } = this
-    if (!scroller || way === 0 || wantsRest()) return
-    const shift = Math.min(way, scroller.clientHeight)
+    if (!scroller || wantsRest()) return
+    // A few messages stand at the top, and nothing has moved them.
+    const shift = Math.min(way, scroller.clientHeight, scroller.scrollHeight - scroller.clientHeight)
+    if (shift <= 0) return
     // Added to what is still moving: of many messages in a row none makes the others jump.
     const timing = { duration: 200, easing: 'ease-out', composite: 'add' } as const
     scroller.firstElementChild?.animate([{ transform: `translateY(${shift}px)` }, { transform: 'none' }], timing)
