@@ -71,7 +71,8 @@ function goBack(steps: number): void {
   else history.go(-steps)
 }
 
-const leaveTime = 260
+/** A slow phone begins the way out late, and is given time to end it. What fills the screen leaves in its own way, and may not stay where that ends. */
+const leaveTime = (kind: Kind) => (kind === 'full' ? 260 : 600)
 /** Pages that have been there for so long did not bring the app down. */
 const provenAfter = 4000
 
@@ -153,7 +154,7 @@ export class PageStack {
     const layer = this.open.find(open => open.key === key)
     if (!layer) return
     this.set(this.layers.map(other => (other === layer ? { ...other, closing: true } : other)))
-    setTimeout(() => this.set(this.layers.filter(other => other.key !== key)), leaveTime)
+    setTimeout(() => this.set(this.layers.filter(other => other.key !== key)), leaveTime(layer.kind))
     layer.abort.abort()
     layer.settle(result)
     this.matchHistory()
