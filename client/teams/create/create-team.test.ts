@@ -1,5 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { conversationIdOf } from '#common/im/ids.ts'
+import { type Conversation, TEAM } from '#common/im/records.ts'
+import { conversationList } from '#im/conversations/conversation-list.ts'
 import { people } from '#im/people/people.ts'
+import { session } from '#im/session.ts'
 import { createTeam } from './create-team.ts'
 
 vi.mock('#client/chat/page/pages.ts', () => ({ openTeamChat: vi.fn() }))
@@ -11,6 +15,7 @@ afterEach(() => vi.unstubAllGlobals())
 
 test('a group that grows out of a chat of two carries the name of that friend as well', async () => {
   vi.spyOn(people, 'nicknameOf').mockImplementation(account => ({ 1: '小满', 2: '一鸣' })[account] ?? '')
+  conversationList.rows.set(conversationIdOf(session.accountId, TEAM, '7'), { name: '一鸣、小满' } as Conversation)
   const sent: string[] = []
   vi.stubGlobal('fetch', async (_: string, { body }: { body: string }) => {
     sent.push(body)

@@ -1,17 +1,21 @@
+import { when } from 'mobx'
 import { openTeamChat } from '#client/chat/page/pages.ts'
 import { choosePeople } from '#client/contacts/selector/choose-people.tsx'
 import { ensureRealNameVerified } from '#client/mine/real-name/ensure-real-name.ts'
+import { conversationIdOf } from '#common/im/ids.ts'
 import { imLimits } from '#common/im/limits.ts'
+import { TEAM } from '#common/im/records.ts'
 import { requireNetwork } from '#im/away.ts'
+import { conversationList } from '#im/conversations/conversation-list.ts'
 import { people } from '#im/people/people.ts'
 import { sensitiveWords } from '#im/sensitive-words.ts'
+import { session } from '#im/session.ts'
 import { ask, dataOf, isDone } from '#net/backend.ts'
-import { pause } from '#platform/pause.ts'
 import { say } from '#ui/language.ts'
 import { showAppToast } from '#ui/toast.tsx'
 
-/** Its record and its first line are there then. */
-const openedAfter = 200
+/** So long its chat waits to be among the others; until then it has neither a name nor a first line. */
+const openedAfter = 1000
 
 /** Lets the person choose who is in it, and opens its chat. `partner` is in it in any case. */
 export async function createTeam(partner?: string): Promise<void> {
@@ -37,7 +41,7 @@ async function open(memberAccountIds: string[]): Promise<boolean> {
   const created = ask('POST /api/team/create', { name, memberAccountIds })
   if (!(await isDone(created, say(['创建群组失败', 'The group could not be created'])))) return false
   const { teamId } = await dataOf(created)
-  await pause(openedAfter)
+  await when(() => conversationList.rows.has(conversationIdOf(session.accountId, TEAM, teamId)), { timeout: openedAfter }).catch(() => {})
   openTeamChat(teamId)
   return true
 }
