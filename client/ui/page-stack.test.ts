@@ -69,6 +69,16 @@ test('what opens while something else closes stays open, and going back closes t
   expect(state()).toEqual([0, 'start'])
 })
 
+test('of pages that close together, only the top one is seen to leave', () => {
+  void stack.openPage(chat, {})
+  void stack.openPage(friend, {})
+  stack.closeAbove(0)
+  expect(stack.layers.map(({ name, closing }) => [name, closing])).toEqual([
+    ['start', false],
+    ['friend', true],
+  ])
+})
+
 test('a page that lies beneath others is returned to instead of opened a second time', async () => {
   void stack.openPage(chat, { id: 'ben' })
   void stack.openPage(friend, { id: 'ben' })

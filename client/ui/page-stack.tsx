@@ -147,14 +147,19 @@ export class PageStack {
   }
 
   closeAbove(place: number): void {
-    for (const layer of this.open.slice(place + 1).toReversed()) layer.handle.close()
+    // From below, so that only the top one is seen to leave.
+    for (const layer of this.open.slice(place + 1)) layer.handle.close()
   }
 
   private close(key: number, result: unknown): void {
     const layer = this.open.find(open => open.key === key)
     if (!layer) return
-    this.set(this.layers.map(other => (other === layer ? { ...other, closing: true } : other)))
-    setTimeout(() => this.set(this.layers.filter(other => other.key !== key)), leaveTime(layer.kind))
+    const remove = () => this.set(this.layers.filter(other => other.key !== key))
+    if (layer.kind === 'page' && layer !== this.topPage) remove()
+    else {
+      this.set(this.layers.map(other => (other === layer ? { ...other, closing: true } : other)))
+      setTimeout(remove, leaveTime(layer.kind))
+    }
     layer.abort.abort()
     layer.settle(result)
     this.matchHistory()
