@@ -108,6 +108,15 @@ test('a text waits a little for the file before it, longer for a picture than fo
   }
 })
 
+test('a text has as much patience with its picture after a tunnel as before it', async () => {
+  upload = () => new Promise(resolve => setTimeout(() => resolve({ url: '/files/a' }), 20_000))
+  for (const message of [picture(), client.createTextMessage('look')]) void client.sendMessage(message, chat)
+  await vi.advanceTimersByTimeAsync(10_000)
+  service.sockets.at(-1)?.onclose?.()
+  await vi.advanceTimersByTimeAsync(15_000)
+  expect(stored).toMatchObject([{ attachment: { url: '/files/a' } }, { text: 'look' }])
+})
+
 test('pictures arrive in the order in which they were sent, also when a later one is uploaded first, and hold up a text no longer than one', async () => {
   const seconds = [40, 20, 30]
   const pictures = seconds.map(picture)

@@ -164,8 +164,14 @@ export class Outbox {
     const late = lateLaneOf(waiting)
     if (name !== late) {
       if (this.#lanes.get(late)?.length) return false
-      const isSlow = pause(patienceFor(waiting.row.message)).then(() => true)
-      if (await Promise.race([waiting.file, isSlow])) return false
+      const patience = patienceFor(waiting.row.message)
+      let since = Date.now()
+      while (await Promise.race([waiting.file, pause(since + patience - Date.now()).then(() => true)])) {
+        // Time without a connection does not count: a picture sent in a tunnel still comes before what is said about it.
+        const { readySince = Date.now() } = this.link.connection
+        if (readySince <= since) return false
+        since = readySince
+      }
     }
     await waiting.file
     Object.assign(waiting, { file: undefined, since: Date.now() })
