@@ -125,6 +125,7 @@ export class AccountLink implements ConnectionOwner {
       this.take({ reloadAt: seq })
     }
     this.#answer({ code: ImCode.ok })
+    this.outbox.freeUploads()
   }
 
   refused(reply: ImReply): void {

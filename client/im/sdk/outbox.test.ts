@@ -117,6 +117,16 @@ test('a text has as much patience with its picture after a tunnel as before it',
   expect(stored).toMatchObject([{ attachment: { url: '/files/a' } }, { text: 'look' }])
 })
 
+test('an upload that hangs on a lost line is tried anew on the next one', async () => {
+  upload = (_, { signal }) => new Promise((_, reject) => signal.addEventListener('abort', reject))
+  const given = client.sendMessage(picture(), chat)
+  await vi.advanceTimersByTimeAsync(10_000)
+  upload = async () => ({ url: '/files/a' })
+  service.sockets.at(-1)?.onclose?.()
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(await given).toMatchObject({ code: ImCode.ok })
+})
+
 test('pictures arrive in the order in which they were sent, also when a later one is uploaded first, and hold up a text no longer than one', async () => {
   const seconds = [40, 20, 30]
   const pictures = seconds.map(picture)

@@ -31,6 +31,7 @@ const pauseBetweenTries = 500
 const patienceFor = ({ messageType }: Message) => (messageType === MessageType.image ? 15_000 : 5000)
 /** More would keep everything else that the app asks for waiting. */
 const uploadsAtOnce = 3
+const hangsAfter = 5000
 const mostAtOnce = 10
 
 /** A message that the service has not answered yet. */
@@ -39,6 +40,14 @@ interface Waiting {
   since: number
   /** While it is on its way up. */
   file?: Promise<void>
+}
+
+/** A file on its way up. */
+interface Uploading {
+  /** Of the present try. */
+  abort: AbortController
+  isCancelled: boolean
+  moved: number
 }
 
 const lateLaneOf = ({ row }: Waiting) => `${row.conversationId} ${row.message.messageType}`
@@ -51,7 +60,7 @@ export class Outbox {
   readonly #waiting = new Map<string, ((result: ImResult<Message>) => void)[]>()
   /** By conversation; what took too long to be waited for goes on in lanes of its own kind. */
   readonly #lanes = new Map<string, Waiting[]>()
-  readonly #uploads = new Map<string, AbortController>()
+  readonly #uploads = new Map<string, Uploading>()
   readonly #inTurn = atMost(uploadsAtOnce)
 
   constructor(
@@ -66,7 +75,7 @@ export class Outbox {
 
   /** What waits goes out after the next sign-in. */
   close(): void {
-    for (const upload of this.#uploads.values()) upload.abort()
+    for (const key of this.#uploads.keys()) this.stopUpload(key)
     for (const key of [...this.#waiting.keys()]) this.answer(key, { code: ImCode.signedOut })
   }
 
@@ -74,9 +83,21 @@ export class Outbox {
   cancel(messages: readonly Message[]): void {
     for (const message of messages) {
       const key = keyOf(message)
-      this.#uploads.get(key)?.abort()
+      this.stopUpload(key)
       this.answer(key, { code: ImCode.localFailure, errorDetails: 'deleted', data: message })
     }
+  }
+
+  private stopUpload(key: string): void {
+    const upload = this.#uploads.get(key)
+    if (!upload) return
+    upload.isCancelled = true
+    upload.abort.abort()
+  }
+
+  /** There is a new connection: what hung on the old line would go on hanging for minutes, and is tried anew. */
+  freeUploads(): void {
+    for (const { abort, moved } of this.#uploads.values()) if (Date.now() - moved > hangsAfter) abort.abort()
   }
 
   async send(given: Message, conversationId: ConversationId, params?: SendParams): Promise<ImResult<Message>> {
@@ -216,18 +237,20 @@ export class Outbox {
     const { connection, database } = this.link
     const { localFile, attachment, messageClientId } = row.message
     if (!localFile || !isFile(attachment)) return
-    const cancelled = new AbortController()
-    this.#uploads.set(row.key, cancelled)
-    let lastMoved = since
+    const upload: Uploading = { abort: new AbortController(), isCancelled: false, moved: since }
+    this.#uploads.set(row.key, upload)
     const onProgress = (fraction: number) => {
-      lastMoved = Date.now()
+      upload.moved = Date.now()
       this.link.tell([{ event: 'onUploadProgress', data: { messageClientId, fraction } }])
     }
-    const options = { scene: 'message', name: attachment.name, onProgress, signal: cancelled.signal } as const
-    while (!cancelled.signal.aborted) {
+    const options = { scene: 'message', name: attachment.name, onProgress } as const
+    while (!upload.isCancelled) {
       await connection.ready()
       try {
-        const { url, sent = localFile } = await this.#inTurn(() => this.upload(localFile, options))
+        const { url, sent = localFile } = await this.#inTurn(() => {
+          if (!upload.isCancelled) upload.abort = new AbortController()
+          return this.upload(localFile, { ...options, signal: upload.abort.signal })
+        })
         const { localFile: _, ...message } = row.message
         const uploaded: Message = {
           ...message,
@@ -242,10 +265,10 @@ export class Outbox {
         if (isWanted) this.link.tell([{ event: 'onMessageStatus', data: { message: uploaded } }])
         break
       } catch (error) {
-        if (cancelled.signal.aborted) break
+        if (upload.isCancelled) break
         const reason = error instanceof Error ? error.message : undefined
         if (error instanceof FileRefused) return this.fail(row, ImCode.forbidden, reason)
-        if (this.isGivenUp(lastMoved)) return this.fail(row, ImCode.localFailure, reason)
+        if (this.isGivenUp(upload.moved)) return this.fail(row, ImCode.localFailure, reason)
         await pause(pauseBetweenTries)
       }
     }
