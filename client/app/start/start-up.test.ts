@@ -22,6 +22,7 @@ vi.mock('#client/mine/updates/start-check.ts', () => ({
 }))
 vi.mock('#im/sdk/im.ts', () => ({ im: { init: async () => void steps.done.push('chat service'), on() {} } }))
 vi.mock('./watch-session.ts', () => ({ watchSession() {} }))
+vi.mock('./watch-first-screen.ts', () => ({ watchFirstScreen() {} }))
 vi.mock('#client/app/session/keeper.ts', () => ({ keeper: { autoSignIn: async () => void steps.done.push('sign-in') } }))
 vi.mock('#client/app/main/app-badge.ts', () => ({ showAppBadge() {} }))
 vi.mock('#ui/navigation.tsx', () => ({ preloadPages: async () => {} }))

@@ -8,6 +8,7 @@ import { stored } from '#platform/storage.ts'
 import { brokenPictures } from '#ui/broken-pictures.ts'
 import { preloadPages } from '#ui/navigation.tsx'
 import { askConsent } from './consent-dialog.tsx'
+import { watchFirstScreen } from './watch-first-screen.ts'
 import { watchSession } from './watch-session.ts'
 
 declare global {
@@ -29,6 +30,7 @@ export async function startUp(): Promise<void> {
   im.on('onDataSync', () => brokenPictures.tryAgain())
   await keeper.autoSignIn()
   showAppBadge(() => conversationList.unread)
+  watchFirstScreen()
   // Both fetch the whole app, so that it opens without a network, and every page at once.
   if (import.meta.env.PROD)
     afterList(0, () => navigator.serviceWorker?.register('/service-worker.js').catch(error => log(`[App] service worker: ${error}`)))

@@ -19,6 +19,7 @@ import { imTexts } from '#im/failure-text.ts'
 import { NoNetworkBar } from '#im/no-network-bar.tsx'
 import { aiUsers } from '#im/people/ai-users.ts'
 import { presence } from '#im/presence/presence.ts'
+import { firstDrawing } from '#platform/first-drawing.ts'
 import { Button, IconButton } from '#ui/button.tsx'
 import { openMenu } from '#ui/menu.tsx'
 import { openPage } from '#ui/navigation.tsx'
@@ -33,6 +34,7 @@ import { t } from './conversations-texts.ts'
 /** The first thing that people see every day. */
 export const ConversationsTab = observer(function ConversationsTab() {
   const { order, loaded } = conversationList
+  useEffect(firstDrawing.end, [])
   useEffect(() => afterList(300, () => void chatPage.preload()), [])
   return (
     <Page

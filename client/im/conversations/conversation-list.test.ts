@@ -82,6 +82,14 @@ test('what the device knows is there at once, and stays until the service answer
   expect([targets(list), list.unread]).toEqual([['b', 'a', 'written'], 1])
 })
 
+test('the chats that were shown last are there first, and nothing is counted until the device has read all', async () => {
+  known.stored = [row('a', 3, { unreadCount: 2 }), row('b', 2), row('c', 1, { unreadCount: 1 })]
+  const list = new ConversationList(im)
+  list.start(me, [row('gone', 4, { unreadCount: 5 }), row('a', 3, { unreadCount: 1 })])
+  expect([targets(list), list.loaded, list.unread]).toEqual([['gone', 'a'], true, 0])
+  await vi.waitFor(() => expect([targets(list), list.unread]).toEqual([['a', 'b', 'c'], 3]))
+})
+
 test.each(['sooner', 'later'])('a new device does not ask twice when it hears %s than the answer that it is connected', async comes => {
   let answer: (page: object) => void = () => {}
   im.answers.getConversationList = () => new Promise(resolve => (answer = resolve))

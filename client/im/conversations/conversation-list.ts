@@ -12,6 +12,7 @@ import {
   type TeamNoticeAttachment,
   TeamNoticeType,
 } from '#common/im/records.ts'
+import { lastFirstScreen } from '#im/first-screen.ts'
 import { im } from '#im/sdk/im.ts'
 import { endsUnsent } from '#im/sdk/messages.ts'
 import type { Im, ImResult } from '#im/sdk/types.ts'
@@ -35,8 +36,10 @@ function aiUserIn(conversationId: ConversationId): string | undefined {
 /** All conversations of the account, kept current by the service's events. */
 export class ConversationList {
   readonly rows = new Map<ConversationId, Conversation>()
-  /** False until the device or the service has said what there is. */
+  /** False until there is something to show, or it is known that there is nothing. */
   loaded = false
+  /** Everything is there, as far as the device or the service knows. */
+  isWhole = false
   /** The device knows nothing of it: only the service can tell. */
   isNew = false
   readonly #service
@@ -77,14 +80,15 @@ export class ConversationList {
     return [...this.rows.values()].sort(conversationRowOrder)
   }
 
-  /** For the badges of the tab and the app. */
+  /** For the badges of the tab and the app: none is better than a wrong one. */
   get unread(): number {
+    if (!this.isWhole) return 0
     let sum = 0
     for (const row of this.rows.values()) sum += row.unreadCount
     return sum
   }
 
-  start(accountId: string): void {
+  start(accountId: string, first: readonly Conversation[] = []): void {
     this.reset()
     this.#accountId = accountId
     const service = this.#service
@@ -99,6 +103,7 @@ export class ConversationList {
       onTeamDismissed: ({ team }) => this.leaveTeam(team),
       onTeamLeft: ({ team }) => this.leaveTeam(team),
     })
+    if (first.length > 0) this.keepRead(first)
     void this.loadStored()
   }
 
@@ -109,6 +114,7 @@ export class ConversationList {
     this.#isAhead = false
     this.rows.clear()
     this.loaded = false
+    this.isWhole = false
     this.isNew = false
   }
 
@@ -116,8 +122,8 @@ export class ConversationList {
   private async loadStored(): Promise<void> {
     const accountId = this.#accountId
     const conversations = await this.#service.getStoredConversations()
-    if (accountId !== this.#accountId || this.loaded) return
-    if (conversations.length > 0) return this.keepRead(conversations)
+    if (accountId !== this.#accountId || this.isWhole) return
+    if (conversations.length > 0) return this.keepAll(conversations)
     if (!this.#reading) {
       this.#isAhead = true
       void this.load()
@@ -145,9 +151,8 @@ export class ConversationList {
       offset = data.offset
       finished = data.finished || data.conversations.length === 0
     }
-    runInAction(() => {
-      for (const [id, row] of [...this.rows]) if (!listed.has(id) && !this.#toldMeanwhile.has(id) && !endsUnsent(row)) this.rows.delete(id)
-    })
+    for (const [id, row] of this.rows) if (endsUnsent(row)) listed.add(id)
+    this.keepOnly(listed)
   }
 
   /** When the service does not do it, the row is as it was. */
@@ -188,6 +193,16 @@ export class ConversationList {
     this.loaded = true
   }
 
+  private keepAll(conversations: readonly Conversation[]): void {
+    this.keepRead(conversations)
+    this.keepOnly(new Set(conversations.map(({ conversationId }) => conversationId)))
+  }
+
+  private keepOnly(listed: ReadonlySet<ConversationId>): void {
+    for (const id of [...this.rows.keys()]) if (!listed.has(id) && !this.#toldMeanwhile.has(id)) this.rows.delete(id)
+    this.isWhole = true
+  }
+
   private keep(conversations: readonly Conversation[]): void {
     for (const conversation of conversations) {
       this.#toldMeanwhile.add(conversation.conversationId)
@@ -226,7 +241,7 @@ export class ConversationList {
   }
 }
 export const conversationList = new ConversationList()
-session.onStart(accountId => conversationList.start(accountId))
+session.onStart(accountId => conversationList.start(accountId, lastFirstScreen(accountId)?.chats))
 session.onReset(() => conversationList.reset())
 
 /** For what would only hold up the first page: runs when the list has been there for a while, or nobody is signed in. Answers how to call it off. */

@@ -65,13 +65,22 @@ test('what happens while the list is loaded is newer than the list', async () =>
   expect([...people.friends.keys()]).toEqual(['2'])
 })
 
+test('who was on the first screen is known at once; the others come from the device, however soon the service is asked', async () => {
+  const { people, answers, tell } = setUp({ getFriendList: { data: [friend('1', 'Lee'), friend('2', 'Mia')] } })
+  people.start({ friends: [friend('1', 'Lee')], users: [user('3', 'Max')] })
+  expect(['1', '3'].map(id => people.nameOf(id))).toEqual(['Lee', 'Max'])
+  tell('onDataSync', { type: 'main', state: 'completed' })
+  answers.getFriendList = new Promise(() => {})
+  await vi.waitFor(() => expect(people.nameOf('2')).toBe('Mia'))
+})
+
 test('a new device waits for the friends that the service is telling', async () => {
   const { people, answers, tell } = setUp({ getFriendList: { code: -1 } })
   people.start()
   await vi.waitFor(() => expect(people.state).toBe('failed'))
   answers.getFriendList = new Promise(() => {})
   tell('onDataSync', { type: 'main', state: 'completed' })
-  expect(people.state).toBe('loading')
+  await vi.waitFor(() => expect(people.state).toBe('loading'))
 })
 
 test('a failed load leaves the friends that are known', async () => {

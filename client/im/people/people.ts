@@ -2,6 +2,7 @@ import { makeAutoObservable, observableShallow, runInAction } from 'mobx'
 import { succeeded } from '#common/im/codes.ts'
 import type { Friend, User } from '#common/im/records.ts'
 import { parseLooseBool, readJsonRecord, readText } from '#common/lenient.ts'
+import { lastFirstScreen } from '#im/first-screen.ts'
 import { im } from '#im/sdk/im.ts'
 import type { ImResult, Message } from '#im/sdk/types.ts'
 import { session } from '#im/session.ts'
@@ -29,6 +30,8 @@ export class People {
   readonly #badges = new WeakMap<User, Badges>()
   #listening = false
   #run = 0
+  /** What the device knows, which a later answer of the service does not overtake. */
+  #started: Promise<void> = Promise.resolve()
   /** Whom events were about while the lists were being loaded: newer than what is loaded. */
   readonly #toldMeanwhile = new Set<string>()
 
@@ -88,9 +91,11 @@ export class People {
   }
 
   /** Fills the lists, and keeps them in step from then on. */
-  start(): void {
+  start(first: { friends: readonly Friend[]; users: readonly User[] } = { friends: [], users: [] }): void {
     if (!this.#listening) this.listen()
-    void this.load()
+    for (const friend of first.friends) this.keepFriend(friend)
+    this.keep(first.users)
+    this.#started = this.load()
   }
 
   async load(): Promise<void> {
@@ -148,7 +153,7 @@ export class People {
       runInAction(action)
     }
     service.on('onDataSync', () => {
-      void this.load()
+      void this.#started.then(() => this.load())
       for (const accountId of this.#unanswered) this.want(accountId)
     })
     service.on('onFriendAdded', ({ friend }) => change(friend.accountId, () => this.keepFriend(friend)))
@@ -214,5 +219,5 @@ export class People {
   }
 }
 export const people = new People()
-session.onStart(() => people.start())
+session.onStart(accountId => people.start(lastFirstScreen(accountId)))
 session.onReset(() => people.reset())

@@ -5,6 +5,7 @@ import { imLimits } from '#common/im/limits.ts'
 import type { ImArgs, ImData, ImOperation, ImReply, MessagePageQuery, MessageSearch } from '#common/im/operations.ts'
 import { type Conversation, type ConversationId, type MessageRef, MessageType } from '#common/im/records.ts'
 import { refusals } from '#common/refusals.ts'
+import { firstDrawing } from '#platform/first-drawing.ts'
 import { pause } from '#platform/pause.ts'
 import { language, say } from '#ui/language.ts'
 import { AccountLink } from './account-link.ts'
@@ -94,6 +95,7 @@ export class ImClient implements Im {
     const link = this.#link
     // At a first visit, looking would wait for all that is being stored, and the question to the service for that.
     if (!link || link.isEmpty) return []
+    await firstDrawing.over
     const conversations = await link.database.read(tx => tx.all('conversations'))
     return conversations.sort((a, b) => Number(b.stickTop) - Number(a.stickTop) || b.sortOrder - a.sortOrder)
   }
