@@ -111,19 +111,18 @@ test('a text waits a little for the file before it, longer for a picture than fo
 test('a text has as much patience with its picture after a tunnel as before it', async () => {
   upload = () => new Promise(resolve => setTimeout(() => resolve({ url: '/files/a' }), 20_000))
   for (const message of [picture(), client.createTextMessage('look')]) void client.sendMessage(message, chat)
-  await vi.advanceTimersByTimeAsync(10_000)
-  service.sockets.at(-1)?.onclose?.()
-  await vi.advanceTimersByTimeAsync(15_000)
+  Object.assign(service.sockets.at(-1) ?? {}, { isDead: true })
+  await vi.advanceTimersByTimeAsync(25_000)
   expect(stored).toMatchObject([{ attachment: { url: '/files/a' } }, { text: 'look' }])
 })
 
 test('an upload that hangs on a lost line is tried anew on the next one', async () => {
   upload = (_, { signal }) => new Promise((_, reject) => signal.addEventListener('abort', reject))
   const given = client.sendMessage(picture(), chat)
-  await vi.advanceTimersByTimeAsync(10_000)
+  await vi.advanceTimersByTimeAsync(100)
   upload = async () => ({ url: '/files/a' })
-  service.sockets.at(-1)?.onclose?.()
-  await vi.advanceTimersByTimeAsync(3000)
+  Object.assign(service.sockets.at(-1) ?? {}, { isDead: true })
+  await vi.advanceTimersByTimeAsync(20_000)
   expect(await given).toMatchObject({ code: ImCode.ok })
 })
 

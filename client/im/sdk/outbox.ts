@@ -32,6 +32,8 @@ const patienceFor = ({ messageType }: Message) => (messageType === MessageType.i
 /** More would keep everything else that the app asks for waiting. */
 const uploadsAtOnce = 3
 const hangsAfter = 5000
+/** Only who asks learns that a line has died: an upload says nothing of it. */
+const lineProvenWithin = 4500
 const mostAtOnce = 10
 
 /** A message that the service has not answered yet. */
@@ -186,12 +188,17 @@ export class Outbox {
     if (name !== late) {
       if (this.#lanes.get(late)?.length) return false
       const patience = patienceFor(waiting.row.message)
+      const isSlow = (ms: number) => Promise.race([waiting.file, pause(ms).then(() => true)])
       let since = Date.now()
-      while (await Promise.race([waiting.file, pause(since + patience - Date.now()).then(() => true)])) {
+      let chances = 2
+      while (await isSlow(since + patience - lineProvenWithin - Date.now())) {
+        this.link.connection.wake()
+        if (!(await isSlow(lineProvenWithin))) break
         // Time without a connection does not count: a picture sent in a tunnel still comes before what is said about it.
-        const { readySince = Date.now() } = this.link.connection
-        if (readySince <= since) return false
-        since = readySince
+        // On a line that breaks all the time, it has one more chance.
+        const { readySince } = this.link.connection
+        if (readySince !== undefined && (readySince <= since || --chances === 0)) return false
+        since = readySince ?? Date.now()
       }
     }
     await waiting.file
