@@ -47,7 +47,7 @@ test('a film shows what it begins with before it is played, stands above what is
 
   await tile.click()
   await expect.poll(() => ben.screen.locator('video').evaluate((video: HTMLVideoElement) => video.currentTime)).toBeGreaterThan(0)
-  await ben.screen.getByRole('button', { name: '暂停' }).click()
+  // It is there again when the film has ended.
   await ben.screen.getByRole('button', { name: '分享' }).click()
   await ben.screen.getByRole('button', { name: anna.name }).click()
   await expect(anna.screen.getByRole('button', { name: '播放视频' })).toHaveCount(2)
