@@ -16,6 +16,6 @@ export const keepFirstScreen = (accountId: string, screen: FirstScreen) => store
 /** Shown until the device has read all chats and friends, which begins when this is drawn. */
 export function lastFirstScreen(accountId: string): FirstScreen | undefined {
   const screen = stored.json(key(accountId)) as FirstScreen | undefined
-  if (screen) firstDrawing.begin()
+  if (screen?.chats.length) firstDrawing.begin()
   return screen
 }
