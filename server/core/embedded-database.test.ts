@@ -20,5 +20,5 @@ test('whoever reads much keeps nobody else waiting', async () => {
     done.push(question)
     vi.advanceTimersByTime(1)
   }
-  expect(done).toEqual([1, 2, 'a request that has just arrived', 3])
+  expect(done).toEqual([1, 'a request that has just arrived', 2, 3])
 })

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { giveWay, inTurn } from './in-turn.ts'
+import { giveWay, inTurn, together } from './in-turn.ts'
 
 afterEach(() => vi.useRealTimers())
 
@@ -33,5 +33,14 @@ test('long works that run side by side take little time together before everybod
   })
   await Promise.all(works)
   isDone = true
-  expect(most).toBe(2)
+  expect(most).toBe(1)
+})
+
+test('several who ask at the same moment share a question, and whoever comes later asks anew', async () => {
+  const ask = together(async ids => ids.join())
+  expect(await Promise.all([ask(['a', 'b']), ask(['b', 'c'])])).toEqual(['a,b,c', 'a,b,c'])
+  expect(await ask(['d'])).toBe('d')
+  const crowd = await Promise.all(Array.from({ length: 25 }, (_, index) => ask([String(index)])))
+  expect(crowd.every((answer, index) => answer.split(',').includes(String(index)))).toBe(true)
+  expect(new Set(crowd).size).toBe(3)
 })

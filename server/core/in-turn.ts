@@ -1,5 +1,5 @@
 /** Milliseconds. */
-const longestStretch = 2
+const longestStretch = 1
 /** When the first step was done in this turn of the event loop. */
 let began: number | undefined
 const waiting: (() => void)[] = []
@@ -49,6 +49,27 @@ export function inTurn<Answer>(line: string, work: () => Promise<Answer>): Promi
   lines.set(line, ended)
   void ended.then(() => lines.get(line) === ended && lines.delete(line))
   return answer
+}
+
+/** What all of them do with the answer is one step. */
+const mostTogether = 10
+
+/** One question for several who ask at the same moment: a crowd that comes back asks about the same accounts. */
+export function together<Answer>(ask: (ids: string[]) => Promise<Answer>): (ids: readonly string[]) => Promise<Answer> {
+  let asked: (readonly string[])[] = []
+  let answer: Promise<Answer>
+  return ids => {
+    if (asked.length % mostTogether === 0) {
+      const all: typeof asked = []
+      asked = all
+      answer = giveWay().then(() => {
+        if (asked === all) asked = []
+        return ask([...new Set(all.flat())])
+      })
+    }
+    asked.push(ids)
+    return answer
+  }
 }
 
 let works = 0

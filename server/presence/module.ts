@@ -1,11 +1,10 @@
 import { z } from 'zod'
 import type { OwnPresence } from '#common/presence.ts'
 import { refusals } from '#common/refusals.ts'
-import type { Reader, Tx } from '#server/core/database.ts'
+import type { Tx } from '#server/core/database.ts'
 import type { Module } from '#server/core/module.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { Id } from '#server/core/schemas.ts'
-import { anyOf } from '#server/core/statement.ts'
 import { type Hiding, hidesFrom, hidingOf, readHiding, setInvisible, setStealth } from '#server/people/hiding.ts'
 import { hasVip } from '#server/people/standing.ts'
 import { findUser } from '#server/people/users.ts'
@@ -14,7 +13,8 @@ import { presenceOf } from './presence.ts'
 /** More than any list shows; keeps a single account from filling the memory. */
 const mostWatched = 5000
 
-const AccountIds = z.array(Id).min(1).max(100)
+/** Without a check of each: only those that exist count. */
+const AccountIds = z.array(z.string()).min(1).max(100)
 
 export const presence: Module = {
   start(app) {
@@ -37,12 +37,12 @@ export const presence: Module = {
         duration: z.int().min(60),
         immediateSync: z.boolean(),
       }),
-      async ({ app, db, account, args: { accountIds, immediateSync } }) => {
+      async ({ app, account, args: { accountIds, immediateSync } }) => {
         const presence = presenceOf(app)
-        const known = await existing(db.read, accountIds)
-        app.limits.takeMisses(account, accountIds, known.size)
+        const missing = await presence.missing(accountIds)
+        app.limits.takeMisses(account, missing, 0)
         const room = mostWatched - presence.watchers.countOf(account)
-        const watched = accountIds.filter(id => known.has(id)).slice(0, Math.max(0, room))
+        const watched = accountIds.filter(id => !missing.includes(id)).slice(0, Math.max(0, room))
         for (const accountId of watched) presence.watchers.add(account, accountId)
         if (immediateSync && watched.length > 0) {
           const statuses = await presence.statusesFor(account, watched)
@@ -69,12 +69,12 @@ export const presence: Module = {
     })
 
     route.free('POST /api/user/accounts/presence-status', z.object({ accounts: AccountIds }), async ({ app, account, input: { accounts } }) => {
-      const known = await existing(app.db.read, accounts)
-      app.limits.takeMisses(account, accounts, known.size)
+      const missing = await presenceOf(app).missing(accounts)
+      app.limits.takeMisses(account, missing, 0)
       const hiding = await readHiding(app.db.read, accounts)
       return accounts.map(id => {
         const invisible = hidesFrom(hiding(id), account)
-        return { account: id, invisible, presenceStatus: invisible ? 1 : 0, exists: known.has(id) }
+        return { account: id, invisible, presenceStatus: invisible ? 1 : 0, exists: !missing.includes(id) }
       })
     })
 
@@ -90,11 +90,6 @@ export const presence: Module = {
       return showHiding(account, await hidingOf(tx, account))
     })
   },
-}
-
-async function existing(db: Reader, ids: readonly string[]): Promise<ReadonlySet<string>> {
-  const rows = await db.selectFrom('users').select('id').where('id', 'in', anyOf(db, ids)).execute()
-  return new Set(rows.map(row => row.id))
 }
 
 async function requireVip(tx: Tx, account: string): Promise<void> {

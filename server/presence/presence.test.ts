@@ -23,6 +23,10 @@ test('watchers hear who is online, comes and goes, those who arrive together in 
   const watcher = await anna.connect()
   const bens = await ben.connect()
   expect(await watch(watcher, ben, carl)).toEqual([ONLINE, OFFLINE])
+  watcher.events.splice(0)
+  await tell()
+  await watcher.ask('getTotalUnreadCount')
+  expect(watcher.events, 'what it knows already').toEqual([])
   const second = await ben.connect()
   bens.close()
   await bens.closed

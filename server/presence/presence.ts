@@ -1,6 +1,8 @@
 import { OFFLINE, ONLINE, PRESENCE_ANNOUNCEMENT, type PresenceAnnouncement, type UserStatus } from '#common/im/records.ts'
 import type { App } from '#server/core/app.ts'
-import { giveWay } from '#server/core/in-turn.ts'
+import type { Reader } from '#server/core/database.ts'
+import { giveWay, together } from '#server/core/in-turn.ts'
+import { anyOf } from '#server/core/statement.ts'
 import { type Hiding, hidesFrom, readHiding } from '#server/people/hiding.ts'
 import { Watchers } from './watchers.ts'
 
@@ -11,14 +13,23 @@ declare module '#server/core/others.ts' {
   }
 }
 
+interface Change {
+  /** What its watchers were told last, when it chose anew about being seen. */
+  before: Hiding | undefined
+  /** So many watched it then; whoever came later knows already. */
+  watchers: number
+}
+
 /**
  * Tells accounts who of those they watch is online. Changes are collected and told together,
  * so that many people coming back at once cost each watcher one event.
  */
 export class Presence {
   readonly watchers = new Watchers()
-  /** Accounts whose state is to be told; who chose anew about being seen, with what their watchers were told last. */
-  private changed = new Map<string, Hiding | undefined>()
+  /** Accounts whose state is to be told. */
+  private changed = new Map<string, Change>()
+  private readonly findExisting = together(accountIds => existing(this.app.db.read, accountIds))
+  private readonly findHiding = together(accountIds => readHiding(this.app.db.read, accountIds))
 
   constructor(private readonly app: App) {
     app.others.on('hidingChanged', ({ accountId, before }) => this.keepChange(accountId, before))
@@ -32,14 +43,20 @@ export class Presence {
     this.app.others.tell('hidingChanged', { accountId, before })
   }
 
+  /** Those of them that do not exist. */
+  async missing(accountIds: readonly string[]): Promise<string[]> {
+    const existing = await this.findExisting(accountIds)
+    return accountIds.filter(id => !existing.has(id))
+  }
+
   /** As `watcher` may see them. */
   async statusesFor(watcher: string, accountIds: readonly string[]): Promise<UserStatus[]> {
-    const hidingOf = await readHiding(this.app.db.read, accountIds)
+    const hidingOf = await this.findHiding(accountIds)
     return accountIds.map(accountId => this.login(accountId, hidingOf(accountId), watcher))
   }
 
   private keepChange(accountId: string, before?: Hiding): void {
-    this.changed.set(accountId, this.changed.get(accountId) ?? before)
+    this.changed.set(accountId, { before: this.changed.get(accountId)?.before ?? before, watchers: this.watchers.of(accountId).size })
   }
 
   private async tellChanges(): Promise<void> {
@@ -52,9 +69,9 @@ export class Presence {
       if (!this.app.devices.isOnline(accountId)) this.watchers.forget(accountId)
     }
     const news = new Map<string, string[]>()
-    for (const accountId of changed.keys()) {
+    for (const [accountId, { watchers }] of changed) {
       await giveWay()
-      for (const watcher of this.watchers.of(accountId)) {
+      for (const watcher of [...this.watchers.of(accountId)].slice(0, watchers)) {
         const known = news.get(watcher)
         if (known) known.push(accountId)
         else news.set(watcher, [accountId])
@@ -62,10 +79,10 @@ export class Presence {
     }
     for (const [watcher, accountIds] of news) {
       await giveWay()
-      const statuses = accountIds.flatMap(accountId => this.newsOf(accountId, hidingOf(accountId), changed.get(accountId), watcher))
+      const statuses = accountIds.flatMap(accountId => this.newsOf(accountId, hidingOf(accountId), changed.get(accountId)?.before, watcher))
       if (statuses.length > 0) this.app.devices.sendLive(watcher, 'onUserStatusChanged', { statuses })
     }
-    for (const [accountId, before] of changed) {
+    for (const [accountId, { before }] of changed) {
       if (!before) continue
       const { invisible, stealthAccounts } = hidingOf(accountId)
       this.app.devices.sendLive(accountId, 'onUserStatusChanged', { statuses: [this.announcement(accountId, invisible, stealthAccounts)] })
@@ -98,6 +115,11 @@ export class Presence {
     }
     return { accountId, statusType: PRESENCE_ANNOUNCEMENT, extension: JSON.stringify(extension) }
   }
+}
+
+async function existing(db: Reader, ids: readonly string[]): Promise<ReadonlySet<string>> {
+  const rows = await db.selectFrom('users').select('id').where('id', 'in', anyOf(db, ids)).execute()
+  return new Set(rows.map(row => row.id))
 }
 
 const running = new WeakMap<App, Presence>()
