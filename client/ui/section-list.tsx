@@ -2,6 +2,7 @@ import { type ReactElement, type ReactNode, useRef } from 'react'
 import { VList, type VListHandle } from 'virtua'
 import { IndexBar } from './index-bar.tsx'
 import css from './section-list.module.css'
+import { SteadyRow } from './steady-row.tsx'
 
 /** So many fit on a phone: nobody needs to jump there. */
 const fittingRows = 12
@@ -40,7 +41,9 @@ export function SectionList({ sections, before, lettered }: SectionListProps) {
   }
   return (
     <div className={css.list}>
-      <VList ref={list}>{rows}</VList>
+      <VList ref={list} item={SteadyRow}>
+        {rows}
+      </VList>
       {lettered && rows.length > fittingRows && (
         <IndexBar tags={sections.map(({ title }) => title)} onPick={index => list.current?.scrollToIndex(starts[index] ?? 0)} />
       )}

@@ -1,6 +1,6 @@
 import type { CustomItemComponentProps } from 'virtua'
 
-/** Of a `VList` that knows how high its rows are: they need not be hidden until they are measured, which styles each of them twice. */
+/** Of a `VList`. It measures and places new rows before the frame is drawn: they need not be hidden until then, which styles each of them twice. */
 export const SteadyRow = ({ style, ref, children }: CustomItemComponentProps) => (
   <div ref={ref} style={{ ...style, visibility: undefined }}>
     {children}
