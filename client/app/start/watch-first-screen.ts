@@ -3,8 +3,8 @@ import { keepFirstScreen } from '#im/first-screen.ts'
 import { people } from '#im/people/people.ts'
 import { session } from '#im/session.ts'
 
-/** They fill the screen, however it is held. */
-const chatsShown = 20
+/** Enough to scroll through until the others are read. */
+const chatsShown = 40
 
 /** Whoever leaves the app finds this when they come back. */
 export function watchFirstScreen(): void {
