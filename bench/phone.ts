@@ -81,18 +81,19 @@ export async function scroll(page: Page, by: number, seconds = 6): Promise<{ fra
         if (!list) throw new Error('There is nothing to scroll')
         const frames: number[] = []
         const ends = performance.now() + seconds * 1000
-        let last = performance.now()
+        let last: number | undefined
         let pixels = 0
         const step = (now: number) => {
-          frames.push(now - last)
+          if (last !== undefined) frames.push(now - last)
           last = now
           const before = list.scrollTop
           list.scrollTop += by
           pixels += Math.abs(before - list.scrollTop)
           if (now < ends) requestAnimationFrame(step)
-          else resolve({ frames: frames.slice(1), pixels })
+          else resolve({ frames, pixels })
         }
-        requestAnimationFrame(step)
+        // Looking for the list takes long, and the next frame may still bear the time from before.
+        requestAnimationFrame(() => requestAnimationFrame(step))
       }),
     { by, seconds },
   )
