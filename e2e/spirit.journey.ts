@@ -35,10 +35,10 @@ test('two friends talk a spirit out of its egg, stroke it, forget it, and win it
   await expect(strip(anna, '双方聊天已达到 0 天')).toBeVisible()
   for (const number of ['一', '二', '三', '四', '五']) {
     await talk(`第${number}天`)
+    // It is said only on this day. The strip above may say the same.
+    if (number === '三') await expect(anna.screen.getByRole('log').getByText('双方聊天已达到 3 天，再聊 2 天即可领养宠物')).toBeVisible()
     if (number !== '五') pass(1)
   }
-  // The strip above may still say the same.
-  await expect(anna.screen.getByRole('log').getByText('双方聊天已达到 3 天，再聊 2 天即可领养宠物')).toBeVisible()
   await strip(anna, '可以领养宠物啦').click()
   await anna.screen.getByRole('button', { name: '立即领养' }).click()
   // While one chooses, they fall out and make up again.
