@@ -241,7 +241,7 @@ export class ConversationList {
   }
 }
 export const conversationList = new ConversationList()
-session.onStart(accountId => conversationList.start(accountId, lastFirstScreen(accountId)?.chats))
+session.onStart(accountId => conversationList.start(accountId, lastFirstScreen()?.chats))
 session.onReset(() => conversationList.reset())
 
 /** For what would only hold up the first page: runs when the list has been there for a while, or nobody is signed in. Answers how to call it off. */

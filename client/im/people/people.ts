@@ -219,5 +219,5 @@ export class People {
   }
 }
 export const people = new People()
-session.onStart(accountId => people.start(lastFirstScreen(accountId)))
+session.onStart(() => people.start(lastFirstScreen()))
 session.onReset(() => people.reset())
