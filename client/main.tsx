@@ -8,6 +8,7 @@ import { StartPage } from './app/start/start-page.tsx'
 import { startUp } from './app/start/start-up.ts'
 import { setUpBackendClient } from './net/backend.ts'
 import { logError } from './platform/log.ts'
+import { onNetworkBack } from './platform/network.ts'
 import { pause } from './platform/pause.ts'
 import { brokenPictures } from './ui/broken-pictures.ts'
 import { language } from './ui/language.ts'
@@ -18,7 +19,7 @@ import { ToastView } from './ui/toast.tsx'
 window.addEventListener('error', ({ error }) => error && logError('[App] ', error))
 window.addEventListener('unhandledrejection', ({ reason }) => logError('[App] ', reason))
 // A short break of the network may leave the chat's connection standing.
-window.addEventListener('online', () => brokenPictures.tryAgain())
+onNetworkBack(() => brokenPictures.tryAgain())
 autorun(() => {
   document.documentElement.lang = language.current
 })

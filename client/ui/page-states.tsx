@@ -1,6 +1,7 @@
 import { CloudOff, Inbox } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useEffect } from 'react'
+import { onNetworkBack } from '#platform/network.ts'
 import { Button } from './button.tsx'
 import { texts } from './language.ts'
 import css from './page-states.module.css'
@@ -51,11 +52,7 @@ interface FailedProps {
 
 /** Tries again by itself once the network is back. */
 export const Failed = observer(function Failed({ message, onRetry, onlyByHand, children }: FailedProps) {
-  useEffect(() => {
-    if (onlyByHand) return undefined
-    window.addEventListener('online', onRetry)
-    return () => window.removeEventListener('online', onRetry)
-  }, [onRetry, onlyByHand])
+  useEffect(() => (onlyByHand ? undefined : onNetworkBack(onRetry)), [onRetry, onlyByHand])
   return (
     <Empty icon={<CloudOff />} text={message || t.failed}>
       <Button look="soft" onTap={onRetry}>
