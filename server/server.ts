@@ -168,7 +168,7 @@ async function createHttp(settings: Settings, log: Logger): Promise<FastifyInsta
   http.addHook('onRequest', async ({ url, raw }) => {
     if (url.startsWith('/api/upload/')) return
     const impatience = setTimeout(() => raw.complete || raw.destroy(), bodyWithin)
-    for (const event of ['end', 'close']) raw.once(event, () => clearTimeout(impatience))
+    raw.once('end', () => clearTimeout(impatience))
   })
   const parseJson = http.getDefaultJsonParser('error', 'error')
   http.addContentTypeParser<string>('application/json', { parseAs: 'string' }, (request, body, done) => {
