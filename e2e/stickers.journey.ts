@@ -30,6 +30,7 @@ test('a sticker goes out, the friend keeps it and sends it back, and takes a con
   await anna.screen.getByRole('button', { name: '电子名片' }).click()
   await anna.screen.getByRole('button', { name: cleo.name }).click()
   await anna.screen.getByRole('button', { name: '确定' }).click()
-  await ben.screen.getByRole('button', { name: cleo.name }).click()
+  // With the stickers still open, and as long as a finger takes.
+  await ben.screen.getByRole('button', { name: cleo.name }).click({ delay: 150 })
   await expect(ben.screen.getByRole('button', { name: '添加好友' })).toBeVisible()
 })

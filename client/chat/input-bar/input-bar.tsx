@@ -173,7 +173,10 @@ const PanelPlace = observer(function PanelPlace({ chat }: { chat: ChatActions })
   )
 })
 
-/** An open panel closes with a tap on the messages, and with the phone's back button. */
+/** The finger is lifted, or scrolls. Closing while it still lies there would move what it taps on away from under it. */
+const touched = ['click', 'pointercancel'] as const
+
+/** An open panel closes when the messages are touched, and with the phone's back button. */
 function useClosingPanel(bar: RefObject<HTMLElement | null>, input: InputModel): void {
   const page = usePage()
   const isOpen = input.panel !== undefined
@@ -184,14 +187,14 @@ function useClosingPanel(bar: RefObject<HTMLElement | null>, input: InputModel):
       input.open(undefined)
       return true
     }
-    const tap = ({ target }: Event) => {
+    const touch = ({ target }: Event) => {
       const place = bar.current?.closest('main, footer')?.parentElement
       if (!bar.current?.contains(target as Node) && place?.contains(target as Node)) input.open(undefined)
     }
-    document.addEventListener('pointerdown', tap)
+    for (const event of touched) document.addEventListener(event, touch, { capture: true })
     return () => {
       page.onBack = backBefore
-      document.removeEventListener('pointerdown', tap)
+      for (const event of touched) document.removeEventListener(event, touch, { capture: true })
     }
   }, [isOpen, page, input, bar])
 }
