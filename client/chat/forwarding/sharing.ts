@@ -2,6 +2,7 @@ import { sendTo } from '#client/chat/messages/sending.ts'
 import { succeeded } from '#common/im/codes.ts'
 import type { ConversationId } from '#common/im/records.ts'
 import { requireNetwork } from '#im/away.ts'
+import { failureText } from '#im/failure-text.ts'
 import type { Message } from '#im/sdk/types.ts'
 import { texts } from '#ui/language.ts'
 import { showAppToast } from '#ui/toast.tsx'
@@ -20,10 +21,18 @@ export async function chooseChatsToShare(): Promise<readonly ConversationId[] | 
   return chats && requireNetwork() ? chats.map(({ conversationId }) => conversationId) : undefined
 }
 
-/** A message of its own for each chat. Answers how many have got it. */
-export async function share(chats: readonly ConversationId[], makeMessage: () => Message): Promise<number> {
-  const results = await Promise.all(chats.map(chat => sendTo(chat, makeMessage()).result))
-  return results.filter(({ code }) => succeeded(code)).length
+export interface Shared {
+  /** How many chats have got it. */
+  count: number
+  /** Why one has not. */
+  problem?: string
 }
 
-export const tellShared = (count: number): void => showAppToast(count > 0 ? t.sent(count) : t.notSent)
+/** A message of its own for each chat. */
+export async function share(chats: readonly ConversationId[], makeMessage: () => Message): Promise<Shared> {
+  const results = await Promise.all(chats.map(chat => sendTo(chat, makeMessage()).result))
+  const failed = results.filter(({ code }) => !succeeded(code))
+  return { count: results.length - failed.length, problem: failed[0] && failureText(failed[0]) }
+}
+
+export const tellShared = ({ count, problem }: Shared): void => showAppToast(count > 0 ? t.sent(count) : problem || t.notSent)

@@ -1,5 +1,5 @@
 import { runInAction } from 'mobx'
-import { chooseChatsToShare, share, tellShared } from '#client/chat/forwarding/sharing.ts'
+import { chooseChatsToShare, type Shared, share, tellShared } from '#client/chat/forwarding/sharing.ts'
 import { type CirclePost, cardOf } from '#common/circle.ts'
 import type { ConversationId } from '#common/im/records.ts'
 import { ReplyCode } from '#common/reply.ts'
@@ -22,10 +22,10 @@ export async function sharePost(post: CirclePost): Promise<void> {
   if (chats) tellShared(await sendCards(post, chats))
 }
 
-/** Answers how many chats have got it. The post counts as shared once, however many those were. */
-export async function sendCards(post: CirclePost, chats: readonly ConversationId[]): Promise<number> {
+/** The post counts as shared once, however many those were. */
+export async function sendCards(post: CirclePost, chats: readonly ConversationId[]): Promise<Shared> {
   const sent = await share(chats, () => im.createCustomMessage('分享了一条社区内容', cardOf(post)))
-  if (sent > 0) {
+  if (sent.count > 0) {
     const { code } = await ask('POST /api/circle/share', { postId: post.id, channel: 'im' })
     if (code === ReplyCode.ok) runInAction(() => post.shareCount++)
   }

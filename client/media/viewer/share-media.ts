@@ -1,4 +1,4 @@
-import { chooseChatsToShare, share, tellShared } from '#client/chat/forwarding/sharing.ts'
+import { chooseChatsToShare, type Shared, share, tellShared } from '#client/chat/forwarding/sharing.ts'
 import { extensionOf } from '#common/files.ts'
 import type { ConversationId } from '#common/im/records.ts'
 import { im } from '#im/sdk/im.ts'
@@ -20,12 +20,12 @@ export async function shareMedia(kind: 'image' | 'video', shown: Viewed, viewer:
   showAppToast(t[`${kind}Working`])
   const sent = await sendInto(chats, kind, shown).catch(error => {
     log(`[Viewer] ${shown.url} was not shared: ${error}`)
-    return 0
+    return { count: 0 }
   })
   if (!viewer.aborted) tellShared(sent)
 }
 
-async function sendInto(chats: readonly ConversationId[], kind: 'image' | 'video', shown: Viewed): Promise<number> {
+async function sendInto(chats: readonly ConversationId[], kind: 'image' | 'video', shown: Viewed): Promise<Shared> {
   const size = await sizeOf(shown.url)
   return share(chats, () => messageOf(kind, shown, size))
 }
