@@ -41,7 +41,7 @@ export const Page = observer(function Page(props: PageProps) {
     <div className={css.page} data-ground={ground}>
       {wash && <div className={css.wash}>{wash}</div>}
       <header className={css.bar} data-tinted={tinted || undefined}>
-        <div className={css.side}>
+        <div className={css.side} data-back>
           {back && (
             <IconButton label={closes ? t.close : t.back} onTap={() => page.back()}>
               {closes ? <X /> : <ChevronLeft />}
