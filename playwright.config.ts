@@ -21,6 +21,8 @@ export default defineConfig({
     serviceWorkers: 'block',
     hasTouch: true,
     isMobile: true,
+    // What slides while it is tapped would be missed now and then, as by people.
+    contextOptions: { reducedMotion: 'reduce' },
     screenshot: 'only-on-failure',
     launchOptions: {
       executablePath: process.env.CHROMIUM,

@@ -5,6 +5,7 @@ import type { ChatActions } from '#client/chat/chat-actions.ts'
 import { sendFiles } from '#client/chat/messages/picked-files.ts'
 import { DictateButton } from '#client/chat/voice/dictate-button.tsx'
 import { keyboard } from '#platform/keyboard.ts'
+import { wantsRest } from '#platform/screen.ts'
 import { IconButton } from '#ui/button.tsx'
 import { confirm } from '#ui/dialogs.tsx'
 import { FailureBoundary } from '#ui/failure-boundary.tsx'
@@ -157,7 +158,7 @@ const PanelPlace = observer(function PanelPlace({ chat }: { chat: ChatActions })
   useLayoutEffect(() => {
     const { panel: last, room: from } = before.current
     before.current = { panel, room }
-    if (last === panel || from === room || height > 0) return
+    if (last === panel || from === room || height > 0 || wantsRest()) return
     place.current?.animate([{ height: `${from}px` }, { height: `${room}px` }], { duration: 200, easing: 'ease-out' })
   })
   return (
