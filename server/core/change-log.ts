@@ -3,6 +3,8 @@ import type { Database as File, Statement } from 'better-sqlite3'
 
 /** In pages. */
 const longestLog = 3000
+/** Writes, after which it is measured again. */
+const measuredAfter = 16
 
 /**
  * What the embedded database writes is first appended to a log, and worked into its file later. By itself it would stop the
@@ -11,6 +13,7 @@ const longestLog = 3000
 export class ChangeLog {
   private readonly log: number
   private readonly file: number
+  private writes = 0
   private readonly length: Statement<[], [busy: number, pages: number]>
 
   constructor(
@@ -29,8 +32,9 @@ export class ChangeLog {
   flush = (): Promise<void> => flush(this.log)
   flushNow = (): void => fdatasyncSync(this.log)
 
-  get isLong(): boolean {
-    return (this.length.get()?.[1] ?? 0) > longestLog
+  /** Asked before each write. */
+  isLong(): boolean {
+    return this.writes++ % measuredAfter === 0 && (this.length.get()?.[1] ?? 0) > longestLog
   }
 
   /** For what is flushed already. The log begins anew with the next commit, which waits for this; while the disk is full, it goes on. */
