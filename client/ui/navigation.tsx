@@ -164,7 +164,8 @@ export const NavigationView = observer(function NavigationView() {
       className={css.stack}
       onClickCapture={event => {
         const key = layers[top]?.key
-        // The second of two quick taps was meant for what has brought this layer to the top, not for what it has there. But people go back several pages at once.
+        // The second of two quick taps was meant for what has brought this layer to the top, not for what it has there:
+        // except where people go back several pages at once.
         if (event.detail > 1 && tapped.current !== key && !(event.target as Element).closest('[data-back]')) {
           event.preventDefault()
           event.stopPropagation()
