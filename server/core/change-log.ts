@@ -3,8 +3,6 @@ import type { Database as File, Statement } from 'better-sqlite3'
 
 /** In pages. */
 const longestLog = 3000
-/** Writes, after which it is measured again. */
-const measuredAfter = 16
 
 /**
  * What the embedded database writes is first appended to a log, and worked into its file later. By itself it would stop the
@@ -13,7 +11,6 @@ const measuredAfter = 16
 export class ChangeLog {
   private readonly log: number
   private readonly file: number
-  private writes = 0
   private readonly length: Statement<[], [busy: number, pages: number]>
 
   constructor(
@@ -32,9 +29,8 @@ export class ChangeLog {
   flush = (): Promise<void> => flush(this.log)
   flushNow = (): void => fdatasyncSync(this.log)
 
-  /** Asked before each write. */
-  isLong(): boolean {
-    return this.writes++ % measuredAfter === 0 && (this.length.get()?.[1] ?? 0) > longestLog
+  get isLong(): boolean {
+    return (this.length.get()?.[1] ?? 0) > longestLog
   }
 
   /** For what is flushed already. The log begins anew with the next commit, which waits for this; while the disk is full, it goes on. */

@@ -113,7 +113,7 @@ export class EmbeddedDatabase implements Database {
     while (this.waiting.length + this.waitingOften.length > 0) {
       // One turn of the event loop, so that everything that has arrived shares the commit.
       await new Promise<void>(resolve => setImmediate(resolve))
-      if (this.log.isLong()) {
+      if (this.log.isLong) {
         await this.settled
         this.settled = this.log.workIn()
       }
