@@ -12,6 +12,9 @@ const longestBatch = 3
 /** So many writes take the disk a while: the next ones are worked on meanwhile. */
 const crowd = 4
 
+/** Of the event loop: what has arrived by then shares a commit. */
+const turn = () => new Promise<void>(resolve => setImmediate(resolve))
+
 interface Outcome {
   settle(): void
   actions: readonly (() => void)[]
@@ -110,14 +113,15 @@ export class EmbeddedDatabase implements Database {
   }
 
   private async workOff(): Promise<void> {
+    await turn()
     while (this.waiting.length + this.waitingOften.length > 0) {
-      // One turn of the event loop, so that everything that has arrived shares the commit.
-      await new Promise<void>(resolve => setImmediate(resolve))
+      await this.commit([...this.waitingOften.splice(0), ...this.waiting.splice(0)])
+      // The answers leave first.
+      await turn()
       if (this.log.isLong) {
         await this.settled
         this.settled = this.log.workIn()
       }
-      await this.commit([...this.waitingOften.splice(0), ...this.waiting.splice(0)])
     }
     this.working = undefined
   }

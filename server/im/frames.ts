@@ -16,8 +16,9 @@ export function writeText(line: Writable, text: string, packs = false): void {
   line.write(packs && text.length > longText ? packedFrameOf(text) : frameOf(text))
 }
 
+/** Backwards: a message leaves for its readers before its sender gets the answer. */
 function release(): void {
-  for (const line of held) line.uncork()
+  for (const line of [...held].reverse()) line.uncork()
   held.clear()
 }
 
