@@ -27,7 +27,7 @@ export function SignInFrame({ title, about, onBack, onSubmit, children, foot }: 
             <i />
           </div>
         </div>
-        <header className={css.bar}>
+        <header className={css.bar} data-back>
           {onBack && (
             <IconButton label={t.back} onTap={onBack}>
               <ChevronLeft />

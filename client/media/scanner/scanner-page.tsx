@@ -61,7 +61,7 @@ export default observer(function ScannerPage() {
   return (
     <div className={css.scanner}>
       <video ref={video} playsInline muted />
-      <header>
+      <header data-back>
         <IconButton label={t.back} onTap={() => page.back()}>
           <ChevronLeft />
         </IconButton>
