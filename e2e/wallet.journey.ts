@@ -1,3 +1,4 @@
+import type { Route } from '@playwright/test'
 import { expect, test } from './tovrel.ts'
 
 test('somebody buys Pevo at the cashier, thinks better of it once, sees where they came from, and pays for more later', async ({ person }) => {
@@ -32,7 +33,7 @@ test('somebody buys Pevo at the cashier, thinks better of it once, sees where th
   await expect(anna.screen.getByText('等付款')).toBeHidden()
 })
 
-test('a membership is bought with Pevo, and what it allows is open at once', async ({ person, tovrel }) => {
+test('a membership is bought with Pevo on a bad line, once, and what it allows is open at once', async ({ person, tovrel }) => {
   const anna = await person()
   await anna.joinTovrel()
   await tovrel.admin('pevo', anna.phone, '6900', '欢迎')
@@ -43,6 +44,14 @@ test('a membership is bought with Pevo, and what it allows is open at once', asy
   await anna.screen.getByRole('button', { name: '去开通' }).click()
   await anna.screen.getByRole('checkbox').check()
   await anna.screen.getByRole('button', { name: '马上支付' }).click()
+  const loseAnswer = async (route: Route) => {
+    await route.fetch()
+    await route.abort()
+  }
+  await anna.page.route('**/api/vip/order/create', loseAnswer, { times: 1 })
+  await anna.screen.getByRole('button', { name: '确认付款 6800 Pevo' }).click()
+  await anna.isTold('不会重复付款')
+  await expect(anna.screen.getByText('余额：100Pevo')).toBeVisible()
   await anna.screen.getByRole('button', { name: '确认付款 6800 Pevo' }).click()
   await expect(anna.screen.getByText('会员生效中')).toBeVisible()
   await anna.screen.getByRole('button', { name: '返回' }).click()

@@ -153,3 +153,13 @@ test('the same once more has a key of its own; after a lost answer it keeps the 
   expect([await keyOf('a'), await keyOf('a')]).toEqual([2, 4])
   expect(attempts).toEqual([1, 1, 1, 2, 3, 1, 4, 1])
 })
+
+test('who pays in another way after a lost answer still asks for the same thing', async () => {
+  const keys = new Set()
+  for (const paying of [{ paymentMethod: 'coin', price: 6800 } as const, { paymentMethod: 'alipay', price: 68 } as const]) {
+    send.mockRejectedValueOnce(new TypeError())
+    await ask('POST /api/vip/order/create', { packageCode: 'month', ...paying })
+    keys.add(new Headers(send.mock.lastCall?.[1]?.headers).get('idempotency-key'))
+  }
+  expect([...keys]).toEqual([expect.stringMatching(/./)])
+})

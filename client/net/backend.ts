@@ -74,8 +74,11 @@ export function ask<Call extends BackendCall>(
 /** Of the request itself, these say nothing: it may have been done before. */
 const noAnswers: readonly number[] = [-1, ReplyCode.signInFirst, ReplyCode.sessionEnded]
 
+/** Whoever pays again after a lost answer, in another way or at another price, still buys the same thing, and buys it once. */
+const howToPay = ['paymentMethod', 'price']
+
 async function askOnce<Data>(address: string, input: Record<string, unknown>, options?: Options): Promise<BackendResult<Data>> {
-  const asked = options?.draftId ?? JSON.stringify([address, input])
+  const asked = options?.draftId ?? JSON.stringify([address, input], (name, value) => (howToPay.includes(name) ? undefined : value))
   const key = keyFor(asked, options?.draftId ? 7 * day : undefined)
   const result = await request<Data>('POST', address, input, { ...options, ...key })
   if (!noAnswers.includes(result.code)) forgetKey(asked)

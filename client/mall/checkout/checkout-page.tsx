@@ -79,7 +79,7 @@ export default observer(function CheckoutPage({ productId, skuId, qty }: Choice)
       order: async paying => {
         const placed = await ask('POST /api/mall/orders', { skuId, qty, addressId: address.id, ...paying })
         orderId = placed.data?.mallOrderId ?? ''
-        if (placed.data) triedMethods.set(orderId, paying.paymentMethod)
+        if (placed.data) triedMethods.set(orderId, placed.data.paymentMethod)
         return placed
       },
       none: t.noWay,

@@ -102,7 +102,7 @@ const Actions = observer(function Actions({ order, onChange }: { order: MallOrde
       none: t.noWay,
       order: async paying => {
         const placed = await ask('POST /api/mall/orders/:orderId/pay', { orderId, ...paying })
-        if (placed.data) triedMethods.set(orderId, paying.paymentMethod)
+        if (placed.data) triedMethods.set(orderId, placed.data.paymentMethod)
         return placed
       },
       failed: t.payFailed,

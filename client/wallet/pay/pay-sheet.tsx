@@ -27,15 +27,19 @@ const t = texts({
   buyMore: ['去充值', 'Get Pevo'],
   pay: [(sum: string) => `确认付款 ${sum}`, sum => `Confirm payment ${sum}`],
   none: ['没有可用的支付方式', 'There is no way to pay now'],
+  unheard: ['网络不好，请再试一次，不会重复付款', 'The line is bad. Try again: you pay only once.'],
 })
 
 type PricedSale = Sale & { coins: number }
 
-/** Orders it. Nothing when that was refused: why has been said. */
-export async function place({ cents, coins, order, failed }: PricedSale, paymentMethod: PayMethod): Promise<PlacedOrder | 'changed' | undefined> {
+/** Orders it. Nothing when that was refused: why has been said. "unheard" may have been paid: asking again tells. */
+export async function place(sale: PricedSale, paymentMethod: PayMethod): Promise<PlacedOrder | 'changed' | 'unheard' | undefined> {
+  const { cents, coins, order, failed } = sale
   const { code, data, message } = await order({ paymentMethod, price: paymentMethod === 'coin' ? coins : cents })
-  if (!data) showAppToast(message ?? failed)
-  return data ?? (code === ReplyCode.changed ? 'changed' : undefined)
+  // An earlier try whose answer was lost has taken nothing yet.
+  if (data && data.paymentMethod !== paymentMethod && data.paymentMethod !== 'coin') return place(sale, paymentMethod)
+  if (!data) showAppToast(code === -1 ? t.unheard : (message ?? failed))
+  return data ?? (code === -1 ? 'unheard' : code === ReplyCode.changed ? 'changed' : undefined)
 }
 
 /** Closes with the order that was placed. */
@@ -48,7 +52,9 @@ export const PaySheet = observer(function PaySheet({ sale }: { sale: PricedSale 
     return (sale.methods ?? (['coin', 'alipay', 'wechat'] as const)).filter(isOffered)
   })
   const has = balance.coins ?? 0
-  const isEnough = has >= coins
+  const [isUnheard, setUnheard] = useState(false)
+  // What was paid by then is missing already.
+  const isEnough = has >= coins || isUnheard
   const [chosen, choose] = useState<PayMethod>()
   const [agreed, agree] = useState(!agreement)
   // What is chosen from the beginning can pay.
@@ -56,7 +62,8 @@ export const PaySheet = observer(function PaySheet({ sale }: { sale: PricedSale 
   const sum = method === 'coin' ? `${coins} Pevo` : method ? `¥${yuan(cents)}` : ''
   const confirm = async () => {
     const placed = method && (await place(sale, method))
-    if (placed) sheet.close(placed)
+    setUnheard(placed === 'unheard')
+    if (placed && placed !== 'unheard') sheet.close(placed)
   }
   return (
     <SheetFrame

@@ -43,7 +43,8 @@ export async function pay(sale: Sale): Promise<Paid | undefined> {
   if (!youthMode.allows()) return undefined
   const priced = { coins: coinsFor(sale.cents), ...sale }
   const answer = await (sale.method ? place(priced, sale.method) : openOverlay<PlacedOrder | 'changed'>('sheet', <PaySheet sale={priced} />))
-  if (answer === undefined || answer === 'changed') return answer
+  if (answer === undefined || answer === 'unheard') return undefined
+  if (answer === 'changed') return answer
   const { paymentMethod } = answer
   return paymentMethod === 'coin' || (await payOutside(answer, paymentMethod, sale)) ? 'paid' : 'unpaid'
 }
