@@ -35,9 +35,11 @@ type PricedSale = Sale & { coins: number }
 /** Orders it. Nothing when that was refused: why has been said. "unheard" may have been paid: asking again tells. */
 export async function place(sale: PricedSale, paymentMethod: PayMethod): Promise<PlacedOrder | 'changed' | 'unheard' | undefined> {
   const { cents, coins, order, failed } = sale
-  const { code, data, message } = await order({ paymentMethod, price: paymentMethod === 'coin' ? coins : cents })
-  // An earlier try whose answer was lost has taken nothing yet.
-  if (data && data.paymentMethod !== paymentMethod && data.paymentMethod !== 'coin') return place(sale, paymentMethod)
+  const tryIt = () => order({ paymentMethod, price: paymentMethod === 'coin' ? coins : cents })
+  const first = await tryIt()
+  // The answer to an earlier try, which took nothing yet.
+  const isOther = first.data && first.data.paymentMethod !== 'coin' && first.data.paymentMethod !== paymentMethod
+  const { code, data, message } = isOther ? await tryIt() : first
   if (!data) showAppToast(code === -1 ? t.unheard : (message ?? failed))
   return data ?? (code === -1 ? 'unheard' : code === ReplyCode.changed ? 'changed' : undefined)
 }
