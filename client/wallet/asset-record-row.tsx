@@ -8,7 +8,7 @@ import css from './asset-record-row.module.css'
 
 const t = texts({
   income: ['入账', 'Income'],
-  expense: ['出账', 'Expense'],
+  expense: ['出账', 'Spent'],
   COIN: [(balance: number) => `剩余 ${balance}`, balance => `${balance} left`],
   EXP: [(balance: number) => `累计 ${balance}`, balance => `Total ${balance}`],
 })
@@ -25,7 +25,11 @@ export const AssetRecordRow = observer(function AssetRecordRow({ asset, record }
         </i>
       }
       title={title}
-      detail={`${isIncome ? t.income : t.expense} ${createTime.slice(0, 16)}`}
+      detail={
+        <>
+          {isIncome ? t.income : t.expense} <time>{createTime.slice(0, 16)}</time>
+        </>
+      }
       end={
         <span className={css.sums}>
           <b>{isIncome ? `+${amount}` : amount}</b>

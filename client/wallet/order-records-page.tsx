@@ -61,7 +61,11 @@ const OrderRow = observer(function OrderRow({ order, onPay }: { order: OrderReco
     <RowGroup>
       <Row
         title={title}
-        detail={`${isCoin ? 'Pevo' : t[method]} · ${createTime.slice(0, 16)}`}
+        detail={
+          <>
+            {isCoin ? 'Pevo' : t[method]} · <time>{createTime.slice(0, 16)}</time>
+          </>
+        }
         end={
           <span className={css.sum} data-paid={status === OrderStatus.paid || undefined}>
             <b>{isCoin ? `${amount} Pevo` : `¥${yuan(amount)}`}</b>
