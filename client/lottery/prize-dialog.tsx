@@ -23,7 +23,7 @@ const t = texts({
   nothing: ['好运马上来，再试一次吧', 'Your luck is on its way. Try again!'],
   take: ['开心收下', 'Thank you'],
   ok: ['好的', 'OK'],
-  address: ['填写收货地址', 'Add address'],
+  address: ['填写收货地址', 'Address'],
 })
 
 /** What came of a draw. */
