@@ -6,6 +6,8 @@ import { day } from '#common/durations.ts'
 import { conversationIdOf } from '#common/im/ids.ts'
 import { P2P } from '#common/im/records.ts'
 import type { MallOrder } from '#common/mall.ts'
+import type { ListPage } from '#common/pages.ts'
+import type { AssetRecord } from '#common/wallet.ts'
 import { balanceOf } from '#server/ledger/ledger.ts'
 import { newSku, order } from '#server/mall/testing.ts'
 import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
@@ -52,6 +54,8 @@ test('money comes back once, before the parcel leaves, and never the parcel as w
   const last = await numberOf(askBack(anna, bought))
   expect(await operator(`after-sale ${last} refund`)).toBe('done')
   expect([await coinsOf(anna), (await orderOf(anna, bought))?.status]).toEqual([1000, 'CLOSED'])
+  const records = (await anna.get<ListPage<AssetRecord>>('/api/coin/records')).data?.list
+  expect(records?.map(({ title }) => title.match(/退款|×\d/g))).toEqual([['退款'], ['退款', '×2'], ['×3'], null])
   expect(await operator(`ship ${bought} SF1234 顺丰`)).toContain('does not wait')
 })
 

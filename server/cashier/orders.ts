@@ -232,8 +232,8 @@ async function change(tx: Tx, order: OrderRow, change: Partial<OrderRow>): Promi
   return { ...order, ...change }
 }
 
-/** In the way it was paid: Pevo at once, money by its channel. The same key gives back once. */
-export async function giveBack(tx: Tx, orderId: number, { amount, key }: { amount: number; key: string }): Promise<OrderRow> {
+/** In the way it was paid: Pevo at once, money by its channel. The same key gives back once. `title` says for what, unless it is all. */
+export async function giveBack(tx: Tx, orderId: number, { amount, key, title }: { amount: number; key: string; title?: Text }): Promise<OrderRow> {
   const order = await tx.selectFrom('orders').selectAll().where('id', '=', orderId).executeTakeFirstOrThrow()
   const done = await tx.selectFrom('refunds').select('key').where('orderId', '=', orderId).where('key', '=', key).executeTakeFirst()
   if (done) return order
@@ -245,9 +245,9 @@ export async function giveBack(tx: Tx, orderId: number, { amount, key }: { amoun
     .values({ orderId, key, amount, at: tx.now, doneAt: isCoin ? tx.now : 0 })
     .execute()
   if (isCoin) {
-    const [chinese, english] = JSON.parse(order.title) as Text
-    const title: Text = [`退款：${chinese}`, `Refund: ${english}`]
-    await move(tx, { accountId, asset: 'COIN', amount, house: 'shop', title, key: `refund ${orderId} ${key}` })
+    const [chinese, english] = title ?? (JSON.parse(order.title) as Text)
+    const refund: Text = [`退款：${chinese}`, `Refund: ${english}`]
+    await move(tx, { accountId, asset: 'COIN', amount, house: 'shop', title: refund, key: `refund ${orderId} ${key}` })
   }
   return change(tx, order, { givenBack: order.givenBack + amount })
 }

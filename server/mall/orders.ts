@@ -165,12 +165,20 @@ function placePayment(
   { id, accountId, qty, goods }: Pick<MallOrderRow, 'id' | 'accountId' | 'qty'> & { goods: Goods },
   paying: Payable,
 ): Promise<OrderRow> {
-  const { name, cents, coins, payMethods } = goods
+  const { cents, coins, payMethods } = goods
   if (!payMethods.includes(paying.paymentMethod)) refuse(['这件商品不支持这种支付方式', 'This cannot be paid in this way'])
-  const [chinese, english] = name
-  const title: Text = qty > 1 ? [`${chinese} ×${qty}`, `${english} ×${qty}`] : name
-  return placeOrder(tx, { accountId, kind: OrderKind.mall, item: String(id), title, cents: cents * qty, coins: coins * qty, paying })
+  return placeOrder(tx, {
+    accountId,
+    kind: OrderKind.mall,
+    item: String(id),
+    title: titleOf(goods, qty),
+    cents: cents * qty,
+    coins: coins * qty,
+    paying,
+  })
 }
+
+const titleOf = ({ name }: Goods, pieces: number): Text => (pieces > 1 ? [`${name[0]} ×${pieces}`, `${name[1]} ×${pieces}`] : name)
 
 /** Another try, also in another way. Who pays a paid order again gets its payment. */
 export async function payAgain(tx: Tx, accountId: string, id: number, paying: Payable): Promise<OrderRow> {
@@ -272,7 +280,8 @@ export async function refund(tx: Tx, id: number, { pieces, key }: { pieces: numb
   const { skuId, qty, payMethod, paymentId, shippedAt } = order
   const requestedQty = order.requestedQty - pieces
   if (requestedQty < 0) throw new Error(`Nobody asks the money for ${pieces} pieces of order ${id} back`)
-  await giveBack(tx, paymentId, { amount: refundFor(order, pieces)[payMethod === 'coin' ? 'coins' : 'cents'], key })
+  const amount = refundFor(order, pieces)[payMethod === 'coin' ? 'coins' : 'cents']
+  await giveBack(tx, paymentId, { amount, key, title: titleOf(JSON.parse(order.goods), pieces) })
   if (shippedAt === 0) {
     await takeStockTurn(tx, skuId)
     await putBack(tx, skuId, pieces)
