@@ -27,6 +27,8 @@ test('two friends see each other, do something else meanwhile, and call back fro
   }
   await expect(ben.page.getByText('开通VIP会员即可使用音视频通话功能')).toBeVisible()
   await tap(ben, '取消')
+  // The line breaks while his phone fetches what shows calls.
+  await ben.page.route(/shown-call.*css/, request => request.abort(), { times: 1 })
   await tap(anna, '视频通话')
   await tap(ben, '接听')
   for (const who of [anna, ben]) for (const index of [0, 1]) await expectRunning(who, index)

@@ -8,6 +8,7 @@ import { people } from '#im/people/people.ts'
 import { session as own } from '#im/session.ts'
 import { youthMode } from '#im/youth-mode.ts'
 import { choose } from '#ui/dialogs.tsx'
+import { patiently } from '#ui/navigation.tsx'
 import { t } from './stage/texts.ts'
 
 /** Asks how, and calls. False when the person thought better of it, or may not. */
@@ -47,7 +48,7 @@ function mayCall(): boolean {
   return vip
 }
 
-const loadStage = () => import('./stage/shown-call.tsx')
+const loadStage = () => patiently(() => import('./stage/shown-call.tsx'))
 /** What shows calls comes while the person still chooses, so that it answers the tap at once. */
 const prepare = () => void loadStage().catch(() => {})
 

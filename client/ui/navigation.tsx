@@ -43,8 +43,8 @@ export function lazyPart<Props extends object>(load: () => Promise<{ default: Co
   return lazyView(() => patiently(load))
 }
 
-/** The network may be away for a moment. */
-async function patiently<Code>(load: () => Promise<Code>): Promise<Code> {
+/** Loads code. The network may be away for a moment. */
+export async function patiently<Code>(load: () => Promise<Code>): Promise<Code> {
   for (const wait of [500, 1500, 4000]) {
     try {
       return await load()
