@@ -66,8 +66,9 @@ export class EmbeddedDatabase implements Database {
     this.writerConnection.pragma('temp_store = MEMORY')
     this.log = new ChangeLog(file, this.writerConnection)
     this.readerConnection = new SqliteDatabase(file, { readonly: true })
-    // The system keeps the file in its memory anyway.
-    for (const connection of [this.writerConnection, this.readerConnection]) connection.pragma('cache_size = -1000')
+    // The system keeps the file in its memory anyway; here is room for what a long list reads.
+    this.writerConnection.pragma('cache_size = -1000')
+    this.readerConnection.pragma('cache_size = -4000')
     this.begin = this.writerConnection.prepare('BEGIN IMMEDIATE')
     this.end = this.writerConnection.prepare('COMMIT')
     this.savepoint = this.writerConnection.prepare('SAVEPOINT one')

@@ -152,7 +152,7 @@ class Connection {
   }
 
   /** Devices keep it. Made in the login, it would keep all that was missed. */
-  private readonly send = (frame: string): void => {
+  private readonly send = (frame: string | Buffer): void => {
     if (this.socket.readyState !== this.socket.OPEN) return
     if (this.stream.writableLength > mostWaiting) this.socket.terminate()
     else writeText(this.stream, frame, this.unpacks)
@@ -184,7 +184,7 @@ class Connection {
 
   private async answer(id: number, op: string, args: unknown, bytes: number): Promise<void> {
     this.running++
-    let reply: string
+    let reply: string | Buffer
     try {
       reply = showAnswer(id, await this.run(op, args, bytes))
     } catch (error) {
@@ -293,7 +293,19 @@ class Connection {
   }
 }
 
-function showAnswer(id: number, data: unknown): string {
+/** Of a long list: a text of a megabyte takes longer to put together than all that is in it. */
+const entriesInText = 50
+
+function showList(id: number, list: readonly unknown[]): Buffer {
+  const texts = [`{"id":${id},"code":${ImCode.ok},"data":[`]
+  for (let at = 0; at < list.length; at += entriesInText) {
+    texts.push(at > 0 ? ',' : '', JSON.stringify(list.slice(at, at + entriesInText)).slice(1, -1))
+  }
+  return Buffer.concat([...texts, ']}'].map(text => Buffer.from(text)))
+}
+
+function showAnswer(id: number, data: unknown): string | Buffer {
+  if (Array.isArray(data) && data.length > entriesInText) return showList(id, data)
   if (!(data instanceof ReadyData)) return JSON.stringify({ id, code: ImCode.ok, data } satisfies ImReply)
   const { json, seq, refusal } = data
   const said = refusal ? `"errorDetails":${JSON.stringify(refusal.errorDetails)},` : ''
