@@ -55,6 +55,22 @@ test('two people find each other, become friends and chat', async ({ person }) =
   await expect(ben.message('好啊，几点出发？')).toBeVisible()
 })
 
+test('who goes back and taps at once gets what they aim at, though the page still slides', async ({ person }) => {
+  const [anna, ben] = [await person(), await person()]
+  await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
+  const contacts = await anna.tab('联系人').boundingBox()
+  await anna.meet(ben)
+  await anna.page.emulateMedia({ reducedMotion: 'no-preference' })
+  await anna.screen.getByRole('button', { name: '返回' }).evaluate(async (back: HTMLElement) => {
+    back.click()
+    const slides = () => document.getAnimations().filter(motion => motion instanceof CSSTransition && motion.transitionProperty === 'transform')
+    while (slides().length === 0) await new Promise(requestAnimationFrame)
+    for (const slide of slides()) slide.pause()
+  })
+  await anna.page.touchscreen.tap((contacts?.x ?? 0) + 20, (contacts?.y ?? 0) + 20)
+  await expect(anna.tab('联系人')).toHaveAttribute('aria-current', 'page')
+})
+
 test('who was interrupted goes on writing the same answer', async ({ person }) => {
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])

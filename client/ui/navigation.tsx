@@ -162,6 +162,7 @@ export const NavigationView = observer(function NavigationView() {
   return (
     <div
       className={css.stack}
+      onPointerDownCapture={({ currentTarget }) => settle(currentTarget)}
       onClickCapture={event => {
         const key = layers[top]?.key
         // The second of two quick taps was meant for what has brought this layer to the top, not for what it has there:
@@ -185,6 +186,13 @@ export const NavigationView = observer(function NavigationView() {
     </div>
   )
 })
+
+/** Whoever taps on a page that still slides back into view aims at where things are when it stands. */
+function settle(stack: Element): void {
+  for (const motion of stack.querySelector(':scope > :not([inert])')?.getAnimations() ?? []) {
+    if (motion instanceof CSSTransition) motion.finish()
+  }
+}
 
 interface LayerViewProps {
   layer: Layer
