@@ -74,6 +74,12 @@ test('a number that somebody buys is theirs at once, in their profile and for fr
     await anna.screen.getByRole('checkbox').check()
     await anna.screen.getByRole('button', { name: `确认付款 ${sum}` }).click()
   }
+  // They lose patience before the answer comes.
+  const goBack = async (route: Route) => {
+    await anna.page.goBack()
+    await route.continue()
+  }
+  await anna.page.route('**/api/pretty/buy', goBack, { times: 1 })
   await buy('520520', '52000 Pevo')
   await anna.isTold('买好了')
   await expect(ben.screen.getByText('520520')).toBeVisible()

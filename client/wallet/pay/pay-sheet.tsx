@@ -44,8 +44,13 @@ export async function place(sale: PricedSale, paymentMethod: PayMethod): Promise
   return data ?? (code === -1 ? 'unheard' : code === ReplyCode.changed ? 'changed' : undefined)
 }
 
+interface PaySheetProps {
+  sale: PricedSale
+  placeBy: (method: PayMethod) => ReturnType<typeof place>
+}
+
 /** Closes with the order that was placed. */
-export const PaySheet = observer(function PaySheet({ sale }: { sale: PricedSale }) {
+export const PaySheet = observer(function PaySheet({ sale, placeBy }: PaySheetProps) {
   const sheet = usePage<PlacedOrder | 'changed'>()
   const { title = t.title, about, agreement, cents, coins, hints = {}, none = t.none } = sale
   const ways = useLoaded(async () => {
@@ -63,7 +68,7 @@ export const PaySheet = observer(function PaySheet({ sale }: { sale: PricedSale 
   const method = chosen ?? ways.value?.find(one => one !== 'coin' || isEnough) ?? ways.value?.[0]
   const sum = method === 'coin' ? `${coins} Pevo` : method ? `¥${yuan(cents)}` : ''
   const confirm = async () => {
-    const placed = method && (await place(sale, method))
+    const placed = method && (await placeBy(method))
     setUnheard(placed === 'unheard')
     if (placed && placed !== 'unheard') sheet.close(placed)
   }

@@ -42,9 +42,20 @@ export type Paid =
 export async function pay(sale: Sale): Promise<Paid | undefined> {
   if (!youthMode.allows()) return undefined
   const priced = { coins: coinsFor(sale.cents), ...sale }
-  const answer = await (sale.method ? place(priced, sale.method) : openOverlay<PlacedOrder | 'changed'>('sheet', <PaySheet sale={priced} />))
+  let placing: ReturnType<typeof place> | undefined
+  const placeBy = (method: PayMethod) => {
+    placing = place(priced, method)
+    return placing
+  }
+  const chosen = sale.method
+    ? await placeBy(sale.method)
+    : await openOverlay<PlacedOrder | 'changed'>('sheet', <PaySheet sale={priced} placeBy={placeBy} />)
+  // Whoever goes back while the order is on its way has paid it with their Pevo all the same.
+  const answer = chosen ?? (await placing)
   if (answer === undefined || answer === 'unheard') return undefined
   if (answer === 'changed') return answer
   const { paymentMethod } = answer
-  return paymentMethod === 'coin' || (await payOutside(answer, paymentMethod, sale)) ? 'paid' : 'unpaid'
+  if (paymentMethod === 'coin') return 'paid'
+  if (!chosen) return undefined
+  return (await payOutside(answer, paymentMethod, sale)) ? 'paid' : 'unpaid'
 }
