@@ -15,10 +15,8 @@ vi.mock('./consent-dialog.tsx', () => ({
     }),
 }))
 vi.mock('#client/mine/updates/start-check.ts', () => ({
-  runUpdateCheck: async () => {
-    steps.done.push('update check')
-    return steps.forced
-  },
+  isStillRefused: async () => steps.forced,
+  offerUpdate: async () => void steps.done.push('update check'),
 }))
 vi.mock('#im/sdk/im.ts', () => ({ im: { init: async () => void steps.done.push('chat service'), on() {} } }))
 vi.mock('./watch-session.ts', () => ({ watchSession() {} }))
@@ -38,15 +36,15 @@ test('nothing starts before the consent, which is asked for once', async () => {
   expect(steps.done).toEqual([])
   steps.agree()
   await started
-  const order = ['update check', 'chat service', 'sign-in']
-  expect(steps.done).toEqual(order)
+  const order = ['chat service', 'sign-in', 'update check']
+  await vi.waitFor(() => expect(steps.done).toEqual(order))
   await startUp()
-  expect(steps.done).toEqual([...order, ...order])
+  await vi.waitFor(() => expect(steps.done).toEqual([...order, ...order]))
 })
 
-test('a forced update ends the start', async () => {
+test('a build that the server refuses does not start', async () => {
   stored.setFlag('privacy_agreed', true)
   steps.forced = true
   await startUp()
-  expect(steps.done).toEqual(['update check'])
+  expect(steps.done).toEqual([])
 })

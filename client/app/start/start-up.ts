@@ -1,6 +1,6 @@
 import { showAppBadge } from '#client/app/main/app-badge.ts'
 import { keeper } from '#client/app/session/keeper.ts'
-import { runUpdateCheck } from '#client/mine/updates/start-check.ts'
+import { isStillRefused, offerUpdate } from '#client/mine/updates/start-check.ts'
 import { afterList, conversationList } from '#im/conversations/conversation-list.ts'
 import { im } from '#im/sdk/im.ts'
 import { log } from '#platform/log.ts'
@@ -24,13 +24,14 @@ export async function startUp(): Promise<void> {
     await askConsent()
     stored.setFlag('privacy_agreed', true)
   }
-  if (await runUpdateCheck()) return
+  if (await isStillRefused()) return
   await im.init()
   watchSession()
   im.on('onDataSync', () => brokenPictures.tryAgain())
   await keeper.autoSignIn()
   showAppBadge(() => conversationList.unread)
   watchFirstScreen()
+  afterList(0, () => void offerUpdate())
   // Both fetch the whole app, so that it opens without a network, and every page at once.
   if (import.meta.env.PROD)
     afterList(0, () => navigator.serviceWorker?.register('/service-worker.js').catch(error => log(`[App] service worker: ${error}`)))
