@@ -14,6 +14,9 @@ interface RoundButtonProps {
   onTap: () => void
 }
 
+/** "microphoneIsOn" takes two lines when letters are large. */
+const breakable = (label: string) => label.replace(/([a-z])([A-Z])/g, '$1\u200b$2')
+
 export function RoundButton({ icon, label, isLabelHidden, look, isOff, size, disabled, onTap }: RoundButtonProps) {
   return (
     <button
@@ -27,7 +30,7 @@ export function RoundButton({ icon, label, isLabelHidden, look, isOff, size, dis
       onClick={onTap}
     >
       <i>{icon}</i>
-      {!isLabelHidden && label}
+      {!isLabelHidden && breakable(label)}
     </button>
   )
 }
