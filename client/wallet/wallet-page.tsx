@@ -43,7 +43,7 @@ export default observer(function WalletPage() {
   const { coins } = balance
   // biome-ignore lint/correctness/useExhaustiveDependencies: another balance comes with another record
   useEffect(() => {
-    if (records.answers > 0) void records.refresh()
+    if (records.answers > 0) void records.renew()
   }, [records, coins])
   const tiers = useLoaded(() => dataOf(ask('GET /api/coin/tiers')))
   return (
