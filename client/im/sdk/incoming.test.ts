@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { AiStream } from '#common/ai.ts'
-import { type Conversation, MessageType, type SentMessage } from '#common/im/records.ts'
+import { type Conversation, type MessageRef, MessageType, type SentMessage } from '#common/im/records.ts'
 import { takeIn } from './incoming.ts'
 import { MemoryDatabase } from './store/memory-database.ts'
 
@@ -30,7 +30,7 @@ test('late word of a growing answer does not undo its end', async () => {
   expect((await database.all('messages')).map(({ message }) => message.text)).toEqual(['It rains'])
 })
 
-test('the first unread message that names me stands in its conversation until all is read', async () => {
+test('the first unread message that names me stands in its conversation until all is read, or it was taken back', async () => {
   const database = new MemoryDatabase()
   const conversationId = 'me|2|t'
   database.put('conversations', { conversationId, unreadCount: 0, readTime: 10 } as Conversation)
@@ -45,6 +45,9 @@ test('the first unread message that names me stands in its conversation until al
       serverExtension,
     } as SentMessage
     await takeIn(database, 'me', { event: 'onReceiveMessages', data: { messages: [message], unreadCount } })
+    return state()
+  }
+  const state = async () => {
     const { mentionedAt, readTime } = (await database.get('conversations', conversationId)) as Conversation
     return [mentionedAt, readTime]
   }
@@ -53,5 +56,12 @@ test('the first unread message that names me stands in its conversation until al
   expect(await receive(12, 1, 'ait_all', 'me')).toEqual([undefined, 10])
   expect(await receive(13, 2, 'ait_all')).toEqual([13, 10])
   expect(await receive(14, 3, 'me')).toEqual([13, 10])
+  const revoke = async (createTime: number) => {
+    const ref = { messageClientId: String(createTime), senderId: 'ann', receiverId: 't', conversationType: 2, createTime } as MessageRef
+    await takeIn(database, 'me', { event: 'onMessageRevoked', data: { ref, revokeAccountId: 'ann', unreadCount: 2 } })
+    return state()
+  }
+  expect(await revoke(13)).toEqual([14, 10])
+  expect(await revoke(14)).toEqual([undefined, 10])
   expect(await receive(15, 0, 'me')).toEqual([undefined, 15])
 })

@@ -88,6 +88,7 @@ const effects: { [Event in keyof ImEvents]?: Effect<ImEvents[Event]> } = {
 
   async onMessageRevoked(tx, data, account) {
     const message = await leavePlaceholder(tx, account, data.ref, data.revokeAccountId)
+    await forgetMention(tx, message, account)
     return [
       { event: 'onMessageModified', data: { message } },
       { event: 'onMessageRevoked', data },
@@ -168,6 +169,14 @@ async function renewLast(tx: Writing, message: Message, unreadCount?: number): P
   const { lastMessage } = conversation ?? {}
   if (lastMessage && keyOf(lastMessage) === keyOf(message)) return renewConversation(tx, message, unreadCount)
   return conversation && unreadCount !== undefined ? [change(tx, { ...conversation, unreadCount })] : []
+}
+
+/** Of what names the person, the next one takes its place. */
+async function forgetMention(tx: Writing, { conversationId, createTime }: Message, account: string): Promise<void> {
+  const conversation = await tx.get('conversations', conversationId)
+  if (!conversation || conversation.mentionedAt !== createTime) return
+  const later = await tx.messages(conversationId, { after: createTime, nearest: 'oldest' })
+  tx.put('conversations', { ...conversation, mentionedAt: later.find(({ message }) => names(message, account))?.message.createTime })
 }
 
 function change(tx: Writing, conversation: Conversation): Told {
