@@ -100,10 +100,8 @@ interface BoardProps {
 /** The prizes lie clockwise around the button, from the upper left corner. */
 const Board = observer(function Board({ luck, offer: { prizes, enabled, freeRemain, costCoins } }: BoardProps) {
   const draw = async () => {
-    const { price } = luck
-    const { coins = price } = balance
-    if (coins < price) {
-      const answer = await confirm({ title: t.tooFew, text: t.tooFewAbout(price, coins), ok: t.buyMore })
+    if (!luck.isAffordable) {
+      const answer = await confirm({ title: t.tooFew, text: t.tooFewAbout(luck.price, balance.coins ?? 0), ok: t.buyMore })
       return void (answer && openPage(walletPage))
     }
     const won = await luck.draw()

@@ -12,6 +12,7 @@ import { showAppToast } from '#ui/toast.tsx'
 const t = texts({
   closed: ['抽奖活动暂未开启', 'The lucky draw is closed now'],
   failed: ['抽奖失败', 'That did not work'],
+  unheard: ['网络不好，请再抽一次，不会重复扣 Pevo', 'The line is bad. Try again: you pay only once.'],
 })
 
 const cells = 8
@@ -31,6 +32,8 @@ export class LuckyDraw {
   /** The cell on which the light is. */
   lit: number | undefined
   isDrawing = false
+  /** The answer to the last draw was lost: drawing again brings it. */
+  private isUnheard = false
   /** A new balance would tell the prize before the light does. */
   private coinsBefore: number | undefined
   #isOver = false
@@ -50,6 +53,11 @@ export class LuckyDraw {
     return freeRemain > 0 ? 0 : costCoins
   }
 
+  /** What a lost draw has cost is missing already. */
+  get isAffordable(): boolean {
+    return this.isUnheard || (balance.coins ?? this.price) >= this.price
+  }
+
   /** Answers what came of it once the light has told it; nothing when nobody waits for that any more, or nothing was drawn. */
   async draw(): Promise<LotteryRecord | undefined> {
     if (this.isDrawing) return undefined
@@ -58,8 +66,9 @@ export class LuckyDraw {
     this.lit = undefined
     const { code, data, message } = await ask('POST /api/lottery/draw', { price: this.price })
     if (data) await this.lightUp(data.prizeId)
-    else showAppToast(message ?? t.failed)
+    else showAppToast(code === -1 ? t.unheard : (message ?? t.failed))
     runInAction(() => {
+      this.isUnheard = code === -1
       this.isDrawing = false
     })
     if (this.#isOver) return undefined
