@@ -47,7 +47,7 @@ export function Wheel({ label, from, to, value, onChange, show = String }: Wheel
       }}
     >
       {Array.from({ length: to - from + 1 }, (_, index) => from + index).map(number => (
-        <div key={number} data-on={number === value || undefined}>
+        <div key={number} data-on={number === value || undefined} data-long={show(number).length > 6 || undefined}>
           {show(number)}
         </div>
       ))}
