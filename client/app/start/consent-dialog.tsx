@@ -31,7 +31,7 @@ const reasons = texts({
   photos: ['我们需要访问您的相册、相机以发送图片和视频', 'Photos and camera, to send pictures and videos'],
   contacts: ['我们需要访问您的通讯录以帮助您发现好友', 'Contacts, to help you find friends'],
   notices: ['我们需要获取通知权限以推送消息提醒', 'Notifications, to tell you about new messages'],
-  network: ['我们需要收集网络信息（包括WIFI SSID）用于广告投放和分析', 'Network information (with the Wi-Fi name), for adverts and analysis'],
+  network: ['我们需要收集网络信息（包括WIFI SSID）用于广告投放和分析', 'Network information (with the Wi‑Fi name), for adverts and analysis'],
 })
 
 /** Comes back when the person has agreed; a page cannot close itself. */

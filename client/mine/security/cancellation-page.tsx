@@ -36,7 +36,9 @@ const CancellationSheet = observer(function CancellationSheet() {
     if (!(await isDone(asked, t.notCancelled))) return
     const { until } = await dataOf(asked)
     void session.end('signedOut')
-    await tell({ title: t.cancelled, text: t.until(until.slice(0, 16)), ok: t.understood })
+    // The date stays on one line.
+    const time = until.slice(0, 16).replaceAll('-', '-\u2060')
+    await tell({ title: t.cancelled, text: t.until(time), ok: t.understood })
   }
   return (
     <SheetFrame

@@ -42,7 +42,7 @@ export const t = texts({
   mind: ['注意事项', 'Good to know'],
   mindThings: [
     '提交后7天内重新登录，可以撤销注销\n注销后数据永久删除，无法恢复\n有余额或未完成订单的请先处理\n注销后可用相同手机号重新注册',
-    'Sign in again within 7 days, and you can keep the account\nAfter that everything is gone for good\nFirst use what you have left, and see to open orders\nThen your phone number can register anew',
+    'Sign in again within 7 days, and you can keep the account\nAfter that everything is gone for good\nFirst use what you have left, and see to open orders\nOnce it is gone, your phone number can register anew',
   ],
   submit: ['提交注销申请', 'Ask to delete it'],
   sure: ['我确定注销', 'Yes, delete my account'],
