@@ -45,11 +45,11 @@ test('two friends see each other, do something else meanwhile, and call back fro
 
   for (const who of [anna, ben]) {
     await expect(who.message('我一边写字一边和你通话')).toBeVisible()
-    await expect(who.screen.getByRole('button', { name: /^通话时长 \d\d:\d\d$/ })).toBeVisible()
+    await expect(who.screen.getByRole('button', { name: /^视频通话 通话时长 \d\d:\d\d$/ })).toBeVisible()
   }
   // Who writes has the call at the top, away from the keys.
   await ben.screen.getByRole('textbox').click()
-  await tap(anna, /^通话时长/)
+  await tap(anna, /通话时长/)
   await ben.page.getByRole('alert').getByRole('button', { name: '挂断' }).click()
   await anna.isTold('对方已经拒绝')
   await expect(anna.screen.getByRole('button', { name: '已拒绝' })).toBeVisible()

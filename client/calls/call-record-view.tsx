@@ -12,6 +12,8 @@ import { callBack } from './call-people.tsx'
 import css from './call-record-view.module.css'
 
 const t = texts({
+  voice: ['语音通话', 'Voice call'],
+  video: ['视频通话', 'Video call'],
   talked: ['通话时长', 'Call'],
   cancelled: ['已取消', 'Canceled'],
   refused: ['已拒绝', 'Refused'],
@@ -28,7 +30,7 @@ export const CallRecordView = observer(function CallRecordView({ message, chat }
   const redial = () => (type === TEAM ? showAppToast(t.notInTeams) : void callBack(target, callType))
   return (
     <button type="button" className={css.record} data-own={message.isSelf || undefined} disabled={!chat} onClick={redial}>
-      {callType === CallType.video ? <Video /> : <Phone />}
+      {callType === CallType.video ? <Video aria-label={t.video} /> : <Phone aria-label={t.voice} />}
       {outcomeOf(record)}
     </button>
   )

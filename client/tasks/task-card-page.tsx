@@ -90,7 +90,7 @@ export default observer(function TaskCardPage() {
           <div className={css.card}>
             <Status status={status} />
             <h2>{t.durations}</h2>
-            <Offers columns={cards.length > 2 ? 3 : 2} chosen={card?.tierCode} onChoose={choose} offers={cards.map(offerOf)} />
+            <Offers label={t.durations} columns={cards.length > 2 ? 3 : 2} chosen={card?.tierCode} onChoose={choose} offers={cards.map(offerOf)} />
             <h2>
               {t.rights}
               <small>{t.rightsAbout}</small>

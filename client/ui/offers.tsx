@@ -10,6 +10,8 @@ interface Offer {
 }
 
 interface OffersProps {
+  /** What is chosen here. */
+  label: string
   offers: readonly Offer[]
   chosen: string | undefined
   onChoose: (id: string) => void
@@ -17,9 +19,9 @@ interface OffersProps {
 }
 
 /** Prices side by side, of which one is taken. What stands in `b` is large, but for a `small` there. */
-export function Offers({ offers, chosen, onChoose, columns = 3 }: OffersProps) {
+export function Offers({ label, offers, chosen, onChoose, columns = 3 }: OffersProps) {
   return (
-    <div className={css.offers} role="radiogroup" data-columns={columns}>
+    <div className={css.offers} role="radiogroup" aria-label={label} data-columns={columns}>
       {offers.map(({ id, content, tag }) => (
         // biome-ignore lint/a11y/useSemanticElements: a native one cannot hold a card
         <button key={id} type="button" role="radio" aria-checked={id === chosen} onClick={() => onChoose(id)}>

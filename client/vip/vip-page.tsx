@@ -82,7 +82,7 @@ export default observer(function VipPage() {
           <div className={css.centre}>
             <Status info={info} />
             <h2>{t.durations}</h2>
-            <Offers columns={2} chosen={taken?.id} onChoose={choose} offers={packages.map(offerOf)} />
+            <Offers label={t.durations} columns={2} chosen={taken?.id} onChoose={choose} offers={packages.map(offerOf)} />
             <h2>{t.perks}</h2>
             <Perks />
           </div>

@@ -95,6 +95,7 @@ const Recharge = observer(function Recharge({ tiers, onChanged }: Tiers) {
   return (
     <>
       <Offers
+        label={t.recharge}
         offers={tiers.map(({ id, coins, cents, tag }) => ({
           id,
           tag,

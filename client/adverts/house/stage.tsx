@@ -50,7 +50,7 @@ export const Stage = observer(function Stage({ adverts, seconds, onWatched }: St
             ))}
           </div>
         )}
-        <small>{t.advert}</small>
+        <small id={page.titleId}>{t.advert}</small>
         <button type="button" onClick={() => page.close()}>
           {onWatched ? (isOver ? t.close : t.left(left)) : t.skip(left)}
           {onWatched && <X />}

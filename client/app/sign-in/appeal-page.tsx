@@ -34,7 +34,7 @@ export default observer(function AppealPage() {
     >
       <ol className={signInCss.steps}>
         {[t.stepPhone, t.stepReason, t.stepPhotos].map((name, index) => (
-          <li key={name} data-reached={index < step || undefined}>
+          <li key={name} data-reached={index < step || undefined} aria-current={index === step - 1 ? 'step' : undefined}>
             {name}
           </li>
         ))}

@@ -1,6 +1,7 @@
 import { ChevronLeft } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { IconButton } from '#ui/button.tsx'
+import { usePage } from '#ui/navigation.tsx'
 import css from './sign-in-frame.module.css'
 import { t } from './sign-in-texts.ts'
 
@@ -16,6 +17,7 @@ interface SignInFrameProps {
 
 /** The common ground of signing in, registering and a new password. */
 export function SignInFrame({ title, about, onBack, onSubmit, children, foot }: SignInFrameProps) {
+  const { titleId } = usePage()
   return (
     <div className={css.ground}>
       <div className={css.scroll}>
@@ -36,7 +38,7 @@ export function SignInFrame({ title, about, onBack, onSubmit, children, foot }: 
         </header>
         <div className={css.head} data-first={!onBack || undefined}>
           {!onBack && <img src="/icon.svg" alt="" />}
-          <h1>{title}</h1>
+          <h1 id={titleId}>{title}</h1>
           {about && <p>{about}</p>}
         </div>
         <form

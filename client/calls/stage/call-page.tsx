@@ -2,6 +2,7 @@ import { when } from 'mobx'
 import { observer } from 'mobx-react-lite'
 import { type CSSProperties, useEffect, useState } from 'react'
 import type { OngoingCall } from '#client/calls/ongoing-call.ts'
+import { people } from '#im/people/people.ts'
 import { usePage } from '#ui/navigation.tsx'
 import { Backdrop } from './backdrop.tsx'
 import css from './call-page.module.css'
@@ -9,6 +10,7 @@ import type { ShownCall } from './shown-call.tsx'
 import type { SmallPlace } from './small-place.ts'
 import { TeamCall } from './team-call.tsx'
 import { TeamInvitation } from './team-invitation.tsx'
+import { callTitle } from './texts.ts'
 import { TwoPeople } from './two-people.tsx'
 
 export interface CallProps {
@@ -33,6 +35,10 @@ export const CallPage = observer(function CallPage({ call, shown }: CallProps) {
   return (
     <div className={css.page} data-origin={shown.origin} style={inWindow(shown.window)}>
       <Backdrop accountId={other ?? ''} />
+      {/* Those who only hear the page are told who calls as soon as it opens. */}
+      <span id={page.titleId} hidden>
+        {people.nameOf(other ?? '')} {callTitle(call)}
+      </span>
       <Content call={call} shown={shown} />
     </div>
   )

@@ -50,7 +50,7 @@ export default observer(function CropPage({ picture, onCut }: CropProps) {
           disableAutomaticStylesInjection
         />
       </div>
-      <p>{t.hint}</p>
+      <p id={page.titleId}>{t.hint}</p>
       <footer>
         <button type="button" onClick={() => page.back()}>
           {t.cancel}

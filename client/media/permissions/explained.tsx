@@ -38,7 +38,7 @@ const Explanation = observer(function Explanation({ title, text, until }: { titl
   return (
     <button type="button" className={css.shade} onClick={() => page.close()}>
       <span className={css.card}>
-        <strong>{title}</strong>
+        <strong id={page.titleId}>{title}</strong>
         {text}
       </span>
     </button>

@@ -65,7 +65,7 @@ export default observer(function ScannerPage() {
         <IconButton label={t.back} onTap={() => page.back()}>
           <ChevronLeft />
         </IconButton>
-        <h1>{t.title}</h1>
+        <h1 id={page.titleId}>{t.title}</h1>
       </header>
       {problem ? (
         <div className={css.problem}>

@@ -43,7 +43,7 @@ export const ViewerFrame = observer(function ViewerFrame(props: ViewerFrameProps
         <IconButton label={t.close} onTap={() => page.close()}>
           <X />
         </IconButton>
-        <h1>
+        <h1 id={page.titleId}>
           {shown.sender && <span>{shown.sender}</span>}
           {title}
         </h1>

@@ -37,15 +37,17 @@ export const EvidenceMessage = observer(function EvidenceMessage({ message, sess
   const common = { className: css.message, 'data-own': isSelf || undefined, 'data-message': message.messageServerId }
   if (!onTap) return <div {...common}>{content}</div>
   return (
-    <button type="button" {...common} aria-pressed={picked} onClick={onTap}>
+    <button type="button" {...common} aria-label={`${session.nameOf(speaker)}: ${wordsOf(message)}`} aria-pressed={picked} onClick={onTap}>
       {content}
     </button>
   )
 })
 
+const wordsOf = (message: Message) => copyTextOf(message) || lineOf(message)
+
 const Said = observer(function Said({ message }: { message: Message }) {
   const file = kindOf(message) === 'image' ? (message.attachment as FileAttachment) : undefined
-  const words = <p>{copyTextOf(message) || lineOf(message)}</p>
+  const words = <p>{wordsOf(message)}</p>
   return file ? <Picture src={imageThumbnailUrl(file.url, file)} alt={lineOf(message)} style={pictureSize(file)} instead={words} /> : words
 })
 

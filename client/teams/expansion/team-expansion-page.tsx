@@ -88,7 +88,7 @@ export default observer(function TeamExpansionPage({ conversationId }: { convers
             taken ? (
               <>
                 <h2>{t.choose}</h2>
-                <Offers columns={2} offers={larger.map(offerOf)} chosen={taken.id} onChoose={choose} />
+                <Offers label={t.choose} columns={2} offers={larger.map(offerOf)} chosen={taken.id} onChoose={choose} />
               </>
             ) : (
               <Empty icon={<UsersRound />} text={t.largest} hint={t.largestHint} />

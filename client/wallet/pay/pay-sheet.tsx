@@ -91,7 +91,7 @@ export const PaySheet = observer(function PaySheet({ sale, placeBy }: PaySheetPr
       {about}
       <LoadedView of={ways}>
         {methods => (
-          <div className={css.ways} role="radiogroup">
+          <div className={css.ways} role="radiogroup" aria-label={title}>
             {methods.map(one => (
               // biome-ignore lint/a11y/useSemanticElements: a native one cannot hold a row
               <button key={one} type="button" role="radio" aria-checked={one === method} className={css.way} onClick={() => choose(one)}>
