@@ -32,8 +32,10 @@ export function Button({ children, onTap, meanwhile, look = 'full', danger, wide
       data-danger={danger || undefined}
       data-wide={wide || undefined}
       aria-busy={isBusy || undefined}
-      disabled={disabled || isBusy}
-      onClick={() => void tap()}
+      // A button that is `disabled` meanwhile would lose the focus for good.
+      aria-disabled={isBusy || undefined}
+      disabled={disabled && !isBusy}
+      onClick={event => (isBusy ? event.preventDefault() : void tap())}
     >
       {isBusy && <Spinner small />}
       {(isBusy && meanwhile) || children}

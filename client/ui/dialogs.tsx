@@ -83,7 +83,7 @@ export const DialogFrame = observer(function DialogFrame({ title, children, ok, 
             {cancel ?? t.cancel}
           </button>
         )}
-        <button type="submit" data-look={danger ? 'danger' : 'ok'} disabled={runs}>
+        <button type="submit" data-look={danger ? 'danger' : 'ok'} aria-disabled={runs || undefined}>
           {runs ? <Spinner small /> : (ok ?? t.ok)}
         </button>
       </div>
