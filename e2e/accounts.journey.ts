@@ -73,7 +73,7 @@ test('a forgotten password is replaced, and a wrong code is noticed before a new
   await anna.agree()
   await anna.register()
   await anna.screen.getByRole('button', { name: '找回登录密码' }).click()
-  await anna.screen.getByLabel('手机号').fill(anna.phone)
+  await expect(anna.screen.getByLabel('手机号')).toHaveValue(anna.phone)
   await anna.screen.getByRole('button', { name: '发送验证码' }).click()
   const code = await tovrel.code(anna.phone)
   await anna.screen.getByLabel('验证码').fill(code === '000000' ? '000001' : '000000')

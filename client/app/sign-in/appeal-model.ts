@@ -20,8 +20,9 @@ export class AppealModel {
   readonly back = new PickedPictures('identityCard')
   readonly #page: PageHandle
 
-  constructor(page: PageHandle) {
+  constructor(page: PageHandle, phone: string) {
     this.#page = page
+    this.phone = phone
     makeAutoObservable(this, { code: false, front: false, back: false })
     page.onBack = () => this.stepBack()
   }

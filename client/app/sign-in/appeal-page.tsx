@@ -15,9 +15,9 @@ import signInCss from './sign-in.module.css'
 import { SignInFrame } from './sign-in-frame.tsx'
 
 /** For who cannot sign in: the operator decides whether the account is theirs. */
-export default observer(function AppealPage() {
+export default observer(function AppealPage({ phone }: { phone: string }) {
   const page = usePage()
-  const model = usePageModel(() => new AppealModel(page))
+  const model = usePageModel(() => new AppealModel(page, phone))
   const { step } = model
   return (
     <SignInFrame

@@ -18,8 +18,9 @@ export class RegisterModel {
   readonly code = new SmsCode('register')
   readonly #page: Pick<PageHandle<Credentials>, 'close'>
 
-  constructor(page: Pick<PageHandle<Credentials>, 'close'>) {
+  constructor(page: Pick<PageHandle<Credentials>, 'close'>, phone: string) {
     this.#page = page
+    this.phone = phone
     makeAutoObservable(this, { code: false })
   }
 

@@ -11,9 +11,9 @@ import { SignInFrame } from './sign-in-frame.tsx'
 import type { Credentials } from './sign-in-model.ts'
 import { t } from './sign-in-texts.ts'
 
-export default observer(function RegisterPage() {
+export default observer(function RegisterPage({ phone }: { phone: string }) {
   const page = usePage<Credentials>()
-  const model = usePageModel(() => new RegisterModel(page))
+  const model = usePageModel(() => new RegisterModel(page, phone))
   return (
     <SignInFrame title={t.createAccount} about={t.createAbout} onBack={() => page.back()} onSubmit={() => void model.register()}>
       <PhoneField value={model.phone} onChange={phone => model.change({ phone })} />
@@ -27,7 +27,7 @@ export default observer(function RegisterPage() {
       </div>
       <p className={css.other}>
         {t.haveAccount}
-        <Button look="plain" onTap={() => page.close()}>
+        <Button look="plain" onTap={() => page.close(model.phone ? { phone: model.phone, password: '' } : undefined)}>
           {t.toSignIn}
         </Button>
       </p>

@@ -19,8 +19,9 @@ export class ResetPasswordModel {
   readonly code = new SmsCode('resetPassword')
   readonly #page: PageHandle<Credentials>
 
-  constructor(page: PageHandle<Credentials>) {
+  constructor(page: PageHandle<Credentials>, phone: string) {
     this.#page = page
+    this.phone = phone
     makeAutoObservable(this, { code: false })
     page.onBack = () => this.stepBack()
   }

@@ -10,9 +10,9 @@ import { SignInFrame } from './sign-in-frame.tsx'
 import type { Credentials } from './sign-in-model.ts'
 import { t } from './sign-in-texts.ts'
 
-export default observer(function ResetPasswordPage() {
+export default observer(function ResetPasswordPage({ phone }: { phone: string }) {
   const page = usePage<Credentials>()
-  const model = usePageModel(() => new ResetPasswordModel(page))
+  const model = usePageModel(() => new ResetPasswordModel(page, phone))
   const isFirst = model.step === 1
   return (
     <SignInFrame

@@ -38,6 +38,12 @@ export class SignInModel {
     return this.agreed && !this.busy && filled
   }
 
+  /** Wherever somebody goes from here, they need not type it again. */
+  get typedPhone(): string {
+    const typed = this.mode === 'code' ? this.phone : this.account.trim()
+    return /^1\d{10}$/.test(typed) ? typed : ''
+  }
+
   change(values: Partial<Pick<SignInModel, 'account' | 'password' | 'phone' | 'agreed'>>): void {
     Object.assign(this, values)
     if ('account' in values) this.accountError = undefined
@@ -73,7 +79,7 @@ export class SignInModel {
     try {
       const { code, message, data } = await this.ask()
       if (data) await enterAccount(data)
-      else if (code === ReplyCode.accountClosed) void tellWhyClosed(message)
+      else if (code === ReplyCode.accountClosed) void tellWhyClosed(this.typedPhone, message)
       else showAppToast(message || t.failed)
     } finally {
       runInAction(() => {
@@ -103,8 +109,8 @@ export class SignInModel {
 }
 
 /** For what, and until when, is more than anybody reads in passing. */
-async function tellWhyClosed(message = ''): Promise<void> {
+async function tellWhyClosed(phone: string, message = ''): Promise<void> {
   // Dates stay on one line.
   const text = message.replaceAll('-', '-\u2060')
-  if (await confirm({ title: t.closed, text, ok: t.appeal, cancel: t.understood })) void openPage(appealPage)
+  if (await confirm({ title: t.closed, text, ok: t.appeal, cancel: t.understood })) void openPage(appealPage, { phone })
 }

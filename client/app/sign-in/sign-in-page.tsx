@@ -15,8 +15,8 @@ import { type Credentials, SignInModel } from './sign-in-model.ts'
 import { t } from './sign-in-texts.ts'
 
 /** Both close with what one signs in with from now on. */
-const registerPage = definePage<Record<never, never>, Credentials>('register', () => import(`./register-page.tsx`), { answers: true })
-const resetPasswordPage = definePage<Record<never, never>, Credentials>('reset-password', () => import(`./reset-password-page.tsx`), {
+const registerPage = definePage<{ phone: string }, Credentials>('register', () => import(`./register-page.tsx`), { answers: true })
+const resetPasswordPage = definePage<{ phone: string }, Credentials>('reset-password', () => import(`./reset-password-page.tsx`), {
   answers: true,
 })
 
@@ -27,13 +27,14 @@ const isComputer = () => matchMedia('(min-width: 768px) and (pointer: fine)').ma
 export default observer(function SignInPage() {
   const model = usePageModel(() => new SignInModel())
   const register = async () => {
-    const chosen = await openPage(registerPage)
+    const chosen = await openPage(registerPage, { phone: model.typedPhone })
     if (!chosen) return
-    model.change({ agreed: true })
+    // Who was registered already has chosen nothing.
+    if (chosen.password) model.change({ agreed: true })
     model.fillIn(chosen)
   }
   const resetPassword = async () => {
-    const chosen = await openPage(resetPasswordPage)
+    const chosen = await openPage(resetPasswordPage, { phone: model.typedPhone })
     if (chosen) model.fillIn(chosen)
   }
   return (
@@ -46,7 +47,7 @@ export default observer(function SignInPage() {
           <Button look="plain" onTap={() => void resetPassword()}>
             {t.forgotten}
           </Button>
-          <Button look="plain" onTap={() => void openPage(appealPage)}>
+          <Button look="plain" onTap={() => void openPage(appealPage, { phone: model.typedPhone })}>
             {t.appeal}
           </Button>
         </>
