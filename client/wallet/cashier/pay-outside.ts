@@ -9,6 +9,7 @@ import { cashierPage } from '../pages.ts'
 const t = texts({
   cancelled: ['支付被取消', 'Payment cancelled'],
   failed: ['支付没成功', 'The payment did not go through'],
+  tooLate: ['订单已关闭，付的钱会原路退回', 'This order was closed: your money is on its way back'],
   badOrder: ['支付参数有误', 'This order cannot be paid'],
   waiting: ['支付结果确认中，稍后可在记录里查看', 'We are still waiting for the payment. Your records will show it.'],
 })
@@ -37,7 +38,9 @@ export async function payOutside(
   if (outcome === undefined) await ask('POST /api/pay/cashier', { ticket, outcome: 'cancelled' })
   const status = await settledStatus(orderId)
   if (status === OrderStatus.paid) return true
-  showAppToast(status === undefined ? waiting : (unpaid ?? (outcome === 'failed' ? t.failed : t.cancelled)))
+  if (status === undefined) showAppToast(waiting)
+  else if (outcome === 'paid') showAppToast(t.tooLate)
+  else showAppToast(unpaid ?? (outcome === 'failed' ? t.failed : t.cancelled))
   return false
 }
 

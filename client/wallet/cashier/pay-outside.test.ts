@@ -1,0 +1,24 @@
+import { expect, test, vi } from 'vitest'
+import { OrderStatus, type Payment } from '#common/cashier.ts'
+import { ask } from '#net/backend.ts'
+import { openPage } from '#ui/navigation.tsx'
+import { showAppToast } from '#ui/toast.tsx'
+import { payOutside } from './pay-outside.ts'
+
+vi.mock('#net/backend.ts', () => ({ ask: vi.fn() }))
+vi.mock('#ui/navigation.tsx', () => ({ definePage: vi.fn(), openPage: vi.fn() }))
+vi.mock('#ui/toast.tsx', () => ({ showAppToast: vi.fn() }))
+
+test.each<[Payment['outcome'] | undefined, OrderStatus, string | undefined]>([
+  ['paid', OrderStatus.paid, undefined],
+  ['paid', OrderStatus.expired, '订单已关闭，付的钱会原路退回'],
+  // The channel had the money before the payer went back.
+  [undefined, OrderStatus.paid, undefined],
+  [undefined, OrderStatus.failed, '还没付'],
+])('who leaves the cashier with "%s" for an order of status %i reads: %s', async (outcome, status, told) => {
+  vi.mocked(showAppToast).mockClear()
+  vi.mocked(openPage).mockResolvedValue(outcome)
+  vi.mocked(ask).mockImplementation(async call => ({ code: 0, data: call === 'POST /api/pay/start' ? { orderString: 'a' } : { status } }))
+  expect(await payOutside({ orderId: '1' }, 'alipay', { unpaid: '还没付' })).toBe(told === undefined)
+  expect(vi.mocked(showAppToast).mock.calls).toEqual(told === undefined ? [] : [[told]])
+})
