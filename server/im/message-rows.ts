@@ -67,14 +67,14 @@ export function refOf(row: MessageHead): MessageRef {
 }
 
 export function showMessage(row: MessageRow): SentMessage {
-  return {
-    ...refOf(row),
+  // A copy of the reference with more in it would take three times as long.
+  return Object.assign(refOf(row), {
     messageType: row.type,
     text: row.text,
     ...JSON.parse(row.rest),
     ...(row.errorCode === null ? {} : { errorCode: row.errorCode }),
     ...(row.revokedBy === null ? {} : { revokeAccountId: row.revokedBy }),
-  }
+  })
 }
 
 /** Texts and cards can be some hundred times as long, and a conversation is told anew with each change. */
