@@ -44,3 +44,18 @@ test('what a crowd writes is read once it cannot be lost any more, and the log d
   }
   expect(statSync(join(folder, 'a.db-wal')).size).toBeLessThan(20e6)
 })
+
+test('messages do not wait for a crowd, nor does the crowd wait until nobody writes messages', async () => {
+  const { db } = openDatabase()
+  const done: string[] = []
+  const crowd = Promise.all(Array.from({ length: 20 }, () => db.write(async () => void done.push('work'))))
+  let isWorking = true
+  void crowd.then(() => {
+    isWorking = false
+  })
+  while (isWorking) {
+    await db.writeOften('chat', async () => {})
+    done.push('message')
+  }
+  expect(done.slice(0, 2)).toEqual(['message', 'work'])
+})
