@@ -16,10 +16,12 @@ interface HeroProps {
   raising: Raising
   pair: SpiritPair
   config: SpiritConfig
+  /** While no title bar says whose page it is. */
+  titleId: string | undefined
 }
 
 /** The spirit itself, or what there is in its place. */
-export const Hero = observer(function Hero({ raising, pair, config }: HeroProps) {
+export const Hero = observer(function Hero({ raising, pair, config, titleId }: HeroProps) {
   const { spirit, chatDays, unlockDays, todayMySpoke: mine, todayPeerSpoke: theirs } = pair
   if (!spirit || spirit.status === 'GONE') {
     return (
@@ -27,7 +29,7 @@ export const Hero = observer(function Hero({ raising, pair, config }: HeroProps)
         <div className={css.halo} data-state={spirit && 'GONE'}>
           {spirit ? <Trace look={spirit.look} /> : <Egg progress={chatDays / unlockDays} mine={mine} theirs={theirs} />}
         </div>
-        <h2>{spirit ? t.gone : t.hatching}</h2>
+        <h2 id={titleId}>{spirit ? t.gone : t.hatching}</h2>
         <p>{spirit ? config.readoptAfterGone && t.goneAbout : t.hatchingAbout}</p>
       </header>
     )
@@ -55,7 +57,7 @@ export const Hero = observer(function Hero({ raising, pair, config }: HeroProps)
           </b>
         )}
       </div>
-      <h2>
+      <h2 id={titleId}>
         {name}
         <span key={level} className={css.level}>
           Lv.{level}

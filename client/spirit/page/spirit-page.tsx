@@ -19,6 +19,7 @@ import css from './spirit-page.module.css'
 import { WaitingCard } from './waiting-card.tsx'
 
 export default observer(function SpiritPage({ peerAccount }: { peerAccount: string }) {
+  const { titleId } = usePage()
   const raising = usePageModel(() => new Raising(peerAccount))
   const { pair, reached } = raising
   const [hero, setHero] = useState<Element | null>(null)
@@ -33,7 +34,7 @@ export default observer(function SpiritPage({ peerAccount }: { peerAccount: stri
           pair ? (
             <div className={css.content}>
               <div ref={setHero}>
-                <Hero raising={raising} pair={pair} config={config} />
+                <Hero raising={raising} pair={pair} config={config} titleId={isSeen ? titleId : undefined} />
               </div>
               <Cards raising={raising} pair={pair} config={config} />
             </div>
