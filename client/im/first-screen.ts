@@ -14,6 +14,9 @@ const key = (accountId: string) => `first_screen_${accountId}`
 
 export const keepFirstScreen = (accountId: string, screen: FirstScreen) => stored.setJson(key(accountId), screen)
 
+/** This device has shown the account's chats before. */
+export const hasFirstScreen = (accountId: string): boolean => stored.text(key(accountId)) !== undefined
+
 /** Shown until the device has read all chats and friends, which begins when this is drawn. */
 let last: FirstScreen | undefined
 export const lastFirstScreen = (): FirstScreen | undefined => last

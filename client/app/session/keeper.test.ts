@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ImCode } from '#common/im/codes.ts'
+import { keepFirstScreen } from '#im/first-screen.ts'
 import { Session } from '#im/session.ts'
 import { ask, setSessionToken } from '#net/backend.ts'
 import { stored } from '#platform/storage.ts'
@@ -29,6 +30,24 @@ test('the next start goes on where this one ended', async () => {
   await again.keeper.autoSignIn()
   expect(again.im.login).toHaveBeenCalledWith('anna', 'token of anna')
   expect(again.told).toEqual(['start anna', 'main page'])
+})
+
+test('who was here before sees their chats while the store is still being opened, but signs in anew when the service wants that', async () => {
+  openApp().keeper.completeSignIn(anna)
+  keepFirstScreen('anna', { chats: [], friends: [], users: [] })
+  const { keeper, im, told } = openApp()
+  let answer = (_: { code: number }) => {}
+  im.login.mockReturnValue(
+    new Promise(resolve => {
+      answer = resolve
+    }),
+  )
+  const started = keeper.autoSignIn()
+  expect(told).toEqual(['start anna', 'main page'])
+  answer({ code: ImCode.signedOut })
+  await started
+  expect(told.slice(2)).toEqual(['sign-in page after sessionEnded', 'reset'])
+  expect(readSavedCredentials()).toBeUndefined()
 })
 
 test('credentials that the service refuses are forgotten, half ones are none', async () => {

@@ -1,4 +1,5 @@
 import { succeeded } from '#common/im/codes.ts'
+import { hasFirstScreen } from '#im/first-screen.ts'
 import { im } from '#im/sdk/im.ts'
 import type { Im, ImResult } from '#im/sdk/types.ts'
 import { type Session, type SessionEnd, session } from '#im/session.ts'
@@ -32,9 +33,15 @@ export class SessionKeeper {
   async autoSignIn(): Promise<void> {
     const saved = readSavedCredentials()
     if (saved) {
-      const { code, errorDetails } = await this.imLogin(saved)
-      if (succeeded(code)) return this.completeSignIn(saved)
+      // Begins first: what the pages ask for waits for it.
+      const login = this.service.login(saved.accountId, saved.imToken)
+      // What was shown last is there at once, as opening the device's store takes a slow phone a while.
+      const isShown = hasFirstScreen(saved.accountId)
+      if (isShown) this.completeSignIn(saved)
+      const { code, errorDetails } = await login
+      if (succeeded(code)) return isShown ? undefined : this.completeSignIn(saved)
       log(`IM 自动登录失败: ${errorDetails ?? code}`)
+      if (isShown) return this.end('sessionEnded')
       setSessionToken(undefined)
       clearSavedCredentials()
     }

@@ -7,14 +7,12 @@ import type { Message } from './types.ts'
 
 let service: FakeService
 let client: ImClient
+const newClient = (openDatabase = async () => new MemoryDatabase()) =>
+  new ImClient({ openSocket: service.openSocket, openDatabase, upload: async () => ({ url: '' }) })
 beforeEach(async () => {
   vi.useFakeTimers()
   service = new FakeService()
-  client = new ImClient({
-    openSocket: service.openSocket,
-    openDatabase: async () => new MemoryDatabase(),
-    upload: async () => ({ url: '' }),
-  })
+  client = newClient()
   const signedIn = client.login('me', 'token')
   await vi.advanceTimersByTimeAsync(100)
   await signedIn
@@ -23,6 +21,15 @@ afterEach(() => {
   void client.logout()
   vi.useRealTimers()
   vi.unstubAllGlobals()
+})
+
+test('what is asked while the store is still being opened waits for it', async () => {
+  const client = newClient(() => new Promise(resolve => setTimeout(resolve, 500, new MemoryDatabase())))
+  void client.login('me', 'token')
+  const asked = client.call('getDndConfig')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect((await asked).code).toBe(0)
+  void client.logout()
 })
 
 test.each([

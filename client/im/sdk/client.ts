@@ -88,11 +88,12 @@ export class ImClient implements Im {
   }
 
   async call<Op extends ImOperation>(op: Op, ...args: ImArgs<Op> extends undefined ? [] : [ImArgs<Op>]): Promise<ImResult<ImData<Op>>> {
-    return this.#link ? ask(this.#link, this.status === 'logined', op, args[0] as ImArgs<Op>) : signedOut
+    const link = await this.linked()
+    return link ? ask(link, this.status === 'logined', op, args[0] as ImArgs<Op>) : signedOut
   }
 
   async getStoredConversations(): Promise<Conversation[]> {
-    const link = this.#link
+    const link = await this.linked()
     // At a first visit, looking would wait for all that is being stored, and the question to the service for that.
     if (!link || link.isEmpty) return []
     await firstDrawing.over
@@ -126,7 +127,8 @@ export class ImClient implements Im {
   }
 
   async sendMessage(message: Message, conversationId: ConversationId, params?: SendParams): Promise<ImResult<Message>> {
-    return this.#link?.outbox.send(message, conversationId, params) ?? signedOut
+    const link = await this.linked()
+    return link?.outbox.send(message, conversationId, params) ?? signedOut
   }
 
   replyMessage(message: Message, replied: Answerable, params?: SendParams): Promise<ImResult<Message>> {
@@ -134,7 +136,7 @@ export class ImClient implements Im {
   }
 
   async revokeMessage(message: Message, localExtension?: string): Promise<ImResult> {
-    const link = this.#link
+    const link = await this.linked()
     const result = await this.call('revokeMessage', { message: refOf(message) })
     if (!link || !succeeded(result.code)) return result
     const placeholder = await link.database.write(tx => leavePlaceholder(tx, link.account, refOf(message), link.account, localExtension))
@@ -143,7 +145,7 @@ export class ImClient implements Im {
   }
 
   async deleteMessages(messages: Message[]): Promise<ImResult> {
-    const link = this.#link
+    const link = await this.linked()
     if (!link) return signedOut
     const stored = messages.filter(message => message.messageServerId)
     for (let start = 0; start < stored.length; start += 99) {
@@ -183,7 +185,7 @@ export class ImClient implements Im {
   }
 
   async getMessagePage(query: MessagePageQuery): ReturnType<Im['getMessagePage']> {
-    const link = this.#link
+    const link = await this.linked()
     if (!link) return signedOut
     const stored = await link.database.read(tx => storedPage(tx, query))
     if (stored.isWhole) return { code: ImCode.ok, data: stored.messages }
@@ -207,7 +209,7 @@ export class ImClient implements Im {
   }
 
   async searchMessages(search: MessageSearch): Promise<ImResult<Message[]>> {
-    const link = this.#link
+    const link = await this.linked()
     if (!link) return signedOut
     if (this.status === 'logined') {
       const { code, data, errorDetails } = await askInPieces(imLimits.page, there => {
@@ -220,7 +222,7 @@ export class ImClient implements Im {
   }
 
   async getMessagesByRefs(refs: MessageRef[]): Promise<ImResult<Message[]>> {
-    const link = this.#link
+    const link = await this.linked()
     if (!link) return signedOut
     const found = new Map<string, Message>()
     const rows = await link.database.read(tx => Promise.all(refs.map(ref => tx.get('messages', keyOf(ref)))))
@@ -254,7 +256,7 @@ export class ImClient implements Im {
   }
 
   private async keepLocally(message: Message): Promise<ImResult<Message>> {
-    const link = this.#link
+    const link = await this.linked()
     if (!link) return signedOut
     await link.database.write(async tx => {
       const before = await tx.get('messages', keyOf(message))
@@ -264,12 +266,22 @@ export class ImClient implements Im {
     return { code: ImCode.ok, data: message }
   }
 
+  /** The first page asks while the device's store is still being opened. */
+  private async linked(): Promise<AccountLink | undefined> {
+    if (!this.#link) await this.#opening
+    return this.#link
+  }
+
   private async open(accountId: string, imToken: string): Promise<AccountLink> {
     if (this.#link?.account === accountId) {
       this.#link.imToken = imToken
       return this.#link
     }
     this.end()
+    runInAction(() => {
+      this.account = accountId
+    })
+    this.setStatus('connecting')
     const database = await this.options.openDatabase(accountId)
     const link: AccountLink = new AccountLink(accountId, imToken, database, {
       ...this.options,
@@ -279,10 +291,6 @@ export class ImClient implements Im {
     })
     await link.restore()
     this.#link = link
-    runInAction(() => {
-      this.account = accountId
-    })
-    this.setStatus('connecting')
     link.open()
     return link
   }
