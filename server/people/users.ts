@@ -151,15 +151,13 @@ export interface Look {
   now: number
 }
 
-/** All that `showUser` reads: in a list of thousands, the other columns take as long as these. */
+/** All that others are shown: in a list of thousands, the other columns take as long as these. */
 export const shownColumns = [
   'id',
-  'phone',
   'name',
   'avatar',
   'sign',
   'gender',
-  'email',
   'birthday',
   'extension',
   'createdAt',
@@ -168,7 +166,7 @@ export const shownColumns = [
 ] as const satisfies (keyof UserRow)[]
 
 /** What somebody may not see is left out and not empty: so it takes nothing away from what their device knows. */
-export function showUser(user: Pick<UserRow, (typeof shownColumns)[number]>, { as, now }: Look): User {
+export function showUser(user: Pick<UserRow, (typeof shownColumns)[number]> & Partial<UserRow>, { as, now }: Look): User {
   const extension: UserExtension = { ...readJsonRecord(user.extension), ...marksOf(user, now) }
   return {
     accountId: user.id,
