@@ -32,13 +32,15 @@ async function measureAll(where: string, postgres?: Postgres): Promise<void> {
   }
 
   await measure('sign-in', async () => (await Person.connect(tovrel.port, me)).leave())
-  const phone = await Person.connect(tovrel.port, me)
+  const phone = await Person.connect(tovrel.port, me, true)
   const [friend, team] = [`${me.id}|${P2P}|${me.friendId}`, `${me.id}|${TEAM}|${me.teamId}`]
   const on =
     (...asked: Parameters<typeof phone.answered>) =>
     () =>
       phone.answered(...asked)
-  await measure('back after some days', on('login', { accountId: me.id, imToken: me.imToken, lastSeq: me.heard }))
+  const away = await Person.connect(tovrel.port, me)
+  await measure('back after some days', () => away.answered('login', { accountId: me.id, imToken: me.imToken, lastSeq: me.heard }))
+  away.leave()
   await measure('conversations: first page', on('getConversationList', { offset: 0, limit: 100 }))
   await measure('conversations: last page', on('getConversationList', { offset: 400, limit: 100 }))
   await measure('unread', on('getTotalUnreadCount', undefined))

@@ -26,8 +26,9 @@ export const ownPhone = async (folder: string, owner: Owner) =>
 async function signIn(context: BrowserContext, owner: Owner): Promise<BrowserContext> {
   // The compiler marks named functions with it, also in what runs in the page.
   await context.addInitScript('globalThis.__name = value => value')
-  // Beside a debugger, as here, each error that React makes at its start has the whole code read once more.
+  // Beside a debugger, as here, the whole code is read once more for each error that React makes at its start, and for each line that is logged.
   await context.addInitScript(() => {
+    console.info = () => {}
     globalThis.Error = new Proxy(Error, { apply: (made, _, [message]) => Object.create(made.prototype, { message: { value: message } }) })
   })
   await context.addInitScript(

@@ -23,12 +23,14 @@ export class Person {
     private readonly socket: WebSocket,
   ) {}
 
-  static async connect(port: number, { id, imToken }: Account): Promise<Person> {
+  /** `unpacks`: gets long answers packed, as the app does, and only looks whether they come. */
+  static async connect(port: number, { id, imToken }: Account, unpacks = false): Promise<Person> {
     const socket = new WebSocket(`ws://127.0.0.1:${port}/im`, { perMessageDeflate: false })
     const person = new Person(id, socket)
     await new Promise((resolve, reject) => socket.once('open', resolve).once('error', reject))
     await new Promise<void>(resolve => {
-      socket.on('message', data => {
+      socket.on('message', (data, isPacked) => {
+        if (isPacked) return person.onReply()
         const frame = JSON.parse(String(data))
         if (frame.event === 'onDataSync') resolve()
         else if (frame.event === 'onReceiveMessages') {
@@ -38,7 +40,7 @@ export class Person {
         } else if (frame.code) throw new Error(`refused: ${data}`)
         else if (frame.id > 0) person.onReply()
       })
-      socket.send(JSON.stringify({ id: 0, op: 'login', args: { accountId: id, imToken } }))
+      socket.send(JSON.stringify({ id: 0, op: 'login', args: { accountId: id, imToken, unpacks } }))
     })
     return person
   }

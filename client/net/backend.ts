@@ -39,8 +39,7 @@ let onSessionEnd: (() => void) | undefined
 /** Reads the stored session; called once, before anything else asks the backend. */
 export function setUpBackendClient(): void {
   sessionToken = stored.text('auth_token')
-  // Not while the code is still starting: beside a debugger, the browser would read all of it once more to say from where.
-  queueMicrotask(() => log(`[HttpClient] 初始化完毕, token=${sessionToken === undefined ? 'null' : `${sessionToken.length}个字符`}`))
+  log(`[HttpClient] 初始化完毕, token=${sessionToken === undefined ? 'null' : `${sessionToken.length}个字符`}`)
 }
 
 export function setSessionToken(token: string | undefined): void {
