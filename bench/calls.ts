@@ -70,6 +70,8 @@ const picturesEachSecond = (page: Page, seconds: number) =>
   page.evaluate(async seconds => {
     const videos = (shownCall.call?.others ?? []).map(({ picture }) => {
       const video = document.body.appendChild(document.createElement('video'))
+      // The browser stops videos that nobody can see.
+      video.style.cssText = 'position: fixed; top: 0'
       return Object.assign(video, { muted: true, autoplay: true, srcObject: new MediaStream(picture ? [picture] : []) })
     })
     await new Promise(resolve => setTimeout(resolve, 1000))
