@@ -8,8 +8,8 @@ import { people } from '#im/people/people.ts'
 import { session as own } from '#im/session.ts'
 import { youthMode } from '#im/youth-mode.ts'
 import { choose } from '#ui/dialogs.tsx'
-import { patiently } from '#ui/navigation.tsx'
 import { t } from './stage/texts.ts'
+import { loadStage } from './watch-for-calls.ts'
 
 /** Asks how, and calls. False when the person thought better of it, or may not. */
 export async function callPerson(accountId: string): Promise<boolean> {
@@ -48,7 +48,6 @@ function mayCall(): boolean {
   return vip
 }
 
-const loadStage = () => patiently(() => import('./stage/shown-call.tsx'))
 /** What shows calls comes while the person still chooses, so that it answers the tap at once. */
 const prepare = () => void loadStage().catch(() => {})
 

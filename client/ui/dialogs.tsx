@@ -40,13 +40,16 @@ export async function tell(message: Omit<Question, 'cancel'>): Promise<void> {
   await confirm({ ...message, cancel: '' })
 }
 
+/** None is broken off at the end of a line. */
+const datesWhole = (text: string) => text.replace(/(\d-)(?=\d)/g, '$1\u2060')
+
 const ConfirmDialog = observer(function ConfirmDialog({ title, text, ok, cancel, danger }: Question) {
   const page = usePage<boolean>()
   return (
     <DialogFrame title={title} ok={ok} cancel={cancel} danger={danger} onOk={() => page.close(true)} onCancel={() => page.close(false)}>
       {text && (
         <div id={title ? undefined : page.titleId} className={css.text}>
-          {text}
+          {typeof text === 'string' ? datesWhole(text) : text}
         </div>
       )}
     </DialogFrame>

@@ -109,8 +109,6 @@ export class SignInModel {
 }
 
 /** For what, and until when, is more than anybody reads in passing. */
-async function tellWhyClosed(phone: string, message = ''): Promise<void> {
-  // Dates stay on one line.
-  const text = message.replaceAll('-', '-\u2060')
+async function tellWhyClosed(phone: string, text = ''): Promise<void> {
   if (await confirm({ title: t.closed, text, ok: t.appeal, cancel: t.understood })) void openPage(appealPage, { phone })
 }

@@ -36,9 +36,7 @@ const CancellationSheet = observer(function CancellationSheet() {
     if (!(await isDone(asked, t.notCancelled))) return
     const { until } = await dataOf(asked)
     void session.end('signedOut')
-    // The date stays on one line.
-    const time = until.slice(0, 16).replaceAll('-', '-\u2060')
-    await tell({ title: t.cancelled, text: t.until(time), ok: t.understood })
+    await tell({ title: t.cancelled, text: t.until(until.slice(0, 16)), ok: t.understood })
   }
   return (
     <SheetFrame
