@@ -117,11 +117,11 @@ export class EmbeddedDatabase implements Database {
     await turn()
     for (let onlyMessages = false; this.waiting.length + this.waitingOften.length > 0; ) {
       // Messages take turns with a crowd: in one commit, they would wait for all of its work, and for the disk as long as it does.
-      const isCrowded = this.waiting.length >= crowd
-      onlyMessages = isCrowded && !onlyMessages && this.waitingOften.length > 0
-      const batch = isCrowded && !onlyMessages ? [] : this.waitingOften.splice(0)
-      if (!onlyMessages) batch.push(...this.waiting.splice(0))
-      await this.commit(batch)
+      const isCrowded = this.waiting.length >= crowd && this.waitingOften.length > 0
+      onlyMessages = isCrowded && !onlyMessages
+      const messages = isCrowded && !onlyMessages ? [] : this.waitingOften.splice(0)
+      const others = onlyMessages ? [] : this.waiting.splice(0)
+      await this.commit([...messages, ...others])
       // The answers leave first.
       await turn()
       if (this.log.isLong) {
