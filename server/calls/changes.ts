@@ -16,7 +16,7 @@ declare module '#server/core/events.ts' {
 /** Everything that happens to calls takes turns: two people who act at once find the same picture, and nobody is in two calls. */
 export function inTurn<T>(db: Database, work: (tx: Tx) => Promise<T>): Promise<T> {
   return db.write(async tx => {
-    await tx.takeTurn('calls')
+    await tx.lock('calls')
     return work(tx)
   })
 }

@@ -16,7 +16,7 @@ export async function clearTeamHistory(tx: Tx, account: string, teamId: string):
   if (!(await hasVip(tx, account, tx.now))) refuse(['开通VIP后才能清空群聊天记录', 'With VIP you can clear the history of a group'])
   await refuseBanned(tx, teamId)
   const chat = teamChat(teamId).key
-  await tx.takeTurn(chat)
+  await tx.lock(chat)
   const clearTimestamp = await newestTime(tx, chat)
   const cleared = { clearedUpTo: clearTimestamp, unread: 0, readTime: clearTimestamp, updatedAt: clearTimestamp, listed: 0 as const }
   await tx.updateTable('conversations').set(cleared).where('chat', '=', chat).execute()

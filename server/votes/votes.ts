@@ -133,7 +133,7 @@ export async function createVote(tx: Tx, asking: Asking, { anonymous, options, .
 
 /** Everybody votes once. Who asks again because the answer was lost gets it again. */
 export async function castVote(tx: Tx, asking: Asking, id: number, chosen: readonly string[]): Promise<Vote> {
-  await tx.takeTurn(`vote ${id}`)
+  await tx.lock(`vote ${id}`)
   const row = await requireVote(tx, asking.account, id)
   await refuseBanned(tx, row.teamId)
   const optionIds = JSON.stringify(optionsOf(row).flatMap(option => (chosen.includes(option.id) ? [option.id] : [])))
@@ -151,7 +151,7 @@ export async function castVote(tx: Tx, asking: Asking, id: number, chosen: reado
 }
 
 export async function closeVote(tx: Tx, asking: Asking, id: number): Promise<Vote> {
-  await tx.takeTurn(`vote ${id}`)
+  await tx.lock(`vote ${id}`)
   const row = await requireVote(tx, asking.account, id)
   await refuseBanned(tx, row.teamId)
   if (row.creatorId !== asking.account) refuse(['只有发起人能终止投票', 'Only who started the vote can end it'], ImCode.forbidden)
@@ -163,7 +163,7 @@ export async function endDueVotes({ db, clock }: App): Promise<void> {
   const due = await db.read.selectFrom('votes').select('id').where('status', '=', VoteStatus.open).where('endsAt', '<=', clock.now()).execute()
   for (const { id } of due) {
     await db.write(async tx => {
-      await tx.takeTurn(`vote ${id}`)
+      await tx.lock(`vote ${id}`)
       const row = await tx.selectFrom('votes').selectAll().where('id', '=', id).where('status', '=', VoteStatus.open).executeTakeFirst()
       if (row) await end(tx, row)
     })
