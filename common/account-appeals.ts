@@ -1,4 +1,7 @@
-/** Why somebody asks for an account that they cannot sign in to. Whoever has lost the phone number cannot prove it here. */
+/**
+ * Reasons to ask the operator for access to an account. A lost phone number is not among them: an appeal needs a code that was
+ * sent to it.
+ */
 export const accountAppealReasons = ['forgotten', 'stolen', 'banned', 'other'] as const
 export type AccountAppealReason = (typeof accountAppealReasons)[number]
 
@@ -6,24 +9,24 @@ export const accountAppealLimits = { statement: 500 } as const
 
 interface ProvenPhone {
   phone: string
-  /** For the purpose `appeal`. */
+  /** SMS code, requested with the type `appeal`. */
   verifyCode: string
 }
 
 export interface AccountAppealRequest extends ProvenPhone {
   reason: AccountAppealReason
-  /** For what is none of the reasons. */
+  /** The person's explanation, in their own words. */
   statement?: string
-  /** Uploads without a session. */
+  /** Address of a photo. These photos are uploaded without a session. */
   idCardFrontUrl: string
   idCardBackUrl: string
 }
 
 declare module '#common/backend.ts' {
   interface BackendCalls {
-    /** Before anybody looks for their identity card. */
+    /** Checks the code without using it up, so that a wrong one is found before the person takes photos of their identity card. */
     'POST /api/auth/appeal/check-code'(phone: ProvenPhone): void
-    /** The answer to it comes by SMS. */
+    /** The decision arrives by SMS. */
     'POST /api/auth/appeal/submit'(appeal: AccountAppealRequest): void
   }
 }

@@ -1,24 +1,27 @@
 import { isAiAccount } from './ai.ts'
 import type { Text } from './text.ts'
 
-/** The service's own accounts: official notices, and help for people. Others who help have the numbers after it. */
+/**
+ * The service's own accounts: `system` sends official notices, `support` is customer service. Further agents get the next
+ * numbers.
+ */
 export const serviceAccounts = { system: '100000', support: '100010' } as const
 export const isServiceAccount = (accountId: string): boolean => /^1000\d\d$/.test(accountId)
 
-/** Somebody who can be a friend, be called, be reported. */
+/** True for accounts of people, which can be befriended, called and reported. */
 export const isPerson = (accountId: string): boolean => !isAiAccount(accountId) && !isServiceAccount(accountId)
 
-/** What the sign-in calls take and answer. */
+/** Response to a successful sign-in. */
 export interface SignInAnswer {
   userId: string
-  /** The same text as `userId`: the name that the chat service knows. */
+  /** The account id in the chat service. Always equal to `userId`. */
   account: string
   phone: string
   nickname: string
   avatar?: string
   token: string
   imToken: string
-  /** Seconds. */
+  /** Lifetime of `token`, in seconds. */
   expireIn: number
   hasPendingCancellation: boolean
   isRealNameVerified: boolean
@@ -37,14 +40,14 @@ export interface DeviceInfo {
   rooted: boolean
 }
 
-/** What a device tells of itself when it signs in. */
+/** Identifies the device that signs in. */
 export interface DeviceReport {
-  /** Stays the same until the browser's data for the app is cleared. */
+  /** Random id. Stays the same until the browser's data for the app is cleared. */
   deviceId: string
   deviceInfo: DeviceInfo
 }
 
-/** Most have 6 digits. */
+/** Digits. Usual codes have 6. When too many codes were requested for a number, the next one has 12, too long to guess. */
 export const longestSmsCode = 12
 export type SmsCodePurpose = 'login' | 'register' | 'resetPassword' | 'appeal'
 
@@ -59,28 +62,28 @@ declare module '#common/backend.ts' {
       password: string
       nickname: string
     }): Pick<SignInAnswer, 'userId' | 'phone' | 'nickname' | 'token' | 'imToken' | 'expireIn'>
-    /** Whether the code is the right one for a new password; it can still be used. */
+    /** Checks the code without using it up: `password/reset` needs it again. */
     'POST /api/auth/password/check-code'(input: { phone: string; verifyCode: string }): void
     'POST /api/auth/password/reset'(input: { phone: string; verifyCode: string; newPassword: string }): void
     'POST /api/auth/password/change'(input: { oldPassword: string; newPassword: string }): void
-    /** `until`: a sign-in before this time in China can take it back. */
+    /** `until`: time in China at which the account is deleted. Its owner can sign in before that and withdraw. */
     'POST /api/user/cancel'(input: { reason?: string }): { until: string }
     'POST /api/user/cancel/withdraw'(): void
   }
 }
 
-/** Why a device was signed out from outside; travels in `onKickedOffline`. */
+/** Why the service has signed a device out. The app gets it with the event `onKickedOffline`. */
 export type KickReason = 'otherDevice' | 'sessionEnded' | 'cancelled' | 'banned'
 
 export const phoneLength = 11
-/** Out of what people type, or paste: "+86 138 0000 0001". */
+/** Reads a phone number from typed or pasted text, such as "+86 138 0000 0001". */
 export const phoneIn = (text: string): string =>
   text
     .replace(/\D/g, '')
     .replace(/^86(?=1\d{10}$)/, '')
     .slice(0, phoneLength)
 
-/** What is wrong with a new password. */
+/** Returns what is wrong with a new password, or `undefined`. */
 export function checkPasswordRule(password: string): Text | undefined {
   if (password === '') return ['请填写密码', 'Enter your password']
   if (password.length < 6) return ['密码不能少于6位', 'At least 6 characters']
@@ -89,7 +92,7 @@ export function checkPasswordRule(password: string): Text | undefined {
     : ['密码必须包含大小写字母和数字', 'Use capital and small letters and digits']
 }
 
-/** The signed-in account, as it sees itself. */
+/** The signed-in account's own data. */
 export interface AccountInfo {
   userId: string
   accountId: string
@@ -103,7 +106,7 @@ export interface AccountInfo {
   vipExpireTime?: string
 }
 
-/** What everybody may know of an account; the last three only the account itself. */
+/** A user's public profile. Only the account itself gets its email, phone and referrer. */
 export interface UserProfile {
   id: string
   account: string
@@ -129,13 +132,13 @@ export interface ProfileChange {
   signature?: string
   gender?: 0 | 1 | 2
   email?: string
-  /** yyyy-MM-dd, or "". */
+  /** yyyy-MM-dd, or "" to remove it. */
   birthday?: string
 }
 
 type Flag = 0 | 1
 
-/** Who may find, add and call an account, and what else it allows. */
+/** Who may find, add and call an account, and other privacy settings. 1 means yes. */
 export interface PrivacyChoices {
   accountSearchEnabled: Flag
   phoneSearchEnabled: Flag
@@ -146,7 +149,7 @@ export interface PrivacyChoices {
   forbidAddFriend: Flag
   rejectFriendBroadcast: Flag
   forbidAvCall: Flag
-  /** 0: requests need approval; 1: anybody becomes a friend at once. */
+  /** 0: friend requests need approval. 1: they are accepted automatically. */
   addFriendMode: Flag
 }
 

@@ -1,20 +1,20 @@
-/** Where a parcel goes. What was ordered keeps it as it was. */
+/** A delivery address. Each order keeps its own copy. */
 export interface Receiver {
   receiverName: string
   receiverMobile: string
   province: string
   city: string
-  /** "" where a city has none. */
+  /** "" for cities without districts. */
   district: string
-  /** Street, house and door. */
+  /** Street, house and door number. */
   detailAddress: string
 }
 
-/** What people keep of it, so that they write it once. */
+/** An entry of the account's address book. */
 export interface NewAddress extends Receiver {
-  /** Of the smallest region that was chosen. */
+  /** Official code of the smallest chosen region. */
   regionCode: string
-  /** At most one of an account is. */
+  /** True for at most one address of an account. */
   isDefault: boolean
 }
 
@@ -26,14 +26,14 @@ export const addressLimits = { ofAccount: 50, name: 30, detail: 100 } as const
 
 export const mobileForm = /^1\d{10}$/
 
-/** Cities that are a province of their own are named once. */
+/** Formats an address in one line. Names cities such as Beijing only once, because they are their own province. */
 export function addressLine({ province, city, district, detailAddress }: Receiver): string {
   return `${province}${city === province ? '' : city}${district && ` ${district}`}${detailAddress}`
 }
 
 declare module '#common/backend.ts' {
   interface BackendCalls {
-    /** The default one first, then the newest. */
+    /** The default address first, then the newest. */
     'GET /api/mall/addresses'(): Address[]
     'POST /api/mall/addresses'(address: NewAddress): Address
     'PUT /api/mall/addresses/:addressId'(address: NewAddress): Address

@@ -1,33 +1,36 @@
 import type { Asset } from './ledger.ts'
 
-/** Where the app has room for adverts: between the first posts of the circle, over the whole screen when somebody comes, and for who wants to watch one. */
+/**
+ * Places for adverts: among the first posts of the circle, full-screen when the app opens, and videos that people watch for a
+ * reward.
+ */
 export const advertSlots = ['home_banner', 'splash', 'rewarded'] as const
 export type AdvertSlot = (typeof advertSlots)[number]
 
-/** What the app can draw by itself: a little scene about something that it has, which a tap opens. */
+/** Animated adverts for the app's own features. They need no picture, and a tap opens the feature. */
 export const advertScenes = ['mall', 'vip', 'spirit', 'lottery', 'circle'] as const
 export type AdvertScene = (typeof advertScenes)[number]
 
 export interface Advert {
   id: string
-  /** In the language of whoever asks. */
+  /** In the language of the request. */
   title: string
   slot: AdvertSlot
-  /** In place of a picture. */
+  /** Drawn by the app, in place of a picture. */
   scene?: AdvertScene
   imageUrl: string
-  /** A web page; "" when it leads nowhere. */
+  /** Web page that a tap opens, or "". */
   linkUrl: string
   sortNo: number
 }
 
 declare module '#common/backend.ts' {
   interface BackendCalls {
-    /** None for members who want no adverts, but those that somebody asks for. */
+    /** Returns no splash adverts to VIPs, and no banners unless they allow them. Everybody gets rewarded adverts. */
     'GET /api/ads'(query: { slot: AdvertSlot }): Advert[]
-    /** Before an advert that brings something. Refused when the day's are watched. */
+    /** Called before a rewarded advert starts. Refused once the daily number of rewards is reached. */
     'POST /api/welfare/watch-ad/session'(input: { rewardLine: Asset }): { playToken: string; minWatchSeconds: number }
-    /** It was watched: what that has brought. */
+    /** Called when the advert has ended. Returns the amount earned. */
     'POST /api/welfare/watch-ad/complete'(input: { playToken: string }): { amount: number }
     'POST /api/welfare/watch-ad/cancel'(input: { playToken: string }): void
   }

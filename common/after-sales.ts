@@ -2,18 +2,18 @@ import type { MallOrderItem } from './mall.ts'
 import type { ListPage, PositionQuery } from './pages.ts'
 import type { Text } from './text.ts'
 
-/** Before the parcel is on its way, people ask for the money alone; afterwards the goods go back first. */
+/** REFUND_ONLY before the parcel is shipped. Afterwards, RETURN_REFUND: the buyer sends the goods back first. */
 export type AfterSaleType = 'REFUND_ONLY' | 'RETURN_REFUND'
 
 export type AfterSaleStatus =
   | 'APPLYING'
   | 'APPROVED_WAIT_RETURN'
   | 'RETURNED_WAIT_RECEIVE'
-  /** The money is on its way; Pevo need none. */
+  /** The payment provider is returning the money. Refunds in Pevo, the app's coin, skip this state. */
   | 'REFUNDING'
   | 'REFUNDED'
   | 'REJECTED'
-  /** By whoever had asked. */
+  /** The buyer has withdrawn the request. */
   | 'CLOSED'
 
 export const afterSaleReasons = {
@@ -36,19 +36,18 @@ export interface AfterSaleRequest {
   description: string
 }
 
-/** Somebody asks the money for an order back, or for some pieces of it. */
+/** A buyer's request for a refund, for all or some pieces of an order. */
 export interface AfterSale extends Omit<AfterSaleRequest, 'orderId'> {
   id: string
   afterSaleNo: string
   status: AfterSaleStatus
-  /** What was ordered. */
   item: MallOrderItem
-  /** In the currency that was paid; the other one is 0. */
+  /** Either cents or Pevo, as the order was paid. The other amount is 0. */
   refundCents: number
   refundCoins: number
   createTime: string
   rejectReason?: string
-  /** Where the goods go. */
+  /** Where the buyer sends the goods. */
   returnAddress?: string
   returnLogisticsName?: string
   returnTrackingNo?: string

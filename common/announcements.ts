@@ -2,7 +2,7 @@ import type { ListPage, PositionQuery } from './pages.ts'
 
 export const announcementLimits = { title: 128, content: 5000 } as const
 
-/** What the owner and managers of a team want everybody in it to read. */
+/** A notice to all members of a team, written by its owner or a manager. */
 export interface Announcement {
   id: string
   teamId: string

@@ -1,2 +1,2 @@
-/** Of this build. The app carries it along; the server compares it with its own. */
+/** Version of this build. The server compares the app's version with its own to offer an update. */
 export const appVersion = { name: '1.0.0', code: 10000 }

@@ -1,7 +1,7 @@
 /**
- * Everything that the app asks over HTTP, as `'METHOD path'(input): answer`. Each capability adds its calls beside its records:
+ * All HTTP calls of the app, as `'METHOD path'(input): response`. Each feature declares its own, beside its records:
  * `declare module '#common/backend.ts' { interface BackendCalls { 'PUT /api/votes/:voteId'(ballot: Ballot): Vote } }`
- * The input travels as the query of a GET, and as the body of everything else.
+ * The input is the query of a GET, and the body of all other requests.
  */
 // biome-ignore lint/suspicious/noEmptyInterface: capabilities add their calls to it
 export interface BackendCalls {}
@@ -16,5 +16,5 @@ type IdNames<Path extends string> = Path extends `${string}:${infer Name}/${infe
   : Path extends `${string}:${infer Name}`
     ? Name
     : never
-/** What stands in the path. */
+/** Parameters in the path, such as `voteId` in `/api/votes/:voteId`. */
 export type CallIds<Call extends BackendCall> = Record<IdNames<Call>, string>

@@ -1,6 +1,6 @@
 import type { ListPage, PositionQuery } from './pages.ts'
 
-/** Why an owner says that their team should not be banned. */
+/** Reasons of a team's owner to appeal against its ban. */
 export const banAppealReasons = ['spam', 'harassment', 'inappropriate', 'false_positive', 'other'] as const
 export type BanAppealReason = (typeof banAppealReasons)[number]
 
@@ -9,7 +9,7 @@ export const banAppealLimits = { statement: 500, note: 200, pictures: 5 } as con
 export const BanAppealStatus = { waiting: 0, approved: 1, returned: 2, withdrawn: 3 } as const
 export type BanAppealStatus = (typeof BanAppealStatus)[keyof typeof BanAppealStatus]
 
-/** Times are those of China, "2026-03-07 12:00:00". */
+/** An appeal against the ban of a team. Times in China, such as "2026-03-07 12:00:00". */
 export interface TeamBanAppeal {
   id: string
   appealType: 'group_ban'
@@ -39,7 +39,7 @@ declare module '#common/backend.ts' {
     'POST /api/team/ban-appeal/submit'(request: TeamBanAppealRequest): { appealId: string; status: BanAppealStatus; createTime: string }
     /** Newest first. */
     'GET /api/team/ban-appeal/list'(query: PositionQuery): ListPage<TeamBanAppeal>
-    /** Withdraws it: it stays in the list. */
+    /** Withdraws the appeal, which stays in the list. */
     'DELETE /api/team/ban-appeal/:appealId'(): void
   }
 }

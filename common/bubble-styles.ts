@@ -1,16 +1,16 @@
 import type { Text } from './text.ts'
 
-/** How somebody's messages look, to themselves and to everybody else. */
+/** The look of a person's messages, for everybody in the chat. */
 export interface BubbleStyle {
-  /** Travels with each message as `senderBubble`, and stands in the profile as `bubbleStyle`. */
+  /** Stored as `bubbleStyle` in the profile, and as `senderBubble` in each message. */
   id: string
   name: Text
   type: 'solid' | 'arrow' | 'wave'
   selfBgColor: string
   receiveBgColor: string
-  /** Of one's own messages. On what others see, all texts are dark. */
+  /** Text colour in the sender's own view. Other people see dark text. */
   textColor: string
-  /** The corner beside the sender has half of it. */
+  /** Pixels. The corner beside the sender's avatar gets half of it. */
   borderRadius: number
   isVipOnly: boolean
 }
@@ -39,7 +39,7 @@ const defaultStyle: BubbleStyle = {
   isVipOnly: false,
 }
 
-/** In the order of the shop. */
+/** In the order of the style shop. */
 export const bubbleStyles: readonly BubbleStyle[] = [
   defaultStyle,
   { ...defaultStyle, id: 'round', name: ['圆润', 'Round'], selfBgColor: '#2563eb', textColor: white, borderRadius: 16 },
@@ -75,5 +75,5 @@ export const bubbleStyles: readonly BubbleStyle[] = [
   forVip('wave_red', ['玛瑙波纹', 'Agate waves'], '#5a0000', '#ffe5e5', 14, 'wave'),
 ]
 
-/** Whatever nobody knows, such as a style of a newer app, looks like the default. */
+/** Returns the default for unknown ids, such as styles of a newer app version. */
 export const findBubbleStyle = (id: unknown): BubbleStyle => bubbleStyles.find(style => style.id === id) ?? defaultStyle

@@ -1,16 +1,16 @@
 export const CallType = { audio: 1, video: 2 } as const
 export type CallType = (typeof CallType)[keyof typeof CallType]
 
-/** Why a call ended for whoever hears it. */
+/** Why a call has ended for one of its members. */
 export const CallEnd = {
   normal: 0,
   timeOut: 2,
   busy: 3,
-  /** This device has lost it. */
+  /** This device has lost its connection. */
   disconnected: 10,
   callerCancel: 11,
   calleeReject: 13,
-  /** The caller has hung up, or the called. */
+  /** The caller has hung up. `beHangUp`: the called person has. */
   hangUp: 15,
   beHangUp: 16,
   otherRejected: 17,
@@ -20,45 +20,44 @@ export const CallEnd = {
 export type CallEnd = (typeof CallEnd)[keyof typeof CallEnd]
 
 export const callLimits = {
-  /** The caller included. */
+  /** Including the caller. */
   people: 10,
   ringsFor: 45_000,
-  /** Who has lost the connection may come back so long. */
+  /** Milliseconds. A member who has lost the connection can return within this time. */
   lostFor: 20_000,
 } as const
 
-/** A call as its members see it. */
 export interface Call {
-  /** Made by the caller's app. */
+  /** Created by the caller's app. */
   callId: string
   callType: CallType
   callerId: string
-  /** Whose members talk; none between two people. */
+  /** Missing for calls between two people. */
   teamId?: string
   /** The caller first. */
   members: CallMember[]
-  /** How long they have talked already; none while nobody has answered. */
+  /** Time since the first member answered. Missing before that. */
   seconds?: number
-  /** Names the server's process that passes voices and pictures on. Without one, the two browsers speak to each other. */
+  /** Name of the server that relays sound and pictures. Without one, the two browsers are connected directly. */
   forwarder?: string
-  /** Grows with every change: what arrives late is older. */
+  /** Increases with every change. The app ignores updates with a lower version. */
   version: number
 }
 
 export interface CallMember {
   accountId: string
   state: 'invited' | 'joined' | 'left'
-  /** Why they have left, or never came. */
+  /** Why the member has left, or has not joined. */
   end?: CallEnd
   microphone: boolean
   camera: boolean
 }
 
-/** What two browsers tell each other until their connection stands. */
+/** Signalling between two browsers, until their direct connection is established. */
 export type CallSignal =
   | { attempt: number; description: { type: 'offer' | 'answer'; sdp: string } }
   | { attempt: number; candidate: CallCandidate }
-  /** The caller is to begin anew. */
+  /** Asks the caller's browser to start a new connection. */
   | { again: true }
 
 export interface CallCandidate {
@@ -67,17 +66,20 @@ export interface CallCandidate {
   sdpMLineIndex: number | null
 }
 
-/** What a browser tells the forwarding process. */
+/** Messages from a browser to the server's media process. */
 export type ToForwarder = { is: 'join' } | { is: 'answer'; sdp: string }
 
-/** What the forwarding process tells a browser. */
+/** Messages from the server's media process to a browser. */
 export type FromForwarder =
   | { is: 'offer'; sdp: string }
   | { is: 'seats'; seats: CallSeats }
-  /** Whether somebody needs the small picture. */
+  /** Whether any member receives the low-resolution video. The browser sends it only then. */
   | { is: 'small'; wanted: boolean }
 
-/** Who is heard and seen in which place of the connection. */
+/**
+ * Assigns members to the tracks of the connection, one pair for sound and video each. `null`: the pair is free. `picture`:
+ * video is sent, too.
+ */
 export type CallSeats = ({ accountId: string; picture: boolean } | null)[]
 
 export interface IceServer {

@@ -1,43 +1,46 @@
-/** Ways to pay: with what one has here, or with money by a channel outside. */
+/** `coin` is Pevo, the app's own currency. All others pay with money, through a payment provider. */
 export type PayMethod = 'coin' | CashMethod
 export type CashMethod = 'alipay' | 'wechat'
 
 export const OrderStatus = { open: 0, paid: 1, failed: 2, expired: 3 } as const
 export type OrderStatus = (typeof OrderStatus)[keyof typeof OrderStatus]
 
-/** Everything that has a price is ordered in the same way; lists of orders ask for one of them. */
+/** What an order buys. */
 export const OrderKind = { recharge: 0, vip: 1, prettyNumber: 2, teamSize: 3, taskCard: 4, mall: 5 } as const
 export type OrderKind = (typeof OrderKind)[keyof typeof OrderKind]
 
-/** What the phone hands to WeChat. */
+/** Parameters for the WeChat app, which handles the payment. */
 export interface WeChatPayRequest {
   appId: string
   partnerId: string
   prepayId: string
   packageValue: string
   nonceStr: string
-  /** Seconds. */
+  /** Seconds since 1970. */
   timeStamp: number
   sign: string
 }
 
-/** How the phone pays an order. */
+/** What the phone needs to open the payment app: a string for Alipay, or an object for WeChat. */
 export type PayParams = { orderString: string } | WeChatPayRequest
 
-/** What every call answers that orders something. With Pevo it is paid already. */
+/** Response to every call that places an order. Orders with Pevo are paid immediately. */
 export interface PlacedOrder {
   orderId: string
   merchantOrderNo: string
   paymentMethod: PayMethod
 }
 
-/** Of every call that orders something. Who pays has seen this price, in cents or in Pevo, and pays no other. */
+/**
+ * Part of every call that places an order. `price` is what the buyer has seen, in cents or Pevo: if it has changed, the call
+ * is refused.
+ */
 export interface Payable<Method extends PayMethod = PayMethod> {
   paymentMethod: Method
   price: number
 }
 
-/** What the payer decides at the cashier; `ticket` is the order string or the prepay id. */
+/** The buyer's decision on the simulated payment page. `ticket` is the order string or the prepay id. */
 export interface Payment {
   ticket: string
   outcome: 'paid' | 'cancelled' | 'failed'
@@ -46,12 +49,12 @@ export interface Payment {
 declare module '#common/backend.ts' {
   interface BackendCalls {
     'GET /api/pay/config'(): { alipay: boolean; wechat: boolean; apple: false }
-    /** An order that waits for money. */
+    /** Starts the payment of an unpaid order. */
     'POST /api/pay/start'(input: { orderId: string }): PayParams
     'GET /api/coin/order/:orderId'(): { status: OrderStatus }
     'GET /api/vip/order/:orderId'(): { status: OrderStatus }
     'GET /api/pretty/order/:orderId'(): { status: OrderStatus }
-    /** For the page on which the payer decides. */
+    /** For the simulated payment page. */
     'GET /api/pay/cashier'(input: Pick<Payment, 'ticket'>): { title: string; cents: number; status: OrderStatus }
     'POST /api/pay/cashier'(payment: Payment): Pick<Payment, 'ticket'> & { status: OrderStatus }
   }

@@ -8,42 +8,45 @@ export interface CircleComment {
   content: string
   stickerId?: string
   stickerUrl?: string
-  /** Which one it answers, and whom. */
+  /** The comment that this one replies to, and its author. */
   replyToCommentId?: string
   replyTo?: User
   createTime: string
-  /** Of a comment on the post itself: the first that were answered below it, and the one that somebody came for. */
+  /** First replies to a comment on the post, plus the one requested by `focus`. Empty for replies. */
   replies: CircleComment[]
-  /** After which the others come, if there are more. */
+  /** Cursor for the next page of replies, if there is one. */
   nextReplies?: string
 }
 
 export type NoticeType = 'MENTION' | 'LIKE' | 'COMMENT' | 'REPLY' | 'FAVORITE'
 
-/** Somebody did something with a post or comment of the account, or named it. */
+/** Tells an account that somebody has liked or kept its post, has commented or replied, or has mentioned it. */
 export interface CircleNotice {
   id: string
   notifyType: NoticeType
   readStatus: 0 | 1
   actor: User
   postId: string
-  /** How the post begins; "" when it has only pictures. */
+  /** Beginning of the post, or "" if it has only pictures. */
   postContentSnippet: string
   commentId?: string
-  /** The comment that was answered. */
+  /** The comment that was replied to. */
   refCommentId?: string
-  /** How the comment itself begins; "" when it has only a sticker. */
+  /** Beginning of the new comment, or "" if it is only a sticker. */
   contentSnippet?: string
   createTime: string
 }
 
 declare module '#common/backend.ts' {
   interface BackendCalls {
-    /** Oldest first. `total` counts replies too. `focus`: a comment that somebody came for; its thread comes first if it is not on this page. */
+    /**
+     * Oldest first. `total` includes replies. `focus`: id of a comment to include. If it is not on the page, its thread comes
+     * first.
+     */
     'GET /api/circle/posts/:postId/comments'(query: PositionQuery & { focus?: string }): ListPage<CircleComment> & { total: number }
     'GET /api/circle/comments/:commentId/replies'(query: PositionQuery): ListPage<CircleComment>
     'POST /api/circle/comments'(comment: { postId: string; content: string; stickerId?: string; replyToCommentId?: string }): CircleComment
-    /** With everything that was answered below it. */
+    /** Deletes the replies as well. `removed` is the number of deleted comments. */
     'DELETE /api/circle/comments/:commentId'(): { removed: number }
     'GET /api/circle/notifications'(query: PositionQuery): ListPage<CircleNotice> & { unreadCount: number }
     'GET /api/circle/notifications/unread-count'(): { unreadCount: number }

@@ -3,7 +3,7 @@ import type { ListPage, PositionQuery } from './pages.ts'
 import type { Report, ReportReceipt } from './reports.ts'
 
 export const circleLimits = {
-  /** Of a post and of a comment, in signs: an emoji has several. */
+  /** Maximum UTF-16 units of a post or a comment. An emoji takes two or more. */
   text: 500,
   comment: 500,
   pictures: 9,
@@ -13,7 +13,7 @@ export const circleLimits = {
   postsEachDayOfVip: 50,
 } as const
 
-/** Everybody; everybody, but only on the author's own page; friends; the author alone. */
+/** SQUARE: everybody. HOMEPAGE: everybody, but only on the author's page. FRIENDS: friends. SECRET: only the author. */
 export type Visibility = 'SQUARE' | 'HOMEPAGE' | 'FRIENDS' | 'SECRET'
 export type CommentPerm = 'ALL' | 'FRIENDS' | 'NONE'
 
@@ -21,7 +21,7 @@ export interface CircleMedia {
   id: string
   mediaType: 'IMAGE' | 'VIDEO'
   url: string
-  /** First frame of a video. */
+  /** First frame of the video. */
   coverUrl?: string
   durationSec: number
   sortNo: number
@@ -36,7 +36,7 @@ export interface CirclePost {
   mediaList: CircleMedia[]
   topicId?: string
   topicName?: string
-  /** A team that everybody may look at from here. */
+  /** A team that readers of the post can visit. */
   teamId?: string
   visibility: Visibility
   friendVisibleMode: 'ALL'
@@ -46,20 +46,20 @@ export interface CirclePost {
   likeCount: number
   commentCount: number
   shareCount: number
-  /** By the account that asks. */
+  /** Whether the requesting account likes the post. */
   liked: boolean
   favorited: boolean
   mentionAccounts: string[]
   auditStatus: (typeof AuditStatus)[keyof typeof AuditStatus]
-  /** For `readText`. */
+  /** Text or JSON, see `readText`. */
   rejectReason?: string
   /** ISO time. */
   createTime: string
-  /** Only in the answer to its own publishing: it is the author's first. */
+  /** Only in the response to publishing: true for the author's first post. */
   firstPublish?: boolean
 }
 
-/** Media are uploaded before, for the scene "circle". */
+/** Pictures and videos are uploaded first, with the upload scene "circle". */
 export interface PostDraft {
   content: string
   mediaList: (Pick<CircleMedia, 'mediaType' | 'url'> & Partial<Pick<CircleMedia, 'durationSec'>>)[]
@@ -72,7 +72,7 @@ export interface PostDraft {
   mentionAccounts: string[]
 }
 
-/** What stands for a post in a chat; every value is a text. */
+/** Builds the card that shows a post in a chat. All values are strings. */
 export function cardOf({ id, author, content, topicName = '', mediaList }: CirclePost) {
   const picture = mediaList.find(({ mediaType }) => mediaType === 'IMAGE')
   const video = mediaList.find(({ mediaType }) => mediaType === 'VIDEO')
@@ -114,7 +114,7 @@ export interface CircleTopic {
 
 export interface PostReport extends Report {
   postId: string
-  /** Missing once it is gone. */
+  /** Missing if the post was deleted. */
   post?: CirclePost
 }
 
@@ -131,12 +131,12 @@ declare module '#common/backend.ts' {
     'DELETE /api/circle/posts/:postId/like'(): PostCounts
     'POST /api/circle/posts/:postId/favorite'(): PostCounts
     'DELETE /api/circle/posts/:postId/favorite'(): PostCounts
-    /** It leaves the feeds of this account. */
+    /** Hides the post from this account's feeds. */
     'POST /api/circle/posts/:postId/dislike'(): void
     'DELETE /api/circle/posts/:postId/dislike'(): void
-    /** Once until it is decided. */
+    /** Refused while an earlier report of the same post is undecided. */
     'POST /api/circle/posts/:postId/report'(report: { type: string; content: string }): ReportReceipt
-    /** Once a forward, however many chats it goes to. */
+    /** Increases the share count of a post. Called once for each forward, however many chats it goes to. */
     'POST /api/circle/share'(shared: { postId: string; channel: 'im' }): void
     'GET /api/circle/topics'(): CircleTopic[]
     'GET /api/circle/mine/posts'(query: PositionQuery): ListPage<CirclePost>

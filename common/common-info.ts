@@ -1,4 +1,4 @@
-/** What the server tells everybody, signed in or not. */
+/** Public information of the server, for signed-out apps too. */
 
 import type { SensitiveCategory, SensitiveRule } from './sensitive-words.ts'
 import type { Text } from './text.ts'
@@ -24,14 +24,14 @@ export interface Agreement {
 
 export interface AppUpdate {
   hasUpdate: boolean
-  /** The build is too old to work with this server. */
+  /** This build is too old for the server. */
   forceUpdate: boolean
   updateMode: 'NONE' | 'STORE' | 'APK'
   versionName: string
   versionCode: number
   changelog: string
   updateMessage: string
-  /** Addresses of the Android package; the web app takes its new build by itself. */
+  /** Download addresses of the Android package. The web app updates itself. */
   downloadUrl: string
   updateUrl: string
   storeUrl: string
@@ -39,14 +39,14 @@ export interface AppUpdate {
   apkSize: number
 }
 
-/** What the app is told at its start. */
+/** Settings that the app loads when it starts. */
 export interface AppConfig {
   oss: { platform: string; enabled: boolean; directUploadEnabled: boolean; serverUploadPaths: Record<string, string> }
   app: { name: string; version: string; buildNumber: string; updateUrl: string; updateMessage: string; forceUpdate: boolean }
   features: Record<string, boolean>
   contact: ContactInfo
   legal: Record<string, string>
-  /** Texts with one of these words are checked more closely. */
+  /** Words that call for a stricter check of the text. This app does not use them. */
   safetyPassSensitiveWords: string[]
   sensitiveWordCategoryTips: SensitiveCategory[]
 }
@@ -56,7 +56,7 @@ export interface ContactInfo {
   contactInfo: string
 }
 
-/** For our own eyes: what went wrong on somebody's phone. */
+/** An error report from the app, written to the server's log. */
 export interface ClientLog {
   appVersion?: string
   osType?: string

@@ -1,7 +1,7 @@
-/** Somebody who answers people that need help, in an ordinary chat. */
+/** A customer service agent. People reach them in an ordinary chat. */
 export interface Agent {
   userId: string
-  /** The same text. */
+  /** Always equal to `userId`. */
   account: string
   nickname: string
   avatarUrl?: string

@@ -1,4 +1,4 @@
-/** In milliseconds, as all times are. */
+/** Milliseconds, like all durations. */
 export const minute = 60_000
 export const hour = 60 * minute
 export const day = 24 * hour

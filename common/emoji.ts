@@ -1,6 +1,6 @@
 /**
- * The app's own emoji. In a message one stands as its tag, such as "[大笑]", on the screen as
- * the character that every phone can draw.
+ * The app's own emoji, each as a name and a Unicode code point. Messages contain the name as a tag, such as "[大笑]". The app
+ * displays the emoji.
  */
 const rows = `大笑 128512 开心 128524 色 128525 酷 128526 奸笑 128527 亲 128538 伸舌头 128539 眯眼 128521 可爱 128522 鬼脸 128540
 偷笑 128541 喜悦 128556 狂喜 128518 惊讶 128558 流泪 128549 流汗 128517 天使 128519 笑哭 128514 尴尬 128560 惊恐 128552
@@ -15,7 +15,7 @@ interface Emoji {
   character: string
 }
 
-/** Asks for the coloured picture of the old signs that are plain text otherwise. */
+/** Variation selector. Without it, phones draw some old symbols as plain text, not as colour emoji. */
 const coloured = '\uFE0F'
 
 export const emojiTable: readonly Emoji[] = [...rows.matchAll(/(\S+) (\d+)/g)].map(([, name, code]) => {
@@ -28,18 +28,18 @@ const tags = new Map(emojiTable.map(({ tag, character }) => [character.replace(c
 
 export const emojiOf = (tag: string): string | undefined => characters.get(tag)
 
-/** What may be a tag: up to ten characters between brackets, of which the last opening one counts. */
+/** Finds candidates for tags: up to ten characters between square brackets. */
 export const possibleTag = /\[[^[]{1,10}?\]/g
 
-/** For a text field, where each emoji is one character. */
+/** Replaces tags by their emoji, for display and for text fields. */
 export function tagsToCharacters(text: string): string {
   return text.replace(possibleTag, tag => characters.get(tag) ?? tag)
 }
 
-/** Left alone when they are only part of a sign, such as a thumb with a skin colour. */
+/** Finds emoji from the table, unless they are part of a longer one, such as a thumb with a skin colour. */
 const tableCharacters = new RegExp(`(?<!\\u200D)(${[...tags.keys()].join('|')})${coloured}?(?![\\u200D\\u{1F3FB}-\\u{1F3FF}])`, 'gu')
 
-/** For a message. */
+/** Replaces emoji by their tags, for messages. */
 export function charactersToTags(text: string): string {
   return text.replace(tableCharacters, (all, character: string) => tags.get(character) ?? all)
 }

@@ -5,11 +5,11 @@ const megabyte = 1024 * 1024
 interface SceneRule {
   takes: 'pictures' | 'pictures and videos' | 'everything'
   mostBytes: number
-  /** Only for whoever holds a signed address. */
+  /** True: files open only with a signed address. */
   isPrivate: boolean
 }
 
-/** What a file is uploaded for. */
+/** What files can be uploaded for, with the rules for each. */
 export const uploadScenes = {
   avatar: { takes: 'pictures', mostBytes: 20 * megabyte, isPrivate: false },
   feedback: { takes: 'pictures', mostBytes: 20 * megabyte, isPrivate: true },
@@ -20,15 +20,15 @@ export const uploadScenes = {
   message: { takes: 'everything', mostBytes: 200 * megabyte, isPrivate: false },
 } as const satisfies Record<string, SceneRule>
 
-/** A few kilobytes can hold a picture that fills the memory of every phone it is shown on. The longest screenshots have some 40 million points. */
+/** Pixels. A few kilobytes can hold a picture that fills a phone's memory. The longest screenshots have some 40 million. */
 export const mostPoints = 50_000_000
 
-/** A file may come in so many. */
+/** Large files are uploaded in parts, at most this many. */
 export const mostParts = 100
 
 export type UploadScene = keyof typeof uploadScenes
 
-/** What is wrong with a file of this size, or nothing. */
+/** Returns an error message if the file is empty or too large. */
 export function sizeProblem(scene: UploadScene, bytes: number): Text | undefined {
   const { mostBytes } = uploadScenes[scene]
   const megabytes = mostBytes / megabyte
@@ -39,39 +39,39 @@ export function sizeProblem(scene: UploadScene, bytes: number): Text | undefined
     : [`仅支持${megabytes}MB以内的文件`, `We only support files up to ${megabytes} MB`]
 }
 
-/** Without a dot, in lower case; "" when the name has none. */
+/** Returns the file extension in lower case, without the dot, or "". */
 export function extensionOf(name: string): string {
   return /\.([a-z0-9]{1,8})$/i.exec(name)?.[1]?.toLowerCase() ?? ''
 }
 
-/** No longer than we make them: they stand in records that everybody is sent. */
+/** Addresses of uploaded files. The length is limited, because these texts are part of records that everybody receives. */
 const ownFile = /^\/files\/[a-zA-Z]{1,20}\/\d{6}\/[\w-]{1,40}(\.[a-z0-9]{1,8})?$/
 
 /**
- * Our own files are known by an address without a host, so that they stay where they are when the server moves.
- * What stands behind the "?" only opens or shrinks them.
+ * Returns the address of an uploaded file, without the query that signs or resizes it. Returns `undefined` for all other
+ * addresses. Uploaded files have no host in their address, so that the server can move to another domain.
  */
 export function readOwnFile(address: unknown): string | undefined {
   const bare = typeof address === 'string' ? address.split('?')[0] : undefined
   return bare && ownFile.test(bare) ? bare : undefined
 }
 
-/** A small square version of a picture of our own; others come as they are. */
+/** Returns the address of a square thumbnail. Addresses outside this server stay unchanged. */
 export function squareVersion(address: string, side: number): string {
   const own = readOwnFile(address)
   return own ? `${address}${address === own ? '?' : '&'}thumbnail=${side}y${side}&imageView&tostatic=0` : address
 }
 
-/** The first picture of a video of our own; "" for others. */
+/** Returns the address of a video's first frame, or "" for videos outside this server. */
 export function videoCoverUrl(address: string): string {
   const own = readOwnFile(address)
   return own ? `${address}${address === own ? '?' : '&'}vframe=1` : ''
 }
 
-/** A place in the storage that takes one file. */
+/** Permission to upload one file. */
 export interface UploadCredential {
   objectKey: string
-  /** Where the file can be read afterwards. */
+  /** Address of the uploaded file. */
   url: string
   uploadUrl: string
   method: 'PUT'
@@ -84,7 +84,7 @@ export interface UploadCredential {
 declare module '#common/backend.ts' {
   interface BackendCalls {
     'GET /api/upload/oss/credential'(file: { scene: UploadScene; ext?: string }): UploadCredential
-    /** Takes a form with the file. */
+    /** Uploads a file as form data. */
     'POST /api/upload/oss/:scene'(): { url: string; objectKey: string }
   }
 }

@@ -1,6 +1,6 @@
 declare module '#common/backend.ts' {
   interface BackendCalls {
-    /** The one account that the keyword names; "" when there is none. */
+    /** Finds an account by phone number, account id or special number. `imAccountId` is "" if nothing was found. */
     'GET /api/friend/user-lookup'(search: { keyword: string; searchType?: 'phone' | 'account' }): {
       imAccountId: string
       nickname?: string
@@ -9,7 +9,7 @@ declare module '#common/backend.ts' {
     'POST /api/friend/add'(request: { targetAccount: string; source: 'card' | 'circle'; message?: string }): {
       targetAccount: string
       addFriendMode: 0 | 1
-      /** They are friends now, or were before. */
+      /** True if they are friends now. False if the request waits for approval. */
       established: boolean
     }
     'POST /api/friend/accept'(input: { friendAccountId: string; alias?: string }): void

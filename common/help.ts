@@ -1,19 +1,19 @@
-/** A question that many ask. */
+/** A frequently asked question. */
 export interface Faq {
   id: string
   question: string
-  /** HTML without scripts; "" where a website is the answer. */
+  /** HTML without scripts, or "" if `url` has the answer. */
   answer: string
   url?: string
 }
 
-/** An article as a list shows it. */
+/** A help article in a list. */
 export interface HelpItem {
   id: string
   title: string
   summary: string
   coverUrl?: string
-  /** It has no text, and leads to a website. */
+  /** A website to open instead of an article. */
   url?: string
 }
 

@@ -1,10 +1,10 @@
-/** What people own here: the coin Pevo, and experience, which nobody can spend. */
+/** COIN: Pevo, the app's own currency. EXP: experience, which raises the level and cannot be spent. */
 export type Asset = 'COIN' | 'EXP'
 
-/** So many Pevo are one yuan. */
+/** Number of Pevo that cost one yuan. */
 export const coinRate = 100
 
-/** Both sides reckon with it, so that nobody pays another price than the one shown. */
+/** Price in Pevo. App and server both use this, so that the buyer pays exactly the displayed price. */
 export const coinsFor = (cents: number): number => Math.floor((cents * coinRate) / 100)
 
 declare module '#common/backend.ts' {

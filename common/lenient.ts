@@ -1,6 +1,6 @@
 import { readOwnFile } from './files.ts'
 
-/** Readers for what arrives from outside: a value of another kind is brought into form, or the default stands. */
+/** Readers for untrusted data. They convert values of another type if possible, or return a default. */
 
 export type Fields = Record<string, unknown>
 
@@ -8,10 +8,10 @@ export function readRecord(value: unknown): Fields {
   return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Fields) : {}
 }
 
-/** Nobody writes anything deeper, and whatever works through it by recursion would fail. */
+/** JSON nested deeper than this is ignored: recursive functions would overflow the stack. */
 const mostLevels = 32
 
-/** Looks at the text alone: parsing what is nested without end takes long already. */
+/** Scans the text without parsing it, because parsing deeply nested JSON takes too long. */
 export function isNestedTooDeep(json: string): boolean {
   let levels = 0
   for (let at = 0; at < json.length; at++) {
@@ -33,7 +33,7 @@ function endOfString(json: string, start: number): number {
   return json.length
 }
 
-/** JSON text of an object, such as an extension; anything else gives an empty record. */
+/** Parses the JSON of an object, such as an extension. Returns an empty object for anything else. */
 export function readJsonRecord(text: unknown): Fields {
   if (typeof text !== 'string' || !text || isNestedTooDeep(text)) return {}
   try {
@@ -53,7 +53,7 @@ export function readInt(value: unknown, otherwise = 0): number {
   return typeof value === 'string' && /^\s*[+-]?\d+\s*$/.test(value) ? Number(value) : otherwise
 }
 
-/** true, 1, "true", "1" and "yes"; everything else is no. */
+/** True for true, 1, "true", "1" and "yes". */
 export function parseLooseBool(value: unknown): boolean {
   if (typeof value === 'boolean') return value
   if (typeof value === 'number') return value === 1
@@ -64,7 +64,7 @@ export function readList<Item>(value: unknown, readItem: (item: unknown) => Item
   return Array.isArray(value) ? value.map(readItem) : []
 }
 
-/** Only an http or https address with a host, or that of a file of our own, which has none. */
+/** Returns the address if it is http or https with a host, or that of a file uploaded to this server. Else returns `undefined`. */
 export function readHttpUrl(text: unknown): string | undefined {
   if (typeof text !== 'string') return undefined
   if (readOwnFile(text)) return text

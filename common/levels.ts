@@ -2,22 +2,22 @@ import type { User } from './im/records.ts'
 
 export const highestLevel = 100
 
-/** The experience at which a level begins. */
+/** Returns the experience needed for a level. */
 export const levelStart = (level: number): number => 50 * level * (level - 1)
 
-/** The highest level that has begun. */
+/** Returns the level for this much experience. */
 export const levelAt = (experience: number): number => Math.min(highestLevel, Math.floor((1 + Math.sqrt(1 + experience / 12.5)) / 2))
 
 const daysOfVipLevel = 30
 const highestVipLevel = 10
 
-/** Of a VIP who was one for so many days. */
+/** Returns the VIP level after this many days as a VIP. */
 export function vipLevelOf(days: number): VipLevelStatus {
   const vipLevel = Math.min(highestVipLevel, 1 + Math.floor(days / daysOfVipLevel))
   return { vipLevel, vipExp: days, ...(vipLevel < highestVipLevel ? { nextLevelMinExp: vipLevel * daysOfVipLevel } : {}) }
 }
 
-/** How much faster experience comes to a VIP, and to whoever has bought a number. */
+/** Factors on earned experience: for VIPs, and for owners of a special number. */
 export const boosts = { vip: 1.3, prettyNumber: 1.2 } as const
 
 export const speedOf = ({ vip, prettyNumber }: { vip: boolean; prettyNumber: string | null }): number =>
@@ -26,18 +26,18 @@ export const speedOf = ({ vip, prettyNumber }: { vip: boolean; prettyNumber: str
 export interface LevelStatus {
   userLevel: number
   userExp: number
-  /** None at the highest level. */
+  /** Missing at the highest level. */
   nextLevelMinExp?: number
   todayEarnedExp: number
-  /** Today, which begins at midnight in China. */
+  /** Time online since midnight in China. */
   onlineDurationSeconds: number
 }
 
-/** Each day as a VIP is one point; who is none has level 0. */
+/** `vipExp` grows by one each day as a VIP. Without VIP, the level is 0. */
 export interface VipLevelStatus {
   vipLevel: number
   vipExp: number
-  /** None at the highest level. */
+  /** Missing at the highest level. */
   nextLevelMinExp?: number
 }
 
@@ -45,7 +45,7 @@ export type RankingPeriod = 'daily' | 'weekly' | 'total'
 
 export interface Ranking {
   list: readonly { rank: number; userExp: number; user: User }[]
-  /** None without any experience. */
+  /** Missing for accounts without experience. */
   myRank?: number
   myExp: number
 }

@@ -7,40 +7,39 @@ export interface MallCategory {
   name: string
 }
 
-/** In a list. */
+/** A product as lists show it. */
 export interface MallProduct {
   id: string
   name: string
   mainImage: string
-  /** Of its cheapest variant. */
+  /** Price of the cheapest variant. */
   minPriceCents: number
-  /** 0: it cannot be paid with Pevo. */
+  /** 0: not sold for Pevo. */
   minPriceCoins: number
   salesCount: number
 }
 
-/** One variant of a product: what people buy. */
+/** A variant of a product, such as a size or colour. */
 export interface MallSku {
   id: string
   specText: string
   priceCents: number
-  /** 0: it cannot be paid with Pevo. */
+  /** 0: not sold for Pevo. */
   priceCoins: number
   stock: number
-  /** Which of the product's pictures shows it, from 0. */
+  /** Index of the product picture that shows this variant. */
   picture: number
 }
 
 export interface MallProductDetail {
   id: string
   name: string
-  /** "" when it has none. */
+  /** "" if it has none. */
   productCode: string
   pictures: readonly string[]
-  /** HTML. */
   detailHtml: string
   payMethods: readonly PayMethod[]
-  /** Stands beside the freight, which is always 0. */
+  /** Text beside the freight costs, which are always 0. */
   freightTip: string
   salesCount: number
   skus: readonly MallSku[]
@@ -49,10 +48,10 @@ export interface MallProductDetail {
 export const mallOrderStatuses = ['PENDING_PAY', 'PENDING_SHIP', 'SHIPPED', 'COMPLETED', 'CLOSED'] as const
 export type MallOrderStatus = (typeof mallOrderStatuses)[number]
 
-/** So that one account never keeps the shelf from all others. */
+/** Limits for one account, so that it cannot reserve the whole stock. */
 export const mallLimits = { unpaidOrders: 5, piecesOfOrder: 20 } as const
 
-/** What was ordered, as it stood on the page then. */
+/** The ordered product. Name, picture and price stay as they were when it was ordered. */
 export interface MallOrderItem {
   productId: string
   skuId: string
@@ -60,15 +59,15 @@ export interface MallOrderItem {
   skuSpecText: string
   mainImage: string
   priceCents: number
-  /** 0: it cannot be paid with Pevo. */
+  /** 0: not sold for Pevo. */
   priceCoins: number
   qty: number
   refundedQty: number
-  /** For so many pieces the money can still be asked back. */
+  /** Number of pieces that the buyer can still return. */
   refundableQty: number
 }
 
-/** All pieces of one product that somebody bought at once. */
+/** An order for one or more pieces of one product variant. */
 export interface MallOrder {
   id: string
   orderNo: string
@@ -78,7 +77,7 @@ export interface MallOrder {
   totalCoins: number
   freightTip: string
   payMethods: readonly PayMethod[]
-  /** How it was paid. */
+  /** Missing until the order is paid. */
   payMethod?: PayMethod
   receiver: Receiver
   logisticsCompanyName?: string
@@ -91,7 +90,6 @@ export interface MallOrder {
   closeReason?: string
 }
 
-/** One account orders so many pieces. */
 export interface MallPurchase extends Payable {
   skuId: string
   qty: number
@@ -104,10 +102,10 @@ declare module '#common/backend.ts' {
     'GET /api/mall/products'(query: PositionQuery & { categoryId?: string }): ListPage<MallProduct>
     'GET /api/mall/products/:productId'(): MallProductDetail
     'GET /api/mall/orders'(query: PositionQuery & { status?: MallOrderStatus }): ListPage<MallOrder>
-    /** Paid with Pevo, it is bought at once; otherwise it waits for the money. */
+    /** Orders with Pevo are paid immediately. All others wait for the payment. */
     'POST /api/mall/orders'(purchase: MallPurchase): PlacedOrder & { mallOrderId: string }
     'GET /api/mall/orders/:orderId'(): MallOrder
-    /** Another try for one that is not paid yet. */
+    /** Starts another payment for an unpaid order. */
     'POST /api/mall/orders/:orderId/pay'(paying: Payable): PlacedOrder
     'POST /api/mall/orders/:orderId/confirm'(): void
     'POST /api/mall/orders/:orderId/cancel'(): void

@@ -1,21 +1,21 @@
-/** Type of a custom message that holds others: they were forwarded as one. */
+/** Type of a custom message that contains a chat history: messages forwarded together as one. */
 export const MERGED_HISTORY = 101
 
 export const mergedLimits = {
   messages: 100,
-  /** A history in a history in a history goes no deeper. */
+  /** Maximum number of histories nested in each other. */
   depth: 3,
 } as const
 
-/** The service puts it together, with the file that it leads to: nobody can make others say what they did not. */
+/** Created by the server from stored messages, with the file at `url`, so that nobody can forge what others have said. */
 export interface MergedHistory {
   sessionId: string
-  /** Of the chat where the messages stand. */
+  /** Name of the original chat. */
   sessionName: string
   url: string
   md5: string
-  /** 1, and one more for each history in a history. */
+  /** 1 for a history of plain messages, and one more for each level of histories within it. */
   depth: number
-  /** How it begins. */
+  /** Preview of the first messages. */
   abstracts: { senderNick: string; content: string; userAccId: string }[]
 }

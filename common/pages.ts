@@ -1,12 +1,12 @@
-/** Lists are asked for by position: what comes in on top neither repeats nor hides anything. */
+/** Requests a page of a list by cursor. New items at the top then neither repeat nor hide any. */
 export interface PositionQuery {
-  /** `next` of the page before. */
+  /** Cursor: `next` of the previous page. */
   after?: string
   size?: number
 }
 
 export interface ListPage<Item> {
   list: readonly Item[]
-  /** None after the last page. */
+  /** Cursor for the next page. Missing on the last one. */
   next?: string
 }

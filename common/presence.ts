@@ -1,14 +1,14 @@
-/** What an account has chosen about being seen. */
+/** An account's own visibility settings. */
 export interface OwnPresence {
   userId: string
   invisible: boolean
   /** 1: invisible. */
   presenceStatus: 0 | 1
-  /** The single accounts that it hides from. */
+  /** Accounts that never see this one as online. */
   stealthAccounts: string[]
 }
 
-/** Of somebody else, as whoever asks may see it. */
+/** Another account's presence, as the requesting account may see it. */
 export interface ShownPresence {
   account: string
   invisible: boolean

@@ -1,22 +1,22 @@
-/** What somebody who proves their name has been told. Name and number are hidden but for their ends. */
+/** State of an account's identity check. Name and number are partly hidden. */
 export interface RealNameState {
-  /** Missing before the first try. */
+  /** Missing before the first request. */
   status?: 'pending' | 'approved' | 'rejected'
   realName?: string
   idCard?: string
-  /** Times are those of China, "2026-03-07 12:00:00". */
+  /** Times in China, such as "2026-03-07 12:00:00". */
   submitTime?: string
   processTime?: string
   rejectReason?: string
 }
 
-/** The form of the number on an identity card, its last sign in capitals or not. */
+/** Number of a Chinese identity card. The last character can be an X. */
 export const idCardForm = /^\d{17}[\dXx]$/
 
 declare module '#common/backend.ts' {
   interface BackendCalls {
     'GET /api/user/realname/status'(): RealNameState
-    /** Decided at once: a name that is not refused is checked. */
+    /** Approves valid data immediately. */
     'POST /api/user/realname/submit'(proof: { realName: string; idCard: string }): void
   }
 }

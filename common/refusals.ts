@@ -1,6 +1,6 @@
 import type { Text } from './text.ts'
 
-/** What is said in several places, some of it on both sides. */
+/** Error messages that are used in several places, some of them by both app and server. */
 export const refusals = {
   signInFirst: ['请先登录', 'Please sign in first'],
   sessionEnded: ['登录状态已过期，请重新登录', 'Your session has ended. Please sign in again.'],

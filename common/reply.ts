@@ -1,4 +1,4 @@
-/** Every answer of the backend, refusals included, except where HTTP itself failed. */
+/** Body of every HTTP response, also for refused calls. */
 export interface BackendReply<T = unknown> {
   code: number
   message?: string
@@ -8,14 +8,14 @@ export interface BackendReply<T = unknown> {
 export const ReplyCode = {
   ok: 0,
   refused: 1000,
-  /** The call needs a session and came without any token. */
+  /** The call needs a session, and the request has no token. */
   signInFirst: 1001,
-  /** The token that came is unknown, expired or revoked: the app signs out at once. */
+  /** The token is unknown, expired or revoked. The app signs out. */
   sessionEnded: 1002,
-  /** What the person saw is not true any more, such as a price: the page loads anew. */
+  /** What the person has seen is out of date, such as a price. The app loads it again. */
   changed: 1003,
-  /** Nobody signs in to this account for a time: whoever has it can appeal. */
+  /** The account is banned or frozen. The person can appeal. */
   accountClosed: 1004,
-  /** Later, the same may be answered. */
+  /** Rate limit exceeded. The same request can succeed later. */
   tooOften: 416,
 } as const

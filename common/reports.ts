@@ -1,9 +1,9 @@
 import type { ListPage, PositionQuery } from './pages.ts'
 
-/** `messages`: with those that stand on the screenshots. */
+/** `messages` includes those visible on attached screenshots. */
 export const reportLimits = { content: 200, messages: 300, pictures: 5 } as const
 
-/** Why somebody reports something; written by the operator. */
+/** A reason to report something, from the operator's list. */
 export interface ReportReason {
   id: string
   name: string
@@ -13,22 +13,22 @@ export interface ReportReason {
 export const ReportStatus = { waiting: 0, upheld: 1, refused: 2 } as const
 export type ReportStatus = (typeof ReportStatus)[keyof typeof ReportStatus]
 
-/** As whoever made it reads it. Times are ISO. */
+/** A report, as its author sees it. Times are ISO. */
 export interface Report {
   id: string
-  /** Id of its reason. */
+  /** Id of the reason. */
   type: string
   typeLabel: string
-  /** What they wrote to it. */
+  /** Explanation by the author of the report. */
   content: string
   status: ReportStatus
   statusLabel: string
   createTime: string
-  /** These are there once it is decided. */
+  /** Missing until the operator has decided, as are the next two. */
   processResultLabel?: string
   processOpinion?: string
   processTime?: string
-  /** For so long whoever made it publishes nothing. */
+  /** Days for which the author of the reported post may not publish, or 0. */
   banDays: number
 }
 
@@ -39,59 +39,59 @@ export interface ReportReceipt {
   createTime: string
 }
 
-/** What somebody says of a person or a team. */
+/** A report of a person or a team. */
 export interface NewAccountReport {
-  /** Id of its reason. */
+  /** Id of the reason. */
   type: string
   targetType: 'user' | 'team'
-  /** Whatever number people know an account by, but no phone number; or that of a team. */
+  /** Account id, special number or team id. Phone numbers are not accepted. */
   targetId: string
   content: string
-  /** Own uploads. */
+  /** Addresses of pictures that the account has uploaded. */
   images?: string[]
-  /** `messageServerId` of messages that the account sees itself. */
+  /** `messageServerId` of messages as evidence. The reporting account must be able to see them. */
   chatMsgIds?: string[]
 }
 
-/** The same as whoever made it reads it. Times are those of China, "2026-03-07 12:00:00". */
+/** A report of a person or a team, as its author sees it. Times in China, such as "2026-03-07 12:00:00". */
 export interface AccountReport {
   reportId: string
   type: string
   typeName: string
   targetType: 'user' | 'team'
   targetId: string
-  /** As it was called then. */
+  /** Name at the time of the report. */
   targetName: string
   content: string
   images: readonly string[]
-  /** How many messages came with it, and how the first ones begin. */
+  /** Number of messages attached as evidence. `chatTexts`: the beginning of the first ones. */
   chatCount: number
   chatTexts: readonly string[]
-  /** processing: the operator is looking at it. */
+  /** `processing`: the operator has opened the report. */
   status: 'pending' | 'processing' | 'resolved' | 'rejected'
   createTime: string
   processTime?: string
-  /** What the operator says to it. */
+  /** The operator's comment. */
   result?: string
 }
 
-/** Everybody reads that the rules hold, and nobody whom it was about. */
+/** An entry in the public list of today's bans. It does not reveal the account. */
 export interface TodayBan {
   id: string
-  /** The account's number without its middle. */
+  /** Account number with a hidden middle. */
   account: string
-  /** What was done, in a word. */
+  /** Name of the violation. */
   type: string
 }
 
 declare module '#common/backend.ts' {
   interface BackendCalls {
-    /** For posts, people and teams. */
+    /** Reasons to report a post, a person or a team. */
     'GET /api/report/types'(): { types: ReportReason[] }
     'POST /api/report/submit'(report: NewAccountReport): ReportReceipt
-    /** Own ones of people and teams, newest first. */
+    /** The account's own reports of people and teams, newest first. */
     'GET /api/report/list'(query: PositionQuery): ListPage<AccountReport>
-    /** Those of today that still hold. */
+    /** Accounts banned today, except those whose ban was lifted. */
     'GET /api/report/today-bans'(query: PositionQuery): ListPage<TodayBan>
   }
 }

@@ -11,19 +11,19 @@ export interface SchoolCategory {
   name: string
 }
 
-/** The app lists its agreements there, too. */
+/** In this category, the app also lists its agreements. */
 export const agreementsCategory = 'ss_cat_privacy_policy'
 
-/** An article, or an announcement, as lists show it. */
+/** An article or announcement in a list. */
 export interface SchoolItem {
   id: string
   title: string
   summary: string
   /** yyyy-MM-dd */
   publishDate: string
-  /** None for announcements. */
+  /** Missing for announcements. */
   categoryName?: string
-  /** It has no text, and leads to a website. */
+  /** A website to open instead of an article. */
   detailPageUrl?: string
 }
 
@@ -39,7 +39,7 @@ declare module '#common/backend.ts' {
     'GET /api/security-school/latest-news'(query: PositionQuery): ListPage<SchoolItem>
     'GET /api/security-school/announcements'(query: PositionQuery): ListPage<SchoolItem>
     'GET /api/security-school/articles'(query: PositionQuery & { categoryId: string }): ListPage<SchoolItem>
-    /** Also of an announcement. */
+    /** Returns articles and announcements. */
     'GET /api/security-school/articles/:articleId'(): SchoolArticle
   }
 }

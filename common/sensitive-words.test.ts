@@ -18,7 +18,7 @@ test.each([
   expect(find(rules, text)).toBe(found)
 })
 
-// A busy machine may stop it for a while, but not again and again.
+// A busy machine may exceed the time limit once, but not in four runs.
 test('no pattern holds anybody up, and those that are not understood are named', { retry: 3 }, () => {
   const endless = ['(a+)+$', '(a|a)*b', '(.*a){20}b']
   const lexicon = compileLexicon([...endless, '(', '(a)\\1', ...Array.from({ length: 96 }, (_, index) => `z${index}`)].map(text => pattern(text)))

@@ -7,10 +7,10 @@ import { type Fields, readRecord, readText } from './lenient.ts'
 export interface SensitiveRule {
   id: string
   word: string
-  /** TEXT: the word stands anywhere, in capitals or not. REGEX: a pattern that is true to case. */
+  /** TEXT: finds the word anywhere, ignoring case. REGEX: a regular expression, which is case-sensitive. */
   matchMode: 'TEXT' | 'REGEX'
   categoryId?: string
-  /** Such a text is not sent at all. */
+  /** True: messages with this word are not sent. */
   block: boolean
 }
 
@@ -20,7 +20,7 @@ export interface SensitiveCategory {
   tipMessage: string
 }
 
-/** What the word check has found in a message that is sent all the same; stands as `yxSensitive` in its extension. */
+/** Marks a message that contains a sensitive word but was sent. Stored as `yxSensitive` in its extension. */
 export interface SensitiveMark {
   hit: 1
   categoryId: string | null
@@ -31,7 +31,7 @@ export interface SensitiveMark {
 interface TextRule {
   rule: SensitiveRule
   word: string
-  /** Of those that fit, the lowest counts: what blocks comes first, then what stands first. */
+  /** Of several matching words, the one with the lowest rank is reported: blocking ones first, then in the order of the list. */
   rank: number
 }
 
@@ -41,15 +41,15 @@ interface PatternRule {
 }
 
 export interface Lexicon {
-  /** By the code of their first sign, so that thousands of words cost hardly more than a few. */
+  /** Words by the code of their first UTF-16 unit, so that thousands of them take hardly longer than a few. */
   texts: ReadonlyMap<number, readonly TextRule[]>
   patterns: readonly PatternRule[]
-  /** Patterns that are not understood, and those beyond the hundredth. */
+  /** Invalid regular expressions, and those above the maximum number. */
   ignored: readonly string[]
 }
 
 const mostPatterns = 100
-/** In signs: longer texts are searched for words alone. */
+/** UTF-16 units. Only this part of a text is matched against regular expressions. */
 const searchedForPatterns = 2000
 
 export function compileLexicon(rules: readonly SensitiveRule[]): Lexicon {
@@ -74,7 +74,7 @@ export function compileLexicon(rules: readonly SensitiveRule[]): Lexicon {
   return { texts, patterns, ignored }
 }
 
-/** The usual expressions of JavaScript could run for hours over a single text. These never look at a sign twice, and take no references back. */
+/** JavaScript's own regular expressions can take hours for a single text. These take linear time, but support no backreferences. */
 function compilePattern(word: string): RE2JS | undefined {
   try {
     return RE2JS.compile(word)
@@ -83,9 +83,9 @@ function compilePattern(word: string): RE2JS | undefined {
   }
 }
 
-/** Words before patterns; among several the first that blocks, else the first. */
+/** Finds the most important matching rule: blocking rules first, then words before regular expressions. */
 export function matchLexicon({ texts, patterns }: Lexicon, text: string): SensitiveRule | undefined {
-  // What nobody sees would split a word into two that are allowed.
+  // Invisible characters inside a word would hide it from the search.
   const seen = visible(text)
   const found = findText(texts, seen.toLowerCase())
   if (found?.block) return found
@@ -97,7 +97,7 @@ export function matchLexicon({ texts, patterns }: Lexicon, text: string): Sensit
 function findText(texts: Lexicon['texts'], text: string): SensitiveRule | undefined {
   let best: TextRule | undefined
   for (let at = 0; at < text.length; at++) {
-    // Every message comes by here: a string for each of its signs would cost more than all the rest.
+    // Runs for every message. Compares character codes, because creating a string for each character would be slow.
     const alike = texts.get(text.charCodeAt(at))
     if (!alike) continue
     for (const candidate of alike) {
@@ -107,7 +107,7 @@ function findText(texts: Lexicon['texts'], text: string): SensitiveRule | undefi
   return best?.rule
 }
 
-/** Everything in a message that people read. A title and the text under it are read as one. */
+/** Returns all readable text of a message. Joins title and body, because a word may be split between them. */
 export function wordsIn({ text, attachment }: Pick<SentMessage, 'text' | 'attachment'>): string {
   if (!attachment) return text
   const { md5, data, ...fields }: Fields = { ...attachment }
@@ -120,12 +120,12 @@ function textsIn(value: unknown): string[] {
   return typeof value === 'object' && value !== null ? Object.values(value).flatMap(textsIn) : []
 }
 
-/** How the app calls newcomers, and teams after them. */
+/** Prefix of the default names for new accounts and their teams. */
 const newcomer = /Tovrel友/g
 
-/** The word for which a name is refused. Beside those of the lexicon there are some that only names may not have: they pretend to be somebody official. */
+/** Returns the word that makes a name invalid. `nameWords` are forbidden only in names: they suggest an official account. */
 export function matchName(nameWords: readonly string[], lexicon: Lexicon, name: string): string | undefined {
-  // Full-width letters and narrow spaces look like the usual ones.
+  // Replaces full-width letters and removes spaces, which could disguise a word.
   const seen = visible(name).normalize('NFKC').replace(/\s/g, '')
   const lower = seen.replace(newcomer, '').toLowerCase()
   return nameWords.find(word => lower.includes(word)) ?? matchLexicon(lexicon, seen)?.word

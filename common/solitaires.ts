@@ -3,36 +3,36 @@ import { readInt, readJsonRecord, readRecord, readText } from './lenient.ts'
 export const solitaireLimits = { title: 30 } as const
 
 interface SolitaireEntry {
-  /** Everybody has a number of their own, from 1. */
+  /** Position in the list, from 1. */
   seq: number
   accId: string
   nickname: string
   content: string
 }
 
-/** A list in a team that people join one after another, such as for a dinner. */
+/** A sign-up list in a team, such as for a dinner. */
 export interface Solitaire {
   id: string
   teamId: string
   title: string
   creator: string
   allowCustomContent: boolean
-  /** 1: open. */
+  /** 1: members can join. */
   status: number
-  /** Rises with everybody who joins. */
+  /** Increases when a member joins. */
   version: number
   total: number
-  /** The asking account is on the list. */
+  /** Whether the requesting account is on the list. */
   joined: boolean
   entries: SolitaireEntry[]
 }
 
-/** Stands in the extension of the message that shows the list. */
+/** State of the list, stored in the extension of the message that shows it. */
 export interface SolitaireMark {
   id: string
   total: number
   version: number
-  /** The number of who joined last. */
+  /** Position of the newest entry. */
   seq: number
   creator: string
 }
@@ -47,7 +47,7 @@ declare module '#common/backend.ts' {
   interface BackendCalls {
     'POST /api/solitaire/create'(draft: { teamId: string; title: string; allowCustomContent: false }): Solitaire
     'GET /api/solitaire/:id'(): Solitaire
-    /** Once for each account; another time changes nothing. */
+    /** Adds the account to the list. Does nothing if it is on the list already. */
     'POST /api/solitaire/:id/join'(): Solitaire
   }
 }

@@ -1,7 +1,7 @@
-/** Of the packs that the service offers to everybody. */
+/** A sticker pack that the service offers to everybody. */
 export interface StickerPackHeader {
   id: string
-  /** In the language of whoever asks. */
+  /** In the language of the request. */
   name: string
   iconUrl: string
 }
@@ -9,9 +9,9 @@ export interface StickerPackHeader {
 export interface StickerPicture {
   id: string
   imageUrl: string
-  /** Without a dot. */
+  /** Without the dot. */
   fileExt: string
-  /** In bytes. */
+  /** Bytes. */
   size: number
   width: number
   height: number

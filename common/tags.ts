@@ -1,9 +1,9 @@
 import type { Text } from './text.ts'
 
-/** Short words that people describe themselves with. */
+/** Limits for the tags in a profile: how many, and their length in characters. */
 export const tagLimits = { most: 5, length: 6 } as const
 
-/** Offered to everybody; others people write themselves. */
+/** Suggested tags. People can also write their own. */
 export const tagGroups: readonly { title: Text; tags: readonly string[] }[] = [
   { title: ['兴趣偏好', 'Interests'], tags: ['胶片', '自驾游', '探店', 'livehouse', '话剧', '电竞', '球类', '读书', '撸铁', '猫狗'] },
   { title: ['职业', 'Work'], tags: ['后端开发', 'UI 设计', '做产品', '用户运营', '在校生', '教师', '医护', '创业中'] },
@@ -21,7 +21,7 @@ export interface UserTags {
 declare module '#common/backend.ts' {
   interface BackendCalls {
     'GET /api/user/tags'(whose: { account?: string; userId?: string }): UserTags
-    /** All of them, in place of those before. */
+    /** Replaces all tags. */
     'PUT /api/user/tags'(input: { tags: string[] }): UserTags
   }
 }

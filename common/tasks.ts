@@ -1,11 +1,11 @@
 import type { Payable, PlacedOrder } from './cashier.ts'
 import type { Asset } from './ledger.ts'
 
-/** What people do that tasks can ask for. The service sees it happen: nobody claims anything. */
+/** Actions that tasks can reward. The server notices them itself, so nobody can claim a reward for nothing. */
 export const taskKinds = ['checkIn', 'advert', 'post', 'comment', 'share', 'profile', 'realName'] as const
 export type TaskKind = (typeof taskKinds)[number]
 
-/** Pages that a task can lead to. */
+/** Pages that a task can open. */
 export const taskPages = ['circle', 'circle/create', 'profile', 'realname', 'auto_task_card'] as const
 export type TaskPage = (typeof taskPages)[number]
 
@@ -13,15 +13,15 @@ export interface Task {
   taskId: string
   kind: TaskKind
   rewardLine: Asset
-  /** For each time, with what makes this account faster. */
+  /** Reward for each time, including the account's bonus. */
   reward: number
   title: string
-  /** In place of what it brings. */
+  /** Shown instead of the reward. */
   description?: string
-  /** Today; of what is done once, at any time. */
+  /** Times done today. For tasks that can be done only once: times done at all. */
   completedCount: number
   dailyLimit: number
-  /** A `TaskPage`, or a web page. */
+  /** A `TaskPage`, or the address of a website. */
   deepLink?: string
   buttonText?: string
 }
@@ -33,25 +33,25 @@ export interface TaskList {
   autoTaskCardActive: boolean
 }
 
-/** Days begin at midnight in China. */
+/** Daily check-ins. A day begins at midnight in China. */
 export interface CheckInStatus {
   todayChecked: boolean
   continuousDays: number
 }
 
-/** A task card for some days. */
+/** A card that completes daily tasks automatically, for a number of days. */
 export interface TaskCard {
   tierCode: string
   name: string
   remark: string
-  /** Paid in Pevo. */
+  /** Paid in Pevo, at the usual rate. */
   cents: number
   days: number
 }
 
 export interface TaskCardStatus {
   active: boolean
-  /** "2026-03-07 12:00:00" in China; "" when there is none. */
+  /** Local time in China, such as "2026-03-07 12:00:00", or "". */
   expireTime: string
 }
 
@@ -60,7 +60,7 @@ declare module '#common/backend.ts' {
     'GET /api/welfare/tasks'(): TaskList
     'GET /api/check-in/status'(): CheckInStatus
     'POST /api/check-in'(): { rewardCoins: number; continuousDays: number }
-    /** Without the free one once the account has had it. */
+    /** The free card is missing once the account has used it. */
     'GET /api/welfare/auto-task-card/tiers'(): TaskCard[]
     'GET /api/welfare/auto-task-card/status'(): TaskCardStatus
     'POST /api/welfare/auto-task-card/buy-coin'(input: { tierCode: string } & Payable<'coin'>): PlacedOrder

@@ -1,11 +1,11 @@
 import type { Payable, PlacedOrder } from './cashier.ts'
 
-/** So many members a team can have, once somebody has paid for it. */
+/** A larger maximum number of members, which a team can buy. */
 export interface ExpansionTier {
   id: string
   memberCap: number
   cents: number
-  /** Before a discount. */
+  /** Price before a discount. */
   originalCents?: number
   tag?: string
 }
@@ -13,7 +13,7 @@ export interface ExpansionTier {
 declare module '#common/backend.ts' {
   interface BackendCalls {
     'GET /api/group-expand/tiers'(): { tiers: ExpansionTier[] }
-    /** Any member can pay for it, and not with Pevo. */
+    /** Any member can pay. Pevo are not accepted. */
     'POST /api/group-expand/order/create'(input: { tierCode: string; teamId: string } & Payable): PlacedOrder
   }
 }

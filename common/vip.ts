@@ -2,13 +2,13 @@ import type { Payable, PlacedOrder } from './cashier.ts'
 
 export interface VipInfo {
   isVip: boolean
-  /** Wall clock in China, see `chinaTime`. */
+  /** Local time in China, see `chinaTime`. */
   expireTime?: string
-  /** Rounded up: 0 means that it is over. */
+  /** Rounded up. 0: no VIP. */
   daysRemaining: number
 }
 
-/** A membership for some time. */
+/** A VIP membership for sale. */
 export interface VipPackage {
   id: string
   name: string

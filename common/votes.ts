@@ -12,7 +12,7 @@ export type VoteStatus = (typeof VoteStatus)[keyof typeof VoteStatus]
 
 export interface VoteOption {
   id: string
-  /** Counts from 1. */
+  /** Position in the vote, from 1. */
   seq: number
   content: string
   count: number
@@ -30,31 +30,34 @@ export interface Vote {
   title: string
   creator: string
   voteType: VoteType
-  /** So many options one person may take. */
+  /** Maximum number of options in a ballot. */
   maxChoices: number
   anonymous: boolean
   status: VoteStatus
-  /** Rises with every change. */
+  /** Increases with every change. */
   version: number
   totalVoters: number
-  /** China's wall clock: "2026-03-07 12:00:00". */
+  /** Local time in China, such as "2026-03-07 12:00:00". */
   expireTime: string
-  /** What the asking account has taken; empty before it has voted. */
+  /** Options chosen by the requesting account, or empty. */
   myOptionIds: string[]
   options: VoteOption[]
 }
 
 export type VoteDraft = Pick<Vote, 'teamId' | 'title' | 'voteType' | 'maxChoices' | 'anonymous' | 'expireTime'> & { options: string[] }
 
-/** What the messages that tell of a vote say before its title. They are stored in Chinese, and read in each person's language. */
+/**
+ * Text before the title in messages about a vote. They are stored in Chinese, and the app displays them in the reader's
+ * language.
+ */
 export const voteAnnouncements = {
   started: ['发起了投票：', 'Started a vote: '],
   ended: ['投票已结束：', 'Vote ended: '],
 } as const satisfies Record<string, Text>
 
-/** Stands in the extension of the messages that tell of a vote, and in the first of them always as the vote is now. */
+/** State of a vote, in the extension of messages about it. The first message is updated with each ballot. */
 export type VoteMark = Pick<Vote, 'id' | 'version' | 'totalVoters' | 'status' | 'creator' | 'voteType'> & {
-  /** Of each option: whoever looks at the vote need not ask again after every ballot. */
+  /** Votes for each option, so that the app need not load the vote after each ballot. */
   counts: number[]
 }
 
@@ -73,13 +76,13 @@ export function readVoteMark(serverExtension: string | undefined): Omit<VoteMark
 
 declare module '#common/backend.ts' {
   interface BackendCalls {
-    /** The open ones, the newest first. */
+    /** Open votes, newest first. */
     'GET /api/team/:teamId/votes'(query: PositionQuery & { status: typeof VoteStatus.open }): ListPage<Vote>
     'POST /api/vote/create'(draft: VoteDraft): Vote
     'GET /api/vote/:id'(): Vote
-    /** The newest first. An anonymous vote shows none. */
+    /** Newest first. Empty for anonymous votes. */
     'GET /api/vote/:id/ballots'(query: PositionQuery): ListPage<Ballot>
-    /** Once for each account; the same ballot again changes nothing. */
+    /** Each account votes once. Repeating the same ballot changes nothing. */
     'POST /api/vote/:id/cast'(ballot: { optionIds: string[] }): Vote
     'POST /api/vote/:id/close'(): Vote
   }

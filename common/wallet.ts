@@ -2,7 +2,7 @@ import type { OrderKind, OrderStatus, Payable, PayMethod, PlacedOrder } from './
 import type { Asset } from './ledger.ts'
 import type { ListPage, PositionQuery } from './pages.ts'
 
-/** Pevo that can be bought in one go. */
+/** An amount of Pevo for sale. */
 export interface CoinTier {
   id: string
   coins: number
@@ -10,11 +10,11 @@ export interface CoinTier {
   tag?: string
 }
 
-/** One change of what an account has. */
+/** One change of an account's balance. */
 export interface AssetRecord {
   recordId: string
   title: string
-  /** Below zero: it was spent. */
+  /** Negative: spent. */
   amount: number
   balanceAfter: number
   createTime: string
@@ -26,9 +26,9 @@ export interface OrderRecord {
   kind: OrderKind
   method: PayMethod
   status: OrderStatus
-  /** In Pevo where they were paid with. */
+  /** In Pevo if paid with Pevo, else in cents. */
   amount: number
-  /** Of the amount, what came back. */
+  /** The refunded part of `amount`. */
   givenBack: number
   createTime: string
   payTime?: string
@@ -37,10 +37,10 @@ export interface OrderRecord {
 declare module '#common/backend.ts' {
   interface BackendCalls {
     'GET /api/coin/tiers'(): { tiers: CoinTier[]; coinRate: number }
-    /** Not with Pevo. */
+    /** Pevo can only be bought with money. */
     'POST /api/coin/recharge'(input: { tierCode: string } & Payable): PlacedOrder
     'GET /api/coin/records'(query: PositionQuery): ListPage<AssetRecord>
-    /** Every change of Pevo or experience, whoever made it. */
+    /** All changes of the balance, with their reasons. */
     'GET /api/user/asset-ledgers'(query: PositionQuery & { assetType: Asset }): ListPage<AssetRecord>
     'GET /api/account/recharge-orders'(query: PositionQuery & { bizType: OrderKind }): ListPage<OrderRecord>
   }

@@ -1,6 +1,6 @@
 declare module '#common/backend.ts' {
   interface BackendCalls {
-    /** Whether a website lets the app show it in a page; what browsers refuse, they tell nobody. */
+    /** Whether the website allows other pages to embed it. The server checks, because browsers do not report it. */
     'GET /api/websites/framing'(query: { host: string }): boolean
   }
 }

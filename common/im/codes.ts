@@ -1,6 +1,6 @@
 import { ReplyCode } from '#common/reply.ts'
 
-/** Result codes of the chat service that the app tells apart. */
+/** Result codes of the chat service that the app handles. */
 export const ImCode = {
   ok: 0,
   localFailure: -1,
@@ -41,5 +41,4 @@ export const ImCode = {
   emptyProfileUpdate: 199414,
 } as const
 
-/** 0 and 200 both mean success, everywhere. */
 export const succeeded = (code: number): boolean => code === 0 || code === 200

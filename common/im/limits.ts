@@ -1,15 +1,15 @@
 import { day, minute } from '../durations.ts'
 
-/** What both sides of the chat service agree on. */
+/** Limits of the chat service, for the server and the app. */
 export const imLimits = {
   revokeWithin: 2 * minute,
   pinsInConversation: 100,
   collectionsOfAccount: 1000,
-  /** The longest message fits, and the names beside it. */
+  /** Enough for the longest message with its sender's name. */
   collectionBytes: 128 * 1024,
   textLength: 5000,
   serverExtensionBytes: 32 * 1024,
-  /** Of a person or a team: all who know them are sent the whole record with every change. */
+  /** For profiles and teams: each change sends the whole record to everybody who knows them. */
   recordExtensionBytes: 2 * 1024,
   messagesEachMinute: 300,
   newTeamMembers: 200,
@@ -20,8 +20,8 @@ export const imLimits = {
   replyWithin: 15_000,
   sendGivenUpAfter: 30_000,
   page: 100,
-  /** An answer with messages also ends once their texts and attachments are so long. */
+  /** Bytes of texts and attachments. A page of messages ends early when it reaches this. */
   pageBytes: 1024 * 1024,
-  /** Of a request over the socket. */
+  /** Longest request over the socket. */
   frameBytes: 256 * 1024,
 } as const

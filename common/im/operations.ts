@@ -30,56 +30,57 @@ import type {
 } from './records.ts'
 
 /**
- * Everything that a device can ask of the chat service over its socket.
- * The acting account is the socket's own, whatever an argument says.
+ * All requests that a device sends to the chat service over its socket. They act for the socket's account, whatever account an
+ * argument names.
  */
 export interface ImOperations {
   /**
-   * Asked again over the same socket when the person changes the language, in which refusals are answered.
-   * A device that `unpacks` gets long texts as binary frames, packed by "deflate".
+   * Repeated over the same socket when the person changes the language, so that error messages use it. `unpacks`: the device
+   * accepts long texts as binary frames, compressed with "deflate".
    */
   login(args: { accountId: string; imToken: string; lastSeq?: number; language?: Language; unpacks?: boolean }): LoginAnswer
   logout(): void
-  /** A device that woke up asks whether its socket still lives. */
+  /** Checks whether the socket is still connected, as when a device wakes up. */
   ping(): void
 
   getConversationList(args: { offset: number; limit: number }): { conversations: Conversation[]; offset: number; finished: boolean }
   getConversation(args: { conversationId: ConversationId }): Conversation
   deleteConversation(args: { conversationId: ConversationId; clearMessage: boolean }): void
-  /** Of all chats, for this account alone. */
+  /** Clears all chats, for this account only. */
   clearHistory(): void
   stickTopConversation(args: { conversationId: ConversationId; stickTop: boolean }): void
   setPeerMessageMute(args: { accountId: string; mute: boolean }): void
   getTotalUnreadCount(): number
   clearUnreadCountByIds(args: { conversationIds: ConversationId[] }): void
-  /** The current conversation gathers no unread count; "" on leaving. */
+  /** Messages in the current conversation do not count as unread. "" when the person leaves it. */
   setCurrentConversation(args: { conversationId: ConversationId }): void
 
   /**
-   * The same client id sent again answers with the message that was stored the first time.
-   * The reply carries the `seq` of the message's `onReceiveMessages`, which this device does not get. Only the
-   * first message of a conversation has none: there the event comes as well, after `onConversationCreated`.
-   * Files are named by their own address, see `readOwnFile`.
-   * What the content filter keeps back stays with its sender: the reply has the code `contentFilter` and the message.
-   * `after`: the client id of the own message that was written before. Unless that is stored, this one is not either.
+   * Stores a message. If its client id is stored already, returns the stored one. Files are uploaded first, and sent by their
+   * address (see `readOwnFile`). Messages blocked by the content filter stay with their sender: the reply has the code
+   * `contentFilter` and the message.
+   * The reply carries the `seq` of the message's `onReceiveMessages`, which this device does not get. Only the first message
+   * of a conversation has none: then the event follows `onConversationCreated`.
+   * `after`: client id of the sender's previous message. If that is not stored yet, this one is refused, which keeps their
+   * order.
    */
   sendMessage(args: { message: OutgoingMessage; after?: string }): SentMessage
   revokeMessage(args: { message: MessageRef; postscript?: string }): void
-  /** Own view only. */
+  /** Deletes the messages for this account only. */
   deleteMessages(args: { messages: MessageRef[] }): void
   /**
-   * Oldest first, revoked ones included (see `revokeAccountId`). With fewer messages than asked for it is the last page,
-   * unless it has become too long (see `imLimits.pageBytes`).
+   * Oldest first, including revoked messages (see `revokeAccountId`). A short page is the last one, unless it has reached
+   * `imLimits.pageBytes`.
    */
   getMessagePage(args: MessagePageQuery): SentMessage[]
-  /**
-   * In this order, without those that are gone or revoked. Once the answer has become too long, those after its last one
-   * have to be asked for again.
-   */
+  /** In the order of `refs`, without deleted and revoked messages. A long reply ends early: the app requests the rest again. */
   getMessagesByRefs(args: { refs: MessageRef[] }): SentMessage[]
-  /** Newest first, a page at a time, which may have become too long as well; what follows is earlier than the last one. */
+  /** Newest first, one page. For the next page, set `to` just before the last message. */
   searchMessages(args: MessageSearch): SentMessage[]
-  /** Those of one chat become one history. Answers what a message carries that shows it; how it begins is told in this language. */
+  /**
+   * Combines messages of one chat into a history, which can be forwarded as one message. Returns its attachment. The preview
+   * in it uses `language`.
+   */
   mergeMessages(args: { messages: MessageRef[]; language: Language }): CustomAttachment
   getPinnedMessageList(args: { conversationId: ConversationId }): PinnedMessage[]
   pinMessage(args: { message: MessageRef }): void
@@ -90,11 +91,14 @@ export interface ImOperations {
   getTeamReceiptDetail(args: { message: MessageRef }): TeamReceipt
   sendCustomNotification(args: { conversationId: ConversationId; typing: boolean }): void
 
-  /** What is there already is answered as it stands. With `collectionsFull`, nothing was added. */
+  /**
+   * Adds a favourite or a sticker. If it exists already, returns that one. Refused with `collectionsFull` if the account has
+   * too many.
+   */
   addCollection(args: Omit<Collection, 'collectionId' | 'createTime'>): Collection
   /**
-   * Newest first, without a type all favourites. What follows is earlier than the anchor; `totalCount` counts from there
-   * on, this page included. A page may be shorter than asked for (see `imLimits.pageBytes`).
+   * Newest first. Without a type, returns all favourites. `anchorCollection`: last item of the previous page. `totalCount`:
+   * number of items after it. A long reply ends early (see `imLimits.pageBytes`).
    */
   getCollectionListExByOption(args: { collectionType?: number; anchorCollection?: Pick<Collection, 'collectionId'>; limit: number }): {
     totalCount: number
@@ -118,7 +122,7 @@ export interface ImOperations {
   acceptAddApplication(args: { applicantAccountId: string }): void
   rejectAddApplication(args: { applicantAccountId: string; postscript: string }): void
 
-  /** Answers the accounts that could not be subscribed. */
+  /** Returns the accounts that could not be subscribed to. */
   subscribeUserStatus(args: { accountIds: string[]; duration: number; immediateSync: boolean }): string[]
   unsubscribeUserStatus(args: { accountIds: string[] }): void
 
@@ -158,49 +162,52 @@ export interface ImOperations {
   acceptJoinApplication(args: { serverId: string }): void
   rejectJoinApplication(args: { serverId: string; postscript: string }): void
 
-  /** People for whom a model speaks; nobody, where the service has none. */
+  /** Accounts that an AI model answers for. Empty if the server has no model. */
   getAIUserList(): User[]
   getUserAIBotList(args: { pageToken?: string; limit: number }): { bots: AiBot[]; hasMore: boolean; nextToken: string }
-  /** Begins a conversation with an AI user. One in which nothing was said yet is given again. */
+  /** Starts a conversation with an AI user, or returns an existing one without messages. */
   addUserAIBot(args: { accountId: string }): AiBot
-  /** The answer comes as `onAIProxyResponse`, also when there is none. */
+  /** The result arrives as `onAIProxyResponse`, even after a failure. */
   proxyAIModelCall(args: AiCall): void
-  /** For who has asked. What was answered until now stays. */
+  /** Only for the person who asked the AI. Keeps the text written so far. */
   stopAIStreamMessage(args: { message: MessageRef }): void
-  /** Another answer to the same question, for who has asked it. */
+  /** Only for the person who asked the AI. Answers the same question again. */
   regenAIMessage(args: { message: MessageRef }): void
 
   /**
-   * Makes the phones of the called ring. With a team, its members are called together. Whoever is busy or takes no calls
-   * is among the members as one who has left; the same id asked again answers with the same call. `device` is a name that
-   * the app gives itself: a call belongs to one device of an account.
+   * Rings the devices of the called accounts. With a team, several members can be called together. Members who are busy or
+   * accept no calls have the state `left`. Repeating a `callId` returns the same call. `device`: a name chosen by the app,
+   * because a call belongs to one device of an account.
    */
   callInvite(args: { callId: string; device: string; callType: CallType; accountIds: string[]; teamId?: string }): Call
-  /** The first device has the call. */
+  /** The first device that accepts gets the call. Others are refused. */
   callAccept(args: { callId: string; device: string }): Call
-  /** Cancels, refuses or leaves. What goes on at another device stays as it is. */
+  /** Cancels, declines or leaves the call. Does nothing if another device of the account has accepted it. */
   callHangup(args: { callId: string; device: string }): void
-  /** For a device that comes back, or has just been opened: the call that the account is in, or is rung for. */
+  /** The account's current or incoming call. For a device that reconnects, or has just opened the app. */
   getCall(): Call | null
-  /** The device that had the call has it again, over another connection. */
+  /** Continues the call on the same device after a reconnect. */
   callResume(args: { callId: string; device: string }): Call
-  /** What is really on. */
+  /** Reports whether microphone and camera are actually on. */
   callMedia(args: { callId: string; microphone: boolean; camera: boolean }): void
   callSignal(args: { callId: string; to: string; signal: CallSignal }): void
-  /** The browsers do not find each other, or the forwarder of this name does not answer: the call gets another one. */
+  /** Requests another relay server: the browsers cannot connect directly, or the relay named `insteadOf` does not respond. */
   callForward(args: { callId: string; insteadOf?: string }): void
   callForwarder(args: { callId: string; message: ToForwarder }): void
-  /** Good for some hours. */
+  /** Returns the STUN and TURN servers for calls. Their credentials expire after six hours. */
   getIceServers(): IceServer[]
 
   getDndConfig(): DndConfig
   setDndConfig(args: Partial<DndConfig>): void
 
-  /** Ties a browser's push subscription to this server. */
+  /** Public key for a browser's push subscription. */
   getPushKey(): string
-  /** From now on, this device is told of new messages also while the app is closed. `utcOffset`: minutes ahead of UTC; `rings`: for calls, too. */
+  /**
+   * Registers the device for push notifications, which also arrive while the app is closed. `utcOffset`: minutes ahead of UTC.
+   * `rings`: whether calls are notified too.
+   */
   registerPush(args: { endpoint: string; p256dh: string; auth: string; language: Language; utcOffset: number; rings?: boolean }): void
-  /** While the app is out of sight, messages are pushed, although the socket may still be there. */
+  /** While the app is hidden, the device gets push notifications, even if its socket is still connected. */
   setHidden(args: { isHidden: boolean }): void
 }
 
@@ -208,48 +215,50 @@ export interface AiCall {
   accountId: string
   requestId: string
   content: { msg: string; type: 0 }
-  /** By the names that stand in the AI user's instructions. */
+  /** Values for the placeholders in the AI user's instructions. */
   promptVariables?: Record<string, string>
   modelConfigParams?: { temperature?: number }
 }
 
 export interface LoginAnswer {
-  /** The newest number that the service has given; the account's events after `lastSeq` follow this answer. */
+  /** The newest sequence number. Events of the account after `lastSeq` follow this reply. */
   seq: number
-  /** The event log no longer reaches back to `lastSeq`: everything is loaded anew. */
+  /** True if the event log no longer reaches back to `lastSeq`. The app then reloads everything. */
   fullReload: boolean
   serverTime: number
 }
 
 export interface MessagePageQuery {
   conversationId: ConversationId
-  /** Messages older or newer than this time, or around it with those of this time; none: from the newest back. */
+  /**
+   * Limits the page to messages before or after this time, or around it, including those of exactly this time. Without it, the
+   * page ends with the newest message.
+   */
   anchorTime?: number
   direction: 'older' | 'newer' | 'around'
   limit: number
 }
 
-/** Whatever is named has to fit. What was taken back is not found, and remarks only when their type is named. */
+/** Messages have to match all given fields. Revoked messages are never found, system messages only if `types` includes them. */
 export interface MessageSearch {
   conversationId: ConversationId
   text?: string
   types?: number[]
   senderId?: string
-  /** Of both, the messages of that very moment are found too. */
+  /** Milliseconds. Both limits are inclusive. */
   from?: number
   to?: number
 }
 
-/** What the service tells a connected device. Those with a number are in the account's event log. */
+/** Events that the service sends to connected devices. Those with a sequence number are also kept in the account's event log. */
 export interface ImEvents {
   /**
-   * One conversation a batch, in order. `unreadCount` is the conversation's count after them: the app renews
-   * last message, order and count of the conversation from this event, and no `onConversationChanged` follows.
-   * An own message comes too, from this account's other devices.
+   * New messages of one conversation, in order, including those sent from the account's other devices. `unreadCount` is the
+   * conversation's new count. The app updates the conversation from this event: no `onConversationChanged` follows.
    */
   onReceiveMessages: { messages: SentMessage[]; unreadCount: number }
   onMessageModified: { message: SentMessage }
-  /** `unreadCount`: what is left in this chat. */
+  /** `unreadCount`: new count of this conversation. */
   onMessageRevoked: { ref: MessageRef; revokeAccountId: string; unreadCount?: number }
   onMessagesDeleted: { refs: MessageRef[] }
   onMessagePin: { state: 0 | 1 | 2; pin: PinnedMessage }
@@ -268,7 +277,7 @@ export interface ImEvents {
   onFriendDeleted: { accountId: string; deletionType: 1 | 2 }
   onFriendAddApplication: { application: FriendApplication }
   onFriendAddRejected: { application: FriendApplication }
-  /** One of the account's own devices has read or cleared its list of friend requests. */
+  /** Another device of the account has read or cleared the list of friend requests. */
   onAddApplicationsSeen: Record<string, never>
   onReceiveTeamJoinActionInfo: { action: TeamJoinAction }
   onBlockListAdded: { user: User }
@@ -286,31 +295,37 @@ export interface ImEvents {
   onTeamMemberKicked: { members: TeamMember[] }
   onTeamMemberInfoUpdated: { members: TeamMember[] }
 
-  /** To every device that rings, and to those that are in the call. */
+  /** Sent to all ringing devices, and to those in the call. */
   onCallChanged: { call: Call }
-  /** It rings no longer here, or the call is over for this device. */
+  /** The device stops ringing, or its call has ended. */
   onCallEnd: { callId: string; reason: CallEnd }
   onCallSignal: { callId: string; from: string; signal: CallSignal }
   onCallForwarder: { callId: string; message: FromForwarder }
 
-  /** Somebody did something with what the account has posted or said in the circle, or it has read of it elsewhere. */
+  /** The number of unread circle notices has changed. The app loads it again. */
   onCircleNotices: Record<string, never>
 
-  /** The friend, or the account itself elsewhere, has written, or done something with the spirit. Who was away asks. */
+  /**
+   * The spirit of two friends has changed: a pet that they raise by writing to each other. Not stored: after a reconnect, the
+   * app loads it again.
+   */
   onSpiritPairChanged: { pair: SpiritPair }
 
-  /** The account has more or less Pevo or experience; a device that was away asks. */
+  /** The balance of Pevo or experience has changed. Not stored: after a reconnect, the app loads it again. */
   onBalanceChanged: { asset: Asset; balance: number }
 
-  /** The account has chosen anew what others may do, or how it is notified. Who shows it asks; so does a device that was away. */
+  /**
+   * The account's privacy or notification settings have changed. Pages that display them load them again, and also after a
+   * reconnect.
+   */
   onSettingsChanged: Record<string, never>
 
   onAIUsersChanged: { users: User[] }
-  /** Only to the device that has asked. */
+  /** Sent only to the device that made the call. */
   onAIProxyResponse: { code: number; requestId: string; msg: string }
 
   onKickedOffline: { reason: string }
-  /** Sent after the events that a login had missed. */
+  /** Sent after all events that the device has missed. */
   onDataSync: { type: 'main'; state: 'completed' }
 }
 
@@ -319,7 +334,7 @@ export type ImArgs<Op extends ImOperation> = Parameters<ImOperations[Op]>[0]
 export type ImData<Op extends ImOperation> = ReturnType<ImOperations[Op]>
 export type ImEvent = keyof ImEvents
 
-/** Frames of the socket. */
+/** Messages over the socket, as JSON: requests of the app, their replies, and events. */
 export interface ImRequest {
   id: number
   op: ImOperation
@@ -329,15 +344,15 @@ export interface ImReply {
   id: number
   code: number
   /**
-   * Number of an event that this device does not get, since the reply says the same. Replies and events with
-   * a `seq` arrive in its order: the last one seen, of either, is the `lastSeq` of the next login.
+   * Sequence number of an event that this device does not get, because the reply contains the same. Replies and events with a
+   * `seq` arrive in order. The app sends the last one, of either kind, as `lastSeq` with its next login.
    */
   seq?: number
   data?: unknown
   errorDetails?: string
 }
 export interface ImEventFrame {
-  /** Grows from event to event, with gaps. Live-only events have none. */
+  /** Increases with each event, with gaps. Missing for events that are not stored. */
   seq?: number
   event: ImEvent
   data: unknown

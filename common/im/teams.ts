@@ -3,12 +3,15 @@ import { MemberRole, type Team } from './records.ts'
 
 const discussionMark = 'im_ui_kit_group'
 
-/** A small group without managers: every member may invite and change it. */
+/** A discussion group has no managers: every member may invite others and edit it. */
 export function isDiscussionGroup({ serverExtension }: Pick<Team, 'serverExtension'>): boolean {
   return serverExtension === discussionMark || readJsonRecord(serverExtension)[discussionMark] === true
 }
 
-/** `manage` is about joining, rights, announcements and the extension; `own` about roles, muting everybody and the end of the team. */
+/**
+ * `manage` covers joining, permissions, announcements and the extension. `own` covers roles, muting everybody and dismissing
+ * the team.
+ */
 export type TeamRight = 'invite' | 'editInfo' | 'manage' | 'own'
 
 export function hasTeamRight(right: TeamRight, team: Pick<Team, 'inviteMode' | 'updateInfoMode' | 'serverExtension'>, role: MemberRole): boolean {
@@ -23,20 +26,20 @@ export function mayKick(role: MemberRole, other: MemberRole): boolean {
   return (role === MemberRole.owner && other !== MemberRole.owner) || (role === MemberRole.manager && other === MemberRole.normal)
 }
 
-/** What the team's extension lets every member do. Older apps know the first by another key. */
+/** Reads what the team's settings allow all members to do. Older apps store the first one as `yxAllowAt`. */
 export function readMemberRights(serverExtension: string | undefined): { mentionAll: boolean; addFriends: boolean } {
   const { aitPrivilege, yxAllowAt, allowAddFriend } = readJsonRecord(serverExtension)
   return { mentionAll: (aitPrivilege ?? yxAllowAt) !== 'manager', addFriends: allowAddFriend !== false }
 }
 
-/** So many people may manage a team beside its owner. */
+/** Maximum number of managers besides the owner, by the owner's membership. */
 export const mostManagers = { vip: 10, others: 1 } as const
 
 declare module '#common/backend.ts' {
   interface BackendCalls {
     'POST /api/team/create'(input: { name: string; memberAccountIds: string[] }): { teamId: string }
     'POST /api/team/manager/update'(input: { teamId: string; memberAccountIds: string[]; action: 'add' | 'remove' }): void
-    /** Empties a team's history for everybody in it. */
+    /** Deletes the team's messages for all members. */
     'POST /api/message/clear-conversation'(input: { targetId: string; conversationType: 2 }): void
   }
 }

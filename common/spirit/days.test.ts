@@ -14,8 +14,9 @@ const rules: SpiritRules = {
 const signs = { ACTIVE: 'A', DECLINING: 'D', FROZEN: 'F', GONE: 'G' }
 
 /**
- * Lives through the days, one sign each: `b` both write, `.` not both, `+` they adopt a spirit, `x` they are friends no more,
- * `o` they are again. Answers how the spirit is each evening (`-` there is none, `!` there may be one), and what was said in the chat.
+ * Simulates a friendship, one character for each day. `b`: both write. `.`: not both write. `+`: they adopt a spirit. `x`:
+ * they stop being friends. `o`: they are friends again. Returns the spirit's state each evening (`-`: no spirit, `!`: they may
+ * adopt one), and the notices in their chat.
  */
 function live(days: string, { server = () => true, ...own }: Partial<SpiritRules> & { server?: (day: number) => boolean } = {}) {
   const lived = { ...rules, ...own }

@@ -2,36 +2,39 @@ import { chinaOffset } from '../china-time.ts'
 import { day, hour } from '../durations.ts'
 import type { Text } from '../text.ts'
 
-/** How long things take, in days; with the time unit "HOUR" all of them are hours, for trying out in an afternoon what takes weeks. */
+/**
+ * Rules for spirits, the pets that two friends raise by writing to each other. All values are days. With the time unit "HOUR"
+ * they are hours, which lets an operator try everything in an afternoon.
+ */
 export interface SpiritRules {
   timeUnit: 'DAY' | 'HOUR'
-  /** On so many days both have written: then they may adopt a spirit. */
+  /** Days on which both have written, before they may adopt a spirit. */
   unlockDays: number
-  /** They hear how far they are after so many. */
+  /** Their chat gets a progress notice after this many days. */
   progressNoticeDays: readonly number[]
-  /** It feels alone after so many whole days without words of both. */
+  /** Whole days without messages from both, after which the spirit begins to weaken. */
   idleThresholdDays: number
-  /** So much later it leaves. */
+  /** Days from then until the spirit leaves. */
   declineDurationDays: number
-  /** They are reminded when so many are left. */
+  /** Their chat gets a reminder when this many days are left. */
   decayNoticeRemainDays: readonly number[]
-  /** One that has left comes back when both write again; otherwise they may adopt another. */
+  /** True: a spirit that has left returns when both write again. False: they may adopt another one. */
   readoptAfterGone: boolean
 }
 
 export type SpiritStatus = 'ACTIVE' | 'DECLINING' | 'FROZEN' | 'GONE'
 
-/** All that is remembered of two friends. How their spirit is follows from it and from the time. */
+/** What is stored about two friends and their spirit. The spirit's status is computed from this. */
 export interface Bond {
-  /** On so many days both have written. */
+  /** Number of days on which both have written. */
   chatDays: number
-  /** When the last of them began; 0: there was none. */
+  /** Start of the last of these days, or 0. */
   lastTogether: number
-  /** When the day began after which the spirit waits for words. */
+  /** Start of the day from which silence is counted. */
   waitsSince: number
-  /** The two are no friends any more, and time stands still for it. */
+  /** Time when they stopped being friends. The spirit does not change until they are friends again. */
   frozenSince: number | null
-  /** Of the spirit; `null` while there is none. */
+  /** Experience of the spirit. `null`: there is none. */
   exp: number | null
 }
 
@@ -41,10 +44,10 @@ type Unit = Pick<SpiritRules, 'timeUnit'>
 
 export const dayLength = ({ timeUnit }: Unit): number => lengthOf[timeUnit]
 
-/** When the day of this moment began, in China. */
+/** Returns the start of the day in China (or of the hour, see `timeUnit`). */
 export const dayStart = (at: number, unit: Unit): number => at - ((at + chinaOffset) % dayLength(unit))
 
-/** The decline of a spirit that hears nothing. */
+/** Returns when the spirit weakens and when it leaves, if the friends do not write. */
 export function declineOf({ waitsSince }: Pick<Bond, 'waitsSince'>, rules: SpiritRules): { begins: number; ends: number } {
   const begins = waitsSince + (1 + rules.idleThresholdDays) * dayLength(rules)
   return { begins, ends: begins + rules.declineDurationDays * dayLength(rules) }
@@ -58,7 +61,7 @@ export function statusOf(bond: Bond, rules: SpiritRules, now: number): SpiritSta
   return at >= begins ? 'DECLINING' : 'ACTIVE'
 }
 
-/** Whole days, or begun ones, until it leaves. */
+/** Days until the spirit leaves, rounded up. */
 export const daysLeft = (ends: number, rules: SpiritRules, now: number): number => Math.max(0, Math.ceil((ends - now) / dayLength(rules)))
 
 export function mayAdopt(bond: Bond, rules: SpiritRules, now: number): boolean {
@@ -66,7 +69,7 @@ export function mayAdopt(bond: Bond, rules: SpiritRules, now: number): boolean {
   return hasRoom && bond.frozenSince === null && bond.chatDays >= rules.unlockDays
 }
 
-/** Both have written on this day. One that had left is back, and begins anew. */
+/** Counts a day on which both have written. A spirit that had left returns without experience, or makes room for another one. */
 export function meet(bond: Bond, day: number, rules: SpiritRules): Bond {
   const met = { ...bond, chatDays: bond.chatDays + 1, lastTogether: day }
   if (bond.exp === null) return met
@@ -74,22 +77,22 @@ export function meet(bond: Bond, day: number, rules: SpiritRules): Bond {
   return rules.readoptAfterGone ? { ...met, waitsSince: day, exp: 0 } : { ...met, exp: null }
 }
 
-/** The two are friends again: the time between was no silence. */
+/** Called when the two are friends again. The time in between does not count as silence. */
 export function thaw(bond: Bond, rules: SpiritRules, now: number): Bond {
   const { waitsSince, frozenSince } = bond
   if (frozenSince === null) return bond
   return { ...bond, frozenSince: null, waitsSince: waitsSince + dayStart(now, rules) - dayStart(frozenSince, rules) }
 }
 
-/** What both read in their chat. */
+/** A notice in the chat of the two friends. */
 export interface SpiritLine {
   about: 'progress' | 'unlocked' | 'declining' | 'leaving' | 'gone'
   days: number
-  /** Until they may adopt one. */
+  /** Days until they may adopt a spirit. */
   left?: number
 }
 
-/** For the day that has just been counted. */
+/** Returns the notice for the day that `meet` has counted. */
 export function lineOfMeeting({ chatDays, exp }: Bond, { unlockDays, progressNoticeDays }: SpiritRules): SpiritLine | undefined {
   if (exp !== null) return undefined
   if (chatDays === unlockDays) return { about: 'unlocked', days: chatDays }
@@ -98,10 +101,10 @@ export function lineOfMeeting({ chatDays, exp }: Bond, { unlockDays, progressNot
     : undefined
 }
 
-/** At ten in the morning: no chat stirs at midnight for a spirit. */
+/** Notices appear at ten in the morning, not at midnight. */
 const readAt = 10 * hour
 
-/** When the silence is spoken of: as it begins to hurt, shortly before the end, and at the end. */
+/** Returns the times of all notices about silence: when the spirit weakens, shortly before it leaves, and when it leaves. */
 function momentsOf(bond: Bond, rules: SpiritRules): number[] {
   if (bond.exp === null || bond.frozenSince !== null) return []
   const { begins, ends } = declineOf(bond, rules)
@@ -109,10 +112,10 @@ function momentsOf(bond: Bond, rules: SpiritRules): number[] {
   return [begins, ...reminders, ends].map(at => at + (rules.timeUnit === 'DAY' ? readAt : 0)).sort((a, b) => a - b)
 }
 
-/** The next moment at which there is something to say; `null` while the two talk with each other no further than that. */
+/** Returns the time of the next notice about silence, or `null`. */
 export const nextMoment = (bond: Bond, rules: SpiritRules, now: number): number | null => momentsOf(bond, rules).find(at => at > now) ?? null
 
-/** What is to be said of the silence now, however many moments have passed since somebody looked. */
+/** Returns the latest notice about silence. Earlier ones are skipped if no server was running. */
 export function lineOfSilence(bond: Bond, rules: SpiritRules, now: number): SpiritLine | undefined {
   const { begins, ends } = declineOf(bond, rules)
   const [first = Infinity, ...others] = momentsOf(bond, rules)
@@ -122,7 +125,7 @@ export function lineOfSilence(bond: Bond, rules: SpiritRules, now: number): Spir
   return others.some(at => at <= now) ? { about: 'leaving', days: daysLeft(ends, rules, now) } : { about: 'declining', days: quiet }
 }
 
-/** "3 天" */
+/** Formats a duration, such as "3 天". */
 export const daysText = (days: number, { timeUnit }: Unit): Text =>
   timeUnit === 'HOUR' ? [`${days} 小时`, `${days} hour${days === 1 ? '' : 's'}`] : [`${days} 天`, `${days} day${days === 1 ? '' : 's'}`]
 

@@ -4,11 +4,11 @@ export type SpiritStage = (typeof spiritStages)[number]
 export const spiritActions = ['TOUCH', 'PLAY'] as const
 export type SpiritAction = (typeof spiritActions)[number]
 
-/** How spirits grow up. */
+/** How spirits gain levels. */
 export interface SpiritGrowth {
-  /** The experience at which each level begins, from level 1 on. */
+  /** Experience needed for each level, from level 1. */
   levelExpRules: readonly number[]
-  /** In the order of life: from which level on, and what one can do with it then. */
+  /** Life stages in order, each with its first level and the actions that it allows. */
   stageRules: readonly { stage: SpiritStage; minLevel: number; actions: readonly SpiritAction[] }[]
 }
 
@@ -20,13 +20,13 @@ export function stageAt(level: number, { stageRules }: SpiritGrowth): SpiritGrow
   return stageRules.findLast(({ minLevel }) => minLevel <= level) ?? { stage: 'EGG', minLevel: 1, actions: ['TOUCH'] }
 }
 
-/** How far it is in its level. On the highest one there is nothing left to reach, and all of its experience counts. */
+/** Returns the progress within the current level. At the highest level, returns all experience. */
 export function progressAt(exp: number, growth: SpiritGrowth): { level: number; into: number; span: number } {
   const level = levelAt(exp, growth)
   const { [level - 1]: start = 0, [level]: next } = growth.levelExpRules
   return next === undefined ? { level, into: exp, span: exp } : { level, into: exp - start, span: next - start }
 }
 
-/** `undefined`: at no level. */
+/** Returns the level that unlocks an action, or `undefined` if none does. */
 export const unlockLevelOf = (action: SpiritAction, { stageRules }: SpiritGrowth): number | undefined =>
   stageRules.find(({ actions }) => actions.includes(action))?.minLevel

@@ -4,25 +4,25 @@ import type { SpiritAction, SpiritGrowth, SpiritStage } from './growth.ts'
 export const spiritNameLength = 20
 
 export interface SpiritConfig extends SpiritRules, SpiritGrowth {
-  /** False: there are no spirits on this server. */
+  /** False: this server has no spirits. */
   enabled: boolean
-  /** Each of the two has so many a day. */
+  /** Times a day that each of the two friends may touch the spirit. */
   touchDailyLimit: number
   touchExp: number
   playDailyLimit: number
   playExp: number
   renameDailyLimit: number
-  /** So many may live with one person. */
+  /** Maximum number of spirits of one person. */
   maxActivePerUser: number
 }
 
-/** One that can be adopted. */
+/** A spirit to choose for adoption. */
 export interface SpiritTemplate {
   id: string
-  /** How it is drawn. */
+  /** Name of the drawing that the app shows. */
   look: SpiritLook
   name: string
-  /** For who gives it none. */
+  /** Used if the person enters no name. */
   defaultName: string
   description: string
 }
@@ -34,27 +34,26 @@ export interface ChatSpirit {
   look: SpiritLook
   name: string
   level: number
-  /** All of it. */
+  /** Total experience. */
   exp: number
   stage: SpiritStage
   status: SpiritStatus
-  /** An account. */
+  /** Account id. */
   adoptedBy: string
   adoptedAt: number
-  /** While it is getting weak: so many days are left. */
+  /** Days until it leaves. Only while it is weakening. */
   daysLeft?: number
   availableActions: readonly SpiritAction[]
 }
 
-/** What two friends have together, as one of them sees it. */
+/** The friendship and its spirit, as one of the two friends sees it. */
 export interface SpiritPair {
   peerAccount: string
-  /** Whether they may adopt a spirit now. */
   mayAdopt: boolean
   timeUnit: SpiritRules['timeUnit']
   chatDays: number
   unlockDays: number
-  /** Who has written today. */
+  /** Whether this account has written to the friend today. */
   todayMySpoke: boolean
   todayPeerSpoke: boolean
   touchRemainToday: number
@@ -62,16 +61,16 @@ export interface SpiritPair {
   spirit?: ChatSpirit
 }
 
-/** In the extension of a line in their chat, under `spirit`: each of the two reads it in their own language. */
+/** Stored as `spirit` in the extension of a chat notice, so that each reader sees it in their own language. */
 export type SpiritMark = SpiritLine & Pick<SpiritRules, 'timeUnit'>
 
 declare module '#common/backend.ts' {
   interface BackendCalls {
     'GET /api/spirit/config'(): SpiritConfig
     'GET /api/spirit/templates'(): SpiritTemplate[]
-    /** Nothing for people who are no friends and were none, or while there are no spirits. */
+    /** `undefined` for people who were never friends, and if spirits are disabled. */
     'GET /api/spirit/pair'(query: { peerAccount: string }): SpiritPair | undefined
-    /** Those with a spirit, and those who may adopt one. */
+    /** Friends with a spirit, and those who may adopt one. */
     'GET /api/spirit/sync'(): SpiritPair[]
     'POST /api/spirit/adopt'(adoption: { peerAccount: string; templateId: string; name?: string }): SpiritPair
     'POST /api/spirit/interact'(interaction: { peerAccount: string; action: SpiritAction }): SpiritPair
