@@ -5,9 +5,9 @@ import { HtmlFrame } from './html-frame.tsx'
 import { Picture } from './picture.tsx'
 
 interface ArticleCardProps {
-  /** Of a picture; "" for one that has none among others that do. */
+  /** Address of a picture. "": shows an icon, so that the card lines up with others that have pictures. */
   cover?: string
-  /** What kind it is, in a word. */
+  /** The category, in one word. */
   tag?: string
   title: string
   summary?: string
@@ -15,7 +15,6 @@ interface ArticleCardProps {
   onTap: () => void
 }
 
-/** An article in a list of such. */
 export const ArticleCard = observer(function ArticleCard({ cover, tag, title, summary, date, onTap }: ArticleCardProps) {
   return (
     <button type="button" className={css.card} onClick={onTap}>
@@ -41,11 +40,10 @@ const Cover = observer(function Cover({ address }: { address: string }) {
 
 interface ArticleProps extends Pick<ArticleCardProps, 'title' | 'date'> {
   coverUrl?: string
-  /** HTML. */
   children: string
 }
 
-/** The same, to read. */
+/** A whole article, for reading. */
 export const Article = observer(function Article({ title, date, coverUrl, children }: ArticleProps) {
   return (
     <article className={css.article}>

@@ -11,7 +11,10 @@ const t = texts({
   stay: ['继续编辑', 'Stay'],
 })
 
-/** Going back asks first when something would be lost, and waits while it is being saved, by what this answers. */
+/**
+ * Asks for confirmation before the page closes, if unsaved changes would be lost. Returns a function that runs `save`. While
+ * it runs, the page does not close.
+ */
 export function useAskBeforeLeaving(wouldLose: boolean, save?: () => Promise<unknown>): ReturnType<typeof useRunning> {
   const page = usePage()
   const saving = useRunning(save)

@@ -1,6 +1,6 @@
 import { makeAutoObservable, observable } from 'mobx'
 
-/** Addresses of pictures that did not load, which something else stands in for until the connection has come back. */
+/** Addresses of pictures that have failed to load. Components show something else in their place, until the connection returns. */
 class BrokenPictures {
   readonly #addresses = observable.set<string>()
 
@@ -8,7 +8,6 @@ class BrokenPictures {
     makeAutoObservable(this)
   }
 
-  /** Observable. */
   has(address: string): boolean {
     return this.#addresses.has(address)
   }

@@ -5,17 +5,20 @@ import { Spinner } from './spinner.tsx'
 
 interface ButtonProps {
   children: ReactNode
-  /** While what it answers runs, the button shows it and takes no taps. */
+  /** If it returns a promise, the button shows a spinner and ignores taps until it settles. */
   onTap?: () => unknown
-  /** What it says meanwhile. */
+  /** Label while the button is busy. */
   meanwhile?: string
-  /** full: the page's main action; soft: beside it; plain: text alone; quiet: the same, while there is nothing to do it with; row: small, at the end of a row. */
+  /**
+   * full: the main action of a page. soft: a secondary action. plain: only text. quiet: like plain, but grey. row: small, at
+   * the end of a list row.
+   */
   look?: 'full' | 'soft' | 'plain' | 'quiet' | 'row'
-  /** It takes something away. */
+  /** The action deletes or ends something. */
   danger?: boolean
-  /** As wide as its surroundings. */
+  /** As wide as its container. */
   wide?: boolean
-  /** The same, for what runs elsewhere. */
+  /** Makes the button busy from outside, for work that `onTap` does not return. */
   busy?: boolean
   disabled?: boolean
   type?: 'button' | 'submit'
@@ -32,7 +35,7 @@ export function Button({ children, onTap, meanwhile, look = 'full', danger, wide
       data-danger={danger || undefined}
       data-wide={wide || undefined}
       aria-busy={isBusy || undefined}
-      // A button that is `disabled` meanwhile would lose the focus for good.
+      // The attribute `disabled` would take the focus away from the button.
       aria-disabled={isBusy || undefined}
       disabled={disabled && !isBusy}
       onClick={event => (isBusy ? event.preventDefault() : void tap())}
@@ -43,7 +46,7 @@ export function Button({ children, onTap, meanwhile, look = 'full', danger, wide
   )
 }
 
-/** A round target for one icon; the label is for who cannot see it. A menu opens under the control that `onTap` gets. */
+/** A round button with one icon. `label` is for screen readers. `onTap` gets the button's element, to open a menu below it. */
 export function IconButton({
   label,
   onTap,

@@ -5,9 +5,8 @@ import { squareVersion } from '#common/files.ts'
 import css from './case-card.module.css'
 
 interface CaseCardProps {
-  /** What has become of it. */
   state: 'waiting' | 'open' | 'accepted' | 'refused' | 'over'
-  /** The same in a word. */
+  /** Label for `state`. */
   status: string
   icon: ReactNode
   title: string
@@ -15,7 +14,7 @@ interface CaseCardProps {
   children: ReactNode
 }
 
-/** Something that the person has asked the operator for, in a list of such. */
+/** A report, an appeal or another request to the operator, with its status. */
 export function CaseCard({ state, status, icon, title, detail, children }: CaseCardProps) {
   return (
     <article className={css.card} data-state={state}>
@@ -32,7 +31,7 @@ export function CaseCard({ state, status, icon, title, detail, children }: CaseC
   )
 }
 
-/** What somebody wrote: its beginning is enough to know it by. */
+/** Text by the person. Shows only the first `lines` lines. */
 export function CaseText({ title, lines = 6, children }: { title: ReactNode; lines?: number; children: string }) {
   return (
     <>
@@ -44,7 +43,7 @@ export function CaseText({ title, lines = 6, children }: { title: ReactNode; lin
   )
 }
 
-/** In a box: when it was sent and decided; with a title, what the operator says to it. */
+/** A grey box. Without a title, it holds the dates of the request; with one, the operator's answer. */
 export function CaseNote({ title, children }: { title?: string; children: ReactNode }) {
   return (
     <p className={css.note} data-answer={Boolean(title) || undefined}>
@@ -56,7 +55,7 @@ export function CaseNote({ title, children }: { title?: string; children: ReactN
 
 const picturesShown = 4
 
-/** What has no place any more is counted on the last one. */
+/** Thumbnails. If there are too many, the last place shows how many are hidden. */
 export const CasePictures = observer(function CasePictures({ title, addresses }: { title: string; addresses: readonly string[] }) {
   if (addresses.length === 0) return null
   const hidden = addresses.length > picturesShown ? addresses.length - picturesShown + 1 : 0

@@ -3,14 +3,13 @@ import css from './chip.module.css'
 
 interface ChipProps {
   children: ReactNode
-  /** Whether this one is taken, where chips are there to choose from. */
+  /** Whether the chip is selected, if it can be. */
   on?: boolean
   onTap?: () => void
-  /** Cannot be taken now. */
   disabled?: boolean
 }
 
-/** A word about somebody, or one of a few to take. */
+/** A short word with a background, such as a tag. With `onTap`, it is a button. */
 export function Chip({ children, on, onTap, disabled }: ChipProps) {
   if (!onTap) return <span className={css.word}>{children}</span>
   return (

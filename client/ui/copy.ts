@@ -7,7 +7,7 @@ const t = texts({
   notCopied: ['没有复制成功', 'Could not be copied'],
 })
 
-/** For who wants it elsewhere; they read whether they have it. */
+/** Copies text to the clipboard, and shows a toast with the result. */
 export async function copy(text: string, copied = t.copied): Promise<void> {
   showAppToast((await copyText(text)) ? copied : t.notCopied)
 }

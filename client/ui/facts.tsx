@@ -8,10 +8,10 @@ import { texts } from './language.ts'
 
 const t = texts({ copy: ['复制', 'Copy'] })
 
-/** One without a value is left out; `copied`: what is said once it is copied, where people need it elsewhere. */
+/** A row. Rows without a value are left out. `copied`: adds a button that copies the value, and then shows this message. */
 export type Fact = readonly [label: string, value: ReactNode] | readonly [label: string, value: string | undefined, copied: string]
 
-/** Small print: what is known of something, line by line. */
+/** A small table of details, such as those of an order. */
 export const Facts = observer(function Facts({ facts }: { facts: readonly Fact[] }) {
   return (
     <dl className={css.facts}>

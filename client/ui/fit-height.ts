@@ -1,4 +1,4 @@
-/** Makes the field as high as its text; from its `max-height` on, the text moves in it. */
+/** Adjusts the field's height to its text. Above the `max-height` of its style, the text scrolls. */
 export function fitHeight(field: HTMLTextAreaElement): void {
   field.style.height = 'auto'
   field.style.height = `${field.scrollHeight}px`

@@ -1,2 +1,5 @@
-/** What was asked for is not there, or not for this person: another try changes nothing. The message is fit to show. */
+/**
+ * The requested item does not exist, or the person may not see it. Repeating the request does not help. The message is for
+ * people.
+ */
 export class Gone extends Error {}

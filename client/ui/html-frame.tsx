@@ -39,12 +39,12 @@ img { max-width: 100%; height: auto; border-radius: 8px; }
 
 interface HtmlFrameProps {
   title: string
-  /** It is as high as its content and scrolls with the page, in place of filling it. */
+  /** True: as high as its content, and scrolls with the page. False: fills the page, and scrolls by itself. */
   whole?: boolean
   children: string
 }
 
-/** Shows HTML from the backend in a document of its own, which runs no scripts; links open a new tab. */
+/** Shows HTML from the server in an iframe that runs no scripts. Links open in a new tab. */
 export function HtmlFrame({ title, whole, children }: HtmlFrameProps) {
   return (
     <iframe
@@ -52,13 +52,13 @@ export function HtmlFrame({ title, whole, children }: HtmlFrameProps) {
       className={css.frame}
       onLoad={({ currentTarget: frame }) => {
         const fit = () => Object.assign(frame.style, { height: `${frame.contentDocument?.body.offsetHeight}px` })
-        // Also when the phone is turned.
+        // Runs again when the width changes, as when the phone is turned.
         if (whole) new ResizeObserver(fit).observe(frame)
       }}
-      // Without scripts, `allow-same-origin` lets only us look into it.
+      // `allow-same-origin` lets the app measure the content. It is safe, because scripts are disabled.
       sandbox={`allow-popups allow-popups-to-escape-sandbox${whole ? ' allow-same-origin' : ''}`}
       referrerPolicy="no-referrer"
-      // Chinese signs look different in each language.
+      // Browsers choose the shapes of Chinese characters by the `lang` attribute.
       srcDoc={`<!doctype html>\n<html lang="${language.current}">\n${head}<body${whole ? ' class="part"' : ''}>\n${children}\n</body>\n</html>\n`}
     />
   )

@@ -2,12 +2,12 @@ import type { ReactNode } from 'react'
 import css from './icon-tile.module.css'
 
 interface IconTileProps {
-  /** Blue, unless it is another one. */
+  /** Blue if missing. */
   colour?: 'amber' | 'green'
   children: ReactNode
 }
 
-/** An icon, or a letter, where other rows have an avatar. */
+/** An icon or a letter in a coloured square, for rows without an avatar. */
 export function IconTile({ colour, children }: IconTileProps) {
   return (
     <span className={css.tile} data-colour={colour}>

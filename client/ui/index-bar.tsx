@@ -1,7 +1,7 @@
 import { type PointerEvent, useState } from 'react'
 import css from './index-bar.module.css'
 
-/** The letters at the edge: touching one, or moving along them, jumps to its group. */
+/** Letters at the edge of a list. Touching one, or sliding along them, scrolls to its section. */
 export function IndexBar({ tags, onPick }: { tags: readonly string[]; onPick: (index: number) => void }) {
   const [picked, setPicked] = useState<number>()
   const pick = (event: PointerEvent<HTMLElement>) => {

@@ -6,12 +6,12 @@ interface Code<Props> {
   load(): Promise<{ default: ComponentType<Props> }>
 }
 
-/** The code of a view did not arrive. */
+/** The code of a component could not be loaded. */
 export class NotLoaded extends Error {}
 
 /**
- * Its code loads when it is first shown. React's own `lazy` then draws it bit by bit, and begins anew whenever something
- * changes meanwhile: a page made its model several times, and those that it had forgotten went on listening.
+ * Creates a component whose code is loaded when it is first displayed. React's own `lazy` restarts rendering when something
+ * changes meanwhile. That created several models for a page, and the discarded ones kept listening to events.
  */
 export function lazyView<Props extends object>(load: Code<Props>['load']): ComponentType<Props> {
   const code: Code<Props> = { load }

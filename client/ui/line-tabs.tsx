@@ -4,9 +4,9 @@ import css from './line-tabs.module.css'
 interface Tab<Key> {
   key: Key
   label: string
-  /** What is new there. */
+  /** New items, shown as a red badge. */
   count?: number
-  /** How much there is: quiet, and nothing at 0. */
+  /** All items, shown as a grey number. Hidden at 0. */
   size?: number
 }
 
@@ -14,11 +14,11 @@ interface LineTabsProps<Key> {
   tabs: readonly Tab<Key>[]
   current: Key
   onPick: (key: Key) => void
-  /** They stand in the title bar, in place of a title. */
+  /** The tabs replace the title in the title bar. */
   inBar?: boolean
 }
 
-/** Lists that lie side by side. */
+/** Tabs that switch between lists. The current one is underlined. */
 export function LineTabs<Key extends string>({ tabs, current, onPick, inBar }: LineTabsProps<Key>) {
   return (
     <div className={css.tabs} data-in-bar={inBar || undefined} role="tablist">

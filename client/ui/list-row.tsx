@@ -4,24 +4,24 @@ import css from './list-row.module.css'
 import { Tick } from './tick.tsx'
 
 interface ListRowProps {
-  /** An avatar, or an `IconTile`. */
+  /** An avatar or an `IconTile`. */
   start?: ReactNode
   title: ReactNode
-  /** Right beside the title: a role, a mark. */
+  /** Shown directly after the title, such as a role or a badge. */
   beside?: ReactNode
-  /** A quiet line below. */
+  /** A grey line below the title. */
   detail?: ReactNode
-  /** A value at the end, such as a time. */
+  /** A value at the end of the row, such as a time. */
   end?: ReactNode
   arrow?: boolean
-  /** A button of its own at the end. */
+  /** A separate button at the end of the row. */
   action?: ReactNode
-  /** Where some are picked: whether this one is. What cannot be picked has no `onTap`. */
+  /** For lists with selection: whether this row is selected. Rows that cannot be selected have no `onTap`. */
   picked?: boolean
   onTap?: () => void
 }
 
-/** One of many people, teams and chats, on a white page or in a `RowGroup`. What is set or read stands in a `Row`. */
+/** A row in a list of people, teams or chats, on a white page or in a `RowGroup`. For settings, use `Row`. */
 export function ListRow({ start, title, beside, detail, end, arrow, action, picked, onTap }: ListRowProps) {
   const content = (
     <>

@@ -4,7 +4,7 @@ import { Loaded } from './loaded.tsx'
 const shown = vi.hoisted(() => ({ toasts: [] as string[] }))
 vi.mock('./toast.tsx', () => ({ showAppToast: (text: string) => shown.toasts.push(text) }))
 
-/** Answers come when the test gives them. */
+/** The test decides when a request succeeds or fails. */
 function loadedByHand() {
   const asked: { answer: (value: string) => void; fail: (error: Error) => void }[] = []
   const loaded = new Loaded<string>(() => new Promise((answer, fail) => asked.push({ answer, fail })))

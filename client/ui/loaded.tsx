@@ -7,17 +7,20 @@ import { usePageModel } from './navigation.tsx'
 import { Empty, Failed, PageLoading } from './page-states.tsx'
 import { showAppToast } from './toast.tsx'
 
-/** What is asked for throws plain errors that people can read; anything else is a mistake of ours, and for the log. */
+/**
+ * Returns the message to display. Requests throw a plain `Error` with such a message. All other errors are bugs: they are
+ * logged, and return "".
+ */
 export function readableMessage(error: unknown): string {
   if (error instanceof Error && error.name === 'Error') return error.message
   logError('[Load] ', error)
   return ''
 }
 
-/** One value, so that flags cannot disagree. */
+/** A single value, because separate flags could contradict each other. */
 type State<Value> = { at: 'loading' } | { at: 'ready'; value: Value } | { at: 'failed' | 'gone'; message: string }
 
-/** One answer, asked for at once. What is there stays while it is asked for again, and when that fails. */
+/** A value that is loaded when the object is created. It stays available while `refresh` runs, and if that fails. */
 export class Loaded<Value> {
   state: State<Value> = { at: 'loading' }
   readonly #load: (signal: AbortSignal) => Promise<Value>
@@ -59,12 +62,15 @@ export class Loaded<Value> {
   }
 }
 
-/** The answer that a page shows, and until then the one of an earlier start; nobody waits for it any more when the page closes. */
+/**
+ * Loads the value that a page displays, and cancels the request when the page closes. `seenBefore`: a stored value from an
+ * earlier start, shown until then.
+ */
 export function useLoaded<Value>(load: (signal: AbortSignal) => Promise<Value>, seenBefore?: Value): Loaded<Value> {
   return usePageModel(() => new Loaded(load, seenBefore))
 }
 
-/** Draws the answer; until it is there, that it is on its way, or why it is not, with another try where that can help. */
+/** Shows the loaded value, a spinner, or an error message. If retrying can help, there is a button for it. */
 export const LoadedView = observer(function LoadedView<Value>({ of, children }: { of: Loaded<Value>; children: (value: Value) => ReactNode }) {
   const { state } = of
   if (state.at === 'loading') return <PageLoading />

@@ -3,10 +3,10 @@ import { type MouseEvent, type PointerEvent, useRef } from 'react'
 const holdFor = 420
 const mayMove = 10
 
-/** Lifting the finger may count as a tap, on whatever the hold has opened under it. */
+/** Ignores the tap that browsers may report when the finger is lifted. It would hit whatever the long press has opened. */
 function swallowTap(): void {
   const swallow = (event: Event) => {
-    // A key has chosen something there.
+    // Clicks made with the keyboard have a `detail` of 0.
     if ((event as UIEvent).detail === 0) return
     event.preventDefault()
     event.stopPropagation()
@@ -16,8 +16,8 @@ function swallowTap(): void {
 }
 
 /**
- * Holding a finger on something, or a right click. Spread the handlers over the element.
- * Phones that tell a hold by themselves are not asked twice.
+ * Detects a long press or a right click. Spread the returned handlers over the element. Some browsers report a long press
+ * themselves as `contextmenu`: it counts only once.
  */
 export function useLongPress(onHold: (() => void) | undefined) {
   const hold = useRef<{ timer?: ReturnType<typeof setTimeout>; x: number; y: number; done: boolean }>({ x: 0, y: 0, done: false })

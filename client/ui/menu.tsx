@@ -3,7 +3,7 @@ import type { Choice } from './dialogs.tsx'
 import css from './menu.module.css'
 import { openOverlay, usePage } from './navigation.tsx'
 
-/** A small card of choices under the control that was tapped; `undefined` when none was taken. */
+/** Opens a small menu below the tapped button. Returns the chosen value, or `undefined`. */
 export function openMenu<Value>(control: Element, choices: readonly Choice<Value>[]): Promise<Value | undefined> {
   const { right, bottom } = control.getBoundingClientRect()
   const place = { top: bottom + 6, right: window.innerWidth - right }

@@ -3,14 +3,14 @@ import css from './offers.module.css'
 
 interface Offer {
   id: string
-  /** The large line, and what stands around it. */
+  /** Use `b` for the large line. */
   content: ReactNode
-  /** In its corner: what one saves. */
+  /** Label in the corner, such as a discount. */
   tag?: string
 }
 
 interface OffersProps {
-  /** What is chosen here. */
+  /** Label of the group, for screen readers. */
   label: string
   offers: readonly Offer[]
   chosen: string | undefined
@@ -18,7 +18,7 @@ interface OffersProps {
   columns?: 2 | 3
 }
 
-/** Prices side by side, of which one is taken. What stands in `b` is large, but for a `small` there. */
+/** Cards with prices, of which the person selects one. `b` is displayed large, and `small` within it small. */
 export function Offers({ label, offers, chosen, onChoose, columns = 3 }: OffersProps) {
   return (
     <div className={css.offers} role="radiogroup" aria-label={label} data-columns={columns}>

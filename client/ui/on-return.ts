@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { usePage } from './navigation.tsx'
 
-/** Somebody is back from another page, tab or app: what this one shows may have changed meanwhile. */
+/** Calls `look` when the person returns from another page, tab or app, because the displayed data may be out of date. */
 export function useOnReturn(look: () => unknown, isShown = true): void {
   const { isTop } = usePage()
   const isSeen = isTop && isShown

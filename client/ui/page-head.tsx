@@ -5,11 +5,11 @@ import css from './page-head.module.css'
 interface PageHeadProps {
   icon: ReactNode
   title: string
-  /** A quiet line below. */
+  /** A grey line below the title. */
   about: ReactNode
 }
 
-/** What a page is for, where its title alone does not say it. */
+/** A heading with an icon, for pages whose title does not explain enough. */
 export function PageHead({ icon, title, about }: PageHeadProps) {
   return (
     <header className={css.head}>

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { type AnyPage, PageStack } from './page-stack.tsx'
 
-/** Moves later than it is told to, as browsers do. */
+/** Simulates the browser's history. Like a real one, `go` takes effect later. */
 class BrowserHistory {
   entries: unknown[] = [null]
   at = 0
@@ -28,10 +28,10 @@ const [start, main, chat, friend, chooser] = ['start', 'main', 'chat', 'friend',
 
 let browser: BrowserHistory
 let stack: PageStack
-/** The app begins anew, on the history that the browser has kept. */
+/** Reloads the app. The browser keeps its history. */
 function load() {
   const defined = [chat, chooser]
-  // A part of the chat leads to the friend.
+  // The page `friend` is defined by a lazy part of the chat page.
   stack = new PageStack(defined, async () => defined.push(friend))
   stack.startWith(start)
 }
@@ -111,7 +111,7 @@ test('after a reload the same person finds what was open, as far as it can be op
   await settle()
   expect(state()).toEqual([1, 'chat'])
 
-  // They were open for a moment only, and may be what brought the app down.
+  // Reloads the app immediately after the pages were restored. They may have crashed it, so they are not restored again.
   load()
   stack.startWith(main, 'anna')
   await settle()

@@ -2,36 +2,36 @@ import { action, makeObservable, observableRef } from 'mobx'
 import type { ComponentType, ReactNode } from 'react'
 
 /**
- * Pages, sheets and dialogs lie on one stack. Each has an entry in the browser's history,
- * so the phone's back button always closes the top one. The entry also keeps which pages lie there:
- * a phone that needs memory reloads the app by itself, and then opens them again.
+ * Pages, sheets and dialogs form one stack. Each has an entry in the browser's history, so the phone's back button closes the
+ * top one. The entry also stores the open pages, to restore them after a reload. Phones reload the app when they are low on
+ * memory.
  */
 
 export interface PageDefinition<Props, Result> {
   readonly name: string
   readonly View: ComponentType<Props>
-  /** Fetches the page's code before anybody opens it. */
+  /** Loads the page's code before the page is opened. */
   preload(): Promise<void>
-  /** Somebody waits for what the page closes with, and after a reload nobody would. */
+  /** The page returns a result to its caller. It is not restored after a reload, because the caller no longer exists. */
   readonly answers?: true
-  /** Only for the types: what the page closes with. */
+  /** Only for type inference: the type of the result. */
   readonly result?: Result
 }
 
 export type AnyPage = PageDefinition<object, unknown>
 
 export interface PageHandle<Result = void> {
-  /** Of the element with its title, which is said to those who only hear the page. */
+  /** Id of the title element, which is the page's label for screen readers. */
   readonly titleId: string
-  /** Closing twice, or a page that is gone, does nothing. */
+  /** Does nothing if the page is closed already. */
   close(result?: Result): void
-  /** What the back button does: closes the page, unless it has something better to do. */
+  /** Called by the back button. Closes the page, unless `onBack` prevents it. */
   back(): void
-  /** Asked before going back; true means that the page has handled it and stays. */
+  /** Called before going back. Returns true to keep the page open. */
   onBack: (() => boolean) | undefined
-  /** Aborted when the page closes: pass it to requests, and a late answer changes nothing. */
+  /** Aborted when the page closes. Pass it to requests, so that they are cancelled. */
   readonly signal: AbortSignal
-  /** No other page lies on it. Observable. */
+  /** Whether no other page covers this one. Observable. */
   readonly isTop: boolean
 }
 
@@ -43,14 +43,14 @@ export interface Layer {
   name: string
   kind: Kind
   content: ReactNode
-  /** Missing where it cannot be opened again. */
+  /** Missing if the page cannot be restored after a reload. */
   saved?: SavedPage
   handle: PageHandle<unknown>
   abort: AbortController
-  /** Tapping beside it or going back closes it. */
+  /** Whether a tap outside or the back button closes it. */
   dismissible: boolean
   closing: boolean
-  /** It was there before a reload: nothing has to show where it comes from. */
+  /** Restored after a reload: it appears without an animation. */
   still: boolean
   settle(result: unknown): void
 }
@@ -60,10 +60,16 @@ interface SavedPage {
   props: object
 }
 
-/** Ids, numbers and the like mean the same after a reload; functions and objects are part of what was running. */
+/**
+ * True if all props are strings, numbers or other primitives, which can be stored. Functions and objects do not survive a
+ * reload.
+ */
 const isPlain = (props: object): boolean => Object.values(props).every(value => Object(value) !== value)
 
-/** Whoever follows links in a website that a page shows makes entries as well: `history.go` would count them. */
+/**
+ * Goes back by `steps` entries of the stack. `history.go` would also count the entries that links in an embedded website have
+ * added.
+ */
 function goBack(steps: number): void {
   const { navigation } = window
   const entry = navigation?.entries()[(navigation.currentEntry?.index ?? 0) - steps]
@@ -71,25 +77,28 @@ function goBack(steps: number): void {
   else history.go(-steps)
 }
 
-/** A slow phone begins the way out late, and is given time to end it. What fills the screen leaves in its own way, and may not stay where that ends. */
+/**
+ * Milliseconds until a closing layer is removed. Slow phones start its animation late. Full-screen views must be gone as soon
+ * as their own animation ends.
+ */
 const leaveTime = (kind: Kind) => (kind === 'full' ? 260 : 600)
-/** Pages that have been there for so long did not bring the app down. */
+/** Milliseconds. Restored pages that have been open for this long did not crash the app. */
 const provenAfter = 4000
 
 export class PageStack {
-  /** From the bottom up, those that are sliding out included. */
+  /** All layers from bottom to top, including those with a running closing animation. */
   layers: readonly Layer[] = []
   mayOpen: (name: string) => boolean = () => true
   #nextKey = 1
-  /** The browser is still on its way to where it was sent: its history waits until then. */
+  /** True while the browser is going back, which takes effect later. The history is not changed until then. */
   #moving = false
-  /** Whose pages are kept; "" for nobody's. */
+  /** The account whose open pages are stored, or "" before signing in. */
   #owner = ''
-  /** The pages from before a reload, and whose they were. Until they are open again, the history stays as it is. */
+  /** Stored pages from before a reload, with their account. The history is not changed until they are restored. */
   #left: { owner: string; pages: SavedPage[] } | undefined
   #isProven = true
 
-  /** `defined` are all pages that the app knows so far; parts of pages may know more once they are loaded. */
+  /** `defined`: all pages whose code is known so far. `loadParts` loads lazy parts, which may define more pages. */
   constructor(
     private readonly defined: readonly AnyPage[],
     private readonly loadParts: () => Promise<unknown> = async () => {},
@@ -105,7 +114,7 @@ export class PageStack {
     return this.open.findLast(layer => layer.kind === 'page')
   }
 
-  /** Nothing waits for an answer, nor for being opened again after a reload. */
+  /** False while a sheet or dialog is open, or while pages are being restored after a reload. */
   get isCalm(): boolean {
     return !this.#left && this.open.at(-1)?.kind === 'page'
   }
@@ -142,12 +151,12 @@ export class PageStack {
       saved?.name === page.name && Object.entries(props).every(([key, value]) => saved.props[key as keyof object] === value)
     const place = open.findLastIndex(isWanted)
     if (place < 0) void this.openPage(page, props)
-    // What lies over it without being a page belongs to it.
+    // Sheets and dialogs above the wanted page stay open.
     else if (open.slice(place + 1).some(({ kind }) => kind === 'page')) this.closeAbove(place)
   }
 
   closeAbove(place: number): void {
-    // From below, so that only the top one is seen to leave.
+    // Closes from the bottom, so that only the top page shows an animation.
     for (const layer of this.open.slice(place + 1)) layer.handle.close()
   }
 
@@ -165,7 +174,7 @@ export class PageStack {
     this.matchHistory()
   }
 
-  /** Closes everything without a result and starts again with one page. */
+  /** Closes all layers without a result, and opens one page. */
   startWith(page: AnyPage, owner = ''): void {
     const old = this.open
     if (old.length === 0) this.begin()
@@ -184,7 +193,7 @@ export class PageStack {
     window.addEventListener('popstate', this.follow)
     const { depth, left } = history.state ?? {}
     this.#left = left && JSON.parse(left)
-    // Should one of them bring the app down, the next start leaves them alone.
+    // Removes the stored pages first: if one of them crashes the app, the next start does not restore it.
     if (left) history.replaceState({ depth }, '')
   }
 
@@ -193,7 +202,7 @@ export class PageStack {
     for (const { name, props } of pages) {
       const find = () => this.defined.find(page => page.name === name)
       const depth = this.open.length
-      // Some pages are known to those alone that lead to them.
+      // Some pages are defined only by the code of the page that opens them, or by lazy parts.
       for (const load of [last?.preload, this.loadParts]) if (!find()) await load?.().catch(() => {})
       last = find()
       if (!last || this.open.length !== depth) break
@@ -208,7 +217,7 @@ export class PageStack {
     }, provenAfter)
   }
 
-  /** The escape key: closes what lies over a page, or what the page itself has open, but never the page. */
+  /** Handles the escape key. Closes a sheet or dialog, or calls the page's `onBack`, but never closes the page. */
   readonly escape = ({ key, isComposing }: KeyboardEvent): void => {
     const top = this.open.at(-1)
     if (key !== 'Escape' || isComposing || !top?.dismissible) return
@@ -216,7 +225,7 @@ export class PageStack {
     else top.handle.back()
   }
 
-  /** The browser has moved: by itself, and then the stack follows, or because it was sent. */
+  /** Called when the browser has moved in its history. Closes layers if the person went back, but not after `goBack`. */
   readonly follow = (): void => {
     if (!this.#moving) {
       this.#moving = true
@@ -234,7 +243,7 @@ export class PageStack {
     }
   }
 
-  /** One entry in the browser's history for each layer above the first. */
+  /** Keeps one history entry for each layer above the first. */
   private matchHistory(): void {
     if (this.#moving || this.#left || this.open.length === 0) return
     const wanted = this.open.length - 1
@@ -248,7 +257,7 @@ export class PageStack {
     history.replaceState({ depth, left: this.#isProven ? this.saved() : undefined }, '')
   }
 
-  /** What a reload can open again: from the bottom up to the first that it cannot. */
+  /** Returns the pages to restore after a reload: from the bottom up to the first layer that cannot be restored. */
   private saved(): string | undefined {
     const above = this.open.slice(1)
     const end = above.findIndex(layer => !layer.saved)

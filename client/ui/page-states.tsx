@@ -12,7 +12,7 @@ const t = texts({
   failed: ['加载失败', 'Could not load'],
 })
 
-/** Appears late, so that what loads quickly does not flicker. */
+/** Appears after 200 ms, so that short loading times do not cause flicker. */
 export function PageLoading() {
   return (
     <div className={css.loading}>
@@ -24,9 +24,9 @@ export function PageLoading() {
 interface EmptyProps {
   icon?: ReactNode
   text: string
-  /** A quieter line: how something gets here. */
+  /** A smaller line that explains how to add something. */
   hint?: string
-  /** One button to begin with. */
+  /** A button for the first step. */
   children?: ReactNode
 }
 
@@ -44,13 +44,13 @@ export function Empty({ icon, text, hint, children }: EmptyProps) {
 interface FailedProps {
   message?: string
   onRetry: () => void
-  /** Another try would interrupt other things. */
+  /** Disables automatic retries, for a retry that reloads the app. */
   onlyByHand?: boolean
-  /** Another way out. */
+  /** More buttons, beside the one that retries. */
   children?: ReactNode
 }
 
-/** Tries again by itself once the network is back. */
+/** Shows an error with a retry button. Also retries automatically when the network returns. */
 export const Failed = observer(function Failed({ message, onRetry, onlyByHand, children }: FailedProps) {
   useEffect(() => (onlyByHand ? undefined : onNetworkBack(onRetry)), [onRetry, onlyByHand])
   return (

@@ -10,30 +10,30 @@ const t = texts({ back: ['返回', 'Back'], close: ['关闭', 'Close'] })
 
 interface PageProps {
   title?: ReactNode
-  /** A small line under the title. */
+  /** A small line below the title. */
   subtitle?: ReactNode
-  /** Right of the title. */
+  /** Buttons to the right of the title. */
   actions?: ReactNode
-  /** False on pages that nothing lies beneath. */
+  /** Whether there is a back button. False for the lowest page. */
   back?: boolean
-  /** Something new is made here: a cross leads away from it. */
+  /** For pages that create something: shows a cross instead of the back arrow. */
   closes?: boolean
-  /** Stands over the content while that scrolls, such as a `FloatingButton`. */
+  /** Displayed above the scrolling content, such as a `FloatingButton`. */
   floating?: ReactNode
-  /** Stays at the foot while the content scrolls. */
+  /** Stays at the bottom while the content scrolls. */
   footer?: ReactNode
-  /** white: forms and lists without cards; fading: what begins with a portrait; night: what shines; sky: what lives. */
+  /** Background. white: forms and lists without cards. fading: profiles. night: the lottery. sky: spirits. */
   ground?: 'page' | 'white' | 'fading' | 'night' | 'sky'
-  /** Colours the top, behind everything else. */
+  /** A soft colour behind the top of the page, such as an `AvatarWash`. */
   wash?: ReactNode
-  /** A breath of colour in the title bar, for the pages behind the tabs. */
+  /** Adds a light colour to the title bar, for the main tabs. */
   tinted?: boolean
-  /** The content scrolls by itself. */
+  /** The page does not scroll, because its content does. */
   fixed?: boolean
   children: ReactNode
 }
 
-/** The frame of every page: title bar, scrolling content, foot. */
+/** The frame of every page: title bar, scrolling content and footer. */
 export const Page = observer(function Page(props: PageProps) {
   const page = usePage()
   const { title, subtitle, actions, back = true, closes, floating, footer, ground = 'page', wash, tinted, fixed, children } = props

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { ListPage } from '#common/pages.ts'
 import { PagedList } from './paged-list.tsx'
 
-/** A list whose answers come when the test gives them. */
+/** Creates a list. The test decides when a request succeeds or fails. */
 function listWithAnswers() {
   const asked: { after: string | undefined; answer: (page: ListPage<string>) => void; fail: (error: Error) => void }[] = []
   const list = new PagedList<string>(after => new Promise((answer, fail) => asked.push({ after, answer, fail })))

@@ -1,6 +1,6 @@
 import css from './phrases.module.css'
 
-/** Where Chinese needs another line, it begins after a comma: by itself, it would anywhere in a word. */
+/** Breaks Chinese text only after commas. Browsers would break it anywhere, even within words. */
 export const Phrases = ({ text }: { text: string }) =>
   [...text.matchAll(/[^，、]*[，、]|[^，、]+/g)].map(({ 0: phrase, index }) => (
     <span key={index} className={css.phrase}>

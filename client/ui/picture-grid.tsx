@@ -13,25 +13,25 @@ const t = texts({
 
 export interface GridPicture {
   id: string
-  /** Of a video, that of its first picture; "" when nobody could draw one. */
+  /** For videos, the address of the first frame. "" if the browser could not draw one. */
   address: string
   isVideo?: boolean
-  /** Where it stands on its way up: a number tells how much of it is there, from 0 to 1. */
+  /** State of the upload. A number is its progress, from 0 to 1. */
   upload?: 'waiting' | 'failed' | 'done' | number
 }
 
 interface PictureGridProps<Picture> {
   pictures: readonly Picture[]
-  /** Opens a picture, or sends a failed one again. */
+  /** Opens the picture, or retries a failed upload. */
   onTap: (picture: Picture) => void
   onRemove?: (picture: Picture) => void
-  /** Missing when there are enough. */
+  /** Missing if the maximum number is reached. */
   onAdd?: () => void
-  /** How many there can be, told where they are added. */
+  /** Text on the button for adding, such as the maximum number. */
   room?: string
 }
 
-/** Pictures that somebody has chosen, three in a row, each with its way up. */
+/** Chosen pictures and videos in three columns, each with the state of its upload. */
 export const PictureGrid = observer(function PictureGrid<Picture extends GridPicture>(props: PictureGridProps<Picture>) {
   const { pictures, onTap, onRemove, onAdd, room } = props
   return (

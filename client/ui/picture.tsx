@@ -3,7 +3,7 @@ import type { ComponentProps, ReactNode } from 'react'
 import { brokenPictures } from './broken-pictures.ts'
 
 interface PictureProps extends Omit<ComponentProps<'img'>, 'onError'> {
-  /** Where there is no picture, or it did not load. */
+  /** Shown if there is no picture, or if it fails to load. */
   instead?: ReactNode
 }
 

@@ -2,7 +2,7 @@ import css from './progress.module.css'
 
 const round = 2 * Math.PI * 20
 
-/** A ring over a picture or a file that is going up: fills whatever it stands in. */
+/** A progress ring over a picture or file during its upload. Fills its container. */
 export function Progress({ fraction }: { fraction: number }) {
   return (
     <span className={css.progress} role="progressbar" aria-valuenow={Math.round(fraction * 100)}>

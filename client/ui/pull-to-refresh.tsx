@@ -3,14 +3,14 @@ import { pause } from '#platform/pause.ts'
 import css from './pull-to-refresh.module.css'
 import { Spinner } from './spinner.tsx'
 
-/** So far must the mark have come when the finger leaves it. */
+/** Pixels that the spinner has to be pulled down to start a refresh. */
 const far = 64
-/** The mark lags behind the finger, the more the further it is. */
+/** Returns how far the spinner moves when the finger has moved by `distance`. The resistance increases. */
 const followed = (distance: number) => Math.max(0.1, distance / (1 + distance / 200))
 
 /**
- * Stands first in a page, or in whatever else is scrolled: a mark that the finger pulls down over the content,
- * as long as there is nothing to scroll back to.
+ * A spinner that the person pulls down to refresh a page, when it is scrolled to the top. Must be the first element of the
+ * scrolling container.
  */
 export function PullToRefresh({ onRefresh }: { onRefresh: () => Promise<unknown> }) {
   const top = useRef<HTMLDivElement>(null)
@@ -18,7 +18,7 @@ export function PullToRefresh({ onRefresh }: { onRefresh: () => Promise<unknown>
   const [refreshing, setRefreshing] = useState(false)
   const refresh = useEffectEvent(async () => {
     setRefreshing(true)
-    // A quick answer, too, is seen to have come.
+    // Shows the spinner for at least half a second, so that the person notices the refresh.
     await Promise.all([onRefresh(), pause(500)]).finally(() => setRefreshing(false))
   })
 
@@ -41,7 +41,7 @@ export function PullToRefresh({ onRefresh }: { onRefresh: () => Promise<unknown>
       const down = touch.clientY - from.clientY
       const aside = Math.abs(touch.clientX - from.clientX)
       if (pulled === 0 && down === 0 && aside === 0) return
-      // The first step tells what is meant: after it, the browser would scroll.
+      // The first movement decides: after it, the browser would scroll, and the gesture could not be taken over.
       if (pulled === 0 && down <= aside) {
         from = undefined
         return

@@ -9,12 +9,12 @@ import { Tick } from './tick.tsx'
 const t = texts({ clear: ['清除', 'Clear'] })
 
 interface GroupProps {
-  /** A small heading; what stands in a `span` there, such as a count, goes to its end. */
+  /** A small heading. Text in a `span`, such as a count, is aligned to its end. */
   title?: ReactNode
   children: ReactNode
 }
 
-/** A white card of rows. Icons are quiet in settings, and `coloured` where each row leads to a feature. */
+/** A white card with rows. `coloured`: blue icons, for rows that open a feature. Otherwise, icons are grey, as in settings. */
 export function RowGroup({ title, coloured, children }: GroupProps & { coloured?: boolean }) {
   return (
     <section className={css.group} data-coloured={coloured || undefined}>
@@ -24,7 +24,7 @@ export function RowGroup({ title, coloured, children }: GroupProps & { coloured?
   )
 }
 
-/** A white card of anything else. */
+/** A white card with any content. */
 export function Card({ title, children }: GroupProps) {
   return (
     <RowGroup title={title}>
@@ -38,12 +38,12 @@ interface RowProps {
   start?: ReactNode
   title: ReactNode
   detail?: ReactNode
-  /** Right of the title: a value, which stays on one line whatever its length, or a badge. */
+  /** Right of the title: a badge, or a value that always stays on one line. */
   end?: ReactNode
-  /** A row that opens something shows an arrow. */
+  /** Makes the row a button, with an arrow at its end. */
   onTap?: () => void
   arrow?: boolean
-  /** Takes back what was chosen here. */
+  /** Adds a button that removes the chosen value. */
   onClear?: () => void
 }
 
@@ -93,11 +93,14 @@ function Content({ start, title, detail, children }: Pick<RowProps, 'start' | 't
 interface SwitchRowProps extends Pick<RowProps, 'start' | 'title' | 'detail'> {
   on: boolean
   disabled?: boolean
-  /** Until this has ended, the switch shows what was asked for; then `on` counts again, so a refusal takes it back. */
+  /**
+   * If it returns a promise, the switch shows the new value until it settles, and `on` afterwards. This undoes a refused
+   * change.
+   */
   onChange: (on: boolean) => unknown
 }
 
-/** One yes or no, changed at once by a tap anywhere on the row. */
+/** A row with a switch. A tap anywhere on the row changes it. */
 export const SwitchRow = observer(function SwitchRow({ on, disabled, onChange, ...content }: SwitchRowProps) {
   const [asked, setAsked] = useState<boolean>()
   const change = async () => {
@@ -124,7 +127,7 @@ interface ChoiceRowProps extends Pick<RowProps, 'start' | 'title' | 'detail'> {
   onTap?: () => void
 }
 
-/** One answer of several, of which one holds. */
+/** An option in a group, of which one is chosen. */
 export function ChoiceRow({ chosen, disabled, onTap, start, title, detail }: ChoiceRowProps) {
   return (
     // biome-ignore lint/a11y/useSemanticElements: a native one cannot hold a row
@@ -135,7 +138,7 @@ export function ChoiceRow({ chosen, disabled, onTap, start, title, detail }: Cho
   )
 }
 
-/** Does something by itself, such as signing out. */
+/** A row with a centred label that performs an action, such as signing out. */
 export function ActionRow({ danger, onTap, children }: { danger?: boolean; onTap: () => void; children: ReactNode }) {
   return (
     <button type="button" className={css.row} data-danger={danger || undefined} onClick={onTap}>

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-/** `run` does it, unless it still runs; `runs` says so until what it answered has ended. */
+/** Prevents an action from running twice at the same time. `run` starts it. `runs`: true until the returned promise settles. */
 export function useRunning(act: (() => unknown) | undefined): readonly [run: () => Promise<void>, runs: boolean] {
   const [runs, setRuns] = useState(false)
   const run = async () => {

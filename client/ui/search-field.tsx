@@ -10,13 +10,12 @@ interface SearchFieldProps {
   value: string
   onChange: (text: string) => void
   placeholder: string
-  /** The keyboard's search key, which also puts the keyboard away. */
+  /** Called by the search key of the keyboard, which also closes the keyboard. */
   onSearch?: () => void
-  /** Ready to be typed into when the page opens; false where most people choose from what is there. */
+  /** Whether the field has the focus when the page opens. False on pages where most people choose from a list. */
   autoFocus?: boolean
 }
 
-/** What a page searches for. */
 export const SearchField = observer(function SearchField({ value, onChange, placeholder, onSearch, autoFocus = true }: SearchFieldProps) {
   const input = useRef<HTMLInputElement>(null)
   return (

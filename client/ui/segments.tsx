@@ -8,14 +8,14 @@ interface Segment<Value> {
 }
 
 interface SegmentsProps<Value> {
-  /** For who cannot see what it stands beside. */
+  /** For screen readers. */
   label: string
   segments: readonly Segment<Value>[]
   value: Value
   onChange: (value: Value) => void
 }
 
-/** One of two or three, all in sight. */
+/** A choice between two or three options, all of them visible. */
 export function Segments<Value extends string>({ label, segments, value, onChange }: SegmentsProps<Value>) {
   return (
     <div className={css.segments} role="radiogroup" aria-label={label}>

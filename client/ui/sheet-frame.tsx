@@ -10,18 +10,21 @@ const t = texts({ close: ['关闭', 'Close'] })
 
 interface SheetFrameProps {
   title: ReactNode
-  /** Left of the title. */
+  /** Displayed to the left of the title. */
   start?: ReactNode
-  /** In the place of the button that closes the sheet. */
+  /** Displayed to the right of the title, instead of the close button. */
   end?: ReactNode
-  /** Stays in sight while the content scrolls: the one button that answers. */
+  /** Stays at the bottom while the content scrolls, such as the button that confirms. */
   foot?: ReactNode
-  /** A long list, which scrolls by itself; "half" leaves much of the page in sight, "tall" little. */
+  /**
+   * The content scrolls by itself, such as a long list. The sheet has a fixed height: "half" is low, "tall" fills most of the
+   * screen.
+   */
   fixed?: boolean | 'half' | 'tall'
   children: ReactNode
 }
 
-/** What a sheet is made of that asks for more than one tap. */
+/** Title bar, content and footer of a sheet. */
 export const SheetFrame = observer(function SheetFrame({ title, start, end, foot, fixed, children }: SheetFrameProps) {
   const sheet = usePage()
   return (

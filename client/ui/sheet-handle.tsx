@@ -3,7 +3,7 @@ import css from './sheet.module.css'
 
 const farEnough = 72
 
-/** The line at the top of a sheet: the sheet follows the finger down, and closes when it is let go far enough. */
+/** The handle at the top of a sheet. Dragging it down closes the sheet. */
 export function SheetHandle({ onClose }: { onClose: () => void }) {
   const from = useRef(0)
   const sheet = useRef<HTMLElement>(null)

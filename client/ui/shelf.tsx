@@ -3,15 +3,15 @@ import { Chip } from './chip.tsx'
 import css from './shelf.module.css'
 
 interface ShelfProps<Id> {
-  /** Without an `id`: everything. */
+  /** The category without an `id` shows everything. */
   categories: readonly { id?: Id; name: string }[]
   chosen: Id | undefined
   onChoose: (id: Id | undefined) => void
-  /** Buttons, and whatever is to be said of all of them. */
+  /** Buttons as cards, and other elements across the full width. */
   children: ReactNode
 }
 
-/** Cards of what is for sale, two side by side, and the categories to look in. */
+/** Products in two columns, with a row of categories above them. */
 export function Shelf<Id extends string | number>({ categories, chosen, onChoose, children }: ShelfProps<Id>) {
   return (
     <>

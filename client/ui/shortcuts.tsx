@@ -3,7 +3,7 @@ import { IconTile } from './icon-tile.tsx'
 import { RowGroup } from './rows.tsx'
 import css from './shortcuts.module.css'
 
-/** What is opened most, side by side. */
+/** A card with tiles for the features that are used most. */
 export function Shortcuts({ title, children }: { title?: string; children: ReactNode }) {
   return (
     <RowGroup title={title}>

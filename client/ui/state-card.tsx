@@ -5,11 +5,11 @@ interface StateCardProps {
   icon: ReactNode
   colour: string
   title: string
-  /** What happens next. */
+  /** Explains what happens next. */
   hint: string
 }
 
-/** Where something is that takes days, at the top of its page. */
+/** The status of something that takes days, such as an order. Displayed at the top of its page. */
 export function StateCard({ icon, colour, title, hint }: StateCardProps) {
   return (
     <header className={css.state} style={{ color: colour }}>

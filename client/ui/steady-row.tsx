@@ -1,6 +1,9 @@
 import type { CustomItemComponentProps } from 'virtua'
 
-/** Of a `VList`. It measures and places new rows before the frame is drawn: they need not be hidden until then, which styles each of them twice. */
+/**
+ * A row for `VList`, which by default hides new rows until they are measured. That costs a second style calculation, and is
+ * unnecessary: they are measured before the frame is drawn.
+ */
 export const SteadyRow = ({ style, ref, children }: CustomItemComponentProps) => (
   <div ref={ref} style={{ ...style, visibility: undefined }}>
     {children}

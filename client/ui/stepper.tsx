@@ -15,7 +15,7 @@ interface StepperProps {
   onChange: (value: number) => void
 }
 
-/** A small number at the end of a row, changed by one. */
+/** A small number with buttons that change it by one. */
 export function Stepper({ from, to, value, onChange }: StepperProps) {
   return (
     <span className={css.stepper}>

@@ -5,16 +5,16 @@ import css from './strip.module.css'
 interface StripProps {
   icon: ReactNode
   text: string
-  /** A quiet word at the end. */
+  /** A grey word at the end. */
   end?: string
-  /** From 0 to 1, as a thin line at the foot. */
+  /** From 0 to 1, displayed as a thin line at the bottom. */
   progress?: number
-  /** It is about what people should beware of. */
+  /** Colours for a warning. */
   warns?: boolean
   onTap: () => void
 }
 
-/** A short text under the title bar that leads somewhere. Several lie one under another. */
+/** A one-line button below the title bar. Several are stacked. */
 export function Strip({ icon, text, end, progress, warns, onTap }: StripProps) {
   return (
     <button type="button" className={css.strip} data-warns={warns || undefined} onClick={onTap}>

@@ -2,24 +2,24 @@ import { Children, type ReactNode, type UIEvent, useEffect, useEffectEvent, useR
 import css from './swipe-pages.module.css'
 
 interface SwipePagesProps {
-  /** It comes into sight whenever it is another one. */
+  /** Index of the page to scroll to. Takes effect when it changes. */
   at?: number
-  /** The dots lie on the pages, such as pictures. */
+  /** Displays the dots on top of the pages, as for pictures. */
   over?: boolean
-  /** In milliseconds; from the last one to the first. */
+  /** Milliseconds after which the next page follows automatically. After the last comes the first. */
   turnsEvery?: number
-  /** For lists under `LineTabs`, which tell in place of the dots where one is. */
+  /** Called when the person swipes to another page. For pages below `LineTabs`, which replace the dots. */
   onTurn?: (at: number) => void
   children: ReactNode
 }
 
-/** Pages side by side, with a dot for each under them. */
+/** Pages side by side, which the person swipes. Dots below show the current one. */
 export function SwipePages({ at = 0, over, turnsEvery, onTurn, children }: SwipePagesProps) {
   const [shown, setShown] = useState(0)
   const frame = useRef<HTMLDivElement>(null)
   const turnTo = useEffectEvent((at: number) => {
     const { current } = frame
-    // The finger that has turned there may still be on its way.
+    // The person has just swiped to this page, and the scrolling may not have ended yet.
     if (onTurn && at === shown) return
     current?.scrollTo({ left: at * current.clientWidth, behavior: onTurn ? 'instant' : 'smooth' })
   })

@@ -7,17 +7,17 @@ interface SwipeChoice {
   onTap: () => void
 }
 
-/** Closes the row that is open: the next touch of any other does. */
+/** Closes the row that is open. Called when the person touches another row. */
 let closeOpen: (() => void) | undefined
 
-/** From here on a finger means it. */
+/** Pixels. A finger that moves less may still be tapping. */
 const slack = 8
 
-/** A row that uncovers its actions, each a quarter of its width, when it is pulled to the left. */
+/** A row that reveals buttons when it is swiped to the left. Each button is a quarter of the row's width. */
 export function SwipeRow({ choices, children }: { choices: readonly SwipeChoice[]; children: ReactNode }) {
   const row = useRef<HTMLDivElement>(null)
   const drag = useRef<{ x: number; y: number; from: number; moving: boolean }>(undefined)
-  /** The click that follows a pull is no tap. */
+  /** True after a swipe. Browsers then report a click, which must not count as a tap. */
   const wasPull = useRef(false)
   const [open, setOpen] = useState(false)
   const [pulled, setPulled] = useState(false)

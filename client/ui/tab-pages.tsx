@@ -9,7 +9,7 @@ export interface TabPage {
   label: () => string
   Icon: ComponentType
   View: ComponentType
-  /** What waits there for the person. */
+  /** Number of unread or new items. */
   count?: () => number
 }
 
@@ -17,11 +17,11 @@ interface TabPagesProps<Tab> {
   tabs: readonly Tab[]
   current: string
   onTap: (tab: Tab) => void
-  /** The others can wait. */
+  /** Renders only the current tab, so that the app starts faster. */
   onlyCurrent?: boolean
 }
 
-/** Pages side by side, with a bar at the foot. All are alive at once: each keeps its place while another one is shown. */
+/** Pages with a tab bar at the bottom. All stay mounted, so that each keeps its state and scroll position. */
 export function TabPages<Tab extends TabPage>({ tabs, current, onTap, onlyCurrent }: TabPagesProps<Tab>) {
   return (
     <div className={css.main}>
@@ -41,7 +41,7 @@ export function TabPages<Tab extends TabPage>({ tabs, current, onTap, onlyCurren
   )
 }
 
-/** An observer of its own, so that a new count draws one item and not the tabs. */
+/** A separate observer, so that a new count renders only this item again. */
 const BarItem = observer(function BarItem({ tab, isCurrent, onTap }: { tab: TabPage; isCurrent: boolean; onTap: () => void }) {
   const { label, Icon, count } = tab
   return (

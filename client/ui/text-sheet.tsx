@@ -13,21 +13,20 @@ interface TextQuestion {
   title: string
   label: string
   placeholder: string
-  /** What stands there now. */
   value: string
   maxLength: number
-  /** The keyboard that fits, on one line. */
+  /** Keyboard for fields with one line. */
   inputMode?: 'email'
-  /** Of the button that saves. */
+  /** Label of the button that saves. */
   ok?: string
-  /** Gets what was written, without blanks around it. False: it was not taken, and the person has read why. */
+  /** Gets the trimmed text. Returns false if it was not saved, after telling the person why. */
   save: (text: string) => Promise<boolean>
 }
 
-/** More than this is written on several lines. */
+/** Characters. With a higher `maxLength`, the field has several lines. */
 const oneLine = 50
 
-/** A sheet for one text. It stays open, with all that was written, until that is saved. */
+/** Opens a sheet to edit a text. It stays open until the text is saved. */
 export async function editText(question: TextQuestion): Promise<void> {
   await openOverlay('sheet', <TextSheet {...question} />)
 }
@@ -38,7 +37,7 @@ const TextSheet = observer(function TextSheet({ title, ok = t.save, value, save,
   const [known, setKnown] = useState<string | undefined>(value)
   const [submit, isSaving] = useAskBeforeLeaving(text.trim() !== value, async () => {
     if (text.trim() === known || (await save(text.trim()))) return sheet.close()
-    // It may stand there all the same, when only the answer was lost: then whoever writes the old text means it.
+    // The server may have saved the text, even if its response was lost. From now on, the original text has to be sent, too.
     setKnown(undefined)
   })
   return (

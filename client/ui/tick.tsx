@@ -1,7 +1,7 @@
 import { Check } from 'lucide-react'
 import css from './tick.module.css'
 
-/** The round mark of a row that can be picked. */
+/** The round checkbox of a row. */
 export function Tick({ on }: { on: boolean }) {
   return (
     <i className={css.tick} data-on={on || undefined}>

@@ -22,7 +22,7 @@ export function formatExactTime(time: number): string {
   return `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())} ${formatClock(date)}:${twoDigits(date.getSeconds())}`
 }
 
-/** "14:05" today, "03-07 14:05" in this year, "25-03-07 14:05" before it; "" without a time. */
+/** "14:05" today, "03-07 14:05" this year, "25-03-07 14:05" in earlier years. "" without a time. */
 export function formatConversationTime(time: number | undefined, now = new Date()): string {
   if (!time) return ''
   const date = new Date(time)
@@ -32,14 +32,14 @@ export function formatConversationTime(time: number | undefined, now = new Date(
   return date.getFullYear() === now.getFullYear() ? day : `${twoDigits(date.getFullYear() % 100)}-${day}`
 }
 
-/** How long ago something was said or done; from a week on, its day, or what `older` says. */
+/** Formats a time in the past, such as "5 分钟前". From a week on, returns the date, or the result of `older`. */
 export function formatTimeAgo(time: number, now = new Date(), older = formatDay): string {
   return daysBetween(time, now) === 1 ? t.yesterday : formatAge(time, now, older)
 }
 
 const daysBetween = (time: number, now: Date) => Math.floor((now.getTime() - time) / day)
 
-/** The same in figures alone: "1 天前", "03-07". */
+/** Like `formatTimeAgo`, but always with numbers: "1 天前" instead of "昨天", and "03-07". */
 export function formatAge(time: number, now = new Date(), older: typeof formatDay = formatMonthAndDay): string {
   const minutes = Math.floor((now.getTime() - time) / 60_000)
   if (minutes < 1) return t.justNow
@@ -52,13 +52,13 @@ export function formatAge(time: number, now = new Date(), older: typeof formatDa
 
 const formatMonthAndDay = (time: number) => formatExactTime(time).slice(5, 10)
 
-/** "03-07 14:05" in this year, "2025-03-07" before it. */
+/** "03-07 14:05" this year, "2025-03-07" in earlier years. */
 export function formatDayAndClock(time: number, now = new Date()): string {
   const exact = formatExactTime(time)
   return new Date(time).getFullYear() === now.getFullYear() ? exact.slice(5, 16) : exact.slice(0, 10)
 }
 
-/** The day that things are listed under: "今天", "昨天", "3 月 7 日", "2025 年 3 月 7 日". */
+/** Formats the heading above the items of a day: "今天", "昨天", "3 月 7 日", "2025 年 3 月 7 日". */
 export function formatDay(time: number, now = new Date()): string {
   const date = new Date(time)
   if (date.toDateString() === now.toDateString()) return t.today

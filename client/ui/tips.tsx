@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { Card } from './rows.tsx'
 import css from './tips.module.css'
 
-/** What is good to know, at the foot of a form: each line is one. */
+/** A card with hints, one for each line of text. */
 export function Tips({ title, children }: { title: ReactNode; children: string }) {
   return (
     <Card title={title}>

@@ -34,18 +34,18 @@ class Toasts {
 }
 const toasts = new Toasts()
 
-/** A short message over the title; a newer one takes its place. Blanks alone show nothing. */
+/** Shows a short message near the top of the screen. A new one replaces it. */
 export function showAppToast(message: string): void {
   const text = message.trim()
-  // A Chinese character says as much as several letters.
+  // Chinese text takes longer to read than the same number of letters.
   const msToRead = text.length * (/\p{Script=Han}/u.test(text) ? 60 : 25)
   if (text) toasts.show(text, 'plain', Math.min(4000, 1600 + msToRead))
 }
 
-/** For what would lie beneath the message. */
+/** Resolves when no toast is visible. For dialogs, which would otherwise be covered. */
 export const toastGone = (): Promise<void> => when(() => !toasts.shown)
 
-/** A red bar at the foot, for what ended the person's work; it waits for them when they look at something else. */
+/** Shows a red message at the bottom, such as after being signed out. If the app is hidden, waits until it is visible. */
 export function showAlertBar(message: string): void {
   if (document.visibilityState === 'visible') toasts.show(message, 'alert', 4000)
   else document.addEventListener('visibilitychange', () => showAlertBar(message), { once: true })
@@ -53,7 +53,7 @@ export function showAlertBar(message: string): void {
 
 export const ToastView = observer(function ToastView() {
   const { shown } = toasts
-  // Screen readers only tell what comes into a place that was there before.
+  // This element always exists, because screen readers announce only changes within existing elements.
   return <div role="status">{shown && <Toast key={shown.key} shown={shown} />}</div>
 })
 
@@ -71,7 +71,10 @@ function Toast({ shown: { text, look, ms } }: { shown: Shown }) {
 
 const gap = 12
 
-/** What one has just done appears further down. Where the title is, or beneath it, nothing of a form is covered, nor what was pressed last. */
+/**
+ * Returns the highest free position, in pixels from the top, where the toast covers no form field and not the button that was
+ * tapped.
+ */
 function freeTop({ offsetTop, offsetHeight: height }: HTMLElement): number {
   const room = visualViewport?.height ?? innerHeight
   const taken = [...document.querySelectorAll('form, label, input, textarea, button:focus')]

@@ -1,7 +1,7 @@
 import { TriangleAlert } from 'lucide-react'
 import css from './warning-bar.module.css'
 
-/** Under the title bar, for as long as something is wrong. */
+/** A warning below the title bar, shown as long as a problem lasts. */
 export const WarningBar = ({ text }: { text: string }) => (
   <p className={css.bar} role="status">
     <TriangleAlert />

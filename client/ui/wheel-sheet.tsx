@@ -13,12 +13,12 @@ const t = texts({
 interface WheelSheetProps {
   title: string
   ok?: string
-  /** What stands on the wheels now: the sheet closes with it. */
+  /** The current value of the wheels. The sheet returns it when the person confirms. */
   answer: unknown
   children: ReactNode
 }
 
-/** Asks for something that wheels are turned to. */
+/** A sheet for choosing a value with wheels. */
 export const WheelSheet = observer(function WheelSheet({ title, ok = t.ok, answer, children }: WheelSheetProps) {
   const sheet = usePage<unknown>()
   return (

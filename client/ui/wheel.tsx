@@ -1,7 +1,7 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import css from './wheel.module.css'
 
-/** Height of one value, as in the style sheet. */
+/** Pixels. Height of one value, equal to `--step` in the style sheet. */
 const step = 40
 
 export const Wheels = ({ children }: { children: ReactNode }) => <div className={css.wheels}>{children}</div>
@@ -12,11 +12,11 @@ interface WheelProps {
   to: number
   value: number
   onChange: (value: number) => void
-  /** What stands there, unless it is the number itself. */
+  /** Formats a value. By default, displays the number. */
   show?: (value: number) => string
 }
 
-/** One number of many, turned up and down by the finger; several stand side by side in `Wheels`. */
+/** A scrollable wheel for choosing a number. Use several side by side in `Wheels`. */
 export function Wheel({ label, from, to, value, onChange, show = String }: WheelProps) {
   const frame = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
