@@ -8,24 +8,24 @@ interface Note {
   volume?: number
 }
 
-/** Two soft notes, for a message. */
+/** Plays two soft notes for a new message. */
 export const playChime = (): Promise<void> =>
   playNotes([
     { frequency: 880, at: 0, lasts: 0.4 },
     { frequency: 1318.5, at: 0.09, lasts: 0.4 },
   ])
 
-/** Browsers allow no sound before the page was touched for the first time. */
+/** Plays notes. Browsers allow sound only after the person has touched the page. */
 export async function playNotes(notes: readonly Note[]): Promise<void> {
   if (!navigator.userActivation?.hasBeenActive) return
   audio ??= new AudioContext()
   const context = audio
   await context.resume()
-  // A call that is refused at once ends them before they begin.
+  // `endNotes` may have been called while the audio device was starting, as when a call is declined immediately.
   if (context === audio) for (const note of notes) play(context, note)
 }
 
-/** Cuts off what still sounds. */
+/** Stops all notes immediately. */
 export function endNotes(): void {
   void audio?.close()
   audio = undefined

@@ -1,4 +1,4 @@
-/** False when the browser refuses. */
+/** Copies text to the clipboard. Returns false if the browser refuses. */
 export async function copyText(text: string): Promise<boolean> {
   try {
     await navigator.clipboard.writeText(text)
@@ -8,7 +8,7 @@ export async function copyText(text: string): Promise<boolean> {
   }
 }
 
-/** Pages without HTTPS have no clipboard of their own. */
+/** Copies through a hidden text field: pages without HTTPS have no access to `navigator.clipboard`. */
 function copyThroughField(text: string): boolean {
   const { activeElement: before } = document
   const field = document.createElement('textarea')

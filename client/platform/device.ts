@@ -1,12 +1,12 @@
 import { readRecord, readText } from '#common/lenient.ts'
 import { log } from './log.ts'
 
-/** Only some browsers tell, and only over HTTPS. */
+/** Available only in some browsers, and only with HTTPS. */
 interface UserAgentData {
   getHighEntropyValues(hints: string[]): Promise<object>
 }
 
-/** What the browser tells about the phone; "" for what it keeps to itself. */
+/** Returns what the browser reveals about the phone. Unknown values are "". */
 export async function deviceFacts(): Promise<{ model: string; platformVersion: string; architecture: string }> {
   const facts = await askBrowser().catch(error => log(`[DeviceInfoService] 采集失败: ${error}`))
   const { model, platformVersion, architecture } = readRecord(facts)
@@ -18,7 +18,10 @@ async function askBrowser(): Promise<object> {
   return userAgentData?.getHighEntropyValues(['model', 'platformVersion', 'architecture']) ?? readUserAgent(userAgent)
 }
 
-/** What stands in its first brackets: "iPhone; CPU iPhone OS 17_5 like Mac OS X" or "Linux; Android 12; M2102K1C Build/SKQ1". */
+/**
+ * Reads the first parentheses of the user agent, such as "iPhone; CPU iPhone OS 17_5 like Mac OS X" or "Linux; Android 12;
+ * M2102K1C Build/SKQ1".
+ */
 export function readUserAgent(userAgent: string): { model: string; platformVersion: string } {
   const device = /\((.*?)\)/.exec(userAgent)?.[1] ?? ''
   const version = /(?:Android|OS X|OS|NT) ([\d._]+)/.exec(device)?.[1] ?? ''

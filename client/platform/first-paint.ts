@@ -1,6 +1,6 @@
 import { pause } from './pause.ts'
 
-/** A page that lies in the background, or under an advert, is not waited for any longer. */
+/** Milliseconds. The first paint may never come, as in a hidden tab or below an advert. */
 const patience = 1000
 
 let end = () => {}
@@ -9,7 +9,10 @@ const drawn = new Promise<void>(resolve => {
 })
 let over: Promise<unknown> = Promise.resolve()
 
-/** When there is something to show at once, whatever takes a slow phone long waits until that is drawn. */
+/**
+ * Delays expensive work at the start of the app until the first content is on the screen. Wait for `over`. Without content on
+ * the device, nothing is delayed.
+ */
 export const firstPaint = {
   begin(): void {
     over = Promise.race([drawn, pause(patience)])

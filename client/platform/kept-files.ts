@@ -1,7 +1,7 @@
-/** Files that wait on the device, such as the pictures of a post that is not sent yet. Without https there is no such place. */
+/** Storage for files on this device, such as the pictures of an unsent post. Unavailable without HTTPS. */
 const place = () => globalThis.caches?.open('kept-files')
 
-/** All that belongs together stands under one name. */
+/** Returns the address of a file in the cache. Files with the same `name` can be deleted together. */
 const address = (name: string, id = '') => `/kept/${encodeURIComponent(name)}/${id}`
 
 export async function keepFile(name: string, id: string, file: File): Promise<void> {
@@ -20,7 +20,7 @@ export async function forgetFile(name: string, id: string): Promise<void> {
   await (await place())?.delete(address(name, id))
 }
 
-/** Also those that nobody remembers any more. */
+/** Deletes all files with this name. */
 export async function forgetFiles(name: string): Promise<void> {
   const cache = await place()
   const own = (await cache?.keys())?.filter(({ url }) => new URL(url).pathname.startsWith(address(name))) ?? []

@@ -8,9 +8,9 @@ test('a keyboard is what takes space while somebody types', () => {
     return keyboard.height
   }
   expect([see(800, false), see(744, true), see(500, true)]).toEqual([0, 0, 300])
-  // The field has lost the focus, the keyboard is still going.
+  // The field has lost the focus, but the keyboard is still closing.
   expect([see(600, false), see(800, false)]).toEqual([200, 0])
-  // The window was made smaller, or turned.
+  // The window was made smaller, then rotated.
   expect([see(400, false), see(390, true, 800)]).toEqual([0, 0])
   expect(keyboard.usual).toBe(300)
 })

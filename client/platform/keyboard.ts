@@ -1,7 +1,7 @@
 import { makeAutoObservable, when } from 'mobx'
 import { stored } from './storage.ts'
 
-/** Browser bars that come and go are lower. */
+/** Pixels. If less of the page is hidden, it is by the browser's own bars, not by a keyboard. */
 const lowest = 140
 const key = 'keyboard_height'
 
@@ -10,11 +10,11 @@ interface View {
   height: number
 }
 
-/** The phone's keyboard, as far as the browser lets it be seen: the space that it takes. */
+/** Measures the phone's on-screen keyboard by the height that it takes from the page. */
 export class Keyboard {
-  /** 0 while it is closed, and wherever real keys are used. */
+  /** Pixels. 0 while the keyboard is closed, or if there is a real one. */
   height = 0
-  /** What it took the last time; 0 as long as none was seen. */
+  /** Last known height in pixels, or 0. */
   usual = Number(stored.text(key)) || 0
   #whole: View = { width: 0, height: 0 }
   #last = 0
@@ -23,7 +23,10 @@ export class Keyboard {
     makeAutoObservable(this)
   }
 
-  /** The visible part of the page has changed. It shrinks for other reasons too, but then nobody is typing. */
+  /**
+   * Called when the visible part of the page changes. It can also shrink for other reasons, but then no text field has the
+   * focus.
+   */
   measure({ width, height }: View, isTyping: boolean): void {
     const isAnotherWindow = width !== this.#whole.width || (height < this.#last && !isTyping)
     if (isAnotherWindow || height > this.#whole.height) this.#whole = { width, height }
@@ -35,7 +38,7 @@ export class Keyboard {
     stored.setText(key, String(this.height))
   }
 
-  /** After the keyboard has come, or would have. */
+  /** Resolves when the keyboard is open, or after 400 ms if none appears. */
   async opened(): Promise<void> {
     if (hasKeys()) return
     await when(() => this.height > 0, { timeout: 400 }).catch(() => {})
@@ -43,10 +46,10 @@ export class Keyboard {
 }
 export const keyboard = new Keyboard()
 
-/** Keys that can be felt, as on a desk. */
+/** Whether the device has a mouse, and so probably a real keyboard. */
 export const hasKeys = () => matchMedia('(pointer: fine)').matches
 
-/** A field has the focus. */
+/** Whether a text field has the focus. */
 export const isTyping = () => document.activeElement?.matches('input, textarea, [contenteditable]') ?? false
 
 function look(view: VisualViewport): void {
@@ -55,7 +58,7 @@ function look(view: VisualViewport): void {
   fitPage(view)
 }
 
-/** Some browsers lay the keyboard over the page: the page then shrinks to what is left. */
+/** Some browsers open the keyboard on top of the page. Reduces the page to the visible height. */
 function fitPage(view: VisualViewport): void {
   const isCovered = keyboard.height > 0 && window.innerHeight - view.height >= lowest
   const { style } = document.documentElement

@@ -2,7 +2,10 @@ import { readHttpUrl } from '#common/lenient.ts'
 
 const dialled = /^(tel:[\d+*#-]+|mailto:[^\s<>"']+@[^\s<>"']+)$/i
 
-/** Addresses come from other people: only web pages, phone numbers and mail open. False when it is none of them. */
+/**
+ * Opens a link from another person. Allows only websites, phone numbers and e-mail addresses, and returns false for anything
+ * else.
+ */
 export function openLink(address: string): boolean {
   const trimmed = address.trim()
   const web = readHttpUrl(trimmed)

@@ -1,4 +1,7 @@
-/** For whoever sends them to us when something went wrong; what stands beside a line never leaves the phone. */
+/**
+ * The newest log lines, which the person can send to the operator. They do not include the `details` of `log`, which may be
+ * private.
+ */
 const recent: string[] = []
 const mostRecent = 400
 
@@ -8,7 +11,7 @@ function remember(line: string): void {
   if (recent.push(`${new Date().toISOString()} ${line}`) > mostRecent) recent.shift()
 }
 
-/** One line with a bracketed tag in front. Tokens, codes and what people write never belong here. */
+/** Logs a line, which begins with a tag in brackets. It must not contain tokens, codes or people's messages. */
 export function log(line: string, ...details: unknown[]): void {
   remember(line)
   console.info(line, ...details)

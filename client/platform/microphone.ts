@@ -1,16 +1,16 @@
 /**
- * What the recorder writes: the first that this browser knows. AAC plays in every browser, Opus in all but old
- * Safaris, which write AAC themselves.
+ * Audio formats for recordings, in order of preference. AAC plays in all browsers. Opus plays in all except old versions of
+ * Safari, and those record AAC.
  */
 const formats = ['audio/mp4;codecs=mp4a.40.2', 'audio/webm;codecs=opus', 'audio/mp4', 'audio/ogg;codecs=opus']
 
 export interface Recording {
   sound: Blob
-  /** The file itself does not tell it: it is written while somebody speaks. */
+  /** Duration in milliseconds. The file does not contain it, because it was written during the recording. */
   ms: number
 }
 
-/** Hears from the moment it is open, so that no first word is lost while the phone wakes it up. */
+/** An open microphone. Open it before recording, because phones need a moment to start it and would miss the first words. */
 export class Microphone {
   readonly #stream
   readonly #context = new AudioContext()
@@ -22,26 +22,29 @@ export class Microphone {
     this.#context.createMediaStreamSource(stream).connect(this.#analyser)
   }
 
-  /** The browser may ask the person first. Throws when there is nothing to hear with; `noMicrophoneText` says why. */
+  /**
+   * Opens the microphone. The browser may ask the person for permission. Throws if there is no microphone or no permission.
+   * `noMicrophoneText` explains the error.
+   */
   static async open(): Promise<Microphone> {
-    // Nothing sounds meanwhile that could echo, and phones hear better when they are not told to expect a call.
+    // Without echo cancellation, phones record in better quality. No sound is playing that could cause an echo.
     const audio = { channelCount: 1, echoCancellation: false }
     return new Microphone(await navigator.mediaDevices.getUserMedia({ audio }))
   }
 
-  /** The phone takes it away for a call, and a headset can be unplugged. */
+  /** False after a phone call has taken the microphone, or a headset was unplugged. */
   get isOpen(): boolean {
     return this.#stream.getTracks().every(track => track.readyState === 'live')
   }
 
-  /** How loud it is right now, from 0 to 1. */
+  /** Current volume, from 0 to 1. */
   level(): number {
     this.#analyser.getFloatTimeDomainData(this.#samples)
     const power = this.#samples.reduce((sum, sample) => sum + sample ** 2, 0) / this.#samples.length
     return Math.min(1, Math.sqrt(power) * 4)
   }
 
-  /** Answers as soon as it runs. */
+  /** Resolves when the recording has started. */
   async record(): Promise<Recorder> {
     void this.#context.resume()
     const mimeType = formats.find(format => MediaRecorder.isTypeSupported(format))
@@ -86,7 +89,7 @@ export class Recorder {
 
   async stop(): Promise<Recording> {
     this.#end ??= performance.now()
-    // It has ended by itself when the microphone was taken away.
+    // The recording stops by itself if the microphone is taken away.
     if (this.#recorder.state !== 'inactive') this.#recorder.stop()
     await this.#ended
     return { sound: new Blob(this.#pieces, { type: this.#recorder.mimeType }), ms: this.ms }

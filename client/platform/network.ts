@@ -1,11 +1,14 @@
-/** Without one the device may still reach a service of its own, as while the app is tried out. */
+/** Whether the device has joined a network. Even without one, it can reach a server on the same machine, as during development. */
 export const hasNetwork = (): boolean => navigator.onLine !== false
 
-/** In milliseconds after the browser has said so: it does when the device has joined a network, and requests may still fail for a moment. */
+/**
+ * Milliseconds after the browser's `online` event. It comes when the device joins a network, but requests may still fail for a
+ * moment.
+ */
 const triesAfter = [0, 1000, 3000, 10_000]
 const waiting = new Set<() => void>()
 
-/** Called when the network is back, and again soon after, for as long as somebody still waits for it; answers how to end it. */
+/** Calls `tryAgain` when the network returns, and several times in the next seconds. Returns a function that ends this. */
 export function onNetworkBack(tryAgain: () => void): () => void {
   if (waiting.size === 0) window.addEventListener('online', callWaiting)
   waiting.add(tryAgain)

@@ -1,4 +1,4 @@
-/** Starts the app again with the newest build that the server has, once the service worker has all of it. */
+/** Reloads the app with the newest build on the server, after the service worker has downloaded it. */
 export async function loadNewBuild(): Promise<void> {
   const registration = await navigator.serviceWorker?.getRegistration().catch(() => undefined)
   await registration?.update().catch(() => undefined)

@@ -1,11 +1,11 @@
 import { chinaDayStart } from '#common/china-time.ts'
 
-/** So soon the app notices that the day has turned. */
+/** Milliseconds between two checks. */
 const looksEvery = 10_000
-/** The service's clock may be a little behind, and would still answer for yesterday. */
+/** Milliseconds. The server's clock may be behind this device's. Without this delay, it could still return yesterday's data. */
 const clocksDiffer = 3000
 
-/** Called whenever another day has begun in China, where days count; answers how to end it. */
+/** Calls `begun` when a new day begins in China. Returns a function that ends this. */
 export function onNewDay(begun: () => void): () => void {
   const today = () => chinaDayStart(Date.now() - clocksDiffer)
   let day = today()

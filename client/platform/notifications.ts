@@ -1,8 +1,8 @@
 import { log } from './log.ts'
 
 /**
- * What a tapped notification leads to. It arrives from the service worker (client/app/service-worker.js),
- * or in the address that started the app.
+ * Data of a tapped notification, such as the chat to open. It comes from the service worker (client/app/service-worker.js), or
+ * from the URL if the tap has started the app.
  */
 export type NotificationTarget = Record<string, string>
 
@@ -10,7 +10,7 @@ interface Shown {
   title: string
   body: string
   icon?: string
-  /** A newer one with the same tag takes the place of the older. */
+  /** A new notification replaces the one with the same tag. */
   tag: string
   silent: boolean
   vibrate: boolean
@@ -21,18 +21,18 @@ export const notificationPermission = (): NotificationPermission | 'unsupported'
   'Notification' in globalThis && navigator.serviceWorker ? Notification.permission : 'unsupported'
 
 export async function showNotification({ title, target, vibrate, ...options }: Shown): Promise<void> {
-  // Browsers refuse those that are silent and vibrate.
+  // Browsers refuse notifications that are silent but vibrate.
   const shown = { ...options, data: target, renotify: true, ...(vibrate && !options.silent ? { vibrate: [180] } : {}) }
   await (await navigator.serviceWorker.ready).showNotification(title, shown)
 }
 
-/** Those with the tag, or all. */
+/** Closes the notifications with this tag, or all. */
 export async function closeNotifications(tag?: string): Promise<void> {
   if (notificationPermission() !== 'granted') return
   for (const notification of await (await navigator.serviceWorker.ready).getNotifications({ tag })) notification.close()
 }
 
-/** For what is pushed while the app is closed. */
+/** Stores the style for the service worker, which shows notifications while the app is closed. */
 export async function keepAlertStyle(style: { ring: boolean; vibrate: boolean }): Promise<void> {
   await (await globalThis.caches?.open('alert-style'))?.put('/alert-style', Response.json(style))
 }
@@ -43,12 +43,15 @@ interface PushSubscriptionKeys {
   auth: string
 }
 
-/** How the server reaches this browser while the app is closed; none where the browser has no such way, or its maker cannot be reached. */
+/**
+ * Subscribes the browser to push notifications. Returns `undefined` if it does not support them, or if its push service is
+ * unreachable.
+ */
 export async function subscribeToPush(key: string): Promise<PushSubscriptionKeys | undefined> {
   const { pushManager } = await navigator.serviceWorker.ready
   const subscribe = () => pushManager.subscribe({ userVisibleOnly: true, applicationServerKey: key })
   try {
-    // An older one may be tied to another server.
+    // Subscribing fails if an old subscription belongs to another server.
     const subscription = await subscribe().catch(() => endPush().then(subscribe))
     const { endpoint, keys } = subscription.toJSON()
     return endpoint && keys?.p256dh && keys.auth ? { endpoint, p256dh: keys.p256dh, auth: keys.auth } : undefined
@@ -63,7 +66,7 @@ export async function endPush(): Promise<void> {
   await (await pushManager.getSubscription())?.unsubscribe()
 }
 
-/** Also hands over the tap that started the app. */
+/** Calls the listener for each tapped notification, including the one that has started the app. */
 export function onNotificationTap(listener: (target: NotificationTarget) => void): void {
   navigator.serviceWorker?.addEventListener('message', ({ data }) => {
     if (data?.type === 'notificationTap') listener(data.target ?? {})

@@ -1,11 +1,11 @@
 export interface PickOptions {
   accept?: 'image/*' | 'video/*' | 'image/*,video/*'
   several?: boolean
-  /** Phones open their camera at once; elsewhere the person picks a file. */
+  /** Phones open their camera directly. Other devices show the file picker. */
   camera?: boolean
 }
 
-/** The phone's own picker; no files when the person thought better of it. */
+/** Opens the device's file picker. Returns no files if the person cancels. */
 export function pickFiles({ accept, several = false, camera = false }: PickOptions = {}): Promise<File[]> {
   return new Promise(resolve => {
     const input = document.createElement('input')
@@ -19,7 +19,7 @@ export function pickFiles({ accept, several = false, camera = false }: PickOptio
       input.remove()
       resolve(files)
     }
-    // Some phones forget an input that is not part of the page, and its files with it.
+    // Some phones lose the chosen files if the input is not part of the page.
     input.hidden = true
     document.body.append(input)
     input.click()

@@ -4,7 +4,7 @@ import { compressImageForUpload, fittedSize, pictureForChat } from './pictures.t
 const limit = 350 * 1024
 let drawnBytes = 0
 
-/** A browser whose canvas always writes pictures of `drawnBytes`. */
+/** Simulates a browser whose canvas always produces pictures of `drawnBytes` bytes. */
 beforeEach(() => {
   const context = { fillRect() {}, drawImage() {} }
   const canvas = { getContext: () => context, toBlob: (done: BlobCallback, type: string) => done(picture(drawnBytes, type)) }

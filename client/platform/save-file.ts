@@ -1,15 +1,21 @@
-/** Only there do pictures and videos come into the album through the phone's own sheet; elsewhere a download is found there. */
+/**
+ * True on Apple's phones and tablets, which save pictures and videos to the album only through their share sheet. On other
+ * devices, downloads appear in the album.
+ */
 const savesBySharing = (): boolean =>
   /iPhone|iPad|iPod/.test(navigator.userAgent) || (/Macintosh/.test(navigator.userAgent) && navigator.maxTouchPoints > 1)
 
 interface SaveOptions {
-  /** Phones open their sheet only soon after a tap: when fetching has taken longer, this asks for another one. */
+  /**
+   * Browsers open the share sheet only shortly after a tap. If the download took longer, this function asks for another tap.
+   * Returns false if the person declines.
+   */
   tapAgain?: () => Promise<boolean>
 }
 
 /**
- * Puts a picture or a video where the person finds it again. `name` needs no ending: the content tells it. False when
- * the phone's sheet was open: what became of the file there, only the person knows. Throws when it could not be fetched.
+ * Saves a picture or video to the device, and adds the file extension to `name`. Returns false if the share sheet was opened:
+ * whether the person has saved the file there is unknown. Throws if the download fails.
  */
 export async function saveFile(address: string, name: string, { tapAgain }: SaveOptions = {}): Promise<boolean> {
   const content = await fetchFile(address)
@@ -23,7 +29,7 @@ export async function saveFile(address: string, name: string, { tapAgain }: Save
   return true
 }
 
-/** What answers with a page instead, such as the sign-in of a hotel's network, has no file for us. */
+/** Downloads the file. Throws if the response is a web page, such as the login page of a hotel's network. */
 async function fetchFile(address: string): Promise<Blob> {
   const response = await fetch(address)
   const content = await response.blob()
@@ -31,7 +37,7 @@ async function fetchFile(address: string): Promise<Blob> {
   return content
 }
 
-/** False when the browser does not open its sheet at all. */
+/** Opens the share sheet. Returns false if the browser refuses. */
 async function wasOffered(file: File, tapAgain?: () => Promise<boolean>): Promise<boolean> {
   try {
     await navigator.share({ files: [file] })

@@ -1,6 +1,6 @@
 /**
- * Small values that outlive a restart. A full or blocked store costs only that:
- * the value then lasts as long as the app runs.
+ * Small values that survive a restart. If the browser's storage is full or blocked, they are kept in memory until the app
+ * closes.
  */
 const memory = new Map<string, string>()
 
@@ -32,7 +32,7 @@ function storedKeys(): string[] {
   }
 }
 
-/** What a tab keeps while it is open, also when it is loaded anew: made the first time. */
+/** Returns a value that is stored for one tab, and survives reloads. Creates it at the first call. */
 export function keptInTab(key: string, make: () => string): string {
   try {
     const value = sessionStorage.getItem(key) ?? make()
@@ -48,7 +48,7 @@ export const stored = {
   setText: (key: string, value: string) => write(key, value),
   flag: (key: string): boolean => read(key) === 'true',
   setFlag: (key: string, value: boolean) => write(key, String(value)),
-  /** Whatever was stored: the reader checks it. */
+  /** Returns the parsed value without checking its type. */
   json(key: string): unknown {
     try {
       return JSON.parse(read(key) ?? 'null') ?? undefined
@@ -58,14 +58,14 @@ export const stored = {
   },
   setJson: (key: string, value: unknown) => write(key, JSON.stringify(value)),
   remove: (key: string) => write(key, undefined),
-  /** Another tab has written or removed a value with such a key; tells the part in brackets. */
+  /** Calls `tell` when another tab changes a value whose key matches, with the text of the first group. */
   onChangedElsewhere(keys: RegExp, tell: (part: string) => void): void {
     globalThis.addEventListener?.('storage', ({ key }) => {
       const part = keys.exec(key ?? '')?.[1]
       if (part !== undefined) tell(part)
     })
   },
-  /** Removes every value with such a key, or all. */
+  /** Removes all values whose key matches. */
   clear(keys = /^/): void {
     for (const key of [...memory.keys(), ...storedKeys()]) if (keys.test(key)) write(key, undefined)
   },
