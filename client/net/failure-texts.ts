@@ -2,7 +2,7 @@ import { refusals } from '#common/refusals.ts'
 import type { Text } from '#common/text.ts'
 import { hasNetwork } from '#platform/network.ts'
 
-/** Why no answer came. */
+/** Explains why there was no response. */
 export function transportMessage(error: unknown): Text {
   const name = error instanceof DOMException ? error.name : ''
   if (name === 'TimeoutError') return ['网络连接等待超时', 'The network is too slow']
@@ -11,7 +11,7 @@ export function transportMessage(error: unknown): Text {
   return hasNetwork() ? ['网络连不上，请检查网络设置', 'No connection. Please check your network.'] : refusals.noNetwork
 }
 
-/** What an answer says that has no words of its own. */
+/** Explains an HTTP error. */
 export function statusMessage(status: number): Text {
   if (status === 401) return refusals.sessionEnded
   if (status === 403) return ['没有访问权限', 'You may not see this']

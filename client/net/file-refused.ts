@@ -1,2 +1,2 @@
-/** The server will not take this file: another try changes nothing. The message is fit to show. */
+/** The server has refused the file, so retrying does not help. The message is for people. */
 export class FileRefused extends Error {}

@@ -1,6 +1,6 @@
 const secret = /password|verifyCode|token|^key$|accessKey|ticket|idCard|realName$|signature$|uploadUrl/i
 
-/** A copy for the log, with secrets struck out at every depth. */
+/** Returns a copy for the log, with all secrets replaced by "***". */
 export function maskSecrets(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(maskSecrets)
   if (typeof value !== 'object' || value === null) return value

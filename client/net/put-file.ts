@@ -4,13 +4,13 @@ import { FileRefused } from './file-refused.ts'
 
 interface PutOptions {
   headers: Record<string, string>
-  /** How long nothing may move; a large file on a slow line takes as long as it takes. */
+  /** Milliseconds without progress after which the upload fails. The total time is not limited. */
   stallLimit: number
   onProgress?: (fraction: number) => void
   signal?: AbortSignal
 }
 
-/** The one request that tells how far it is, which `fetch` cannot. */
+/** Uploads a file. Uses `XMLHttpRequest`, because `fetch` does not report the progress of an upload. */
 export function putFile(address: string, content: Blob, { headers, stallLimit, onProgress, signal }: PutOptions): Promise<void> {
   return new Promise((resolve, reject) => {
     const request = new XMLHttpRequest()

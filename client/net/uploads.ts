@@ -11,9 +11,9 @@ import { putFile } from './put-file.ts'
 
 interface UploadOptions {
   scene: UploadScene
-  /** The file's own name, when the blob has none. */
+  /** Name of the file, for blobs without one. */
   name?: string
-  /** From 0 to 1. */
+  /** Called with the progress, from 0 to 1. */
   onProgress?: (fraction: number) => void
   signal?: AbortSignal
 }
@@ -26,12 +26,12 @@ const t = texts({
 
 const timeLimit = 120_000
 const largestPart = 8 * 1024 * 1024
-/** A line that breaks all the time gets this much through. */
+/** Bytes. Small enough to arrive even over a connection that breaks all the time. */
 const smallestPart = 32 * 1024
 
 /**
- * Sends a file straight to the storage, and through the backend when that fails. Throws an error whose message is
- * fit to show. Pictures of messages go as they are: the message already tells their size.
+ * Uploads a file directly to the storage, or through the server if that fails. Throws errors with a message for people.
+ * Pictures for messages are compressed earlier, because the message contains their size.
  */
 export async function uploadFile(file: Blob, options: UploadOptions): Promise<{ url: string }> {
   const { scene, signal } = options
@@ -45,18 +45,18 @@ export async function uploadFile(file: Blob, options: UploadOptions): Promise<{ 
     return await uploadDirectly(content, extension, options)
   } catch (error) {
     signal?.throwIfAborted()
-    // The next try goes on where this one has ended.
+    // The next attempt continues with the missing parts.
     if (error instanceof FileRefused || goesInParts) throw error
     log(`[OssUpload] 预签名直传出错: ${error instanceof Error ? error.message : error}，改用服务端上传`)
     return uploadViaBackend(content, `file.${extension}`, options).catch(error => {
-      // Who appeals may have no session, and parts belong to one.
+      // Appeals are possible without a session, but uploading in parts requires one.
       if (!(error instanceof FileRefused) && scene !== 'appeal') begun.set(content, { parts: [], end: 0 })
       throw error
     })
   }
 }
 
-/** For a message with a file: pictures are made smaller first. Answers what was sent in place of the file. */
+/** Uploads a file for a message. Compresses pictures first, and returns the compressed file as `sent`. */
 export async function uploadForChat(file: Blob, options: UploadOptions): Promise<{ url: string; sent: Blob }> {
   const sent = await pictureForChat(file)
   const name = sent === file ? options.name : 'picture.jpg'
@@ -72,7 +72,7 @@ async function uploadDirectly(content: Blob, extension: string, options: UploadO
   return { url }
 }
 
-/** Files whose last try was broken off: the next one goes on after the parts that are there. */
+/** Files whose upload was interrupted, with the parts that have arrived. The next attempt continues after them. */
 const begun = new WeakMap<Blob, { parts: string[]; end: number }>()
 
 async function uploadInParts(content: Blob, place: () => Promise<Place>, { onProgress }: UploadOptions): Promise<{ url: string }> {
@@ -82,7 +82,7 @@ async function uploadInParts(content: Blob, place: () => Promise<Place>, { onPro
   begun.delete(content)
   try {
     while (sent.end < content.size) {
-      // Each with a right of its own: that for the first would end before a slow line has sent the last.
+      // Requests a new credential for each part, because over a slow connection the first one would expire.
       const { put } = await place()
       const part = content.slice(sent.end, sent.end + size)
       const name = randomHex(16)
@@ -101,16 +101,19 @@ async function uploadInParts(content: Blob, place: () => Promise<Place>, { onPro
   }
 }
 
-/** So that everybody sees it, also where the video itself does not play. */
+/** Uploads the first frame of a video. It is displayed before the video plays, and on phones that cannot play it. */
 async function sendFirstPicture(content: Blob, put: Place['put']): Promise<void> {
   const picture = content.type.startsWith('video/') ? await makeVideoThumbnail(content) : undefined
   if (picture) await put('&vframe=1', picture).catch(error => log(`[OssUpload] 视频封面没有传上去: ${error}`))
 }
 
 interface Place {
-  /** Where the file can be read afterwards. */
+  /** Address of the uploaded file. */
   url: string
-  /** `query` says what it is, when it is not the file itself. */
+  /**
+   * Uploads content to this address. `query` is "" for the whole file; otherwise it names a part, or the first frame of a
+   * video.
+   */
   put: (query: string, content: Blob, onProgress?: (fraction: number) => void) => Promise<void>
 }
 
@@ -134,7 +137,7 @@ async function uploadViaBackend(content: Blob, name: string, { scene, signal }: 
   return { url: data.url }
 }
 
-/** What the person reads when the media of a post could not be uploaded. */
+/** Returns the error message for pictures and videos of a post. */
 export function uploadErrorText(error: unknown): string {
   if (!(error instanceof FileRefused)) return t.notUploaded
   return /仅支持图片|only support pictures/.test(error.message) ? t.noVideo : error.message
