@@ -5,15 +5,15 @@ import { openPictures } from './viewer/viewer.tsx'
 
 interface PickedGridProps {
   pictures: PickedPictures
-  /** Told where they are added, in place of how many there are. */
+  /** Text on the button for adding. Default: the number of pictures and the maximum. */
   room?: string
-  /** None are added or taken away meanwhile. */
+  /** While the form is being sent, pictures cannot be added or removed. */
   isSending: boolean
-  /** In place of the album. */
+  /** Called by the button for adding. By default, the album opens. */
   onAdd?: () => unknown
 }
 
-/** The pictures that go with what somebody writes, each to be looked at and taken away. */
+/** Pictures attached to a form. The person can open, add and remove them. */
 export const PickedGrid = observer(function PickedGrid({ pictures, room, isSending, onAdd = () => pictures.pick() }: PickedGridProps) {
   const { list, most, hasRoom } = pictures
   return (

@@ -5,11 +5,11 @@ import { type Purpose, pick, ruleFor } from './picking.ts'
 
 interface PickedPicture extends GridPicture {
   readonly file: File
-  /** Where it is once it has been sent: a second try does not send it again. */
+  /** Address of the uploaded picture. A retry does not upload it again. */
   url?: string
 }
 
-/** Pictures that go with what somebody writes, for a `PictureGrid`: they are sent with the rest. */
+/** Pictures attached to a form, such as a report. They are uploaded when the form is sent. */
 export class PickedPictures {
   readonly list: PickedPicture[] = []
 
@@ -33,7 +33,7 @@ export class PickedPictures {
     this.add(await pick(this.purpose, { chosen: this.list.length, camera }))
   }
 
-  /** Where there is place for one: it makes room for the next. */
+  /** Lets the person replace the picture, where only one is allowed. */
   async pickAnother(): Promise<void> {
     const [next] = await pick(this.purpose)
     const [before] = this.list
@@ -41,7 +41,7 @@ export class PickedPictures {
     if (next) this.add([next])
   }
 
-  /** Those that still have room. */
+  /** Adds files until the maximum number is reached. */
   add(files: readonly File[]): void {
     for (const file of files.slice(0, this.room)) {
       const address = URL.createObjectURL(file)
@@ -56,7 +56,10 @@ export class PickedPictures {
     URL.revokeObjectURL(picture.address)
   }
 
-  /** One after another, in their order. Throws an error whose message is fit to show. */
+  /**
+   * Uploads the pictures one after another, and returns their addresses in the same order. Throws errors with a message for
+   * people.
+   */
   async upload(signal: AbortSignal): Promise<string[]> {
     const urls: string[] = []
     for (const picture of [...this.list]) urls.push(picture.url ?? (await this.uploadOne(picture, signal)))

@@ -18,13 +18,16 @@ const t = texts({
 
 export interface CropProps {
   picture: Blob
-  /** Takes the part that was chosen; the page stays open until that is true. Whoever goes back meanwhile has thought better of it. */
+  /**
+   * Receives the chosen part. The page stays open unless this returns true. `signal` is aborted if the person goes back
+   * meanwhile.
+   */
   onCut: (square: Blob, signal: AbortSignal) => Promise<boolean>
 }
 
 const cropPage = definePage<CropProps>('crop', () => import(`./crop-page.tsx`))
 
-/** Another place that a picture may come from, ready to be used. */
+/** An additional source of pictures, which need no cropping. */
 interface OtherSource {
   label: string
   icon: ReactNode
@@ -32,8 +35,8 @@ interface OtherSource {
 }
 
 /**
- * For people and teams: a picture from the camera or the album, of which the person chooses a square.
- * `save` gets its address once it is uploaded, and answers whether it was taken.
+ * Lets the person choose a new avatar for themselves or for a team: a square part of a photo, which is then uploaded. `save`
+ * gets its address, and returns whether it was saved.
  */
 export async function chooseAvatar(save: (avatar: string) => Promise<boolean>, other?: OtherSource): Promise<void> {
   const upload = async (picture: Blob, signal?: AbortSignal) => {

@@ -15,7 +15,7 @@ const t = texts({
   hint: ['拖动和缩放，选出要用的部分', 'Move and zoom to choose a part'],
 })
 
-/** Sharp on every phone, also when it is opened. */
+/** Pixels. Sharp on every phone, even when the avatar is opened in full screen. */
 const side = 800
 
 export default observer(function CropPage({ picture, onCut }: CropProps) {

@@ -14,14 +14,14 @@ const t = texts({
   videoCallUse: ['需要访问您的麦克风和摄像头权限，开启后用于语音通话、视频通话等功能。', 'need to access microphone and camera permissions'],
 })
 
-/** What people do, and what the app needs for it. */
+/** Permissions needed for each purpose. */
 const needs = {
   voice: ['microphone'],
   call: ['microphone'],
   videoCall: ['microphone', 'camera'],
 } as const satisfies Record<string, readonly Permission[]>
 
-/** Says what a permission is for while the browser asks whether the app may have it. */
+/** Explains what a permission is for, while the browser asks for it. `ask` is the request that makes the browser ask. */
 export async function explained<Result>(purpose: keyof typeof needs, ask: () => Promise<Result>): Promise<Result> {
   const statuses = await Promise.all(needs[purpose].map(permissionStatus))
   const answer = ask()

@@ -4,19 +4,19 @@ import { colourOf, lettersOf, pictureOf } from '#ui/avatar.tsx'
 import { qrSquares } from './qr-squares.ts'
 import type { QrCard } from './show-qr-card.tsx'
 
-/** Sharp on every screen, and when it is printed. */
+/** Canvas pixels for each CSS pixel, for sharp screens and prints. */
 const scale = 3
 const width = 264
 const margin = 32
 const code = width - 2 * margin
 const face = 42
 const edge = 3
-/** That of the own page, where the picture was just seen: it is there at once, also without a network. */
+/** Pixels. The person's own page displays the avatar in this size, so it is probably cached and available offline. */
 const knownSize = 64
-/** Somebody stands there to scan the code: it does not wait for the picture in its middle. */
+/** Milliseconds. After this, the card appears without the avatar, because somebody is waiting to scan the code. */
 const patience = 1000
 
-/** The whole card as one picture: what is shown is what is kept and sent on. */
+/** Draws the whole card as one picture, so that saving and sharing include everything. */
 export async function drawQrCard({ link, name, detail, avatar, seed }: QrCard): Promise<string> {
   const address = pictureOf(avatar, knownSize)
   const picture = address ? await Promise.race([load(address), pause(patience)]) : undefined
@@ -39,7 +39,7 @@ const colourNamed = (name: string) => getComputedStyle(document.documentElement)
 
 async function load(address: string): Promise<HTMLImageElement | undefined> {
   const picture = new Image()
-  // Without it, a picture from elsewhere would keep the card from being saved.
+  // Without this attribute, a picture from another server would prevent exporting the canvas.
   picture.crossOrigin = 'anonymous'
   picture.src = address
   return picture.decode().then(
@@ -85,7 +85,7 @@ function drawFace(context: CanvasRenderingContext2D, shown: HTMLImageElement | {
 }
 
 interface Line {
-  /** Its middle. */
+  /** Vertical centre. */
   y: number
   size: number
   weight: number

@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { qrSquares } from './qr-squares.ts'
 
-/** As large as its surroundings; it needs a white margin. */
+/** Fills its container, which must have a white margin. */
 export function QrCode({ text, label }: { text: string; label: string }) {
   const { size, eyes, others } = useMemo(() => qrSquares(text), [text])
   return (

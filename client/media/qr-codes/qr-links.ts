@@ -1,4 +1,4 @@
-/** What the app's own codes say. True to case, as older apps read them too. */
+/** How the texts of the app's QR codes begin. Keep the capital letters: older versions of the app depend on them. */
 const prefixes = { user: 'tovRel://user/', team: 'tovRel://team/', signIn: 'tovrel://qr-login' } as const
 
 export const userLink = (accountId: string): string => prefixes.user + accountId
@@ -6,12 +6,12 @@ export const teamLink = (teamId: string): string => prefixes.team + teamId
 export const signInLink = (ticket: string): string => `${prefixes.signIn}?ticket=${encodeURIComponent(ticket)}`
 
 interface QrTarget {
-  /** Whose page to open; or where to sign in, and then the id is the ticket. */
+  /** The page to open. `signIn`: signs in another browser, and `id` is its ticket. */
   kind: keyof typeof prefixes
   id: string
 }
 
-/** Nothing for the codes of others. */
+/** Returns `undefined` for codes that do not belong to this app. */
 export function readQrLink(text: string): QrTarget | undefined {
   for (const kind of ['user', 'team', 'signIn'] as const) {
     if (!text.startsWith(prefixes[kind])) continue

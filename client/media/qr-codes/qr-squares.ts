@@ -1,14 +1,17 @@
 import { encode, QrCodeDataType } from 'uqr'
 
 interface QrSquares {
-  /** So many squares wide and high. */
+  /** Width and height of the code, in squares. */
   size: number
-  /** As paths whose unit is one square: the three eyes in the corners, and the others. */
+  /** SVG paths, in which each square is one unit wide. `eyes`: the three markers in the corners. `others`: all other squares. */
   eyes: string
   others: string
 }
 
-/** `covered`: a picture lies on its middle. Without one there are fewer squares, which are read from farther away. */
+/**
+ * `covered`: a picture will cover the middle, which requires more error correction. Without it, the squares are larger and can
+ * be scanned from farther away.
+ */
 export function qrSquares(text: string, { covered = false } = {}): QrSquares {
   const { size, data, types } = encode(text, { ecc: covered ? 'H' : 'M', border: 0 })
   const squares = { size, eyes: '', others: '' }

@@ -1,14 +1,14 @@
 import { definePage, openOverlay } from '#ui/navigation.tsx'
 
 export interface QrCard {
-  /** What the code says. */
+  /** Text of the QR code. */
   link: string
   name: string
-  /** A quiet line below the name. */
+  /** A grey line below the name. */
   detail?: string
-  /** Address of a picture, which may be missing. */
+  /** Address of a picture, or "". */
   avatar: string
-  /** What the colour comes from where there is none: the account or the team. */
+  /** Account or team id, which determines the background colour if there is no picture. */
   seed: string
 }
 
@@ -22,5 +22,5 @@ export interface QrSheetProps {
 
 const qrSheet = definePage<QrSheetProps>('qr-card', () => import(`./qr-sheet.tsx`))
 
-/** A code for others to scan, as a picture that can also be kept and sent on. */
+/** Shows a QR code for others to scan. It is a picture that can be saved and shared. */
 export const showQrCard = (sheet: QrSheetProps): Promise<void> => openOverlay('sheet', <qrSheet.View {...sheet} />)

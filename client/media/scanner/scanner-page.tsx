@@ -16,7 +16,7 @@ import css from './scanner-page.module.css'
 import { t } from './scanner-texts.ts'
 import { ScanningCamera } from './scanning-camera.ts'
 
-/** So that a message about one code can be read before the next look at it. */
+/** Milliseconds to read the error message, before the same code is scanned again. */
 const afterUnknown = 2000
 
 export default observer(function ScannerPage() {

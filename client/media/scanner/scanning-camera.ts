@@ -3,22 +3,22 @@ import { log } from '#platform/log.ts'
 import { pause } from '#platform/pause.ts'
 import { readCode } from './code-reader.ts'
 
-/** Several looks a second leave the phone cool. */
+/** Milliseconds between two scans. Scanning all the time would heat up the phone. */
 const betweenLooks = 150
 const afterFailure = 2000
-/** Who turns away from a code and back to it wants it again; while it stays in sight, once is enough. */
+/** Milliseconds. A code that was out of view for this long counts as new. While it stays in view, it is reported only once. */
 const goneAfter = 2000
 
-/** Shows what the camera sees, and reads the codes there. */
+/** Shows the camera's picture in a video element, and scans it for QR codes. */
 export class ScanningCamera {
-  /** Why there is nothing to see. */
+  /** Why the camera cannot be used. */
   problem: 'notSecure' | 'notAllowed' | 'noCamera' | undefined
   readonly #found
   #stream: MediaStream | undefined
   #isOver = false
   #last = { text: '', seenAt: 0 }
 
-  /** The picture stands still until `found` has done something with the text. */
+  /** `found` gets the text of a code. The video pauses until its promise settles. */
   constructor(found: (text: string) => Promise<void>) {
     this.#found = found
     makeAutoObservable(this)

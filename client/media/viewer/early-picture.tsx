@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import css from './viewer.module.css'
 
-/** Is seen until the whole has come. One that does not load leaves its place empty. */
+/** A thumbnail, displayed until the full picture is loaded. Displays nothing if it fails to load. */
 export function EarlyPicture({ src }: { src: string }) {
   const [isBroken, setBroken] = useState(false)
   return !isBroken && <img className={css.early} src={src} alt="" decoding="sync" draggable={false} onError={() => setBroken(true)} />

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { type Drawing, Gestures } from './gestures.ts'
 
 const photo = { width: 400, height: 300, y: 0 }
-/** Begins below the top bar. */
+/** Its top is displayed below the top bar. */
 const longPicture = { width: 400, height: 4000, y: 1650 }
 let picture: typeof photo
 let drawn: Drawing
@@ -33,7 +33,7 @@ afterEach(() => vi.unstubAllGlobals())
 
 const settle = () => vi.advanceTimersByTime(5000)
 
-/** One finger along a straight way, ten moves a hundred milliseconds. */
+/** Moves one finger in a straight line, with an event every 10 ms. */
 function drag(x: number, y: number, ms = 1000) {
   gestures.down(1, { x: 0, y: 0 })
   for (let move = 1; move <= ms / 10; move++) {
@@ -67,7 +67,7 @@ test('one tap closes, two zoom in on the spot and out again', () => {
   vi.advanceTimersByTime(100)
   tap(50, 0)
   settle()
-  // Fills the view from top to bottom, and the spot has stayed where it was.
+  // The picture fills the screen from top to bottom, and the tapped point has not moved.
   expect(drawn).toMatchObject({ scale: 800 / 300, x: 50 - 50 * (800 / 300) })
   tap(0, 0)
   tap(0, 0)
@@ -114,7 +114,7 @@ test('a long picture scrolls like a page: it rolls on, stops under a finger, and
 
   for (let times = 0; times < 20; times++) drag(0, -700, 100)
   settle()
-  // Its end lies above the bottom bar.
+  // The end of the picture is displayed above the bottom bar.
   expect(drawn.y).toBeCloseTo(-(4000 - 800 + 50 + 70))
   expect(close).not.toHaveBeenCalled()
 })

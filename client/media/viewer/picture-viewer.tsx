@@ -17,9 +17,9 @@ const t = texts({
   retry: ['点击重试', 'Try again'],
 })
 
-/** Between two pictures while swiping. */
+/** Pixels between two pictures. */
 const gap = 16
-/** Height against width. Such pictures are for reading: they open at their full width, from their top. */
+/** Ratio of height to width. Taller pictures, such as long screenshots, open at full width and are scrolled. */
 const long = 2.5
 
 interface PictureViewerProps {
@@ -61,7 +61,7 @@ export const PictureViewer = observer(function PictureViewer({ pictures, first, 
     }
   }, [gestures])
   useEffect(() => {
-    // Another picture, a turned phone, or a size that was not known before.
+    // Called when another picture is displayed, the phone is turned, or the picture's size becomes known.
     const sizes = new ResizeObserver(() => gestures.rest())
     const picture = pictureAt(root.current, index)
     if (picture) sizes.observe(picture)
@@ -116,7 +116,7 @@ function pictureOf(root: HTMLElement | null, index: number) {
   return { width, height, y: offsetTop + (height - viewOf(root).height) / 2 }
 }
 
-/** Straight to the elements: fingers move faster than components are drawn. */
+/** Changes the styles directly, because rendering the component for each movement would be too slow. */
 function draw(root: HTMLElement, index: number, { x, y, scale, swipe, pull, isMoving }: Drawing): void {
   const strip = root.querySelector<HTMLElement>(`.${css.strip}`)
   if (strip) strip.style.transform = stripAt(index, swipe)
@@ -127,7 +127,7 @@ function draw(root: HTMLElement, index: number, { x, y, scale, swipe, pull, isMo
   const size = scale * Math.max(0.5, 1 - pulled / 1000)
   if (picture) picture.style.transform = `translate(${x + pull.x}px, ${y + pull.y}px) scale(${size})`
   if (isMoving) return
-  // What was zoomed goes back when nobody sees it.
+  // Resets the zoom of the other pictures once they are out of view.
   for (const other of root.querySelectorAll<HTMLElement>('[data-at]')) if (other !== picture) other.style.transform = ''
 }
 
@@ -137,7 +137,7 @@ interface PictureProps {
   isShown: boolean
 }
 
-/** The small version stands there at once, and gives way to the whole one. */
+/** Displays a thumbnail until the full picture is loaded. */
 const Picture = observer(function Picture({ picture: { url, local, preview, small, ...told }, at, isShown }: PictureProps) {
   const [address, setAddress] = useState(local ?? url)
   const [state, setState] = useState<'loading' | 'ready' | 'broken'>('loading')
@@ -184,7 +184,7 @@ const Picture = observer(function Picture({ picture: { url, local, preview, smal
         )}
       </div>
       {state === 'broken' && (
-        // The fingers there are not the picture's.
+        // Touches here must not move the picture.
         <div className={css.message} role="alert" onPointerDown={event => event.stopPropagation()}>
           <CircleAlert />
           {t.broken}

@@ -18,7 +18,7 @@ const t = texts({
   save: ['保存', 'Save'],
 })
 
-/** Chats say which it was. */
+/** Saves a picture or video to the device. In chats, the message to the person names which of the two it was. */
 export async function saveMedia(kind: 'image' | 'video', { url, local, sender }: Viewed): Promise<void> {
   showAppToast(t.saving)
   try {
@@ -30,5 +30,5 @@ export async function saveMedia(kind: 'image' | 'video', { url, local, sender }:
   }
 }
 
-/** As cameras name their pictures: 20260307_183005. */
+/** Formats the current time as cameras do in file names: 20260307_183005. */
 const timeForName = () => formatExactTime(Date.now()).replaceAll(/[-:]/g, '').replace(' ', '_')

@@ -13,7 +13,7 @@ const t = texts({
   videoWorking: ['视频处理中...', 'Sending the video...'],
 })
 
-/** Sends what is uploaded already into chats that the person chooses. Who has left the viewer hears no more of it. */
+/** Sends an uploaded picture or video to chats that the person chooses. Shows no result if the viewer was closed meanwhile. */
 export async function shareMedia(kind: 'image' | 'video', shown: Viewed, viewer: AbortSignal): Promise<void> {
   const chats = await chooseChatsToShare()
   if (!chats) return
@@ -36,7 +36,7 @@ async function sizeOf(url: string): Promise<number> {
   return Number(headers.get('content-length'))
 }
 
-/** The file stays where it is: everybody is sent its address. */
+/** Creates a message with the address of the existing file, so that nothing is uploaded again. */
 function messageOf(kind: 'image' | 'video', { url, width = 0, height = 0, duration = 0 }: Viewed, size: number): Message {
   const name = `${kind}.${extensionOf(url) || { image: 'jpg', video: 'mp4' }[kind]}`
   const { localFile, ...message } =

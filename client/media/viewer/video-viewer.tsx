@@ -34,7 +34,7 @@ export const VideoViewer = observer(function VideoViewer({ video, options }: Vid
   const [state, setState] = useState<'loading' | 'ready' | 'failed'>('loading')
   const [isPlaying, setPlaying] = useState(false)
   const [hasControls, setControls] = useState(false)
-  /** Plays quicker than it comes. */
+  /** True while playback waits for more data. */
   const [isWaiting, setWaiting] = useState(false)
   const [time, setTime] = useState(0)
   const [{ width = 0, height = 0 }, setSize] = useState(told)
@@ -43,17 +43,17 @@ export const VideoViewer = observer(function VideoViewer({ video, options }: Vid
   useZoomTransition(root, from)
   useEffect(() => {
     const video = player.current
-    // Phones load no more than its length before somebody wants to see it.
+    // Phones load only the metadata before `play` is called.
     video?.play().catch(() => {})
     return () => {
-      // Gives its memory and its connection back at once.
+      // Releases memory and network connection immediately.
       video?.removeAttribute('src')
       video?.load()
     }
   }, [])
 
   const duration = player.current?.duration || 0
-  /** Some phones want another tap before there is sound. */
+  /** Some browsers require another tap before they play sound. Then shows the play button. */
   const play = () => void player.current?.play().catch(() => setControls(true))
   const toggle = () => (isPlaying ? player.current?.pause() : play())
   const retry = () => {
@@ -100,7 +100,7 @@ export const VideoViewer = observer(function VideoViewer({ video, options }: Vid
             playsInline
             onLoadedMetadata={({ currentTarget }) => {
               setSize({ width: currentTarget.videoWidth, height: currentTarget.videoHeight })
-              // After another try.
+              // After a retry, continues at the same position.
               if (time > 0) currentTarget.currentTime = time
             }}
             onCanPlay={() => {

@@ -22,14 +22,17 @@ interface ViewerFrameProps {
   kind: 'image' | 'video'
   shown: Viewed
   options: ViewerOptions
-  /** Leaves nothing but the picture. */
+  /** Hides the bars, so that only the picture or video is visible. */
   bare?: boolean
-  /** Above what can be done with it. */
+  /** Displayed above the buttons for saving and sharing. */
   controls?: ReactNode
   children: ReactNode
 }
 
-/** What fills the screen lies on black, between a bar with the way back and one with what can be done with it. */
+/**
+ * Displays a picture or video in full screen on a black background, with a close button at the top and other actions at the
+ * bottom.
+ */
 export const ViewerFrame = observer(function ViewerFrame(props: ViewerFrameProps) {
   const { ref, title, kind, shown, options, bare, controls, children } = props
   const { canSave = true, canShare = false } = options

@@ -4,29 +4,29 @@ import { VideoViewer } from './video-viewer.tsx'
 
 export interface Viewed {
   url: string
-  /** The same on this device, from where it is shown as long as it can be. */
+  /** Address of a copy on this device. It is displayed first, and `url` only if it fails to load. */
   local?: string
-  /** As far as it is known before it has loaded. */
+  /** Size in pixels, if it is known before loading. */
   width?: number
   height?: number
-  /** Milliseconds, of a video. */
+  /** Milliseconds. Only for videos. */
   duration?: number
-  /** Address of a small version, or of a video's first picture: it is seen until the whole has come. */
+  /** Address of a thumbnail, or of a video's first frame. Displayed until the full file is loaded. */
   preview?: string
-  /** That on the screen, as long as it is there: it comes out of there and goes back. */
+  /** Returns the thumbnail on the page, if it still exists. The viewer opens out of it and closes back into it. */
   small?: () => HTMLElement | undefined
-  /** Who has sent it, in chats. */
+  /** Name of the sender, for pictures and videos in chats. */
   sender?: string
 }
 
 export interface ViewerOptions {
-  /** Offered unless said otherwise. */
+  /** Whether there is a button for saving. Default: true. */
   canSave?: boolean
-  /** Into chats; only for what is uploaded. */
+  /** Whether there is a button for sending it to chats. Works only for uploaded files. */
   canShare?: boolean
 }
 
-/** Opens pictures full screen, beginning with the one at `index`; settles when the viewer closes. */
+/** Opens pictures in full screen, starting with the one at `index`. Resolves when the viewer closes. */
 export async function openPictures(pictures: readonly Viewed[], index: number, options: ViewerOptions = {}): Promise<void> {
   if (pictures.length > 0) await openOverlay('full', <PictureViewer pictures={pictures} first={index} options={options} />)
 }
