@@ -15,10 +15,10 @@ import { language } from './ui/language.ts'
 import { hasOverlay, NavigationView, startWithPage, topPageName } from './ui/navigation.tsx'
 import { ToastView } from './ui/toast.tsx'
 
-// Without an error, a browser only says that it measures the rest in its next frame.
+// Events without an error are harmless warnings about a `ResizeObserver` that continues in the next frame.
 window.addEventListener('error', ({ error }) => error && logError('[App] ', error))
 window.addEventListener('unhandledrejection', ({ reason }) => logError('[App] ', reason))
-// A short break of the network may leave the chat's connection standing.
+// Loads failed pictures again. After a short outage, the chat may not have to reconnect, so its event `onDataSync` would not do it.
 onNetworkBack(() => brokenPictures.tryAgain())
 autorun(() => {
   document.documentElement.lang = language.current
@@ -27,10 +27,13 @@ autorun(() => {
 setUpBackendClient()
 startWithPage({ name: 'start', View: StartPage, preload: async () => {} })
 
-/** A list from the device is drawn together with the page, and soonest. One that comes from the service finds the page drawn. */
+/**
+ * Milliseconds that the first page waits for the conversation list, so that both appear together. Reading a stored list takes
+ * less.
+ */
 const waitsForList = 400
 
-/** Until there is more to see than the launch screen, the one of index.html stays. */
+/** Renders the app. Until there is something to display, the launch screen of index.html stays. */
 async function draw(root: Element): Promise<void> {
   await when(() => topPageName() !== 'start' || hasOverlay())
   await Promise.race([when(() => conversationList.loaded || conversationList.isNew || !session.accountId), pause(waitsForList)])

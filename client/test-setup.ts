@@ -6,26 +6,26 @@ import { afterAll, expect, vi } from 'vitest'
 
 const put = (name: string, value: unknown) => Object.defineProperty(globalThis, name, { value, configurable: true, writable: true })
 
-/** Node has no phone around it, or one that speaks the machine's language. */
+/** Node has no `navigator`, or one with the language of the machine. */
 put('navigator', { language: 'zh-CN' })
 
 /**
- * Files that run after each other share what is loaded. The server keeps nothing outside its data folder, so that is all
- * of it, unless a file mocks modules. The app's modules remember much: its tests, which run in threads, share packages alone.
+ * Test files that run one after another share loaded modules. Server modules keep no state between tests, so they are reloaded
+ * only if a file mocks modules. Modules of the app keep state, so its tests, which run in threads, reload them for each file.
  */
 const mocks = readFileSync(expect.getState().testPath ?? '', 'utf8').includes('vi.mock(')
 if (mocks || !isMainThread) vi.resetModules()
 if (!isMainThread) {
   put('indexedDB', new IDBFactory())
-  // Threads would hear each other as the tabs of a browser do.
+  // In browsers, this connects the tabs of the app. Here, it would connect the threads.
   put('BroadcastChannel', undefined)
 }
 
-/** On a busy machine a second is nothing: only what never comes takes this long. */
+/** Lets `vi.waitFor` wait up to a minute, because busy machines are slow. Only failing tests wait for so long. */
 const { waitFor } = vi
 vi.waitFor = (callback, options = 60_000) => waitFor(callback, options)
 
-/** What a file has put in the place of something is gone for the next. */
+/** Removes the mocks of this file, so that the next one starts without them. */
 afterAll(() => {
   vi.useRealTimers()
   vi.unstubAllGlobals()
