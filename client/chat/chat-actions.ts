@@ -7,21 +7,21 @@ import type { UnreadMessages } from './messages/unread-messages.ts'
 import type { Receipts } from './receipts/receipts.ts'
 import type { Selection } from './selection/selection.ts'
 
-/** The open chat, for everything that is shown in it. All fields are observable. */
+/** An open chat, as the parts of its page use it. All fields are observable. */
 export interface ChatActions {
-  /** With whom it is, how they are called here, and what I may do. */
+  /** The peer or the team, the names shown in this chat, and the user's rights. */
   readonly session: ChatSession
-  /** The stretch of its history that is before the reader. `pages.jumpTo` leads to any message. */
+  /** The loaded part of the history. `pages.jumpTo` scrolls to any message. */
   readonly pages: MessagePages
-  /** What has come since the person was here the last time. */
+  /** The messages that arrived since the user's last visit. */
   readonly unread: UnreadMessages
   readonly sender: Sender
-  /** What is being written, and the message that it answers. */
+  /** The draft, and the message that it replies to. */
   readonly input: InputModel
-  /** Several messages, while they are picked. */
+  /** Messages selected to be forwarded or deleted together. */
   readonly selection: Selection
   readonly receipts: Receipts
 
-  /** What can be done with a message; `row` is what shows it. */
+  /** Opens the menu of a message beside `row`, the element that shows it. */
   openMenu(message: Message, row: Element): void
 }

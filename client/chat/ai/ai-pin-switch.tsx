@@ -11,7 +11,7 @@ const t = texts({
   failed: ['操作没成功', 'That did not work'],
 })
 
-/** Whether an AI user stands above the conversations. */
+/** A switch that pins an AI user above the conversations. */
 export const AiPinSwitch = observer(function AiPinSwitch({ accountId }: { accountId: string }) {
   return (
     <SwitchRow

@@ -6,7 +6,7 @@ import { openPage } from '#ui/navigation.tsx'
 import css from './ai-strip.module.css'
 import { aiTalksPage } from './pages.ts'
 
-/** AI users above the conversations. */
+/** The pinned AI users, above the conversations. */
 export const AiStrip = observer(function AiStrip() {
   if (aiUsers.pinned.length === 0) return null
   return (

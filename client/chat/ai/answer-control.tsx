@@ -16,7 +16,7 @@ const t = texts({
   failed: ['模型请求异常', 'AI error'],
 })
 
-/** Beside the answers that I have asked for: stops one that grows, and brings another one. */
+/** A button beside an AI answer to the user's own question. It stops the answer, or asks for a new one. */
 export const AnswerControl = observer(function AnswerControl({ message }: { message: Message }) {
   if (!isAiReply(message) || message.threadReply?.senderId !== im.account) return null
   const stops = isAnswering(message)

@@ -13,11 +13,11 @@ const t = texts({
   brokenOff: ['回答中断了', 'The answer broke off'],
 })
 
-/** It comes with the first answer that is shown. */
+/** Loads the Markdown renderer with the first AI answer that is shown. */
 const load = () => import('./markdown.tsx')
 const Markdown = lazy(async () => ({ default: (await load()).Markdown }))
 
-/** What a model answers: growing, whole, or as far as it came. */
+/** An AI answer: still being written, complete, or broken off. */
 export function AnswerView({ message: { text: given, aiConfig } }: { message: Message }) {
   const text = readText(given)
   const state = aiConfig?.aiStreamStatus
@@ -39,7 +39,7 @@ export function AnswerView({ message: { text: given, aiConfig } }: { message: Me
 }
 
 function Thinking() {
-  // The first words come as they will stay, without their marks.
+  // Loads the renderer early. Otherwise, the first words would appear as plain text, and change a moment later.
   useEffect(() => void load().catch(() => {}), [])
   return (
     <span className={css.thinking} role="status" aria-label={t.thinking}>

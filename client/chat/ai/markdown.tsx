@@ -5,8 +5,8 @@ import { readHttpUrl } from '#common/lenient.ts'
 import css from './markdown.module.css'
 
 /**
- * What a model writes, drawn piece by piece: HTML in it is text like any other, pictures are links, since loading one
- * would tell its server who reads, and links ask before they lead out.
+ * Renders the Markdown of an AI answer. HTML is shown as text. Images become links, since loading one would reveal the reader's
+ * IP address. Links ask before they open.
  */
 export function Markdown({ text }: { text: string }) {
   const tokens = useMemo(() => lexer(text, { gfm: true, breaks: true }), [text])
@@ -94,7 +94,7 @@ function drawTable({ header, rows }: Tokens.Table): ReactNode {
   )
 }
 
-/** Only web pages open. */
+/** Shows addresses other than http(s) as plain text. */
 function Link({ address, children }: { address: string; children: ReactNode }) {
   const url = readHttpUrl(address)
   if (!url) return children

@@ -18,11 +18,11 @@ const t = texts({
   close: ['关闭翻译', 'Close translation'],
 })
 
-/** What is being written, in another language. */
+/** Translates the draft, in a strip above the text field. */
 export const TranslationStrip = observer(function TranslationStrip({ chat: { input } }: { chat: ChatActions }) {
   const { isOpen, isBusy, result, language } = translation
   const isThere = isOpen && aiUsers.translator !== undefined
-  // What was written in one chat does not go to the next.
+  // Clears the translation when the chat closes. Otherwise, the next chat would show it.
   useEffect(() => () => translation.forget(), [])
   if (!isThere) return null
   const chooseLanguage = async () => {

@@ -13,7 +13,7 @@ import { showAppToast } from '#ui/toast.tsx'
 
 const t = texts({ failed: ['模型请求异常', 'AI error'] })
 
-/** Each is kept and sent as its first Chinese character. */
+/** A language is stored and sent as the first character of its Chinese name. */
 export const languages: readonly Text[] = [
   ['英语', 'English'],
   ['日语', 'Japanese'],
@@ -23,12 +23,12 @@ export const languages: readonly Text[] = [
   ['德语', 'German'],
 ]
 
-/** The service gives up a silent model after a minute. */
+/** Milliseconds to wait for a translation. The service waits a minute for the AI model. */
 const patience = 75_000
 
-/** Puts what is being written into another language. */
+/** Translates drafts with an AI model. */
 export class Translation {
-  /** The strip is there, in whatever chat is open. */
+  /** Whether the strip for translations is shown. Applies to all chats. */
   isOpen = false
   isBusy = false
   result = ''
@@ -62,7 +62,7 @@ export class Translation {
     this.forget()
   }
 
-  /** Nothing that comes from now on is an answer. */
+  /** Clears the result, and ignores a reply that is still on its way. */
   forget(): void {
     clearTimeout(this.#impatience)
     this.#requestId = ''

@@ -8,7 +8,7 @@ import { ask, type BackendResult } from '#net/backend.ts'
 import { stored } from '#platform/storage.ts'
 
 class Offer {
-  /** As the service said last, so that no button appears late, under somebody's finger. */
+  /** Begins with the server's last answer. If the button appeared later, it could catch a tap meant for something else. */
   isThere = stored.flag('voice_to_text')
   #isAsked = false
 
@@ -16,7 +16,7 @@ class Offer {
     makeAutoObservable(this)
   }
 
-  /** Once in each run. */
+  /** Asks the server once after each start of the app, whether it recognises speech. */
   async look(): Promise<void> {
     if (this.#isAsked) return
     this.#isAsked = true
@@ -28,23 +28,23 @@ class Offer {
 }
 const offer = new Offer()
 
-/** Whether the operator has a service for it: otherwise nothing in the app speaks of it. Observable. */
+/** Whether the operator has set up speech recognition. Without it, the app hides what needs it. Observable. */
 export function useVoiceToText(): boolean {
   useEffect(() => void offer.look(), [])
   return offer.isThere
 }
 
-/** Nobody speaks for a minute to learn that it takes more. */
+/** Returns false without VIP, and offers it. Called before people speak, so that they do not record in vain. */
 export function mayTurnVoiceToText(): boolean {
   const isVip = people.badgesOf(session.accountId).vip
   if (!isVip) void offerVip(t.takesVip)
   return isVip
 }
 
-/** The service itself takes up to a minute. */
+/** Milliseconds to wait for the text. Speech recognition may take a minute. */
 const patience = 90_000
 
-/** What was said in a recording, "" when nothing was. Every refusal has a message to show. */
+/** Returns the text of a recording, or "" if nothing was said. Every refusal has a message for the user. */
 export function voiceToText(recording: Blob): Promise<BackendResult<string>> {
   const form = new FormData()
   form.append('file', recording, `speech.${/mp4/.test(recording.type) ? 'm4a' : 'webm'}`)

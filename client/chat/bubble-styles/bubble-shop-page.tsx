@@ -58,7 +58,7 @@ export default observer(function BubbleShopPage() {
       <Card title={t.choose}>
         <div className={css.styles} role="radiogroup" aria-label={t.choose}>
           {bubbleStyles.map(style => (
-            // biome-ignore lint/a11y/useSemanticElements: a native one cannot hold a picture
+            // biome-ignore lint/a11y/useSemanticElements: a native radio button cannot contain a picture
             <button type="button" role="radio" key={style.id} aria-checked={style.id === id} onClick={() => setId(style.id)}>
               {style.isVipOnly && <VipMark />}
               {style.id === id && <Tick on />}

@@ -7,7 +7,7 @@ import { OwnBubbleStyle } from './own-bubble-style.ts'
 
 beforeEach(() => stored.clear())
 
-/** My profile at the service, and a device of mine. */
+/** The user's profile on the service, and a device that is signed in. */
 function setUp(extension: object) {
   const service = { extension, isAway: false }
   const profile = () => (service.isAway ? { code: -1 } : { data: [{ accountId: 'me', serverExtension: JSON.stringify(extension) }] })

@@ -12,9 +12,9 @@ import { stored } from '#platform/storage.ts'
 
 const key = 'chat_bubble_style_id'
 
-/** In which bubble I speak. It stands in my profile, and so is the same on all my devices. */
+/** The style of the user's own bubbles. It is stored in the profile, so all devices share it. */
 export class OwnBubbleStyle {
-  /** Chosen here, and not in the profile yet. */
+  /** Chosen on this device, but not stored in the profile yet. */
   unsent: string | undefined
   readonly #people
   readonly #service
@@ -30,7 +30,7 @@ export class OwnBubbleStyle {
     this.unsent = stored.text(key)
   }
 
-  /** Whose membership has ended speaks in the default bubble until it is renewed. As long as nobody knows, nothing changes. */
+  /** Without VIP, a style for VIPs is replaced by the default one. While the profile is still loading, the style stays. */
   get current(): BubbleStyle {
     const user = this.#people.user(session.accountId)
     const style = findBubbleStyle(this.unsent ?? readJsonRecord(user?.serverExtension).bubbleStyle)
@@ -41,7 +41,7 @@ export class OwnBubbleStyle {
     return this.#people.badgesOf(session.accountId).vip
   }
 
-  /** Holds at once, also without a network. False when it takes a membership. */
+  /** Takes effect at once, even offline. Returns false if the style needs VIP. */
   select(id: string): boolean {
     if (findBubbleStyle(id).isVipOnly && !this.isVip) return false
     this.unsent = id
@@ -69,10 +69,10 @@ session.onStart(() => ownBubbleStyle.start())
 export const bubbleStyleOf = (message: Message): BubbleStyle =>
   message.isSelf ? ownBubbleStyle.current : findBubbleStyle(readExtension(message).senderBubble)
 
-/** So others see it too. The sender's other marks are the service's to write. */
+/** Adds the bubble style to a message, so that receivers see it, too. */
 export function withOwnBubble(message: Message): Message {
   const { id } = ownBubbleStyle.current
-  // Most messages have no extension, and need none.
+  // The default style needs no extension.
   if (id === 'default' && !message.serverExtension) return message
   return { ...message, serverExtension: JSON.stringify({ ...readJsonRecord(message.serverExtension), senderBubble: id }) }
 }

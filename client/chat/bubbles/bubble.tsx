@@ -10,7 +10,7 @@ interface BubbleProps {
   children: ReactNode
 }
 
-/** What was said, in the sender's bubble; pictures and videos stand without one. */
+/** Draws the content of a message in the sender's bubble style. Pictures and videos have no bubble. */
 export function Bubble({ frame, style, own, children }: BubbleProps) {
   if (frame === 'none') return children
   if (frame === 'quiet') return <div className={css.quiet}>{children}</div>

@@ -21,7 +21,7 @@ function sizeText(bytes: number): string {
   return `${power > 0 && value < 10 ? value.toFixed(1) : Math.round(value)} ${units[power]}`
 }
 
-/** A tap saves it under its own name, and the phone opens it from there. */
+/** A file in a message. A tap downloads it. */
 export function FileCard({ message, file }: { message: Message; file: FileAttachment }) {
   const upload = useUpload(message)
   const extension = file.ext || extensionOf(file.name)

@@ -5,7 +5,7 @@ import type { Message } from '#im/sdk/types.ts'
 
 const heardKey = 'message/heard'
 
-/** A voice message of somebody else that was never played on this device. */
+/** Whether this is a received voice message that was never played on this device. */
 export const isUnheard = (message: Message): boolean =>
   !message.isSelf && kindOf(message) === 'audio' && readJsonRecord(message.localExtension)[heardKey] !== true
 
@@ -13,7 +13,7 @@ export async function markHeard(message: Message): Promise<void> {
   if (isUnheard(message)) await im.updateLocalExtension(message, JSON.stringify({ ...readJsonRecord(message.localExtension), [heardKey]: true }))
 }
 
-/** What is heard after this one, in a list whose newest stands first. */
+/** The next newer voice message that was never played. `messages` are newest first. */
 export function nextUnheard(messages: readonly Message[], { messageClientId }: Message): Message | undefined {
   const place = messages.findIndex(message => message.messageClientId === messageClientId)
   return messages.slice(0, Math.max(0, place)).findLast(isUnheard)

@@ -6,7 +6,7 @@ import { cutToFrame } from '#platform/pictures.ts'
 import { makeVideoThumbnail } from '#platform/videos.ts'
 
 const rememberedFiles = 30
-/** The files that were sent last, and what was drawn of them, by message: nobody waits for a picture that they have just sent. */
+/** The last files sent from this device and their thumbnails, by message id. They are shown without a download. */
 const sentFiles = new Map<string, Blob>()
 session.onReset(() => sentFiles.clear())
 
@@ -16,7 +16,7 @@ function remember(key: string, file: Blob): void {
   if (sentFiles.size > rememberedFiles) sentFiles.delete(oldest)
 }
 
-/** As it was picked. */
+/** The original file, if it was sent from this device a short while ago. */
 export const sentFile = ({ localFile, messageClientId }: Message): Blob | undefined => localFile ?? sentFiles.get(messageClientId)
 
 interface Size {
@@ -24,7 +24,7 @@ interface Size {
   height: number
 }
 
-/** Address of the picked file of an own message, also after the upload; with a frame, that of a picture which fits it. */
+/** Object URL of a file that the user picked for a message, also after the upload. With `frame`, that of a thumbnail. */
 export function useLocalFile({ localFile, messageClientId }: Pick<Message, 'localFile' | 'messageClientId'>, frame?: Size): string | undefined {
   const { width, height } = frame ?? {}
   const key = frame ? `${messageClientId} drawn` : messageClientId
@@ -39,7 +39,7 @@ export function useLocalFile({ localFile, messageClientId }: Pick<Message, 'loca
     }
     if (!width || !height) return show(localFile)
     if (localFile.type.startsWith('video/')) remember(messageClientId, localFile)
-    // The whole one stands in for it: making it smaller takes a moment.
+    // Shows the original until its thumbnail is ready.
     if (localFile.type.startsWith('image/')) setFile(localFile)
     void drawnFor({ width, height }, localFile).then(show)
   }, [localFile, messageClientId, key, width, height])
@@ -56,7 +56,7 @@ const drawnFor = (frame: Size, file: Blob) => (file.type.startsWith('video/') ? 
 
 const frames = new Map<string, Set<HTMLElement>>()
 
-/** Where the picture or video of a message is seen now: the last place that has shown it. */
+/** The element that shows the picture or video of a message. If there are several, the latest. */
 export const frameOf = (messageClientId: string): HTMLElement | undefined => [...(frames.get(messageClientId) ?? [])].at(-1)
 
 export function useFrame({ messageClientId }: Pick<Message, 'messageClientId'>): RefCallback<HTMLElement> {
@@ -74,7 +74,7 @@ export function useFrame({ messageClientId }: Pick<Message, 'messageClientId'>):
   )
 }
 
-/** From 0 to 1 while the message's file goes up, else nothing. */
+/** Upload progress of the message's file, from 0 to 1. `undefined` if nothing is being uploaded. */
 export function useUpload({ messageClientId, attachmentUploadState }: Message): number | undefined {
   const [fraction, setFraction] = useState(0)
   const uploading = attachmentUploadState === SendingState.sending

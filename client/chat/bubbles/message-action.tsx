@@ -5,13 +5,13 @@ import css from './message-action.module.css'
 
 interface MessageActionProps {
   children: ReactNode
-  /** It is over: nobody is called upon any more. */
+  /** Draws the button in grey, such as for a vote that has ended. */
   quiet?: boolean
   busy?: boolean
   onTap?: () => void
 }
 
-/** What can be done with a message, right under it. */
+/** A button below a message, such as one that opens a vote. */
 export function MessageAction({ children, quiet, busy, onTap }: MessageActionProps) {
   return (
     <button type="button" className={css.action} data-quiet={quiet || undefined} disabled={busy || !onTap} onClick={onTap}>

@@ -26,17 +26,17 @@ const t = texts({ me: ['我', 'Me'] })
 interface MessageRowProps {
   message: Message
   chat: ChatActions
-  /** The time above it, when the one before is long ago. */
+  /** Shown above the message. Most messages have none. */
   time?: string
-  /** It belongs to the message before it (`belongTogether`): they share one avatar and draw near. */
+  /** Whether the message is in a group with the one before it: it shows no avatar, and the gap is smaller. */
   follows?: boolean
-  /** Briefly marked after a jump to it. */
+  /** Highlights the message for a moment, after the chat has scrolled to it. */
   marked?: boolean
-  /** How many of the others have read it, from 0 to 1. */
+  /** Share of the receivers who have read the message, from 0 to 1. */
   read?: number
 }
 
-/** One message with everything around it: avatar, name, bubble, state. */
+/** A message with its avatar, name, bubble and state. */
 export const MessageRow = observer(function MessageRow(props: MessageRowProps) {
   const { message, chat, time, marked } = props
   const name = kindOf(message)

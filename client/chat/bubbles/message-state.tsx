@@ -19,9 +19,9 @@ const t = texts({
   readBySome: [(percent: number) => `${percent}%已读`, percent => `Read by ${percent}%`],
 })
 
-/** Beside an own message: on its way, failed, kept back, or read. */
+/** The icon beside the user's own message: sending, failed, blocked by the content filter, or read. */
 export const MessageState = observer(function MessageState({ message, chat, read }: { message: Message; chat: ChatActions; read?: number }) {
-  // Other files show themselves how far they are.
+  // Pictures, videos and files show their upload progress themselves.
   if (message.attachmentUploadState === SendingState.sending && message.messageType !== MessageType.audio) return null
   if (message.sendingState === SendingState.sending) {
     return (

@@ -1,11 +1,11 @@
 const widest = 200
 const highest = 240
 const narrowest = 72
-/** One side against the other. Of longer pictures only the beginning is shown. */
+/** The long side divided by the short side. Longer pictures are cropped. */
 const longest = 2.5
-/** From here on the storage cuts them too. */
+/** From this ratio on, the server crops the thumbnail, too. */
 const cutFrom = 5
-/** Of the storage. */
+/** Pixels. The server makes no larger thumbnails. */
 const largestVersion = 1080
 
 interface Size {
@@ -13,7 +13,7 @@ interface Size {
   height: number
 }
 
-/** How large a picture is drawn, known before it has loaded so that nothing jumps. */
+/** The size at which a picture is shown. It is known before the picture has loaded, so the list does not jump. */
 export function pictureSize({ width = 0, height = 0 }: Partial<Size>): Size {
   if (width < 1 || height < 1) return { width: 160, height: 160 }
   const scale = Math.min(widest / width, highest / height, 1)
@@ -26,7 +26,7 @@ function appendUrlParameter(url: string, parameter: string): string {
   return url && `${url}${url.includes('?') ? '&' : '?'}${parameter}`
 }
 
-/** A small still version from the storage that fills the frame sharply: "x" fits the picture into the box, "y" cuts it to the box. */
+/** URL of a still thumbnail, sharp at the size shown. "x" between the numbers fits the picture into this box, "y" crops it. */
 export function imageThumbnailUrl(url: string, { width = 0, height = 0 }: Partial<Size>, pixelRatio = Math.min(devicePixelRatio, 2)): string {
   const frame = pictureSize({ width, height })
   const pixels = (length: number) => Math.min(largestVersion, Math.round(length * pixelRatio))

@@ -11,12 +11,12 @@ import css from './quote.module.css'
 
 const t = texts({ gone: ['该消息已被撤回或者删除', 'this message have been revoked or deleted'] })
 
-/** Under a reply: who said what it answers. A tap leads there. */
+/** The message that a reply refers to, below the reply. A tap scrolls to it. */
 export const Quote = observer(function Quote({ message, chat }: { message: Message; chat: ChatActions }) {
-  // An AI user says nothing but answers: in its own chat they follow the question.
+  // Answers of an AI user have no quote: in its own chat, they stand right below the question.
   const reference = isAiAccount(message.senderId) ? undefined : replyReferenceOf(message)
   const id = reference?.messageClientId
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the reference is read anew each time, its id tells whether it changed
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the reference is a new object each time, so only its id is compared
   useEffect(() => {
     if (reference) referredMessages.want(reference)
   }, [id])

@@ -11,12 +11,12 @@ const t = texts({ cancel: ['取消发送', 'Cancel sending'] })
 
 interface SendingProps {
   message: Message
-  /** How much of the file is there; nothing when it is not on its way. */
+  /** Upload progress from 0 to 1. `undefined` if nothing is being uploaded. */
   fraction: number | undefined
   children: ReactNode
 }
 
-/** Around what may take long to go up: how far it is, and a way to end it. */
+/** Shows the upload progress over a file or video, with a button that cancels the upload. */
 export const Sending = observer(function Sending({ message, fraction, children }: SendingProps) {
   return (
     <div className={css.sending}>

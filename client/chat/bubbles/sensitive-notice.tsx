@@ -7,7 +7,7 @@ import type { Message } from '#im/sdk/types.ts'
 import { sensitiveWords } from '#im/sensitive-words.ts'
 import css from './sensitive-notice.module.css'
 
-/** Under what others wrote, when the word check found something doubtful in it, such as a question for a code. */
+/** Warns below a received message that contains suspicious words, such as a request for a verification code. */
 export const SensitiveNotice = observer(function SensitiveNotice({ message }: { message: Message }) {
   const { yxSensitive } = readExtension(message)
   if (!yxSensitive || message.isSelf || isRevoked(message)) return null

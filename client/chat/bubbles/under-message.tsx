@@ -8,7 +8,7 @@ import type { Message } from '#im/sdk/types.ts'
 import { Quote } from './quote.tsx'
 import { SensitiveNotice } from './sensitive-notice.tsx'
 
-/** What stands under the bubble of a message in an open chat. Each line draws nothing where it does not belong. */
+/** Everything below the bubble of a message. Each component draws nothing if the message does not concern it. */
 export const UnderMessage = ({ message, chat }: { message: Message; chat: ChatActions }) => (
   <>
     <Quote message={message} chat={chat} />

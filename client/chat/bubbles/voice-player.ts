@@ -2,9 +2,9 @@ import { makeAutoObservable } from 'mobx'
 
 /** Plays voice messages, one at a time. */
 class VoicePlayer {
-  /** The message that sounds now. */
+  /** Id of the message that is being played. */
   playing: string | undefined
-  /** The same for all: phones let only what a tap has started play more by itself. */
+  /** One element for all messages: phones let only an element that a tap has started play the next message by itself. */
   #sound: HTMLAudioElement | undefined
   #run = 0
 
@@ -12,7 +12,7 @@ class VoicePlayer {
     makeAutoObservable(this)
   }
 
-  /** A second tap stops it. False when it cannot be played. `onEnd` is told when it was heard to its end. */
+  /** Plays a message, or stops it if it is playing. Returns false if that fails. `onEnd` is called when it has played to its end. */
   async toggle(messageClientId: string, address: string, onEnd?: () => void): Promise<boolean> {
     const same = this.playing === messageClientId
     this.stop()

@@ -16,13 +16,13 @@ const t = texts({
   failed: ['语音播放失败', 'This voice message cannot be played'],
 })
 
-/** Longer messages are wider. */
+/** Pixels. Longer voice messages are wider. */
 const width = (seconds: number) => Math.min(200, 64 + seconds * 4)
 
 interface VoiceProps {
   message: Message
   file: FileAttachment
-  /** The open chat, where one voice message follows the other. */
+  /** In an open chat, the next voice message that was never played follows by itself. */
   chat?: ChatActions
 }
 

@@ -12,7 +12,7 @@ type Act = (params: Fields) => unknown
 
 const openProfile = () => openPage(profilePage)
 const openRealName = () => openPage(realNamePage)
-/** In a history that somebody has forwarded, the card could be anybody's: the person sees where it leads, as with every link. */
+/** Asks before it opens the page, as for every link. In a forwarded history, anybody could have forged the card. */
 const openWebPage = ({ url, title }: Fields) => readHttpUrl(url) && confirmExternalLink(readText(url), readText(title))
 
 /** The pages of the app that a card can lead to. */
@@ -25,7 +25,7 @@ const routes = new Map<string, Act>([
   ['circle_post_detail', ({ postId }) => readText(postId) && openPage(postPage, { postId: readText(postId) })],
 ])
 
-/** What a tap on a card can do. */
+/** The actions of a tap on a card, by name. */
 const actions = new Map<string, Act>([
   ['openUrl', openWebPage],
   ['openWebView', openWebPage],
@@ -37,5 +37,5 @@ const actions = new Map<string, Act>([
 
 export const isCardAction = (name: string): boolean => actions.has(name)
 
-/** Unknown names and missing values do nothing. */
+/** Does nothing if the name is unknown, or a value is missing. */
 export const runCardAction = (name: string, params: Fields): unknown => actions.get(name)?.(params)

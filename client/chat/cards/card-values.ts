@@ -2,8 +2,8 @@ import type { CSSProperties } from 'react'
 import { type Fields, readText } from '#common/lenient.ts'
 
 /**
- * Readers for the values in a card. What is missing or null is `undefined`; one of the wrong kind throws, and then only
- * the part of the card is lost in which it stands.
+ * These functions read the values in a card. They return `undefined` for a missing value, and throw for one of the wrong type.
+ * Then only this part of the card shows an error.
  */
 
 function failed(name: string, wanted: string): never {
@@ -27,7 +27,7 @@ export function numberOf(value: unknown, name: string): number | undefined {
 
 export const fillTemplate = (text: string, data: Fields): string => text.replace(/\{\{(\w+)\}\}/g, (_, name: string) => readText(data[name]))
 
-/** Fills all texts of the value, however deep they stand. */
+/** Fills the templates in all texts of a value, however deeply they are nested. */
 export function resolveTemplates(value: unknown, data: Fields): unknown {
   if (typeof value === 'string') return fillTemplate(value, data)
   if (Array.isArray(value)) return value.map(item => resolveTemplates(item, data))
@@ -35,7 +35,7 @@ export function resolveTemplates(value: unknown, data: Fields): unknown {
   return Object.fromEntries(Object.entries(value).map(([key, item]) => [key, resolveTemplates(item, data)]))
 }
 
-/** "#RRGGBB" or "#AARRGGBB"; texts of another length are no colour. */
+/** Reads "#RRGGBB" or "#AARRGGBB". Texts of another length are ignored. */
 export function parseColor(value: unknown): string | undefined {
   if (typeof value !== 'string' || !value.startsWith('#')) return undefined
   const digits = value.length === 7 ? `FF${value.slice(1)}` : value.slice(1)
@@ -44,7 +44,7 @@ export function parseColor(value: unknown): string | undefined {
   return `#${digits.slice(2)}${digits.slice(0, 2)}`
 }
 
-/** One number for all sides, or four: top, left, bottom, right. */
+/** Reads one number for all sides, or four: top, left, bottom, right. */
 export function parseInsets(value: unknown): string | undefined {
   if (typeof value === 'number') return `${value}px`
   if (!Array.isArray(value) || value.length !== 4) return undefined

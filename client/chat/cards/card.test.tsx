@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { Card } from './card.tsx'
 
 const draw = (root: unknown, data?: unknown) => renderToStaticMarkup(<Card payload={{ root, data }} />)
-/** What can be read of it. */
+/** The card's texts, with "|" between them. */
 const read = (root: unknown, data?: unknown) =>
   draw(root, data)
     .replace(/<[^>]+>/g, '|')

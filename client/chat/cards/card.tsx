@@ -20,7 +20,7 @@ import {
 } from './card-values.ts'
 import css from './cards.module.css'
 
-/** A card whose looks come with it: a tree of parts in `root`, with the values for its texts in `data`. */
+/** Draws a card whose layout comes with the message: `root` is a tree of nodes, and `data` fills the templates in their texts. */
 export function Card({ payload }: { payload: unknown }) {
   const { root, data } = readRecord(payload)
   if (root === undefined || root === null) return null
@@ -36,7 +36,7 @@ function renderRoot(root: unknown, data: unknown): ReactNode {
   }
 }
 
-/** What cannot be built says so in its own place; everything around it still shows. */
+/** Shows an error in place of a node that cannot be built. The rest of the card is still shown. */
 function buildNodeSafely(node: unknown, data: Fields): ReactNode {
   try {
     return buildNode(objectOf(node, 'part') ?? {}, data)
@@ -70,7 +70,7 @@ function buildNode(node: Fields, data: Fields): ReactNode {
     case 'text':
       return withAction(
         action,
-        // What is cut off would show again in the room that the box may have.
+        // The padding belongs to an element around the text. Inside the text, it would show lines that `maxLines` cuts off.
         <div style={boxStyle(style)}>
           <p className={css.text} style={textStyle(style)}>
             {filled(node.text)}
@@ -197,7 +197,7 @@ const CardImage = observer(function CardImage({ address, isWide, look }: ImageLo
 
 const readAction = ({ name, params }: Fields) => ({ name: readText(name), params: readRecord(params) })
 
-/** What lies around it may have an action as well. */
+/** Stops the event, since an element around this one may have an action, too. */
 const tap = (name: string, params: Fields) => (event: SyntheticEvent) => {
   event.stopPropagation()
   runCardAction(name, params)
@@ -208,7 +208,7 @@ function withAction(action: Fields, view: ReactNode): ReactNode {
   if (!isCardAction(name)) return view
   const run = tap(name, params)
   return (
-    // biome-ignore lint/a11y/useSemanticElements: there may be buttons in it
+    // biome-ignore lint/a11y/useSemanticElements: a button must not contain other buttons
     <div role="button" tabIndex={0} className={css.tap} onClick={run} onKeyDown={event => event.key === 'Enter' && run(event)}>
       {view}
     </div>

@@ -15,7 +15,7 @@ const t = texts({
   card: ['电子名片', 'Contact card'],
 })
 
-/** Who it is says the account itself, as soon as it is known: the sender could have written any name. */
+/** Shows the account's real name and picture as soon as they are loaded: the sender could have written anything. */
 export const ContactCardView = observer(function ContactCardView({ message }: ViewProps) {
   const { accountId, name, avatar } = readRecord(customContent(message).data)
   const id = /^\w{1,64}$/.exec(readText(accountId))?.[0] ?? ''

@@ -3,7 +3,7 @@ import { choosePeople } from '#client/contacts/selector/choose-people.tsx'
 import { people } from '#im/people/people.ts'
 import { im } from '#im/sdk/im.ts'
 
-/** The person chooses a friend, whose card goes into the chat. False when they chose nobody. */
+/** Lets the user choose a friend, and sends a contact card for that friend. Returns false if nobody was chosen. */
 export async function sendContactCard({ sender }: ChatActions): Promise<boolean> {
   const [accountId] = (await choosePeople({ most: 1 })) ?? []
   if (!accountId) return false

@@ -17,14 +17,14 @@ const t = texts({
   open: ['点击查看动态', 'View post'],
 })
 
-/** What stands in the card of a post without words. */
+/** Descriptions of posts without text. The message has the Chinese one; the app shows it in the user's language. */
 const wordless: readonly Text[] = [
   ['分享了几张照片', 'Shared some pictures'],
   ['分享了一段视频', 'Shared a video'],
   ['分享了一条社区内容', 'Shared a post'],
 ]
 
-/** A post of the circle; a tap opens it. */
+/** A post that was shared into a chat. A tap opens it. */
 export const SharedPostView = observer(function SharedPostView({ message }: ViewProps) {
   const data = readRecord(customContent(message).data)
   const [postId, author, content, topic, coverUrl, mediaLabel] = [

@@ -10,7 +10,7 @@ const t = texts({ title: ['系统消息', 'System message'] })
 
 const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
 
-/** A word of the service, as text or as a card. */
+/** A notice from the system account, as text or as a card. */
 export function SystemNoticeView({ message }: ViewProps) {
   const { card, ...content } = customContent(message)
   if (card) return <Card payload={card} />

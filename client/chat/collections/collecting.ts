@@ -13,7 +13,7 @@ const t = texts({
   notCollected: ['收藏不成功', 'It could not be collected'],
 })
 
-/** JSON in `Collection.collectionData`: all that is needed when the message, its chat or its sender are gone. */
+/** Stored as JSON in `Collection.collectionData`. It has all that is needed once the message, its chat or its sender are gone. */
 interface CollectionData {
   message: string
   conversationName: string
@@ -22,7 +22,7 @@ interface CollectionData {
 
 export interface Favourite {
   collection: Collection
-  /** None when this app cannot read it. */
+  /** `undefined` if this version of the app cannot read the message. */
   message: Message | undefined
   conversationName: string
   senderName: string
@@ -47,7 +47,7 @@ export function readFavourite(service: Pick<Im, 'messageDeserialization'>, colle
   const read = service.messageDeserialization(readText(message))
   return {
     collection,
-    // It stands in no chat any more: its pictures are looked at without those around them there.
+    // Without a chat, the viewer shows this picture alone, and not the others sent there.
     message: read && { ...read, conversationId: '' },
     conversationName: readText(conversationName),
     senderName: readText(senderName),

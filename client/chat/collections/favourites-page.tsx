@@ -95,7 +95,7 @@ export default observer(function FavouritesPage({ isPicking = false }: { isPicki
 
 interface FavouriteCardProps {
   favourite: Favourite
-  /** Sends it to where the page was opened. */
+  /** Sends the message to the chat from which the page was opened. */
   onPick: ((message: Message) => void) | undefined
 }
 

@@ -17,7 +17,7 @@ const types = {
 }
 type Kind = keyof typeof types
 
-/** What is looked at together, in this order. */
+/** Tabs of the page, in this order. */
 export const favouriteTabs = ['all', 'text', 'image', 'video', 'audio', 'file'] as const
 type Tab = (typeof favouriteTabs)[number]
 
@@ -30,7 +30,7 @@ const belongsTo = (tab: Tab, collection: Collection) =>
 
 const pageLength = 50
 
-/** Whatever the account has collected, all of it and kind by kind, kept current while it is shown. */
+/** The messages that the user has collected, with a list for each tab. The service's events keep the lists up to date. */
 export class Favourites {
   count = 0
   readonly lists: Readonly<Record<Tab, PagedList<Favourite>>>
@@ -77,7 +77,7 @@ export class Favourites {
     }
   }
 
-  /** Another device may have removed what is not loaded here. */
+  /** Asks the service for the new count, since another device may have removed favourites that are not loaded here. */
   private async recount(): Promise<void> {
     const { data } = await this.#service.call('getCollectionListExByOption', { limit: 1 })
     if (data) runInAction(() => (this.count = data.totalCount))

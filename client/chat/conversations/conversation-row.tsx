@@ -22,7 +22,7 @@ import css from './conversation-row.module.css'
 import { t } from './conversations-texts.ts'
 import { lastLineOf } from './last-line.ts'
 
-/** Reads its own conversation, so that a change redraws this row alone. */
+/** Gets only an id, so that a change to one conversation renders this row alone. */
 export const ConversationRow = observer(function ConversationRow({ id }: { id: ConversationId }) {
   const row = conversationList.rows.get(id)
   if (!row) return null

@@ -32,7 +32,7 @@ import { ConversationRow } from './conversation-row.tsx'
 import css from './conversations-tab.module.css'
 import { t } from './conversations-texts.ts'
 
-/** The first thing that people see every day. */
+/** The list of chats: the first thing that people see after the start. */
 export const ConversationsTab = observer(function ConversationsTab() {
   const { order, loaded } = conversationList
   useEffect(firstPaint.end, [])
@@ -83,12 +83,12 @@ async function openAddMenu(control: Element): Promise<void> {
 }
 
 const rowHeight = 72
-/** Drawn before the height of the list is known, and until it has been moved: they fill the screen, however it is held. */
+/** Rows rendered before the height of the list is known. They fill the screen in both orientations. */
 const firstRows = Math.ceil(Math.max(screen.width, screen.height) / rowHeight)
-/** They stand among the ids of the conversations. */
+/** Ids of the rows that are no conversations. */
 const [safetyStrip, aiStrip] = ['safety', 'ai']
 
-/** Everybody reads that the rules hold. */
+/** Leads to the list of accounts banned today, so that people see that rules are enforced. */
 const SafetyStrip = () => <Strip warns icon={<TriangleAlert />} text={t.safety} onTap={() => void openPage(todayBansPage)} />
 
 const Rows = observer(function Rows() {

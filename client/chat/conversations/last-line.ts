@@ -16,7 +16,7 @@ const t = texts({
   vote: [(people: number) => `[投票] ${people} 人已投`, people => `[Vote] ${people} voted`],
 })
 
-/** What the list says of a chat's last message: of a vote how it stands, not how it began; in a team also who said it. */
+/** The last message of a chat, as the list of chats shows it: for a vote, its current state, and in a team with the sender. */
 export function lastLineOf(message: SentMessage): string {
   const solitaire = readSolitaireMark(message.serverExtension)
   if (solitaire) return t.solitaire(solitaire.total)

@@ -8,7 +8,7 @@ import css from './emoji-pane.module.css'
 
 const t = texts({ remove: ['删除', 'Delete'] })
 
-/** Three rows of seven; the last place is the delete key. */
+/** Emoji on a page: three rows of seven, with the delete key in the last place. */
 const onePage = 20
 const pages = Array.from({ length: Math.ceil(emojiTable.length / onePage) }, (_, page) => emojiTable.slice(page * onePage, (page + 1) * onePage))
 

@@ -33,12 +33,12 @@ const t = texts({
 const mostChats = 9
 
 /**
- * Lets the person choose chats, and sends copies of the messages there, with a word of their own behind them.
- * `from` is the name of the chat where they stand. True when they are on their way.
+ * Lets the user choose chats, and sends copies of the messages there, followed by a text that the user may add. `from` is the
+ * name of the original chat. Resolves with true once the messages are being sent.
  */
 export const forward = (messages: readonly Message[], from: string): Promise<boolean> => sendEach(messages, t.single(from))
 
-/** For several that were picked. */
+/** Like `forward`, for several selected messages. */
 export const forwardOneByOne = (messages: readonly Message[], from: string): Promise<boolean> => sendEach(messages, t.oneByOne(from))
 
 async function sendEach(messages: readonly Message[], what: string): Promise<boolean> {
@@ -48,7 +48,7 @@ async function sendEach(messages: readonly Message[], what: string): Promise<boo
   return false
 }
 
-/** The same with a single message in each chat, which holds all of them. */
+/** Like `forward`, but merges all messages into a single one. */
 export function forwardMerged(messages: readonly Message[], session: ChatSession): Promise<boolean> {
   const [first] = messages.toSorted((a, b) => a.createTime - b.createTime)
   return sendCopies(t.merged(session.title), async () => {
@@ -61,12 +61,12 @@ export function forwardMerged(messages: readonly Message[], session: ChatSession
   })
 }
 
-/** `pack` answers what makes the messages for one chat; nothing when it has said why there are none. */
+/** `pack` returns a function that creates the messages for one chat, or `undefined` after it has shown an error. */
 async function sendCopies(what: string, pack: () => Promise<(() => Message[]) | undefined>): Promise<boolean> {
   const chats = await chooseChats({ most: mostChats })
   if (!chats) return false
   const send = async (postScript: string) => {
-    // Before anything goes out: a blocked word stays where it can be changed.
+    // Checks the user's text before anything is sent, so that it can still be changed.
     if (!requireNetwork() || !mayBeSent(im.createTextMessage(postScript))) return false
     const copies = await pack()
     if (!copies) return false
@@ -86,14 +86,14 @@ interface SentInto {
   results: Awaited<ReturnType<typeof sendAllTo>>
 }
 
-/** What did not arrive waits in its chat. Forwarding it again would double what did. */
+/** Tells the user if messages were refused. They stay in their chats, where they can be sent again. */
 async function tellResult(sent: readonly SentInto[]): Promise<void> {
   const chats = await Promise.all(sent.map(async ({ name, results }) => ({ name, results: await Promise.all(results) })))
   const results = chats.flatMap(chat => chat.results)
   const refused = results.filter(({ code }) => !succeeded(code))
   const [first] = refused
   if (!first) return showAppToast(t.sent)
-  // The check before has said so, and nothing waits in the chats.
+  // The word check has already told the user, and added nothing to the chats.
   if (refused.every(({ code }) => code === ImCode.blockedWord)) return
   if (refused.length === results.length) return showAppToast(refusalText(first, t.notSent))
   const missed = chats.filter(chat => chat.results.some(({ code }) => !succeeded(code)))

@@ -19,7 +19,7 @@ type PickerTab = 'chats' | 'friends' | 'teams'
 export class PickerModel {
   tab: PickerTab = 'chats'
   text = ''
-  /** Else a tap chooses and ends it. */
+  /** If false, a tap on a chat chooses it and closes the picker. */
   takesSeveral = false
   readonly picks: Picks
   readonly teamList: TeamList
@@ -31,7 +31,7 @@ export class PickerModel {
     makeAutoObservable(this, { picks: false, teamList: false })
   }
 
-  /** Only before the person looks for something else. */
+  /** Hidden during a search. */
   get recentForwards(): readonly ConversationId[] {
     return this.keyword ? [] : this.#recent
   }
@@ -48,12 +48,12 @@ export class PickerModel {
     })
   }
 
-  /** None until the names can be spelled. */
+  /** `undefined` until the spelling of Chinese names has loaded, by which friends are sorted. */
   get friends(): readonly ContactGroup[] | undefined {
     return contactList.groupsOf(contactList.accountIds.filter(id => !bannedUsers.isBlocked(id) && this.isMeant(this.idOfFriend(id))))
   }
 
-  /** None until they are known. */
+  /** `undefined` until the teams have loaded. */
   get teams(): readonly ConversationId[] | undefined {
     const writable = this.teamList.teams?.filter(({ isValidTeam, isTeamEffective }) => isValidTeam && isTeamEffective)
     return writable?.map(({ teamId }) => conversationIdOf(session.accountId, TEAM, teamId)).filter(id => this.isMeant(id))
@@ -63,7 +63,7 @@ export class PickerModel {
     return conversationIdOf(session.accountId, P2P, accountId)
   }
 
-  /** As I know it. */
+  /** Name and picture of a chat, as this user sees them. */
   chatOf(conversationId: ConversationId): ChosenChat {
     const { type, target } = readConversationId(conversationId)
     if (type === P2P) return { conversationId, name: people.nameOf(target) }

@@ -76,7 +76,7 @@ export default observer(function PickerSheet({ most }: { most: number }) {
   )
 })
 
-/** Everything that is chosen, in one line; a tap shows it as a list. It is there before the first: rows do not move under the finger. */
+/** The chosen chats in one line, which opens a list of them. It is there even when empty, so that the rows below stay. */
 const PickedLine = observer(function PickedLine({ model }: { model: PickerModel }) {
   return (
     <button
@@ -177,7 +177,7 @@ const Rows = ({ ids, ...part }: PartProps & { ids: readonly ConversationId[] }) 
   </VList>
 )
 
-/** An observer of its own, so that a tap draws one row and not the list. */
+/** An observer of its own, so that a tap renders one row instead of the list. */
 const ChatRow = observer(function ChatRow({ id, model, onPick }: PartProps & { id: ConversationId }) {
   const { takesSeveral, picks, keyword } = model
   const chat = model.chatOf(id)
@@ -195,7 +195,7 @@ const ChatRow = observer(function ChatRow({ id, model, onPick }: PartProps & { i
   )
 })
 
-/** What was looked for stands out. */
+/** Highlights the search term. */
 function Found({ text, keyword }: { text: string; keyword: string }) {
   const place = keyword ? text.indexOf(keyword) : -1
   if (place < 0) return text

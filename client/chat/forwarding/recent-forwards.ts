@@ -10,7 +10,7 @@ const most = 5
 const key = () => `recent_forward${session.accountId}`
 
 interface RecentForward {
-  /** The account or the team. */
+  /** Id of the account or team. */
   sessionId: string
   sessionType: ConversationType
   time: number
@@ -23,7 +23,7 @@ function readForwards(): RecentForward[] {
   }).filter(({ sessionId, sessionType }) => conversationList.rows.has(conversationIdOf(session.accountId, sessionType, sessionId)))
 }
 
-/** The chats that something was forwarded to last, newest first, as far as they are still in the list. */
+/** The last chats that the user forwarded something to, newest first. Deleted chats are left out. */
 export const recentForwards = (): ConversationId[] =>
   readForwards().map(({ sessionId, sessionType }) => conversationIdOf(session.accountId, sessionType, sessionId))
 

@@ -17,13 +17,13 @@ const t = texts({
 
 interface SendToProps {
   chats: readonly ChosenChat[]
-  /** What is sent, in one line. */
+  /** Describes in one line what is sent. */
   what: string
-  /** False when it could not be done: everything stays as it was filled in. */
+  /** Returns false if nothing was sent. Then the dialog stays open. */
   send: (postScript: string) => Promise<boolean>
 }
 
-/** The last question before something goes into other chats. Closes with true once it is on its way. */
+/** Asks for confirmation before messages are forwarded. Closes with true once they are being sent. */
 export const SendToDialog = observer(function SendToDialog({ chats, what, send }: SendToProps) {
   const dialog = usePage<boolean>()
   const [postScript, setPostScript] = useState('')
@@ -54,7 +54,7 @@ export const SendToDialog = observer(function SendToDialog({ chats, what, send }
   )
 })
 
-/** Too long a line loses its middle: its end says what it is. */
+/** Shortens a long line in the middle, because its end says what is being sent. */
 function Shortened({ text }: { text: string }) {
   const end = /(?:\b[a-z]{1,12}|.{1,5})$/iu.exec(text)?.[0] ?? ''
   return (

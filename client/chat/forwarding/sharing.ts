@@ -15,20 +15,20 @@ const t = texts({
 
 const mostChats = 50
 
-/** For what comes from outside of the chats; nothing when the person thought better of it, or nobody can be reached. */
+/** Lets the user choose chats for something that is no message, such as a post. `undefined` if the user went back or is offline. */
 export async function chooseChatsToShare(): Promise<readonly ConversationId[] | undefined> {
   const chats = await chooseChats({ most: mostChats })
   return chats && requireNetwork() ? chats.map(({ conversationId }) => conversationId) : undefined
 }
 
 export interface Shared {
-  /** How many chats have got it. */
+  /** The number of chats that received it. */
   count: number
-  /** Why one has not. */
+  /** Why a chat did not receive it. */
   problem?: string
 }
 
-/** A message of its own for each chat. */
+/** Sends a new message to each chat. */
 export async function share(chats: readonly ConversationId[], makeMessage: () => Message): Promise<Shared> {
   const results = await Promise.all(chats.map(chat => sendTo(chat, makeMessage()).result))
   const failed = results.filter(({ code }) => !succeeded(code))

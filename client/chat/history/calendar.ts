@@ -1,4 +1,4 @@
-/** A stretch of whole days: from the first moment of one to the last of another. */
+/** A range of whole days: `from` is the first millisecond, and `to` the last. */
 export interface Days {
   from: number
   to: number
@@ -6,7 +6,7 @@ export interface Days {
 
 export interface Month {
   year: number
-  /** From 1. */
+  /** 1 to 12. */
   month: number
 }
 
@@ -14,13 +14,13 @@ export const firstYear = 1970
 
 export const monthOf = (date: Date): Month => ({ year: date.getFullYear(), month: date.getMonth() + 1 })
 
-/** Every month up to this one. */
+/** All months from `firstYear` to the current one. */
 export function monthsUntil(now: Date): Month[] {
   const count = (now.getFullYear() - firstYear) * 12 + now.getMonth() + 1
   return Array.from({ length: count }, (_, index) => ({ year: firstYear + Math.floor(index / 12), month: (index % 12) + 1 }))
 }
 
-/** Its days, after as many empty places as the first week needs; weeks begin on Sunday. */
+/** The cells of a month in a calendar whose weeks start on Sunday: empty ones before the first day, then the days. */
 export function placesOf({ year, month }: Month): (Date | undefined)[] {
   const empty = new Date(year, month - 1, 1).getDay()
   const last = new Date(year, month, 0).getDate()
@@ -31,10 +31,10 @@ export function dayOf(date: Date): Days {
   return { from: startOf(date, 0), to: startOf(date, 1) - 1 }
 }
 
-/** Today and the days before it, so many in all. */
+/** The last `count` days, including today. */
 export function lastDays(count: number, now: Date): Days {
   return { from: startOf(now, 1 - count), to: startOf(now, 1) - 1 }
 }
 
-/** Days are not all equally long. */
+/** Asks the calendar instead of adding 24 hours, since daylight saving time makes some days longer or shorter. */
 const startOf = (date: Date, daysLater: number) => new Date(date.getFullYear(), date.getMonth(), date.getDate() + daysLater).getTime()

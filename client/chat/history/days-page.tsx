@@ -15,7 +15,7 @@ import { t } from './history-texts.ts'
 
 const weekdays = { zh: [...'日一二三四五六'], en: ['Su', 'Mo', 'Tu', 'We', 'Th', 'Fr', 'Sa'] }
 
-/** One day of a calendar, or the last few. */
+/** Lets the user choose a day, or the last week or month. */
 export default observer(function DaysPage() {
   const page = usePage<Days>()
   const [now] = useState(() => new Date())

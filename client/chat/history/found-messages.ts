@@ -7,14 +7,14 @@ import { failureText } from '#im/failure-text.ts'
 import type { Im, Message } from '#im/sdk/types.ts'
 import { PagedList } from '#ui/paged-list.tsx'
 
-/** What a search finds in a chat, the newest first, and further back the further somebody looks. */
+/** The messages of a chat that a search finds, newest first. Older ones load while the user scrolls. */
 export class FoundMessages {
   readonly list: PagedList<Message>
-  /** The service was away: what the device has may not be all. */
+  /** The last search was made offline, and may have missed messages. It is repeated after a reconnect. */
   #isPartial = false
   readonly #stop
 
-  /** `search` is read anew for each page; `isWanted` chooses among what it finds. */
+  /** `search` is called again for each page. `isWanted` filters the results. */
   constructor(
     im: Pick<Im, 'searchMessages' | 'follow' | 'status'>,
     search: () => MessageSearch,

@@ -10,16 +10,16 @@ import type { Message } from '#im/sdk/types.ts'
 import css from './history.module.css'
 import { formatMessageTime } from './times.ts'
 
-/** So much is read before the word that was looked for. */
+/** Characters shown before the search term. */
 const before = 10
-/** No row is longer. */
+/** Characters shown in total. */
 const most = 100
 
-/** A tap leads to it. */
+/** A message that a search has found. A tap opens it in its chat. */
 export const FoundRow = observer(function FoundRow({ message, keyword, session }: { message: Message; keyword: string; session: ChatSession }) {
   const { createTime } = message
   const speaker = speakerOf(message)
-  // Lists show of a text with a title only that.
+  // For a message with a title, `lineOf` returns only the title. The search term may be in the text below.
   const texts = [lineOf(message), tagsToCharacters(message.text)]
   const found = texts.find(text => placesOf(keyword, text).length > 0) ?? lineOf(message)
   return (
@@ -56,7 +56,7 @@ function Passage({ text, keyword }: { text: string; keyword: string }) {
   )
 }
 
-/** Where a word stands, in capitals or not. */
+/** Positions of the search term in a text, ignoring case. */
 function placesOf(keyword: string, text: string): number[] {
   const [word, lower] = [keyword.toLowerCase(), text.toLowerCase()]
   const places: number[] = []

@@ -47,7 +47,7 @@ export default observer(function HistoryPage({ conversationId }: { conversationI
   )
 })
 
-/** What the search is limited to, beside the words; a tap takes it away. */
+/** The member and the days to which the search is limited. A tap removes the limit. */
 const Filters = observer(function Filters({ search, session }: { search: HistorySearch; session: ChatSession }) {
   const { senderId, days } = search
   if (!senderId && !days) return null

@@ -6,15 +6,15 @@ import type { Im } from '#im/sdk/types.ts'
 import type { Days } from './calendar.ts'
 import { FoundMessages } from './found-messages.ts'
 
-/** Nobody reads what is found for half a word. */
+/** Milliseconds without typing before the search starts. */
 const pause = 250
 
-/** What somebody looks for in a chat: some words, what one member said, what was said on some days, or all of it together. */
+/** A search in a chat: for a text, a member, some days, or all of these together. */
 export class HistorySearch {
   text = ''
   senderId: string | undefined
   days: Days | undefined
-  /** As soon as there is something to look for. */
+  /** The results. `undefined` while there is nothing to search for. */
   found: FoundMessages | undefined
   readonly #im
   readonly #conversationId: ConversationId
@@ -54,7 +54,7 @@ export class HistorySearch {
     this.found = this.isEmpty ? undefined : new FoundMessages(this.#im, () => this.search())
   }
 
-  /** Emoji stand in messages as tags. */
+  /** Replaces emoji by their tags, such as [大笑], because messages are stored with these. */
   private search(): MessageSearch {
     const { senderId, days } = this
     return { conversationId: this.#conversationId, text: charactersToTags(this.keyword) || undefined, senderId, ...days }

@@ -6,12 +6,12 @@ interface OfChat {
   conversationId: ConversationId
 }
 
-/** Searches everything that was said in a chat. */
+/** Searches the messages of a chat. */
 export const historyPage = definePage<OfChat>('history', () => import(`./history-page.tsx`))
 
 /** All pictures, videos or files of a chat, by day. */
 export const mediaPage = definePage<OfChat & { kind: MediaKind }>('history-media', () => import(`./media-page.tsx`))
 export type MediaKind = 'image' | 'video' | 'file'
 
-/** Closes with the days that were chosen. */
+/** Lets the user choose one or more days, and closes with them. */
 export const daysPage = definePage<Record<never, never>, Days>('history-days', () => import(`./days-page.tsx`), { answers: true })

@@ -45,7 +45,7 @@ export const VideoTile = observer(function VideoTile({ message, session }: TileP
   )
 })
 
-/** A tap opens it, a long one offers what can be done with it. */
+/** A tap opens the picture or video. A long press opens a menu. */
 function Tile({ message, session, label, onTap, children }: TileProps & { label: string; onTap: () => void; children: ReactNode }) {
   const frame = useFrame(message)
   const hold = useLongPress(() => void openChoices(session, message))

@@ -3,7 +3,7 @@ import { formatClock, twoDigits } from '#ui/time.ts'
 
 const isThisYear = (date: Date, now: Date) => date.getFullYear() === now.getFullYear()
 
-/** When a found message was written; the nearer, the shorter. */
+/** The time of a found message, without the date if it is from today, and without the current year. */
 export function formatMessageTime(time: number, now = new Date()): string {
   const date = new Date(time)
   const clock = formatClock(date)
@@ -13,7 +13,7 @@ export function formatMessageTime(time: number, now = new Date()): string {
   return `${isThisYear(date, now) ? '' : `${year}年`}${month}月${day}日 ${clock}`
 }
 
-/** The day under which files, pictures and videos are listed. */
+/** Formats a day. Leaves out the current year. */
 export function formatDate(time: number, now = new Date()): string {
   const date = new Date(time)
   const [year, month, day] = [date.getFullYear(), date.getMonth() + 1, date.getDate()]

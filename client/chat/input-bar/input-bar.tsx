@@ -31,13 +31,13 @@ const t = texts({
   notices: ['系统消息不接收回复', 'Nobody reads answers to notices'],
 })
 
-/** A panel is as high as the keyboard that it takes the place of. */
+/** Pixels. A panel is about as high as the keyboard that it replaces. */
 const panelHeight = () => Math.min(380, Math.max(288, keyboard.usual))
 
-/** Pressing a button of the bar leaves the keyboard as it is. */
+/** Keeps the focus in the text field when a button is pressed, so that the keyboard stays open. */
 const keepFocus = (event: { preventDefault(): void }) => event.preventDefault()
 
-/** The foot of the chat: text, emoji, pictures, the message that is answered. */
+/** The bar below a chat's messages, with the text field, its buttons and its panels. */
 export const InputBar = observer(function InputBar({ chat }: { chat: ChatActions }) {
   const { silencedBy } = chat.session
   if (silencedBy) return <div className={`${css.bar} ${css.closed}`}>{t[silencedBy]}</div>
@@ -65,7 +65,7 @@ const OpenBar = observer(function OpenBar({ chat }: { chat: ChatActions }) {
     if (await confirm({ title: t.sendTo(session.title), text: <Pasted files={files} />, ok: t.send })) sendFiles(chat.sender, files)
   }
   const send = ({ currentTarget }: MouseEvent) => {
-    // Whoever came to the button with the keyboard would be nowhere once it is gone.
+    // The send button disappears now. If it has the focus, the text field gets it.
     if (document.activeElement === currentTarget) input.field?.focus()
     void input.send()
   }
@@ -139,14 +139,14 @@ const TitleField = observer(function TitleField({ input }: { input: InputModel }
   )
 })
 
-/** The panel stays until the keyboard has come over it, so that the bar does not jump. */
+/** Closes the panel once the keyboard covers it, so that the bar does not jump. */
 async function closeForKeyboard(input: InputModel): Promise<void> {
   if (!input.panel) return
   await keyboard.opened()
   if (document.activeElement?.matches('input, textarea')) input.open(undefined)
 }
 
-/** Keyboard and panel together keep their height while one goes and the other comes; alone, the panel slides. */
+/** Holds the open panel. When the keyboard replaces it, their total height stays. Without the keyboard, the panel slides. */
 const PanelPlace = observer(function PanelPlace({ chat }: { chat: ChatActions }) {
   const { panel } = chat.input
   const { height } = keyboard
@@ -173,10 +173,10 @@ const PanelPlace = observer(function PanelPlace({ chat }: { chat: ChatActions })
   )
 })
 
-/** The finger is lifted, or scrolls. Closing while it still lies there would move what it taps on away from under it. */
+/** A tap has ended, or a scroll has started. Closing the panel earlier would move the tapped element away from the finger. */
 const touched = ['click', 'pointercancel'] as const
 
-/** An open panel closes when the messages are touched, and with the phone's back button. */
+/** Closes an open panel when the user touches the messages, or presses the phone's back button. */
 function useClosingPanel(bar: RefObject<HTMLElement | null>, input: InputModel): void {
   const page = usePage()
   const isOpen = input.panel !== undefined

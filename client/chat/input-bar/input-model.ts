@@ -23,32 +23,32 @@ export const longestTitle = 20
 /** Milliseconds within which a second tap belongs to a double tap. */
 const secondTap = 500
 
-/** What stands in the input bar. */
+/** The content of the input bar. */
 export interface Written {
   text: string
   title?: string
   mentions?: Mentions
 }
 
-/** What is being written in one chat. Nothing typed is lost: it is a draft until it stands in the chat. */
+/** The input bar of a chat. The typed text is stored as a draft until the message is in the chat. */
 export class InputModel {
   text: string
   title: string
   mentions: Mentions
-  /** There is a line for a title, whether something stands in it or not. */
+  /** Whether there is a field for a title, even an empty one. */
   isTitled: boolean
-  /** What is open in the keyboard's place. */
+  /** The panel that is open in place of the keyboard. */
   panel: InputPanel | undefined
   cursor: number
-  /** The message that the next one answers. */
+  /** The message that the next one will reply to. */
   replyTarget: Answerable | undefined
-  /** Said in the place of the text field, such as while somebody speaks. */
+  /** Text shown in place of the text field, such as while a voice message is being recorded. */
   instead: string | undefined
   /** True for a moment after sending. "+" takes the place of "send" only afterwards, so that a double tap does not hit it. */
   hasJustSent = false
-  /** Where it is typed, while something can be written. */
+  /** The text field, while it is shown. */
   field: HTMLTextAreaElement | null = null
-  /** The text that the mentions belong to; behind while a Chinese word is being put together. */
+  /** The text to which the positions in `mentions` belong. While an input method composes a word, `text` is ahead of it. */
   #settled: string
   readonly #session
   readonly #sender
@@ -85,7 +85,7 @@ export class InputModel {
     return this.text === '' && this.title === ''
   }
 
-  /** The field's text changed under somebody's hands. True when an "@" asks whom it means. */
+  /** Called when the user has edited the text. Returns true if an "@" was typed, which may begin a mention. */
   type(text: string, cursor: number, composing = false): boolean {
     if (composing) {
       this.text = text
@@ -96,19 +96,19 @@ export class InputModel {
     const edited = followEdit(this.#settled, this.mentions, text, cursor)
     const before = tagsToCharacters(edited.text.slice(0, edited.cursor))
     const whole = tagsToCharacters(edited.text)
-    // A tag that was written out becomes its emoji, which is one more edit.
+    // If the user has typed the tag of an emoji, such as [大笑], a second edit replaces it by the emoji.
     if (whole === edited.text) this.take(edited)
     else this.take(followEdit(edited.text, edited.mentions, whole, before.length))
     return isAt
   }
 
-  /** Where the next emoji goes. Answers where the cursor may really stand. */
+  /** Called when the cursor has moved. Returns its allowed position, which is never inside a mention. */
   select(start: number, end: number): number {
     this.cursor = start === end ? outsideMentions(this.mentions, start) : end
     return this.cursor
   }
 
-  /** Opens the line for a title, or takes it away with what stands in it. */
+  /** Shows the field for a title, or removes it with its text. */
   showTitle(isTitled: boolean): void {
     this.isTitled = isTitled
     if (!isTitled) this.setTitle('')
@@ -124,14 +124,14 @@ export class InputModel {
     this.type(text.slice(0, cursor) + characters + text.slice(cursor), cursor + characters.length)
   }
 
-  /** Behind everything that is written, wherever the cursor stands. */
+  /** Adds to the end of the text, wherever the cursor is. */
   append(text: string): void {
     const isInWords = /[\w.,!?]$/.test(this.text) && /^\w/.test(text)
     const whole = this.text + (isInWords ? ' ' : '') + text
     this.type(whole, whole.length)
   }
 
-  /** `name` is what stands behind the "@": everybody reads it, so it is no alias of mine. */
+  /** `name` follows the "@". All members read it, so it must not be the user's private alias. */
   mention(account: string, name: string): void {
     this.take(insertMention(this, account, name))
     this.field?.focus()
@@ -143,14 +143,14 @@ export class InputModel {
     if (message) this.field?.focus()
   }
 
-  /** Takes up again what was sent before. */
+  /** Puts the text of a revoked message back, to be edited. */
   writeAgain(written: Written): void {
     this.putBack(written)
     this.answer(undefined)
     this.field?.focus()
   }
 
-  /** What the delete key does: an emoji goes as a whole. */
+  /** Deletes the character before the cursor. An emoji counts as one. */
   deleteBack(): void {
     const before = this.text.slice(0, this.cursor)
     const last = [...new Intl.Segmenter().segment(before)].at(-1)
@@ -184,7 +184,7 @@ export class InputModel {
   }
 
   dispose(): void {
-    // A word in the making. All else is kept, and another tab may have written there since.
+    // Stores a word that is being composed. All else has been stored, and another tab may have changed the draft since.
     if (this.text !== this.#settled) this.keep()
     this.#typing.set(false)
   }
@@ -201,7 +201,7 @@ export class InputModel {
     this.take({ text: '', cursor: 0, mentions: {} })
   }
 
-  /** What was written meanwhile stays behind it. */
+  /** Puts back a text that was not sent, before what the user has typed meanwhile. */
   private putBack({ text, title, mentions = {} }: Written): void {
     const old = fromMessage(text, mentions)
     runInAction(() => {

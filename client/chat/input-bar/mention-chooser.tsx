@@ -24,11 +24,11 @@ const t = texts({
 
 interface Addressed {
   account: string
-  /** What stands behind the "@": everybody reads it, so it is no alias of mine. */
+  /** Follows the "@". All members read it, so it is not the user's private alias. */
   name: string
 }
 
-/** Whom an "@" means; when it means nobody, what was typed behind it. */
+/** Lets the user choose whom an "@" mentions. If nobody is chosen, resolves with the text typed after the "@". */
 export async function chooseMention(session: ChatSession): Promise<Addressed | string> {
   let typed = ''
   const keep = (text: string) => {
@@ -59,7 +59,7 @@ const MentionChooser = observer(function MentionChooser({ session, onType }: Men
   useEffect(() => {
     if (text) void session.fetchAllMembers()
   }, [text, session])
-  // It was an address or a sign: who types on is not held up.
+  // No name fits, so the "@" belongs to something else, such as an e-mail address. The user can go on typing it.
   useEffect(() => {
     if (text && isNobody && !isComposing) page.close()
   }, [text, isNobody, isComposing, page])

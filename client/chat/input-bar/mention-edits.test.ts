@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Mentions } from '#client/chat/rich-text/mentions.ts'
 import { type Edited, followEdit, fromMessage, insertMention, outsideMentions, toMessage } from './mention-edits.ts'
 
-/** "|" is the cursor. */
+/** "|" marks the cursor. */
 const field = (marked: string, mentions: Mentions = {}): Edited => ({ text: marked.replace('|', ''), cursor: marked.indexOf('|'), mentions })
 const shown = ({ text, cursor, mentions }: Edited) => {
   const named = Object.entries(mentions).flatMap(([account, { segments }]) =>

@@ -9,12 +9,12 @@ interface MessageFieldProps {
   input: InputModel
   placeholder: string
   onFocus: () => void
-  /** An "@" was typed that may mean somebody. */
+  /** Called after an "@" that may begin a mention. */
   onAt: () => void
   onFiles: (files: readonly File[]) => void
 }
 
-/** Grows with its text. The cursor stands where the model wants it after an edit that changed more than was typed. */
+/** A text field that grows with its text. If an edit changed more than the typed characters, the model sets the cursor. */
 export const MessageField = observer(function MessageField({ input, placeholder, onFocus, onAt, onFiles }: MessageFieldProps) {
   const { text, cursor } = input
   const isShifted = useRef(false)
@@ -28,7 +28,7 @@ export const MessageField = observer(function MessageField({ input, placeholder,
   useEffect(() => {
     if (!input.text && !hasKeys()) return
     const timer = setTimeout(() => {
-      // A draft goes on at its end.
+      // Puts the cursor at the end of the draft.
       input.field?.setSelectionRange(input.cursor, input.cursor)
       input.field?.focus()
     }, 300)
@@ -37,7 +37,7 @@ export const MessageField = observer(function MessageField({ input, placeholder,
 
   const typed = (field: HTMLTextAreaElement, { inputType, isComposing }: Partial<InputEvent> = {}) => {
     const { value, selectionEnd: end } = field
-    // Phones say what the big key does only after it was done.
+    // Phones report the enter key only after it has added a line break, which is removed here.
     const isEnter = inputType === 'insertLineBreak' && !isShifted.current
     if (isEnter) {
       input.type(value.slice(0, end - 1) + value.slice(end), end - 1)
@@ -60,7 +60,7 @@ export const MessageField = observer(function MessageField({ input, placeholder,
       onCompositionEnd={({ currentTarget }) => typed(currentTarget)}
       onPaste={event => {
         const { files, types } = event.clipboardData
-        // Tables and formatted texts come with a picture of themselves.
+        // Tables and formatted texts are copied together with an image of them. Only their text is pasted.
         if (files.length === 0 || types.includes('text/plain')) return
         event.preventDefault()
         onFiles([...files])

@@ -38,13 +38,13 @@ interface MoreAction {
   id: string
   label: () => string
   icon: ReactNode
-  /** Where it is not offered everywhere, such as in teams only. */
+  /** Whether a chat offers this action. If missing, all do. */
   isFor?: (session: ChatSession) => boolean
-  /** False when the person thought better of it: the panel stays open. */
+  /** Returns false if the user cancelled. Then the panel stays open. */
   run: (chat: ChatActions) => Promise<boolean>
 }
 
-/** Everything behind the "+" of the input bar, in this order. */
+/** The actions behind the "+" of the input bar, in this order. */
 const actions: readonly MoreAction[] = [
   { id: 'album', label: () => t.album, icon: <Image />, isFor: takesFiles, run: async chat => send(chat, await pick('chat')) },
   { id: 'camera', label: () => t.camera, icon: <Camera />, isFor: takesFiles, run: takePicture },

@@ -17,13 +17,13 @@ export interface PanelProps {
   onDone: () => void
 }
 
-/** What takes the keyboard's place under the input bar, and the button that opens it. */
+/** A panel that replaces the keyboard below the input bar, and the button that opens it. */
 export interface InputPanel {
   label: () => string
   icon: ReactNode
-  /** Its button stands before the text field or behind it, or where "send" is as soon as something is written. */
+  /** Position of the button: before or behind the text field, or in the place of "send" while there is no text. */
   place: 'before' | 'behind' | 'send'
-  /** Where it is not offered everywhere. */
+  /** Whether a chat offers this panel. If missing, all do. */
   isFor?: (session: ChatSession) => boolean
   View: ComponentType<PanelProps>
 }

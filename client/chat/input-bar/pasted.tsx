@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import css from './input-bar.module.css'
 
-/** What was pasted, before it is sent: pictures as such, other files by name. */
+/** Shows pasted files before they are sent: pictures as such, and other files by name. */
 export function Pasted({ files }: { files: readonly File[] }) {
   return (
     <div className={css.pasted}>

@@ -10,7 +10,7 @@ const t = texts({
   stop: ['取消回复', 'Do not reply'],
 })
 
-/** Whose message the next one answers. */
+/** Names the person to whom the next message will reply. */
 export const ReplyStrip = observer(function ReplyStrip({ chat: { input, session } }: { chat: ChatActions }) {
   const { replyTarget, isTitled } = input
   if (!replyTarget || isTitled) return null

@@ -5,10 +5,10 @@ import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import type { Im } from '#im/sdk/types.ts'
 
 const shownFor = 6000
-/** Told again while the typing goes on, so that the other side does not stop showing it. */
+/** Milliseconds. The app repeats the signal while a person types, or the other side stops showing it. */
 const toldAgainAfter = 3000
 
-/** Who of two people is typing right now; in teams nobody is told. */
+/** Sends and receives the signal that a person is typing. Teams do not have it. */
 export class Typing {
   peerIsTyping = false
   readonly #im
@@ -22,7 +22,7 @@ export class Typing {
     makeAutoObservable(this)
   }
 
-  /** Listens; answers what ends it. */
+  /** Starts to receive the signal. Returns a function that stops this. */
   follow(): () => void {
     const stop = this.#im.follow({
       onCustomNotifications: ({ notifications }) => notifications.forEach(this.#received),
@@ -42,7 +42,7 @@ export class Typing {
     if (typing) this.#hides = setTimeout(() => this.show(false), shownFor)
   }
 
-  /** Tells the peer that I am typing, or have stopped. */
+  /** Tells the peer that the user is typing, or has stopped. */
   set(typing: boolean): void {
     const now = Date.now()
     const isKnown = typing === this.#told.typing && (!typing || now - this.#told.at < toldAgainAfter)

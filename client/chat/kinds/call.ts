@@ -8,7 +8,7 @@ const t = texts(callTexts)
 
 const typeOf = ({ attachment }: Said) => readRecord(attachment).type
 
-/** The record that a call leaves. */
+/** The record of a call in its chat. */
 export const call: Kind = {
   fits(message) {
     const { messageType } = message

@@ -3,8 +3,8 @@ import { type Fields, readJsonRecord, readRecord } from '#common/lenient.ts'
 import type { Said } from './kind.ts'
 
 /**
- * What a custom message carries: its attachment, also when it comes wrapped as text, else its own text.
- * An empty record when that is no object, and for every other message.
+ * The content of a custom message: its attachment, which may be wrapped as JSON text, or else its text. An empty record if that
+ * is no object, and for other messages.
  */
 export function customContent({ messageType, text, attachment }: Said): Fields {
   if (messageType !== MessageType.custom) return {}

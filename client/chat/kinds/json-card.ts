@@ -2,7 +2,7 @@ import { readRecord, readText } from '#common/lenient.ts'
 import { customContent } from './custom-content.ts'
 import type { Kind } from './kind.ts'
 
-/** A card whose looks come with it. */
+/** A card whose layout comes with the message. */
 export const jsonCard: Kind = {
   type: 'custom/card',
   line(message) {

@@ -2,29 +2,29 @@ import type { ChatActions } from '#client/chat/chat-actions.ts'
 import type { MessageType, SentMessage } from '#common/im/records.ts'
 import type { Message } from '#im/sdk/types.ts'
 
-/** What a kind is told by. All of it may come from another app. */
+/** The fields that determine the kind of a message. Another app may have sent it, so their values can be anything. */
 export type Said = Pick<SentMessage, 'messageType' | 'text' | 'attachment' | 'serverExtension' | 'revokeAccountId' | 'aiConfig'> &
   Pick<Message, 'localExtension'>
 
-/** One kind of message: everything special about it but how it is drawn, which `views.ts` knows. */
+/** Everything special about one kind of message, except for its view, which is in `views.ts`. */
 export interface Kind {
-  /** The message's type, or "custom/" and the type that the content of a custom message names. */
+  /** The message's type. For custom messages, "custom/" and the type in their content. */
   type?: MessageType | `custom/${string | number}`
-  /** What else tells it; for a kind without a type, all that does. */
+  /** A further check of messages with this type, or of all messages if there is no `type`. */
   fits?(message: Said): boolean
-  /** In lists, replies and notifications. */
+  /** Describes the message in one line, for lists, replies and notifications. */
   line(message: Said): string
-  /** Only where there is something to copy. */
+  /** Missing if there is nothing to copy. */
   copyText?(message: Said): string
-  /** Around what is drawn: the sender's bubble, unless it says otherwise. In the middle there is no sender either. */
+  /** What surrounds the message: by default, the sender's bubble. "middle" shows no sender, either. */
   frame?: 'quiet' | 'none' | 'middle'
 }
 
-/** What draws a message of a kind gets this. */
+/** Props of the components in `views.ts`. */
 export interface ViewProps {
   message: Message
-  /** The open chat; none in lists of single messages. */
+  /** The open chat. Missing where single messages are listed. */
   chat?: ChatActions
-  /** Outside a chat, what is read together with it. */
+  /** Outside a chat, the messages that are shown together with this one. */
   among?: readonly Message[]
 }

@@ -18,7 +18,7 @@ import { tip } from './tip.ts'
 import { titledText } from './titled-text.ts'
 import { unknown } from './unknown.ts'
 
-/** Every kind of message. The first that fits counts, and the last one takes what is left. */
+/** All kinds of messages. A message is of the first kind that fits. `unknown` fits all. */
 export const kinds = {
   revoked,
   text,
@@ -48,5 +48,5 @@ export function kindOf(message: Said): KindName {
   return inOrder.find(([, kind]) => (kind.type ?? type) === type && (kind.fits?.(message) ?? true))?.[0] ?? 'unknown'
 }
 
-/** What a message says in one line. */
+/** Describes a message in one line. */
 export const lineOf = (message: Said): string => kinds[kindOf(message)].line(message)

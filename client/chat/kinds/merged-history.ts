@@ -8,7 +8,7 @@ import type { Kind, Said } from './kind.ts'
 
 const t = texts({ line: mergedHistoryText })
 
-/** Messages that were forwarded as one; `url` leads to the file with them. */
+/** Reads a message that contains several forwarded ones, which are in the file at `url`. */
 export function mergedHistoryOf(message: Said) {
   const { type, data } = customContent(message)
   if (type !== MERGED_HISTORY) return undefined

@@ -7,11 +7,11 @@ import { views } from './views.ts'
 
 interface PlainContentProps {
   message: Message
-  /** It stands with these, which are read from first to last. Else only the beginning of a long text is shown. */
+  /** The messages that are shown together with this one. If missing, a long text is cut off. */
   among?: readonly Message[]
 }
 
-/** What a message says, without a bubble. */
+/** The content of a message without a bubble. */
 export function PlainContent({ message, among }: PlainContentProps) {
   const name = kindOf(message)
   const View = views[name]

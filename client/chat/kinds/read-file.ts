@@ -2,7 +2,7 @@ import { readOwnFile } from '#common/files.ts'
 import type { FileAttachment } from '#common/im/records.ts'
 import { readInt, readRecord, readText } from '#common/lenient.ts'
 
-/** Addresses come from other people: only our own files are loaded, since another server would learn who reads, when and from where. */
+/** Reads the attachment of a message. Leaves out URLs of other servers: loading them would reveal the reader's IP address. */
 export function readFile(value: unknown): FileAttachment {
   const { url, name, ext, size, width, height, duration } = readRecord(value)
   return {

@@ -4,13 +4,13 @@ import type { Kind, Said } from './kind.ts'
 
 const t = texts({ line: ['此消息已撤回', 'Message revoked'] })
 
-/** Marks the placeholder in its local extension. */
+/** Key in the local extension that marks the placeholder of a revoked message. */
 export const revokedKey = 'message/isRevokedMsg'
 
 export const isRevoked = ({ revokeAccountId, localExtension }: Pick<Said, 'revokeAccountId' | 'localExtension'>): boolean =>
   Boolean(revokeAccountId) || readJsonRecord(localExtension)[revokedKey] === true
 
-/** Whatever it was before: only a placeholder is left, and nothing of what it said. */
+/** A revoked message of any type. Only a placeholder is shown. */
 export const revoked: Kind = {
   fits: isRevoked,
   line: () => t.line,

@@ -2,7 +2,7 @@ import { readRecord, readText } from '#common/lenient.ts'
 import { customContent } from './custom-content.ts'
 import type { Kind } from './kind.ts'
 
-/** A post of the community. */
+/** A post from the community that was shared into a chat. */
 export const sharedPost: Kind = {
   type: 'custom/circle_share',
   line(message) {

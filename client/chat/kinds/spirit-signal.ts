@@ -1,4 +1,4 @@
 import type { Kind } from './kind.ts'
 
-/** Means something to the pet that two friends raise, and is not shown. */
+/** A signal to the pet that two friends raise together. It is not shown. */
 export const spiritSignal: Kind = { type: 'custom/chatSpirit', line: () => '[聊天精灵]' }

@@ -2,7 +2,7 @@ import { readRecord, readText } from '#common/lenient.ts'
 import { customContent } from './custom-content.ts'
 import type { Kind } from './kind.ts'
 
-/** A word of the service itself, as plain text or as a card. */
+/** A notice from the service, as text or as a card. */
 export const systemNotice: Kind = {
   type: 'custom/system_notification',
   line(message) {

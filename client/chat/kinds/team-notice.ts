@@ -7,7 +7,7 @@ import type { Kind } from './kind.ts'
 
 const t = texts({ line: kindTexts.notification })
 
-/** Something changed in a team. Lists have one line for all changes but the one that says what members may do with each other. */
+/** A change in a team. Lists show one text for all changes, except that of the right to add other members as friends. */
 export const teamNotice: Kind = {
   type: MessageType.notification,
   line: ({ attachment }) => friendAddingText(readRecord(readRecord(attachment).updatedTeamInfo)) ?? t.line,

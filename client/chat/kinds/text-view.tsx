@@ -12,7 +12,7 @@ export function TextView(props: ViewProps) {
   return isAiReply(props.message) ? <AnswerView message={props.message} /> : <SaidText {...props} text={wordsOf(props.message)} />
 }
 
-/** What the message says, or a part of it in which its mentions stand. */
+/** Shows the text of a message, or a part of it, with its mentions. */
 export function SaidText({ message, chat, text }: ViewProps & { text: string }) {
   const mentions = useMemo(() => readMentions(readExtension(message).yxAitMsg), [message])
   const open = (accountId: string) => {

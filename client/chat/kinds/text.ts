@@ -14,7 +14,7 @@ export const text: Kind = {
   copyText: message => tagsToCharacters(wordsOf(message)),
 }
 
-/** Without the signs by which a model marks headings, lists and what matters. */
+/** The text of an AI answer without Markdown. */
 function answerLine(message: Said): string {
   if (!message.text && isAnswering(message)) return t.answering
   return readText(message.text)

@@ -16,7 +16,7 @@ export function titledTextOf(message: Said): TitledText | undefined {
   return type === TITLED_TEXT && readText(title) ? { title: readText(title), body: readText(body) } : undefined
 }
 
-/** A text that was sent with a title of its own. */
+/** A text message with a title. */
 export const titledText: Kind = {
   type: `custom/${TITLED_TEXT}`,
   fits: message => titledTextOf(message) !== undefined,

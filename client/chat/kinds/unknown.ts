@@ -4,7 +4,7 @@ import type { Kind } from './kind.ts'
 
 const t = texts({ line: ['[当前版本暂不支持该消息体]', '[Nonsupport message type]'] })
 
-/** Sent by another app, or by a newer version of this one. */
+/** A message from another app, or from a newer version of this one. */
 export const unknown: Kind = {
   line: ({ text }) => tagsToCharacters(text) || t.line,
 }

@@ -16,10 +16,7 @@ import { TipView } from './tip-view.tsx'
 import { TitledTextView } from './titled-text-view.tsx'
 import { UnknownView } from './unknown-view.tsx'
 
-/**
- * How each kind is drawn; one without a view takes no room. It stands apart from the kinds because it comes with
- * the first chat, while the list of conversations, which only needs their lines, is there long before.
- */
+/** The component that draws each kind of message, if any. Not part of `kinds.ts`, which the list of chats loads much earlier. */
 export const views: Record<KindName, ComponentType<ViewProps> | undefined> = {
   revoked: RevokedView,
   text: TextView,

@@ -33,7 +33,7 @@ interface MenuEntry {
   run(message: Message, chat: ChatActions): unknown
 }
 
-/** Everything that can be done with a message, in this order. */
+/** The entries of a message's menu, in this order. */
 export const menuEntries: readonly MenuEntry[] = [
   { label: () => t.copy, icon: <Copy />, isFor: message => copyTextOf(message) !== '', run: copyMessage },
   {

@@ -15,19 +15,19 @@ const gap = 8
 
 interface MessageMenuProps {
   message: Message
-  /** What shows the message. */
+  /** The element that shows the message. */
   row: Element
   chat: ChatActions
   onClose: () => void
 }
 
-/** Lies over the whole chat, in which only the pressed message stays bright. */
+/** Covers the chat, and dims everything except the pressed message. */
 export const MessageMenu = observer(function MessageMenu({ message, row, chat, onClose }: MessageMenuProps) {
   const menu = useRef<HTMLDivElement>(null)
   const bright = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     let frame = 0
-    // What others write meanwhile moves the message.
+    // New messages may move the pressed one while the menu is open.
     const follow = () => {
       if (!row.isConnected) return onClose()
       if (menu.current && bright.current) place(menu.current, bright.current, row)
@@ -38,7 +38,7 @@ export const MessageMenu = observer(function MessageMenu({ message, row, chat, o
   }, [row, onClose])
   useLayoutEffect(() => {
     const [{ activeElement: before }, { current: entries }] = [document, menu]
-    // A field would take the phone's keyboard away with it.
+    // Leaves the focus in a text field. Otherwise, the phone would close its keyboard.
     if (!(before instanceof HTMLElement) || before.matches('input, textarea')) return
     entries?.focus({ preventScroll: true })
     return () => {
@@ -58,7 +58,7 @@ export const MessageMenu = observer(function MessageMenu({ message, row, chat, o
               type="button"
               role="menuitem"
               onClick={() => {
-                // First, so that picking messages begins with the list as it stands.
+                // Runs before the menu closes, so that no new message moves the list when a selection starts.
                 void run(message, chat)
                 onClose()
               }}
@@ -72,7 +72,7 @@ export const MessageMenu = observer(function MessageMenu({ message, row, chat, o
   )
 })
 
-/** Below the message where there is room, else above it; over one that fills the screen. */
+/** Puts the menu below the message, above it if there is no room, or on top of a message that fills the screen. */
 function place(menu: HTMLElement, bright: HTMLElement, row: Element): void {
   const page = bright.offsetParent?.getBoundingClientRect()
   const list = row.closest('main')?.getBoundingClientRect()

@@ -3,18 +3,18 @@ import { bytesToHex } from '@noble/hashes/utils.js'
 import { readInt, readJsonRecord, readText } from '#common/lenient.ts'
 import type { Im, Message } from '#im/sdk/types.ts'
 
-/** A hundred of the longest messages take less. */
+/** Larger files are refused. A hundred of the longest messages need less. */
 const mostBytes = 8 * 1024 * 1024
 
 export interface MergedMessage {
   message: Message
-  /** As they were called in their chat. */
+  /** The sender's name and picture in the original chat. */
   sender: { name: string; avatar: string }
 }
 
 const digestOf = (file: Uint8Array): string => bytesToHex(md5(file))
 
-/** Throws when the file is not there, or not the one that was sent. */
+/** Throws if the file is missing, or is not the one that was sent. */
 export async function fetchMerged(
   url: string,
   digest: string,
@@ -30,7 +30,7 @@ export async function fetchMerged(
   return readMerged(new TextDecoder().decode(file), im)
 }
 
-/** After a line that says how many there are, one for each message. */
+/** The first line has the number of messages. Each further line is a message. */
 function readMerged(text: string, im: Pick<Im, 'messageDeserialization'>): MergedMessage[] {
   const [header, ...lines] = text.split('\n')
   const messages = lines.flatMap(line => {

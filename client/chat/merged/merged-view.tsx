@@ -13,7 +13,7 @@ const t = texts({
 
 const mostLines = 6
 
-/** How a merged history begins; a tap opens it. */
+/** The first lines of a merged history. A tap opens it. */
 export function MergedHistoryView({ message }: ViewProps) {
   const history = mergedHistoryOf(message)
   if (!history) return null

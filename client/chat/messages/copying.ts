@@ -3,7 +3,7 @@ import { kindOf, kinds } from '#client/chat/kinds/kinds.ts'
 import type { Message } from '#im/sdk/types.ts'
 import { copy } from '#ui/copy.ts'
 
-/** "" where there is nothing to copy. */
+/** Returns "" if there is nothing to copy. */
 export function copyTextOf(message: Message): string {
   const kind: Kind = kinds[kindOf(message)]
   return kind.copyText?.(message) ?? ''

@@ -19,18 +19,18 @@ const t = texts({
 
 interface SaidCardProps {
   speaker?: string
-  /** As they were called where it was said. */
+  /** The speaker's name in the chat that the content is from. */
   name: string
   time?: string
-  /** Of a tap anywhere but on what opens by itself. */
+  /** Runs on a tap anywhere except on pictures, links and buttons. */
   tap?: { label: string; run: () => void }
-  /** Offers what can be done with it; so does a long press. */
+  /** Opens a menu, as a long press does. */
   onMore?: () => void
   foot?: ReactNode
   children: ReactNode
 }
 
-/** What somebody has said, outside its chat. */
+/** Shows something that was said in a chat, outside that chat. */
 export const SaidCard = observer(function SaidCard({ speaker, name, time, tap, onMore, foot, children }: SaidCardProps) {
   const hold = useLongPress(onMore)
   return (
@@ -59,7 +59,7 @@ interface MessageCardProps extends Pick<SaidCardProps, 'time' | 'onMore'> {
   session: ChatSession
 }
 
-/** A single message of a chat: a tap leads to it. */
+/** A message outside its chat. A tap opens the chat, and scrolls to the message. */
 export const MessageCard = observer(function MessageCard({ message, session, ...card }: MessageCardProps) {
   const speaker = speakerOf(message)
   const tap = { label: t.find, run: () => openChatAt(session, message) }

@@ -21,9 +21,10 @@ const t = texts({
   unreadable: ['[不认识的消息类型]', '[Unknown message type]'],
 })
 
+/** Pixels. A longer drag through the history closes the keyboard. */
 const dragged = 24
 
-/** The messages of a chat, the newest at the foot. Only those near the reader are drawn. */
+/** The messages of a chat, the newest at the bottom. Only rows in view and near it are rendered. */
 export const MessageListView = observer(function MessageListView({
   chat,
   onInView,
@@ -42,7 +43,7 @@ export const MessageListView = observer(function MessageListView({
   const drawn = messages.slice(first, end)
   const spaces = place.spaces()
   const isFirstNew = (index: number) => messages[index] === unread.first && index < messages.length - 1
-  /** It belongs to the message before it. */
+  /** Whether a message is shown in a group with the one before it. */
   const joins = (index: number) => !times.has(messages, index) && !isFirstNew(index) && belongTogether(messages[index + 1], messages[index])
   useLayoutEffect(() => {
     if (!destination) place.settle()
@@ -60,7 +61,7 @@ export const MessageListView = observer(function MessageListView({
           touchedAt.current = currentTarget.scrollTop
         }}
         onTouchMove={({ currentTarget }) => {
-          // Who drags through the history reads, and needs the room.
+          // Closes the keyboard when the user scrolls through the history, to make room for it.
           if (Math.abs(currentTarget.scrollTop - touchedAt.current) > dragged) chat.input.field?.blur()
         }}
       >

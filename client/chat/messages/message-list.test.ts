@@ -66,7 +66,7 @@ test('pictures that were sent after a text stay after it while both wait for a n
   expect(ids(list.messages)).toBe('4 3 2 1')
 })
 
-/** A history of messages 1 to `count`, as the service hands it out. */
+/** A service with messages 1 to `count`, and a chat that loads them. */
 function historyOf(count: number) {
   const all = Array.from({ length: count }, (_, index) => message((index + 1).toString(36)))
   const getMessagePage = vi.fn(async ({ anchorTime, direction, limit }: { anchorTime?: number; direction: string; limit: number }) => {

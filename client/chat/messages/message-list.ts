@@ -11,7 +11,7 @@ const overtakes = (a: Message, b: Message) =>
     ? b.sendingState !== SendingState.succeeded
     : a.sendingState === SendingState.sending && b.sendingState === SendingState.failed
 
-/** Which of two copies of a message is further on; a tie keeps the one that is held. */
+/** Returns the copy of a message whose sending is further on. If both are equal, the one in the list stays. */
 export function chooseKept(held: Message, other: Message): Message {
   if (overtakes(held, other)) return held
   if (overtakes(other, held)) return other
@@ -19,8 +19,8 @@ export function chooseKept(held: Message, other: Message): Message {
 }
 
 /**
- * The messages of one chat, newest first. The same one arrives several times: as it is sent, as it was
- * sent, in pages of the history. It stands here once, in its best copy.
+ * The messages of a chat, newest first. The same message arrives several times: while it is being sent, afterwards, and in
+ * pages of the history. The list keeps one copy of each.
  */
 export class MessageList {
   messages: readonly Message[] = []
@@ -52,12 +52,12 @@ export class MessageList {
     this.messages = inOrder([...listed, ...fresh.values()])
   }
 
-  /** False when it is not listed. */
+  /** Returns false if the message is not in the list. */
   updateMessage(message: Message): boolean {
     const index = this.messages.findIndex(({ messageClientId }) => messageClientId === message.messageClientId)
     const held = this.messages[index]
     if (!held) return false
-    // A late word of an upload that goes on does not undo its end.
+    // Ignores a late progress event of an upload that has ended.
     const isLate = held.attachmentUploadState === SendingState.succeeded && message.attachmentUploadState === SendingState.sending
     if (isLate) return true
     log(`${this.#tag} [UPDATE] update msg at pos=${index}, clientId=${message.messageClientId}, state=${stateName(message)}`)
@@ -67,7 +67,7 @@ export class MessageList {
     return true
   }
 
-  /** Renews the messages of a page that are listed already, and answers the others. */
+  /** Updates the messages that are already in the list, and returns the others. */
   dropKnownMessages(items: readonly Message[]): Message[] {
     const known = new Set(this.messages.map(message => message.messageClientId))
     return items.filter(item => !known.has(item.messageClientId) || !this.updateMessage(item))
@@ -98,10 +98,10 @@ export class MessageList {
 const isGoingUp = ({ sendingState, attachmentUploadState }: Message) =>
   sendingState === SendingState.sending && attachmentUploadState === SendingState.sending
 
-/** The service gives it its time when it arrives, which is later than that of all others. */
+/** Whether a message is being sent and has no file left to upload. The service will give it a later time than all others. */
 const isOnItsWay = (message: Message) => message.sendingState === SendingState.sending && !isGoingUp(message)
 
-/** What arrives is given a later time than it was written with; files that were sent after it, and still go up, stay after it. */
+/** Keeps uploads after a message that was sent before them, when the service has given that message a later time. */
 function keepFilesAfter(messages: readonly Message[], index: number): Message[] {
   const earliest = messages[index]?.createTime ?? 0
   return messages.map((message, place) =>
@@ -109,7 +109,7 @@ function keepFilesAfter(messages: readonly Message[], index: number): Message[] 
   )
 }
 
-/** Newest first. A file that is still going up keeps its place among the others, and after what waits since before it. */
+/** Sorts the newest first. Messages on their way count as the newest, and so do uploads that started after one of them. */
 function inOrder(messages: Message[]): Message[] {
   const waitsSince = messages.reduce((since, message) => (isOnItsWay(message) ? Math.min(since, message.createTime) : since), Infinity)
   const isLast = (message: Message) => isOnItsWay(message) || (isGoingUp(message) && message.createTime > waitsSince)

@@ -12,7 +12,7 @@ const im = {
   createFileMessage: (_: Blob, name: string) => `file ${name}`,
 }
 
-/** A browser that reads every picture but those of its phone's own kind. */
+/** A browser that can read every picture except HEIC. */
 beforeEach(() => {
   let type = ''
   vi.stubGlobal('URL', {

@@ -11,7 +11,7 @@ const t = texts({
   tooManyPoints: ['图片太大，请裁剪后再发送', 'This picture is too large. Please crop it first.'],
 })
 
-/** A message with a picked file; pictures and videos that this phone cannot read go as a file. A text says why not. */
+/** Creates a message with a file. Pictures that the browser cannot read are sent as files. A text tells why a file is refused. */
 export async function messageOfFile(
   file: File,
   im: Pick<Im, 'createImageMessage' | 'createVideoMessage' | 'createFileMessage'>,
@@ -30,7 +30,7 @@ export async function messageOfFile(
   return im.createFileMessage(file, file.name)
 }
 
-/** Pictures, videos or other files, each as a message of its own. */
+/** Sends each file in a message of its own. */
 export function sendFiles(sender: Sender, files: readonly File[]): void {
   for (const file of files) {
     void sender.sendMade(async () => {

@@ -15,19 +15,19 @@ import { pause } from '#platform/pause.ts'
 
 export const showsSticker = ({ attachment }: Message): boolean => isSticker(readFile(attachment))
 
-/** Nobody waits longer than this for pictures that they may never turn to. */
+/** Milliseconds that the viewer waits for the other pictures of the chat before it opens. */
 const patience = 300
 const options = { canShare: true }
 
-/** The latest pictures of a chat, also those that its page has not come to yet. */
+/** Finds the latest pictures of a chat, including those that its page has not loaded. */
 async function findPictures(conversationId: ConversationId): Promise<Message[]> {
-  // It stands in no chat, but in a merged history.
+  // A picture in a merged history belongs to no chat.
   if (!conversationId) return []
   const found = im.searchMessages({ conversationId, types: [MessageType.image] }).then(({ data }) => data ?? [])
   return Promise.race([found, pause(patience).then(() => [])])
 }
 
-/** What the viewer shows of a message; what was just sent from this device, until `release` is called. */
+/** Describes a picture or video for the viewer. If it was just sent from here, its object URL is valid until `release`. */
 export function viewed(message: Message): Viewed & { release: () => void } {
   const { messageType, attachment, messageClientId, conversationId } = message
   const file = readFile(attachment)
@@ -47,7 +47,7 @@ export function viewed(message: Message): Viewed & { release: () => void } {
   }
 }
 
-/** Among all that were sent in its chat, and those that are listed beside it, the oldest first. Pictures and stickers are not mixed. */
+/** Opens the viewer with a picture, the other pictures of its chat, and those in `listed`. Pictures and stickers are not mixed. */
 export async function openPicture(message: Message, listed: readonly Message[] = [message]): Promise<void> {
   const earlier = await findPictures(message.conversationId)
   const unique = new Map([...earlier, ...listed].map(found => [found.messageClientId, found]))

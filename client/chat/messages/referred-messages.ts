@@ -7,11 +7,11 @@ import { readExtension } from '#im/sdk/message-extension.ts'
 import type { Im, Message } from '#im/sdk/types.ts'
 import { session } from '#im/session.ts'
 
-/** Messages that something on the screen speaks of, such as a reply or a pin. Those wanted at the same moment are fetched together. */
+/** Loads messages that the screen refers to, such as by a reply or a pin. Those needed at the same moment share a request. */
 export class ReferredMessages {
   readonly found = new Map<string, Message | 'gone'>()
   readonly #wanted = new Map<string, MessageRef>()
-  /** There was no answer: they are asked for again with the next connection. */
+  /** Messages whose request has failed. It is repeated after a reconnect. */
   readonly #unanswered = new Map<string, MessageRef>()
   readonly #service
   #isFollowing = false
@@ -21,7 +21,7 @@ export class ReferredMessages {
     makeAutoObservable(this, { found: observableShallow })
   }
 
-  /** Follows what is taken back or changed. */
+  /** Follows changes to the loaded messages. */
   start(): void {
     if (this.#isFollowing) return
     this.#isFollowing = true
@@ -68,7 +68,7 @@ export const referredMessages = new ReferredMessages()
 session.onStart(() => referredMessages.start())
 session.onReset(() => referredMessages.reset())
 
-/** What a message answers. Other apps write it into the extension. */
+/** The message that a reply refers to. Other apps write the reference into the extension. */
 export function replyReferenceOf(message: Message): MessageRef | undefined {
   const { threadReply } = message
   if (threadReply?.messageClientId) return threadReply

@@ -10,12 +10,12 @@ const t = texts({
   remove: ['删除', 'delete'],
 })
 
-/** True when they are gone. */
+/** Returns true if the messages were deleted. */
 export async function askToRemove(messages: Message[]): Promise<boolean> {
   return (await confirm({ text: t.question, ok: t.remove, danger: true })) && removeMessages(messages)
 }
 
-/** They stay when the service cannot be told. */
+/** Deletes nothing if the service cannot be reached. */
 export function removeMessages(messages: Message[], service: Pick<Im, 'deleteMessages'> = im): Promise<boolean> {
   return attempt(() => service.deleteMessages(messages), imTexts.noNetwork)
 }

@@ -11,22 +11,22 @@ import type { Message } from '#im/sdk/types.ts'
 import { replyReferenceOf } from './referred-messages.ts'
 
 /**
- * A message that was taken back leaves a placeholder, which exists on this device only. The sender's
- * own placeholder remembers what was written, so that it can be written again for a short while.
+ * A revoked message leaves a placeholder, which exists on this device only. The sender's placeholder keeps the text, which can
+ * be edited and sent again for a short time.
  */
 
 const contentKey = 'message/revokeMsgContent'
 
 interface RevokedContent {
   reeditMessage: string | null
-  /** The message that it answered. */
+  /** The message that the revoked one replied to. */
   replied: MessageRef | null
   aitContactsModel: Mentions | null
   multiLineMessage: TitledText | null
   revokeTime: number
 }
 
-/** Local extension of the placeholder. Only what was typed can be written again. */
+/** Local extension of the placeholder. It keeps only typed text. */
 export function revokedExtension(message: Message, own: boolean, now = Date.now()): string {
   return JSON.stringify({ ...readJsonRecord(message.localExtension), [revokedKey]: true, [contentKey]: own ? contentOf(message, now) : null })
 }
@@ -50,7 +50,7 @@ export interface Rewritable extends Written {
   until: number
 }
 
-/** What my placeholder remembers, as long as it may be written again. */
+/** The text of the user's own revoked message, as long as it may be edited. */
 export function rewritable(message: Message, now = Date.now()): Rewritable | undefined {
   if (!message.isSelf || !isRevoked(message)) return undefined
   const { reeditMessage, replied, aitContactsModel, multiLineMessage, revokeTime } = readRecord(readJsonRecord(message.localExtension)[contentKey])
@@ -62,7 +62,7 @@ export function rewritable(message: Message, now = Date.now()): Rewritable | und
   return { text, title: readText(title) || undefined, mentions: readMentions(aitContactsModel), replied: (replied as MessageRef) ?? undefined, until }
 }
 
-/** Puts it back into the input bar, then the message that it answered, however far up that stands. */
+/** Puts the text back into the input bar. If it was a reply, it is one again. */
 export async function writeAgain({ input }: ChatActions, written: Rewritable): Promise<void> {
   input.writeAgain(written)
   const { data = [] } = written.replied ? await im.getMessagesByRefs([written.replied]) : {}

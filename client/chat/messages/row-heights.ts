@@ -1,34 +1,34 @@
 import type { Message } from '#im/sdk/types.ts'
 
-/** Never changes, so that a row which was not drawn yet stands still. */
+/** Assumed height in pixels of a row that was not rendered yet. A better estimate later would move other rows. */
 const usual = 72
 
-/** From one row up to, but without, another. */
+/** A range of rows. `end` is not part of it. */
 export interface Stretch {
   first: number
   end: number
 }
 
 /**
- * How high the rows of a chat are, and where each stands. Distances count from the foot, where the newest
- * message is: older ones that are loaded above change none of them. `messages` are newest first.
+ * Heights and positions of the rows in a chat, in pixels. Positions count from the bottom, where the newest message is, so that
+ * they stay when older messages load above. `messages` are newest first.
  */
 export class RowHeights {
   private readonly heights = new Map<string, number>()
   private messages: readonly Message[] = []
-  /** Lower edges of the first rows, as far as somebody has asked. */
+  /** Positions of the first rows, as far as they were needed. */
   private feet = [0]
 
   of({ messageClientId }: Message): number {
     return this.heights.get(messageClientId) ?? usual
   }
 
-  /** Good enough for rows above the reader: they move nothing. */
+  /** Estimates the height of rows above the view. Errors there move nothing in view. */
   guess(rows: number): number {
     return Math.max(0, rows) * usual
   }
 
-  /** True when that is news. */
+  /** Returns true if the height has changed. */
   set(messages: readonly Message[], index: number, height: number): boolean {
     const message = messages[index]
     if (!message || this.heights.get(message.messageClientId) === height) return false
@@ -37,7 +37,7 @@ export class RowHeights {
     return true
   }
 
-  /** From the foot to the lower edge of a row. */
+  /** Position of a row: the distance from the bottom of the list to the row's lower edge. */
   foot(messages: readonly Message[], index: number): number {
     if (messages !== this.messages) {
       this.messages = messages
@@ -50,7 +50,7 @@ export class RowHeights {
     return this.feet[index] ?? 0
   }
 
-  /** The rows that touch what lies between two distances from the foot. */
+  /** The rows that are at least partly between two positions. */
   between(messages: readonly Message[], from: number, to: number): Stretch {
     const last = messages.length - 1
     const first = Math.min(
@@ -60,7 +60,7 @@ export class RowHeights {
     return { first, end: this.firstWhere(messages.length, row => this.foot(messages, row) >= to) }
   }
 
-  /** Of rows that lie ever higher; `end` when it holds for none before it. */
+  /** Binary search for the first row for which `holds` is true. Returns `end` if there is none. */
   private firstWhere(end: number, holds: (row: number) => boolean): number {
     let low = 0
     let high = end

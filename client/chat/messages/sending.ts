@@ -25,29 +25,29 @@ const t = texts({
 })
 
 interface SendOptions {
-  /** The message that this one answers. */
+  /** The message that this one replies to. */
   replied?: Answerable
   pushConfig?: PushConfig
-  /** Sent by the group-send assistant. */
+  /** Set for messages that the user sends to many people at once. */
   broadcast?: boolean
 }
 
 export interface Sent {
   /**
-   * True as soon as the message is stored and shown: from then on it is not lost, whether it arrives or fails.
-   * False when nothing was sent or listed: its writer gets it back.
+   * True as soon as the message is stored on this device and shown in the chat, even if sending it fails later. False if that
+   * was not possible: the text then goes back into the input bar.
    */
   isListed: Promise<boolean>
-  /** What the service said; without a connection it waits for one. `refusalText` says it to the person. */
+  /** The service's reply. Offline, it waits for a connection. `refusalText` explains a failure to the user. */
   result: Promise<ImResult<Message>>
 }
 
-/** The one way into a chat, whether it is open or not. */
+/** Sends a message to any chat, whether it is open or not. */
 export function sendTo(conversationId: ConversationId, message: Message, options: SendOptions = {}, service: Im = im): Sent {
   return new Delivery(service, conversationId).start(message, options)
 }
 
-/** Several keep their order. Answers once all are listed, with what the service says to each. */
+/** Sends several messages in order. Resolves when all are shown in the chat, with the replies of the service as promises. */
 export async function sendAllTo(conversationId: ConversationId, messages: readonly Message[], service: Im = im): Promise<readonly Sent['result'][]> {
   const delivery = new Delivery(service, conversationId)
   const results: Sent['result'][] = []
@@ -59,7 +59,10 @@ export async function sendAllTo(conversationId: ConversationId, messages: readon
   return results
 }
 
-/** Why a message did not arrive. The pre-send check has said so itself, and who signs out finds what waits when they come back. */
+/**
+ * Explains to the user why a message was not sent. Returns "" where that is not needed: the word check has shown its own text,
+ * and after a sign-out, messages wait for the next sign-in.
+ */
 export function refusalText({ code, errorDetails }: ImResult<Message>, otherwise = t.notSent): string {
   if (code === ImCode.blockedWord || code === ImCode.signedOut) return ''
   if (code === ImCode.contentFilter) return keptBackText(errorDetails)
@@ -100,7 +103,7 @@ class Delivery {
     return result
   }
 
-  /** An open chat knows its team, and nobody waits there. */
+  /** An open chat has loaded its team. For others, the service is asked. */
   private async hasReceipts(): Promise<boolean> {
     const { type, target } = readConversationId(this.conversationId)
     if (type !== TEAM) return true
@@ -112,13 +115,13 @@ class Delivery {
     try {
       return await (replied ? this.im.replyMessage(message, replied, params) : this.im.sendMessage(message, this.conversationId, params))
     } catch (error) {
-      // The device has no room left to store it.
+      // The device has no space left to store the message.
       logError('[Chat] message could not be stored', error)
       return { code: ImCode.localFailure }
     }
   }
 
-  /** A refusal stands under the message as a tip; a missing network explains itself. */
+  /** Shows the reason below a refused message. After a network failure, there is nothing to explain. */
   private async explain(refused: Message, result: ImResult<Message>): Promise<void> {
     const { code } = result
     if (code === ImCode.localFailure || code === ImCode.serverError || code === ImCode.signedOut) return
@@ -127,7 +130,7 @@ class Delivery {
     tip.errorCode = code
     tip.threadReply = refOf(refused)
     tip.messageConfig = { unreadEnabled: false, lastMessageUpdateEnabled: false }
-    // The message has the service's time by now, which this device knows only roughly.
+    // Puts the reason after the message. The message has the time of the service, whose clock may be ahead.
     const time = Math.max(tip.createTime, refused.createTime + 1)
     await this.im.insertMessageToLocal(tip, this.conversationId, this.im.account, time)
   }
@@ -139,7 +142,7 @@ interface TextOptions {
   replied?: Answerable
 }
 
-/** What an open chat sends, in the order in which it was sent. */
+/** Sends the messages of an open chat one after another, so that they keep their order. */
 export class Sender {
   #before: Promise<unknown> = Promise.resolve()
 
@@ -157,7 +160,7 @@ export class Sender {
     return this.send(message, { replied, pushConfig: { pushContent: title ?? '', forcePushAccountIds: named, ...force } })
   }
 
-  /** What was said about its failure goes before another try. */
+  /** Removes the explanation of the failure, and sends the message again. */
   async sendAgain(message: Message): Promise<boolean> {
     const explains = ({ messageType, threadReply }: Message) =>
       messageType === MessageType.tip && threadReply?.messageClientId === message.messageClientId
@@ -166,12 +169,12 @@ export class Sender {
     return this.send(message)
   }
 
-  /** Answers as `Sent.isListed`. Who sends looks at the newest messages from then on. */
+  /** Sends a message, and scrolls to the newest ones. Resolves like `Sent.isListed`. */
   send(message: Message, options?: SendOptions): Promise<boolean> {
     return this.sendMade(async () => message, options)
   }
 
-  /** For messages that take a moment to make, such as those with files: what is sent after them waits for its turn. */
+  /** Sends a message that takes time to create, such as one with a file. Later messages wait for it. */
   sendMade(make: () => Promise<Message | undefined>, options?: SendOptions): Promise<boolean> {
     const turn = this.#before.then(async () => {
       const message = await make()
@@ -181,7 +184,7 @@ export class Sender {
     return turn
   }
 
-  /** Both stand in the message's own text as well, in which the history is searched. */
+  /** The message's own text contains both, because the search looks only there. */
   private createTitledText(title: string, body: string): Message {
     const text = [title, body].filter(Boolean).join('\n').slice(0, imLimits.textLength)
     return this.im.createCustomMessage(text, { type: TITLED_TEXT, data: { title, body } })

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Message } from '#im/sdk/types.ts'
 import { ShownTimes } from './shown-times.ts'
 
-/** Newest first, one for each of these minutes. */
+/** Creates a message for each of these minutes, newest first. */
 const written = (...minutes: number[]) =>
   minutes.toReversed().map(minute => ({ messageClientId: `${minute}`, createTime: minute * 60_000 }) as Message)
 const shown = (times: ShownTimes, messages: Message[]) =>

@@ -3,11 +3,11 @@ import type { Message } from '#im/sdk/types.ts'
 const quietTime = 5 * 60_000
 
 /**
- * Which messages show when they were written: the first after a silence, and one every few minutes while people go on
- * writing. What was decided stays, so that older messages that are loaded later move nothing.
+ * Decides which messages show their time: the first after a pause, and one every few minutes while people go on writing.
+ * Decisions are final, so that older messages that load later move nothing.
  */
 export class ShownTimes {
-  /** For each message the last time shown up to it. */
+  /** For each message, the last time shown in the chat: its own, or that of an earlier message. */
   readonly #last = new Map<string, { time: number; isItsOwn: boolean }>()
 
   /** `messages` are newest first. */
@@ -17,7 +17,7 @@ export class ShownTimes {
     while (known < messages.length && !of(messages[known])) known++
     for (let next = known - 1; next >= index; next--) {
       const [message, older] = [messages[next], messages[next + 1]]
-      // Before the oldest one there may be others, which are not loaded yet.
+      // Earlier messages may not be loaded yet, so nothing is decided for the oldest one.
       if (!message || !older) continue
       const time = of(older)?.time ?? older.createTime
       const isItsOwn = message.createTime - time > quietTime

@@ -3,21 +3,21 @@ import type { Conversation } from '#common/im/records.ts'
 import type { Message } from '#im/sdk/types.ts'
 import type { MessagePages } from './message-pages.ts'
 
-/** What the reader of a chat has before them; `undefined` while they look elsewhere. */
+/** An open chat, and its messages in view. `undefined` while the chat is not on the screen. */
 type Look = { conversation: Conversation | undefined; inView: readonly Message[] } | undefined
 
-/** A phone that wakes up has to connect first. What is told later has come before the reader's eyes, if only after a break in the line. */
+/** Milliseconds for a phone to connect after a chat is opened. Later unread counts are ignored: the user saw the messages arrive. */
 const knownWithin = 30_000
 
-/** Where the reader stopped the last time, and the way back there when more has come than they see. */
+/** Finds where the user stopped reading last time, for the button that leads back there. */
 export class UnreadMessages {
-  /** So many have come meanwhile. */
+  /** Messages that arrived since then. */
   count = 0
-  /** Until here everything had been read. */
+  /** All messages up to this time have been read. */
   private readTime = Infinity
-  /** Somebody named the reader. */
+  /** Time of a message that mentions the user. */
   private mentionedAt: number | undefined
-  /** So far up they have been since they came; `undefined` before the first look. */
+  /** Time of the oldest message that the user has scrolled to. `undefined` before anything was in view. */
   private seenFrom: number | undefined
   readonly #pages
 
@@ -26,7 +26,7 @@ export class UnreadMessages {
     makeAutoObservable(this)
   }
 
-  /** `undefined` as long as it is not loaded. */
+  /** The first unread message. `undefined` until it is loaded. */
   get first(): Message | undefined {
     const { list, hasMoreOlder } = this.#pages
     const oldest = list.messages.at(-1)
@@ -34,7 +34,7 @@ export class UnreadMessages {
     return list.messages.findLast(message => message.createTime > this.readTime && !message.isSelf)
   }
 
-  /** What the reader has not come to yet. */
+  /** What the user has not scrolled up to yet: a mention, or the first unread message. */
   get above(): 'mention' | 'first' | undefined {
     const { seenFrom = 0, mentionedAt = Infinity } = this
     if (mentionedAt < seenFrom) return 'mention'
@@ -46,7 +46,7 @@ export class UnreadMessages {
     return this.#pages.open(time ?? this.readTime + 1)
   }
 
-  /** Asks the conversation as soon as the reader comes: the service counts nothing as unread from then on. */
+  /** Reads the unread count as soon as the chat appears, because the service resets it then. */
   follow(look: () => Look): () => void {
     let askedUntil: number | undefined
     return reaction(
@@ -67,7 +67,7 @@ export class UnreadMessages {
     )
   }
 
-  /** What has come since a short look elsewhere joins what they have not read yet. */
+  /** Adds messages that arrived during a short absence to those that are still unread. */
   private arrived({ unreadCount, readTime, mentionedAt }: Conversation): void {
     const { above } = this
     if (above !== 'mention') this.mentionedAt = mentionedAt

@@ -7,7 +7,7 @@ import { showAppToast } from '#ui/toast.tsx'
 
 const t = texts({ blocked: ['内容包含敏感词，无法发送', 'Some words in it are not allowed, so it cannot be sent'] })
 
-/** False for what the service would keep back anyway: its writer is told why, and can change it. When the check fails, the message goes out. */
+/** Returns false for a message that the service would block, and tells the user. If the check fails, the message is sent. */
 export function mayBeSent(message: Message): boolean {
   try {
     const rule = sensitiveWords.findBlocking(message)

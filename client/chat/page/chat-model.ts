@@ -16,8 +16,8 @@ import { im } from '#im/sdk/im.ts'
 import type { Im, Message } from '#im/sdk/types.ts'
 
 /**
- * One open chat. It puts together what several features share, and each part follows the service by itself;
- * what only one feature needs is made where it is shown.
+ * The parts of an open chat that several features share. Each part follows the service's events by itself. A part that only one
+ * feature needs belongs to that feature.
  */
 export class ChatModel implements ChatActions {
   readonly session: ChatSession
@@ -28,9 +28,9 @@ export class ChatModel implements ChatActions {
   readonly typing: Typing
   readonly input: InputModel
   readonly selection = new Selection()
-  /** The message whose menu is open, and where it is shown. */
+  /** The message whose menu is open, and the element that shows it. */
   menuOf: { message: Message; row: Element } | undefined
-  /** The page is before somebody's eyes, and these messages with it. */
+  /** Whether the chat is on the screen. `inView` are the messages visible there. */
   isWatched = false
   inView: readonly Message[] = []
   readonly #im

@@ -13,7 +13,7 @@ export interface ChatPageProps {
 }
 export const chatPage = definePage<ChatPageProps>('chat', () => import(`./chat-page.tsx`))
 
-/** With an AI user there are several: the person chooses. */
+/** Opens the chat with an account. With an AI user, there may be several, and the user chooses one. */
 export function openChatWith(accountId: string): void {
   if (isAiAccount(accountId) && accountId === aiUserOf(accountId)) returnToPage(aiTalksPage, { accountId })
   else returnToPage(chatPage, { conversationId: conversationIdOf(session.accountId, P2P, accountId) })
@@ -23,7 +23,7 @@ export function openTeamChat(teamId: string): void {
   returnToPage(chatPage, { conversationId: conversationIdOf(session.accountId, TEAM, teamId) })
 }
 
-/** Back to the chat, at one of its messages. */
+/** Opens a chat, and scrolls to a message. */
 export function openChatAt(session: ChatSession, message: MessageRef): void {
   returnToPage(chatPage, { conversationId: session.conversationId })
   session.leadTo(message)

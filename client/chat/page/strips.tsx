@@ -3,7 +3,7 @@ import { SpiritStrip } from '#client/spirit/spirit-strip.tsx'
 import { AnnouncementStrip } from '#client/teams/announcements/announcement-strip.tsx'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 
-/** What lies under the title bar of a chat. Each line draws nothing while it has nothing to say there. */
+/** Everything between a chat's title bar and its messages. Each strip draws nothing if it has nothing to show. */
 export const Strips = ({ session }: { session: ChatSession }) => (
   <>
     <AnnouncementStrip session={session} />

@@ -1,5 +1,5 @@
 import type { ConversationId } from '#common/im/records.ts'
 import { definePage } from '#ui/navigation.tsx'
 
-/** What is pinned in a chat. */
+/** The pinned messages of a chat. */
 export const pinsPage = definePage<{ conversationId: ConversationId }>('pins', () => import(`./pins-page.tsx`))

@@ -16,7 +16,7 @@ const t = texts({
   seenByAll: ['标记了这条信息，所有群成员均可见', '，visible to everyone'],
 })
 
-/** Under a pinned message: who pinned it, and who sees that. A tap leads to all of them. */
+/** Says below a pinned message who has pinned it. A tap opens all pinned messages. */
 export const PinLine = observer(function PinLine({ message, session }: { message: Message; session: ChatSession }) {
   const pin = session.pinned.of(message)
   if (!pin) return null

@@ -6,7 +6,7 @@ import { texts } from '#ui/language.ts'
 
 const t = texts({ failed: ['操作没成功', 'That did not work'] })
 
-/** Everybody in the chat sees it. */
+/** Pins a message for everybody in the chat. */
 export async function pin(message: Message): Promise<void> {
   await attempt(() => im.call('pinMessage', { message: refOf(message) }), t.failed)
 }

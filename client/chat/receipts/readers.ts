@@ -6,7 +6,7 @@ import { refOf } from '#im/sdk/messages.ts'
 import type { Im, Message } from '#im/sdk/types.ts'
 import { Loaded } from '#ui/loaded.tsx'
 
-/** Who in a team has read one message of mine, kept current while somebody looks. */
+/** Loads who in a team has read one of the user's messages, and follows changes. */
 export class Readers {
   readonly receipt: Loaded<TeamReceipt>
   readonly #stopListening: () => void

@@ -9,16 +9,16 @@ import { refOf } from '#im/sdk/messages.ts'
 import type { Im, Message } from '#im/sdk/types.ts'
 import { stored } from '#platform/storage.ts'
 
-/** Larger teams do not count who has read a message. */
+/** Teams with this many members or more have no read receipts. */
 const belowMembers = 100
 
 export const hasReceipts = (team: Team | undefined): boolean => (team?.memberCount ?? 0) < belowMembers
 
 const keyOf = (conversationId: ConversationId) => `peer_read_time_${conversationId}`
 
-/** Who has read what in one chat: my messages by the others, and theirs by me. */
+/** Read receipts of a chat, received and sent. */
 export class Receipts {
-  /** The peer has read everything up to this time. Kept, so that the marks are right before the service has answered. */
+  /** The peer has read all messages up to this time. Stored on the device, and known before the service replies. */
   peerReadTime: number
   readonly counts = new Map<string, TeamReceipt>()
   readonly #im
@@ -34,12 +34,12 @@ export class Receipts {
     makeAutoObservable(this, { counts: observableShallow })
   }
 
-  /** Whether people are told here who has read a message. */
+  /** Whether the chat has read receipts. */
   get areOn(): boolean {
     return hasReceipts(this.#session.team) && !isAiAccount(this.#session.target)
   }
 
-  /** Keeps the marks current, and tells the others which messages I have seen; answers what ends it. */
+  /** Receives read receipts, and sends them for the messages that `seen` returns. Returns a function that stops this. */
   follow(seen: () => readonly Message[]): () => void {
     const im = this.#im
     if (this.#session.type === P2P) void this.load()
@@ -79,7 +79,7 @@ export class Receipts {
     }
   }
 
-  /** How many of the others have read it, from 0 to 1; `undefined` where it is not shown. */
+  /** Share of the receivers who have read the message, from 0 to 1. `undefined` if the message has no receipts. */
   readShare({ isSelf, messageConfig, conversationType, createTime, messageClientId }: Message): number | undefined {
     if (!this.areOn || !isSelf || !messageConfig?.readReceiptEnabled) return undefined
     if (conversationType === P2P) return createTime <= this.peerReadTime ? 1 : 0
@@ -87,10 +87,10 @@ export class Receipts {
     return readCount && readCount / (readCount + unreadCount)
   }
 
-  /** These messages are before my eyes. */
+  /** Sends read receipts for messages that have come into view. */
   private async haveSeen(messages: readonly Message[]): Promise<void> {
     for (const message of messages) if (message.isSelf) void this.askWhoRead(message)
-    // Of one that was taken back nobody can be told, but of those before it.
+    // The service takes no read receipts for revoked messages.
     const others = messages.filter(message => !message.isSelf && message.messageServerId && !isRevoked(message))
     const newest = others.reduce((time, message) => Math.max(time, message.createTime), 0)
     const last = others.find(message => message.createTime === newest)
@@ -110,7 +110,7 @@ export class Receipts {
     if (!succeeded(code)) for (const { messageClientId } of asked) this.#sentFor.delete(messageClientId)
   }
 
-  /** What happened while the chat was closed is asked for once. */
+  /** Asks once who has read a message: receipts may have arrived while the chat was closed. */
   private async askWhoRead(message: Message): Promise<void> {
     const { conversationType, messageClientId, messageServerId, messageConfig } = message
     if (conversationType !== TEAM || !messageServerId || !messageConfig?.readReceiptEnabled || this.counts.has(messageClientId)) return

@@ -10,10 +10,10 @@ const webLinks = new RegExp(
   'gi',
 )
 const phoneNumbers = /(?<![a-z\d])(?:(?:\+?86[ -]?)?1[3-9]\d[ -]?\d{4}[ -]?\d{4}|0\d{2,3}[ -]?\d{7,8}|[48]00[ -]?\d{3}[ -]?\d{4})(?![a-z\d])/gi
-/** Ends the sentence, not the address. */
+/** Punctuation at the end of a link, which belongs to the sentence. */
 const trailing = /[.,;:!?'")\]}]+$/
 
-/** Web addresses and phone numbers, in order; one inside the other is a web address. */
+/** Finds web addresses and phone numbers, in order. A number inside an address is no phone number. */
 export function findLinks(text: string): Link[] {
   const links: Link[] = []
   for (const { 0: found, index } of text.matchAll(webLinks)) {
@@ -26,7 +26,7 @@ export function findLinks(text: string): Link[] {
   return links.sort((a, b) => a.start - b.start)
 }
 
-/** The address that a tapped text means. */
+/** Completes the text of a link to a URL. */
 export function normaliseUrl(text: string): string {
   if (/^https?:\/\//i.test(text)) return text
   if (/^www\./i.test(text)) return `https://${text}`

@@ -1,9 +1,9 @@
 import { parseLooseBool, readInt, readList, readRecord, readText } from '#common/lenient.ts'
 
-/** By account, or `ALL_MEMBERS`: what is written, and where it stands in the text; the end is inclusive. */
+/** Mentions by account, or by `ALL_MEMBERS`: the "@" with the name, and its positions in the text. `end` is inclusive. */
 export type Mentions = Record<string, { text: string; segments: { start: number; end: number; broken: boolean }[] }>
 
-/** Mentions come with other people's messages: entries without a text or a place are left out. */
+/** Reads the mentions of a received message. Leaves out those without a text or a position. */
 export function readMentions(value: unknown): Mentions {
   const mentions: Mentions = {}
   for (const [account, entry] of Object.entries(readRecord(value))) {

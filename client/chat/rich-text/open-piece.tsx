@@ -20,7 +20,7 @@ const t = texts({
   copy: ['复制号码', 'Copy Number'],
 })
 
-/** Links come from other people: the person sees where one leads, and decides. */
+/** Shows the full address of a link, and asks before opening it, since strangers may have sent it. */
 export async function confirmExternalLink(text: string, title?: string): Promise<void> {
   const url = normaliseUrl(text)
   const warning = (

@@ -5,7 +5,7 @@ import type { Mentions } from './mentions.ts'
 
 export type Piece = { kind: 'text' | 'emoji' | 'link' | 'phone'; text: string } | { kind: 'mention'; text: string; account: string }
 
-/** Cuts a message into what is drawn differently. Joined, the texts are the message; an emoji's text is its character. */
+/** Splits a message into pieces that are drawn differently. Tags become emoji. */
 export function cutText(text: string, mentions: Mentions = {}): Piece[] {
   const pieces: Piece[] = []
   let position = 0
@@ -17,7 +17,7 @@ export function cutText(text: string, mentions: Mentions = {}): Piece[] {
   return [...pieces, ...cutEmoji(text.slice(position), cutLinks)]
 }
 
-/** Only where the name really stands: an older app may have sent places that are off. */
+/** Positions of the mentions. Leaves out those where the text has no such name: older apps may send wrong positions. */
 function placesOf(text: string, mentions: Mentions) {
   return Object.entries(mentions)
     .flatMap(([account, { text: name, segments }]) => segments.map(({ start }) => ({ account, start, end: start + name.trimEnd().length, name })))

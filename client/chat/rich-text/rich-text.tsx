@@ -6,19 +6,19 @@ import { confirmExternalLink, openPhoneNumber } from './open-piece.tsx'
 import { cutText, type Piece } from './pieces.ts'
 import css from './rich-text.module.css'
 
-/** So many emoji, with nothing else, are drawn large. */
+/** A message with up to this many emoji, and nothing else, shows them larger. */
 const fewEmoji = 3
-/** Of a longer address only the beginning is shown, which says where it leads. */
+/** Characters. Longer addresses are cut off, since their beginning shows where they lead. */
 const longestLink = 200
 
 interface RichTextProps {
   text: string
   mentions?: Mentions
-  /** Does what a tap on somebody's name is for. */
+  /** Called when the user taps the name in a mention. */
   onMention?: (accountId: string) => void
 }
 
-/** A message's text: emoji drawn, links, phone numbers and names to tap. */
+/** The text of a message, with emoji, and with links, phone numbers and mentions to tap. */
 export function RichText({ text, mentions, onMention = openUser }: RichTextProps) {
   const pieces = useMemo(() => cutText(text, mentions), [text, mentions])
   const isLarge = pieces.length <= fewEmoji && pieces.every(({ kind }) => kind === 'emoji')
@@ -39,7 +39,7 @@ function draw({ kind, text }: Piece, index: number, tap: (() => void) | undefine
     )
   }
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a button would not break over lines with the text around it
+    // biome-ignore lint/a11y/useSemanticElements: a button would not wrap with the text around it
     <span
       key={index}
       className={css.tappable}

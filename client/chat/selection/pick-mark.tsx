@@ -7,7 +7,7 @@ import type { Selection } from './selection.ts'
 
 const t = texts({ pick: ['选择消息', 'Pick this message'] })
 
-/** Lies over a whole message, which can only be picked now. */
+/** Covers a message while messages are being selected, so that a tap only selects it. */
 export const PickMark = observer(function PickMark({ message, selection }: { message: Message; selection: Selection }) {
   const isPicked = selection.has(message)
   return (

@@ -19,7 +19,7 @@ interface SelectionBarProps {
   session: ChatSession
 }
 
-/** In the place of the input bar while messages are picked: what can be done with them. */
+/** Replaces the input bar while messages are being selected. Its buttons forward or delete them. */
 export const SelectionBar = observer(function SelectionBar({ selection, session }: SelectionBarProps) {
   const { messages } = selection
   const remove = async () => {

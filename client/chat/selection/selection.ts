@@ -3,7 +3,7 @@ import { sameMessage } from '#common/im/ids.ts'
 import type { MessageRef } from '#common/im/records.ts'
 import type { Im, Message } from '#im/sdk/types.ts'
 
-/** The messages of a chat that are being picked, to do something with all of them. */
+/** The messages of a chat that are selected, to forward or delete them together. */
 export class Selection {
   isOpen = false
   readonly picked = new Map<string, Message>()
@@ -12,7 +12,7 @@ export class Selection {
     makeAutoObservable(this, { picked: observableShallow })
   }
 
-  /** Lets go of what is deleted or taken back, and learns what has arrived; answers what ends it. */
+  /** Drops messages that are deleted or revoked, and updates those that change. Returns a function that stops this. */
   follow(im: Pick<Im, 'follow'>): () => void {
     return im.follow({
       onMessageStatus: ({ message }) => this.has(message) && this.picked.set(message.messageClientId, message),
@@ -21,12 +21,11 @@ export class Selection {
     })
   }
 
-  /** In the order in which they were picked. */
+  /** In the order in which they were selected. */
   get messages(): Message[] {
     return [...this.picked.values()]
   }
 
-  /** Observable. */
   has({ messageClientId }: Message): boolean {
     return this.picked.has(messageClientId)
   }

@@ -27,7 +27,7 @@ const t = texts({
   report: ['举报', 'Report'],
 })
 
-/** Everything that can be set in a chat of two, card by card. */
+/** The settings of a chat between two people. Each inner list is a card. */
 const cards: readonly (readonly SettingsEntry[])[] = [
   [
     {

@@ -24,9 +24,9 @@ interface ConversationSwitchesProps {
   stickDetail?: string
 }
 
-/** What every chat can be set to: whether its messages are heard, and whether it stays on top of the list. */
+/** The settings that all chats have: notifications, and a place at the top of the list. */
 export const ConversationSwitches = observer(function ConversationSwitches({ conversationId, notifyDetail, stickDetail }: ConversationSwitchesProps) {
-  // A chat that is not in the list, such as one in which nothing was said yet, is known to the service only.
+  // Chats without messages are not in the list, so the service is asked for their settings.
   const asked = useLoaded(() => askFor(conversationId))
   const { mute = false, stickTop = false } = conversationList.rows.get(conversationId) ?? asked.value ?? {}
   const change = async (act: () => Promise<ImResult>, failed: Parameters<typeof attempt>[1]) => {

@@ -4,12 +4,12 @@ import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { RowGroup } from '#ui/rows.tsx'
 
 export interface SettingsEntry {
-  /** Who sees it; without it, everybody. */
+  /** Whether this user sees the row. If missing, everybody does. */
   isFor?(session: ChatSession): boolean
   row(session: ChatSession): ReactNode
 }
 
-/** White cards with the rows that are meant for me; a card without any is left out. */
+/** Shows the rows that are meant for this user, in cards. Leaves out empty cards. */
 export const SettingsCards = observer(function SettingsCards({
   cards,
   session,

@@ -7,11 +7,11 @@ import { showAppToast } from '#ui/toast.tsx'
 import { solitaires } from './solitaires.ts'
 import { t } from './solitaires-texts.ts'
 
-/** Under a list that somebody else has begun: puts me on it. */
+/** A button below another member's sign-up list. It adds the user to the list. */
 export const SolitaireAction = observer(function SolitaireAction({ message }: { message: Message }) {
   const id = (!message.isSelf && readSolitaireMark(message.serverExtension)?.id) || ''
   const solitaire = solitaires.snapshots.all.get(id)
-  // Whether I am on it.
+  // The message does not tell whether the user is on the list.
   const isUnknown = id !== '' && !solitaire
   useEffect(() => {
     if (isUnknown) void solitaires.load(id)

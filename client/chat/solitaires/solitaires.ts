@@ -5,7 +5,7 @@ import type { Solitaire } from '#common/solitaires.ts'
 import { ask } from '#net/backend.ts'
 import { t } from './solitaires-texts.ts'
 
-/** The lists of all teams, as far as this device knows: whether I am on them. */
+/** The sign-up lists (接龙) of all teams, and whether the user is on them. */
 class Solitaires {
   readonly snapshots = new Snapshots<Solitaire>('[Solitaire]')
   readonly joining = new Set<string>()
@@ -19,7 +19,7 @@ class Solitaires {
     if (code === ReplyCode.ok && data) this.snapshots.keep(data)
   }
 
-  /** Answers what went wrong, if anything did. */
+  /** Returns the reason if it fails. */
   async join(id: string): Promise<string | undefined> {
     this.joining.add(id)
     const result = await ask('POST /api/solitaire/:id/join', { id })

@@ -11,7 +11,7 @@ const kept = (collectionId: string, picture: string, collectionType = 2001): Col
   createTime: 0,
 })
 
-/** The service has these, and pages of two. */
+/** A service with these collections, which sends pages of two. */
 const service = (...collections: Collection[]) =>
   fakeIm({
     answers: {

@@ -23,11 +23,11 @@ export interface OwnSticker {
   id: string
   imageUrl: string
   file: FileAttachment
-  /** The same picture may have been kept from several messages. */
+  /** There are several if the same picture was added from several messages. */
   collections: readonly Collection[]
 }
 
-/** The pictures of chats that somebody has kept as stickers, newest first, on all their devices. */
+/** Pictures from chats that the user has added as stickers, newest first. All devices of the account share them. */
 export class OwnStickers {
   collections: PagedList<Collection>
   readonly #im: Pick<Im, 'call' | 'on' | 'messageDeserialization'>
@@ -59,7 +59,7 @@ export class OwnStickers {
     return attempt(() => this.#im.call('removeCollections', { collections: [...collections] }), t.notRemoved)
   }
 
-  /** Another account begins with its own. */
+  /** Called when the account signs out: the next one has its own stickers. */
   forget(): void {
     this.collections = this.newList()
   }

@@ -20,7 +20,7 @@ const t = texts({
   unnamed: ['表情', 'Stickers'],
 })
 
-/** The person chooses a sticker of the service's packs; `undefined` when they took none. */
+/** Lets the user choose a sticker from the service's packs. `undefined` if none was chosen. */
 export const pickSticker = (): Promise<Sticker | undefined> => openOverlay('sheet', <StickerSheet />)
 
 const StickerSheet = observer(function StickerSheet() {

@@ -3,11 +3,11 @@ import css from './stickers.module.css'
 import { StillSticker } from './still-sticker.tsx'
 
 interface StickerGridProps<Shown> {
-  /** What they have in common, for who cannot see them. */
+  /** Describes the stickers to screen readers. */
   name: string
   stickers: readonly Shown[]
   columns: 4 | 5
-  /** Each on a grey ground: pictures of every shape and colour are among them. */
+  /** Puts each sticker on a grey background, for pictures of any shape and colour. */
   grounded?: boolean
   onPick: (sticker: Shown) => void
   onHold?: (sticker: Shown) => void

@@ -4,7 +4,7 @@ import { StickerPacks } from './sticker-packs.ts'
 
 afterEach(() => vi.unstubAllGlobals())
 
-/** The service offers these packs, by name; one without stickers has failed to load. */
+/** The service offers these packs, by name. A pack without stickers fails to load. */
 function offer(packs: Record<string, readonly string[]>) {
   const send = vi.fn(async (address: string) => {
     const id = address.split('/packs/')[1]

@@ -7,7 +7,7 @@ import { language } from '#ui/language.ts'
 
 export interface Sticker extends StickerPicture {
   packId: string
-  /** Of its pack. */
+  /** The name of its pack. */
   name: string
 }
 
@@ -16,22 +16,22 @@ interface StickerPack extends StickerPackHeader {
 }
 
 const quick = { timeLimit: 8000 }
-/** Packs have their names in one language. */
+/** The names of packs are in one language, so each language has its own key. */
 const keyNow = () => (language.current === 'zh' ? 'circle_sticker_packs_v2' : 'circle_sticker_packs_v2_en')
 
-/** The packs that the service offers. They stay on the device until somebody asks for them anew. */
+/** The service's sticker packs. They are stored on the device, and loaded again when the user asks for it. */
 export class StickerPacks {
   readonly #packs = observable.map<string, readonly StickerPack[]>({}, { deep: false })
   readonly #loading = observable.map<string, Promise<readonly StickerPack[]>>({}, { deep: false })
 
-  /** The service was asked since the start. */
+  /** Whether packs have come from the service since the start of the app. */
   #isNew = false
 
   constructor() {
     makeAutoObservable(this)
   }
 
-  /** What was loaded already. */
+  /** Empty until `load` was called. */
   get packs(): readonly StickerPack[] {
     return this.#packs.get(keyNow()) ?? []
   }
@@ -40,7 +40,7 @@ export class StickerPacks {
     return this.#loading.has(keyNow())
   }
 
-  /** Never fails: what is known stays, and there may be nothing. */
+  /** Loads the packs from the device, or from the service if there are none or `isForced` is true. Never throws. */
   async load(isForced = false): Promise<readonly StickerPack[]> {
     const key = keyNow()
     const known = this.#packs.get(key) ?? readPacks(stored.json(key))
@@ -57,7 +57,7 @@ export class StickerPacks {
     return packs
   }
 
-  /** For whoever has no button for it: what is known is there at once, and new packs come once after each start. */
+  /** Shows the stored packs at once, and asks the service for new ones once after each start of the app. */
   async renewOnce(): Promise<void> {
     await this.load()
     if (!this.#isNew) await this.load(true)
@@ -75,13 +75,13 @@ export class StickerPacks {
 }
 export const stickerPacks = new StickerPacks()
 
-/** One that does not come keeps the stickers it had. */
+/** If the request fails, the pack keeps the stickers that it had. */
 async function fetchPack(header: StickerPackHeader, known: readonly StickerPack[]): Promise<StickerPack> {
   const { data } = await ask('GET /api/stickers/packs/:packId', { packId: header.id }, quick)
   const stickers = data?.stickers ?? known.find(({ id }) => id === header.id)?.stickers ?? []
   return { ...header, stickers: stickers.map(sticker => ({ ...sticker, packId: header.id, name: header.name })) }
 }
 
-/** Whatever stands there: without packs in it, they are loaded. */
+/** Reads the stored packs. Leaves out what is no pack. */
 const readPacks = (value: unknown): StickerPack[] => readList(value, pack => pack).filter(isPack)
 const isPack = (value: unknown): value is StickerPack => Array.isArray(readRecord(value).stickers)

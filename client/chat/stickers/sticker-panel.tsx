@@ -20,10 +20,10 @@ const t = texts({
   remove: ['删除', 'Delete'],
 })
 
-/** What was open last: it opens again in the next chat. */
+/** The tab that was open last. It opens again in the next chat. */
 let lastTab = 'emoji'
 
-/** Emoji for the text, the stickers that somebody has kept, and the service's packs. */
+/** The panel with emoji, the user's own stickers, and the service's packs. */
 export default observer(function StickerPanel({ chat }: PanelProps) {
   const [tab, setTab] = useState(lastTab)
   useEffect(() => void stickerPacks.renewOnce(), [])

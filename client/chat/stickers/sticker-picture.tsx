@@ -11,7 +11,7 @@ import { StillSticker } from './still-sticker.tsx'
 
 const t = texts({ sticker: ['表情', 'Sticker'] })
 
-/** In a chat: without a frame, always of the same size, and moving if it can. */
+/** A sticker in a chat. All have the same size, and animated ones move. */
 export const StickerPicture = observer(function StickerPicture({
   message,
   file,
@@ -25,7 +25,7 @@ export const StickerPicture = observer(function StickerPicture({
   const [isThere, setThere] = useState(false)
   return (
     <button ref={useFrame(message)} type="button" className={css.sent} aria-label={t.sticker} onClick={onOpen}>
-      {/* It is there at once, since it was chosen among others like it, or is far smaller than one that moves. */}
+      {/* The still version appears first. It is small, and already loaded if the sticker was chosen on this device. */}
       {!isThere && <StillSticker url={file.url} />}
       <Picture src={address} decoding="sync" onLoad={() => setThere(true)} />
     </button>

@@ -1,7 +1,7 @@
 import { ImageOff } from 'lucide-react'
 import { Picture } from '#ui/picture.tsx'
 
-/** Small, and without movement, for where there are many. */
+/** A small version without animation, for lists of stickers. */
 export function StillSticker({ url }: { url: string }) {
   return <Picture src={url && `${url}?thumbnail=180x180&imageView&tostatic=1`} loading="lazy" instead={<ImageOff />} />
 }

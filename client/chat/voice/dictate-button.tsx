@@ -8,7 +8,7 @@ import css from './dictate-button.module.css'
 import { Dictation } from './dictation.ts'
 import { t } from './voice-texts.ts'
 
-/** Speaks instead of typing: what is said joins the text. */
+/** Dictation: adds what the user says to the text. */
 export const DictateButton = observer(function DictateButton({ input }: { input: InputModel }) {
   const [dictation] = useState(() => new Dictation(text => input.append(text)))
   const { state } = dictation

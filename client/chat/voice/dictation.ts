@@ -10,7 +10,7 @@ import { noMicrophoneText, t } from './voice-texts.ts'
 
 const shortest = 1000
 
-/** Writes down what is said between two taps. */
+/** Converts to text what the user says between two taps. */
 export class Dictation {
   state: 'idle' | 'starting' | 'listening' | 'writing' = 'idle'
   readonly #write
@@ -27,7 +27,7 @@ export class Dictation {
     return undefined
   }
 
-  /** What was said last is not written down. */
+  /** Stops without converting what was said last. */
   close(): void {
     this.#recorder.close()
     this.turn('idle')
@@ -60,7 +60,7 @@ export class Dictation {
 
   private async recognise(sound: Blob): Promise<void> {
     const { code, data, message } = await voiceToText(sound)
-    // Whoever has left the chat may be writing something else in it by now.
+    // The user has left the chat, and may be writing something else by now.
     if (this.state !== 'writing') return
     if (code !== ReplyCode.ok) showAppToast(message ?? t.notRecognised)
     else if (data) this.#write(data)

@@ -17,7 +17,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-/** Its recorder takes a moment to start. */
+/** A button whose recorder takes a moment to start. */
 function setUp() {
   const running = new Set<object>()
   const microphone = {

@@ -6,11 +6,11 @@ import { showAppToast } from '#ui/toast.tsx'
 import { VoiceRecorder } from './voice-recorder.ts'
 import { noMicrophoneText, t } from './voice-texts.ts'
 
-/** The button that is held; beside it, lifting the finger sends nothing. */
+/** Diameter of the button in pixels. If the finger is lifted outside it, nothing is sent. */
 export const buttonSize = 103
 const shortest = 1000
 
-/** Records while a finger lies on the button, and sends when it is lifted there. */
+/** Records a voice message while the user holds the button, and sends it when the finger is lifted. */
 export class HoldToTalk {
   isHeld = false
   /** The finger has slid away from the button. */
@@ -38,12 +38,12 @@ export class HoldToTalk {
     }
   }
 
-  /** How far the finger is from the middle of the button. */
+  /** `distance` is how far the finger is from the middle of the button, in pixels. */
   move(distance: number): void {
     this.isOutside = distance > buttonSize / 2
   }
 
-  /** Also when the time is up. `isCancelled` when the phone has taken the finger away, such as for a call. */
+  /** Called when the finger is lifted, or at the time limit. `isCancelled`: the phone interrupted the touch, as for a call. */
   async release(isCancelled = false): Promise<void> {
     if (!this.isHeld) return
     this.letGo()

@@ -12,7 +12,7 @@ import css from './record-panel.module.css'
 import type { VoiceRecorder } from './voice-recorder.ts'
 import { noMicrophoneText, t } from './voice-texts.ts'
 
-/** The microphone is open as long as the panel is, and the app before somebody's eyes. */
+/** The panel for voice messages. It keeps the microphone open, except while the app is in the background. */
 export default observer(function RecordPanel({ chat }: PanelProps) {
   const { sender, input } = chat
   const [talk] = useState(() => new HoldToTalk(({ sound, ms }) => void sender.send(im.createAudioMessage(sound, ms))))
@@ -74,7 +74,7 @@ export default observer(function RecordPanel({ chat }: PanelProps) {
 
 const hintFor = (seconds: number) => (seconds >= 60 && seconds % 60 === 0 ? t.holdMinutes(seconds / 60) : t.holdSeconds(seconds))
 
-/** Redrawn ten times a second, by itself. */
+/** A component of its own, because it renders ten times a second. */
 const Level = observer(function Level({ recorder }: { recorder: VoiceRecorder }) {
   return (
     <div className={css.level}>

@@ -6,25 +6,25 @@ import { Microphone, type Recorder, type Recording } from '#platform/microphone.
 const mostSeconds = 30
 const mostSecondsOfVips = 180
 const betweenLooks = 100
-/** Those that are shown, a tenth of a second each. */
+/** The levels shown before the recording starts: one for each tenth of a second. */
 const silence = Array<number>(28).fill(0)
 
-/** One who speaks into the phone, as long as they may. */
+/** Records a voice message, up to the time limit. */
 export class VoiceRecorder {
-  /** From now on, what is said is heard. */
+  /** Whether the microphone is recording. */
   isRunning = false
   ms = 0
-  /** How loud it was last, from 0 to 1; the newest stands at the end. */
+  /** Loudness from 0 to 1, the newest at the end. */
   levels: readonly number[] = silence
   readonly #onFull
   readonly #openMicrophone
   #microphone: Promise<Microphone> | undefined
   #recorder: Recorder | undefined
-  /** Each start and stop begins a new one. */
+  /** Changes with each start and stop, so that a slow start notices that it was stopped meanwhile. */
   #run = 0
   #timer: ReturnType<typeof setInterval> | undefined
 
-  /** `onFull` is told when the time is up, and stops it. */
+  /** `onFull` is called at the time limit, and has to stop the recording. */
   constructor(onFull: () => void, openMicrophone: () => Promise<Microphone> = Microphone.open) {
     this.#onFull = onFull
     this.#openMicrophone = openMicrophone
@@ -35,7 +35,7 @@ export class VoiceRecorder {
     return people.badgesOf(session.accountId).vip ? mostSecondsOfVips : mostSeconds
   }
 
-  /** May be called before it is needed, so that it starts at once. Throws without a microphone. */
+  /** Opens the microphone. Called early, so that `start` need not wait. Throws if there is no microphone. */
   async open(): Promise<Microphone> {
     const open = await this.#microphone?.catch(() => undefined)
     if (open?.isOpen) return open
@@ -44,7 +44,7 @@ export class VoiceRecorder {
     return this.#microphone
   }
 
-  /** Throws without a microphone. */
+  /** Throws if there is no microphone. */
   async start(): Promise<void> {
     const run = ++this.#run
     this.show(0, silence)
@@ -59,7 +59,7 @@ export class VoiceRecorder {
     }, betweenLooks)
   }
 
-  /** What was said. Nothing when it had not begun yet, or was stopped already: finger and time limit may come together. */
+  /** Returns the recording. `undefined` if none is running: the time limit and the finger may both have stopped it. */
   async stop(): Promise<Recording | undefined> {
     this.#run++
     clearInterval(this.#timer)

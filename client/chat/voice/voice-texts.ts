@@ -24,7 +24,7 @@ const problems = texts({
   busy: ['麦克风打不开，可能正被其他应用使用', 'The microphone does not open. Another app may be using it.'],
 })
 
-/** What the person reads when the microphone did not open. */
+/** Tells the user why the microphone did not open. */
 export async function noMicrophoneText(error: unknown): Promise<string> {
   const name = error instanceof DOMException ? error.name : ''
   const status = await permissionStatus('microphone')

@@ -13,12 +13,12 @@ import { t } from './votes-texts.ts'
 const presets = { hour, sixHours: 6 * hour, day, threeDays: 3 * day, week: 7 * day } as const
 type Preset = keyof typeof presets
 
-/** So long after the vote has begun, or at a time of the person's own. */
+/** The end of a vote: some time after its start, or a time that the user has chosen. */
 export type EndTime = Preset | number
 
 export const endOf = (end: EndTime): number => (typeof end === 'number' ? end : Date.now() + presets[end])
 
-/** `undefined` when the person thought better of it. */
+/** `undefined` if the user cancelled. */
 export async function chooseEndTime(current: EndTime): Promise<EndTime | undefined> {
   const chosen = await openOverlay<Preset | 'other'>('sheet', <PresetSheet current={current} />)
   return chosen === 'other' ? openOverlay<number>('sheet', <TimeSheet current={endOf(current)} />) : chosen
@@ -36,7 +36,7 @@ const PresetSheet = observer(function PresetSheet({ current }: { current: EndTim
   )
 })
 
-/** The year is the next in which this day comes: a vote lasts a year at most. */
+/** Adds the year, which is the next one that has this day in the future. A vote lasts a year at most. */
 export function timeOf({ month, day, hour, minute }: Record<'month' | 'day' | 'hour' | 'minute', number>, now: Date): Date {
   const year = now.getFullYear()
   const isPast = new Date(year, month - 1, day) < new Date(year, now.getMonth(), now.getDate())
@@ -69,7 +69,7 @@ const TimeSheet = observer(function TimeSheet({ current }: { current: number }) 
   )
 })
 
-/** Of the next such month. */
+/** The last day of a month, in the year in which this month comes next. */
 function lastDay(month: number): number {
   const now = new Date()
   return new Date(month - 1 < now.getMonth() ? now.getFullYear() + 1 : now.getFullYear(), month, 0).getDate()

@@ -99,7 +99,7 @@ export default observer(function NewVotePage({ teamId }: { teamId: string }) {
               placeholder={t.optionHint}
               maxLength={voteLimits.option}
               enterKeyHint="next"
-              // Who adds one wants to fill it in.
+              // Gives the focus to an option that was just added.
               autoFocus={index >= fewestOptions}
               value={option}
               onChange={({ target }) => writeOption(index, target.value)}
@@ -145,7 +145,7 @@ export default observer(function NewVotePage({ teamId }: { teamId: string }) {
   )
 })
 
-/** The keyboard goes with the last field. While characters are being put together, the key is theirs. */
+/** Closes the keyboard after the enter key, unless an input method uses the key to finish a word. */
 function leave({ key, nativeEvent, currentTarget }: KeyboardEvent<HTMLInputElement>): void {
   if (key === 'Enter' && !nativeEvent.isComposing) currentTarget.blur()
 }

@@ -4,7 +4,7 @@ import { session } from '#im/session.ts'
 import type { BackendResult } from '#net/backend.ts'
 import { log } from '#platform/log.ts'
 
-/** What the server said last of each thing that many people change: an answer that comes late replaces nothing newer. */
+/** The latest known version of objects that many people change, such as votes. A late reply never replaces a newer version. */
 export class Snapshots<Of extends { id: string; version: number }> {
   readonly all = new Map<string, Of>()
   readonly #tag: string
@@ -15,7 +15,7 @@ export class Snapshots<Of extends { id: string; version: number }> {
     session.onReset(() => this.forget())
   }
 
-  /** Keeps what a good answer brings; says what went wrong with any other. */
+  /** Keeps the data of a reply. Returns the reason if the request has failed. */
   take({ code, message, data }: BackendResult<Of>, failed: string): string | undefined {
     if (code !== ReplyCode.ok || !data) return message || failed
     this.keep(data)

@@ -8,14 +8,14 @@ import { votePage } from './pages.ts'
 import { hasEnded, votes } from './votes.ts'
 import { t } from './votes-texts.ts'
 
-/** Under a message that tells of a vote: the way there. */
+/** A button below a message about a vote. It opens the vote. */
 export const VoteAction = observer(function VoteAction({ message }: { message: Message }) {
   const mark = readVoteMark(message.serverExtension)
   const id = mark?.id ?? ''
   const vote = votes.of(id)
   const isOver = mark?.status === VoteStatus.ended || votes.marks.get(id)?.status === VoteStatus.ended || (vote && hasEnded(vote))
   useEffect(() => votes.hear(message), [message])
-  // Whether I have voted.
+  // The message does not tell whether the user has voted.
   const isUnknown = id !== '' && !isOver && !vote
   useEffect(() => {
     if (isUnknown) void votes.load(id)

@@ -10,13 +10,13 @@ import { RowGroup } from '#ui/rows.tsx'
 import css from './vote.module.css'
 import { t } from './votes-texts.ts'
 
-/** One for each option. */
+/** Colours of the options. */
 const colours = ['#3b82f6', '#10b981', '#f59e0b', '#8b5cf6', '#ef4444', '#06b6d4', '#ec4899', '#84cc16', '#6366f1', '#f97316']
 
-/** Between two parts of the ring, in hundredths of it. */
+/** Gap between two parts of the ring, in percent of its length. */
 const gap = 1.2
 
-/** How the vote stands, and who chose what unless it is anonymous. */
+/** The result of a vote. Shows who chose what, unless the vote is anonymous. */
 export const VoteResult = observer(function VoteResult({ vote }: { vote: Vote }) {
   const { options, myOptionIds, totalVoters, anonymous } = vote
   const total = options.reduce((sum, { count }) => sum + count, 0)

@@ -11,7 +11,7 @@ import { votePage } from './pages.ts'
 import { hasEnded, votes } from './votes.ts'
 import { t } from './votes-texts.ts'
 
-/** The newest open vote of a team, over what is said there. */
+/** The newest open vote of a team, above its messages. */
 export const VoteStrip = observer(function VoteStrip({ session: { type, target, conversationId } }: { session: ChatSession }) {
   useEffect(() => {
     if (type !== TEAM) return
@@ -19,7 +19,7 @@ export const VoteStrip = observer(function VoteStrip({ session: { type, target, 
     find()
     return im.follow({
       onDataSync: find,
-      // Begins and ends are told in the chat.
+      // When a vote starts or ends, a message in the chat says so.
       onReceiveMessages: ({ messages }) => {
         if (messages.some(message => message.conversationId === conversationId && readVoteMark(message.serverExtension))) find()
       },

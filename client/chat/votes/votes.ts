@@ -11,14 +11,14 @@ import { t } from './votes-texts.ts'
 
 type Mark = NonNullable<ReturnType<typeof readVoteMark>>
 
-/** The votes of all teams, for every place that shows one. Each call answers what went wrong, if anything did. */
+/** The votes of all teams. `cast` and `end` return the reason if they fail. */
 export class Votes {
   readonly snapshots = new Snapshots<Vote>('[Vote]')
-  /** The newest mark of each vote that messages brought: how it stands, without who chose what. */
+  /** The latest counts of each vote, as they arrive with messages. They do not tell who chose what. */
   readonly marks = new Map<string, Mark>()
-  /** By team: the newest vote that is open there. */
+  /** Id of the newest open vote, by team. */
   readonly openOnes = new Map<string, string | undefined>()
-  /** A ballot or the end of these is on its way. */
+  /** Ids of votes for which a request is running. */
   readonly busy = new Set<string>()
 
   constructor(service: Pick<Im, 'on'> = im) {
@@ -30,7 +30,7 @@ export class Votes {
     session.onReset(() => this.forget())
   }
 
-  /** As it stands, as far as this device knows. */
+  /** The vote with the latest counts that this device knows. */
   of(id: string): Vote | undefined {
     const vote = this.snapshots.all.get(id)
     const mark = this.marks.get(id)
@@ -71,7 +71,7 @@ export class Votes {
     const result = await request()
     runInAction(() => this.busy.delete(id))
     const failure = this.snapshots.take(result, failed)
-    // The person may have voted on another device.
+    // The user may have voted on another device.
     if (failure) void this.load(id)
     return failure
   }
@@ -83,5 +83,5 @@ export class Votes {
 }
 export const votes = new Votes()
 
-/** Also before the server says so, such as without a network. */
+/** Compares the end time, too, since the server's message about the end may be late. */
 export const hasEnded = ({ status, expireTime }: Vote): boolean => status !== VoteStatus.open || readChinaTime(expireTime) <= Date.now()
