@@ -11,7 +11,7 @@ import { choose } from '#ui/dialogs.tsx'
 import { t } from './stage/texts.ts'
 import { loadStage } from './watch-for-calls.ts'
 
-/** Asks how, and calls. False when the person thought better of it, or may not. */
+/** Asks whether it shall be a video or a voice call, and calls. Returns false if the user cancelled, or may not call. */
 export async function callPerson(accountId: string): Promise<boolean> {
   if (!mayCall()) return false
   prepare()
@@ -26,7 +26,7 @@ export async function callBack(accountId: string, callType: CallType): Promise<v
   if (mayCall()) await call(callType, [accountId])
 }
 
-/** Asks which members of the team. */
+/** Lets the user choose members of a team, and calls them. */
 export async function callTeam({ conversationId, target: teamId }: ChatSession): Promise<void> {
   if (!mayCall()) return
   prepare()
@@ -48,13 +48,13 @@ function mayCall(): boolean {
   return vip
 }
 
-/** What shows calls comes while the person still chooses, so that it answers the tap at once. */
+/** Loads the code for calls while the user is still choosing, so that the call starts without delay. */
 const prepare = () => void loadStage().catch(() => {})
 
 let isLoading = false
 
 async function call(callType: CallType, accountIds: string[], teamId?: string): Promise<boolean> {
-  // A second tap means the same call.
+  // Ignores a second tap while the code is loading.
   if (isLoading) return false
   isLoading = true
   const { shownCall } = await loadStage().finally(() => {

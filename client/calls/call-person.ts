@@ -1,22 +1,26 @@
 import { makeAutoObservable, observableRef } from 'mobx'
 import type { CallEnd, CallMember } from '#common/calls.ts'
 
+/** Percent. At a lower volume, a person does not count as speaking. */
 const mutedBelow = 20
 const quietAfter = 1000
 
-/** Somebody in a call, as the pages show them. */
+/** A person in a call, as the pages show them. */
 export class CallPerson {
   state: CallMember['state'] = 'invited'
-  /** Why they have left, or never came. */
+  /** Why the person has left, or did not join. */
   end: CallEnd | undefined
   microphoneOn = false
   cameraOn = false
   isSpeaking = false
-  /** For a `CallVideo`. With the camera on, it may still be on its way, or the line too weak for it. */
+  /**
+   * The video that `CallVideo` shows. May be missing while the camera is on: it has not arrived yet, or the bandwidth is too
+   * low.
+   */
   picture: MediaStreamTrack | undefined
-  /** For who writes down what is said. None while the own microphone is off. */
+  /** The audio from which captions are made. For this device's own user, `undefined` while the microphone is off. */
   voice: MediaStreamTrack | undefined
-  /** Heard whichever page is shown. */
+  /** Plays the audio, whichever page is shown. */
   #sound: HTMLAudioElement | undefined
   #voice: RTCRtpReceiver | undefined
 
@@ -35,7 +39,7 @@ export class CallPerson {
     this.#sound = voice && play(voice.track)
   }
 
-  /** Marks who speaks: asked for several times a second. */
+  /** Checks whether the person is speaking. Called several times a second. */
   listen(): void {
     const [heard] = this.#voice?.getSynchronizationSources() ?? []
     const volume = 100 * Math.sqrt(heard?.audioLevel ?? 0)
@@ -52,7 +56,7 @@ export class CallPerson {
 function play(track: MediaStreamTrack): HTMLAudioElement {
   const sound = new Audio()
   sound.srcObject = new MediaStream([track])
-  // A page that was loaded anew may have to be touched first.
+  // After a reload, the browser may play sound only once the user has tapped.
   sound.play().catch(() => document.addEventListener('click', () => void sound.play(), { once: true }))
   return sound
 }

@@ -22,7 +22,7 @@ const t = texts({
   notInTeams: ['群通话记录不支持回拨', 'Group calls cannot be called back'],
 })
 
-/** What became of a call; a tap calls back. */
+/** The record of a call in its chat, with the outcome. A tap calls back. */
 export const CallRecordView = observer(function CallRecordView({ message, chat }: ViewProps) {
   const record = readRecord(message.attachment)
   const callType = record.type === CallType.video ? CallType.video : CallType.audio

@@ -4,9 +4,9 @@ import { CallTransport } from './call-transport.ts'
 import type { OwnMedia } from './own-media.ts'
 
 class FakePeer {
-  /** Bytes come from the other browser. */
+  /** Whether data arrives from the other browser. */
   static isFlowing = false
-  /** In seconds, how long a connection takes to stand. */
+  /** Seconds until a new connection works. */
   static standsAfter = 0
   #arrived = 0
   readonly #madeAt = performance.now()
@@ -31,7 +31,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-/** A call that the other browser answers, whatever this one offers. */
+/** Starts a call in which the other browser answers every offer. */
 async function talk(forwarder?: string) {
   vi.useFakeTimers()
   vi.stubGlobal('RTCPeerConnection', FakePeer)
@@ -54,7 +54,7 @@ async function talk(forwarder?: string) {
     peer: { peerId: 'ben', isCaller: true, iceServers: Promise.resolve([]) },
   })
   ways.follow(forwarder)
-  /** What is asked of the service within so many seconds. */
+  /** Lets the seconds pass, and returns the requests to the service meanwhile. */
   const askedWithin = async (seconds: number) => {
     await vi.advanceTimersByTimeAsync(seconds * 1000)
     return asked.splice(0)

@@ -7,13 +7,13 @@ import { floatOutside } from './float-outside.ts'
 interface CallVideoProps {
   person: CallPerson
   isMirrored?: boolean
-  /** It stays in sight while the person looks at another app, where the browser can do it. */
+  /** Keeps the video visible over other apps (picture-in-picture), if the browser can do that. */
   floats?: boolean
-  /** Its first picture is there. */
+  /** Called when the first frame has loaded. */
   onShown?: (video: HTMLVideoElement) => void
 }
 
-/** Somebody's picture, which fills the room that it is given. Their voice is heard anyway. */
+/** The video of a person in a call, as large as its parent. It has no sound, which `CallPerson` plays. */
 export const CallVideo = observer(function CallVideo({ person: { picture, isMe }, isMirrored = isMe, floats, onShown }: CallVideoProps) {
   const video = useRef<HTMLVideoElement>(null)
   const [isShown, setShown] = useState(false)

@@ -43,7 +43,7 @@ test('a call that failed for the caller does not ring on, even when only the ans
 
 test.each([
   ['NotAllowedError', []],
-  // Not every computer has one.
+  // Not every computer has a camera.
   ['NotFoundError', ['callInvite']],
 ])('a video call with a camera that says %s', async (problem, expected) => {
   const getUserMedia = async ({ video }: MediaStreamConstraints) => {

@@ -22,15 +22,15 @@ const t = texts({
   notAccepted: ['接听失败', 'The call could not be answered'],
 })
 
-/** Tells this tab from the account's other devices, also after it was loaded anew. */
+/** Identifies this tab among the account's devices. It stays the same after a reload. */
 const device = keptInTab('call_device', () => crypto.randomUUID())
 
-/** The call of this device. There is never more than one. */
+/** Holds the call of this device. There is never more than one. */
 export class Calls {
   current: OngoingCall | undefined
-  /** A second tap answers no second time. */
+  /** Id of the call that is being answered, so that a second tap does nothing. */
   #accepting = ''
-  /** The service may not have heard yet that it is over here. */
+  /** Id of the last call that this device has left. The service may not know that yet. */
   #left = ''
   readonly #service
 
@@ -40,8 +40,8 @@ export class Calls {
   }
 
   /**
-   * Calls somebody, or members of a team. The call is there at once, before any phone rings. False when none does: the
-   * person has been told why.
+   * Calls a person, or members of a team. `current` is set at once, before any phone rings. Resolves with false if no phone
+   * rings, after the user was told why.
    */
   async call(callType: CallType, accountIds: string[], teamId?: string): Promise<boolean> {
     if (this.current) {
@@ -61,9 +61,9 @@ export class Calls {
       return true
     }
     if (isWanted) this.leave()
-    // It may ring there all the same: when only the answer was lost, or the person has hung up before it came.
+    // Other phones may ring all the same, if only the reply was lost, or the user has hung up before it arrived.
     this.tellLeft(callId)
-    // They may have called each other at the same moment: then it rings here.
+    // If the other person has called at the same moment, that call now rings here.
     void this.catchUp()
     return false
   }
@@ -75,12 +75,12 @@ export class Calls {
     this.#accepting = callId
     const call = await this.ask(current, t.notAccepted, () => this.#service.call('callAccept', { callId, device }))
     this.#accepting = ''
-    // Not when the person has hung up meanwhile.
+    // `follow` ignores the call if the user has hung up meanwhile.
     if (call) this.follow(call)
     return call !== undefined
   }
 
-  /** Cancels, refuses or leaves. Here it is over at once, whatever the network does. */
+  /** Cancels, refuses or leaves the call. On this device, it ends at once, even offline. */
   hangUp(): void {
     if (!this.current) return
     const { callId } = this.current
@@ -88,13 +88,13 @@ export class Calls {
     this.tellLeft(callId)
   }
 
-  /** Nobody is signed in here any more. What only rings goes on ringing on the account's other devices. */
+  /** Called when the account signs out. Its other devices keep ringing for a call that was not answered yet. */
   forget(): void {
     if (this.current?.status === 'incoming') this.leave()
     else this.hangUp()
   }
 
-  /** From now on, and for the call that is there already. */
+  /** Follows the service's events, and joins a call that is already going on. */
   start(): void {
     const service = this.#service
     service.on('onCallChanged', ({ call }) => this.follow(call))
@@ -114,10 +114,10 @@ export class Calls {
     return this.current?.callId === callId ? this.current : undefined
   }
 
-  /** After a time in which the service could not tell anything. */
+  /** Asks the service for the current call, because events may have been missed. */
   private async catchUp(): Promise<void> {
     const service = this.#service
-    // What is only planned, the service cannot know yet.
+    // The service does not know a call that was not placed yet.
     const current = this.current?.isPlaced ? this.current : undefined
     const { code, data: call } = await service.call('getCall')
     if (!succeeded(code)) return
@@ -125,13 +125,13 @@ export class Calls {
     const me = call?.members.find(({ accountId }) => accountId === session.accountId)
     if (!call || me?.state !== 'joined') return call ? this.follow(call) : undefined
     if (call.callId === this.#left) return void service.call('callHangup', { callId: call.callId, device })
-    // Refused when it goes on at another device.
+    // The service refuses this if the call continues on another device.
     const { data: resumed } = await service.call('callResume', { callId: call.callId, device })
     if (!resumed || call.callId === this.#left) return
     const known = this.with(call.callId)
     if (known) {
       known.follow(resumed)
-      // Nobody may have heard what was switched off meanwhile.
+      // Microphone or camera may have been switched off while the device was offline.
       return known.tellMedia()
     }
     const own = mediaFor(call.teamId)
@@ -140,7 +140,7 @@ export class Calls {
     await opened
   }
 
-  /** Opens the devices, and asks to be in the call. Of whatever comes to nothing, the person learns why. */
+  /** Opens microphone and camera, and asks the service to start or join the call. If either fails, tells the user why. */
   private async ask(ongoing: OngoingCall, failed: string, join: () => Promise<ImResult<Call>>): Promise<Call | undefined> {
     let call: Call | undefined
     const act = async () => {
@@ -161,7 +161,7 @@ export class Calls {
   private follow(call: Call): void {
     const rings = call.members.some(({ accountId, state }) => accountId === session.accountId && state === 'invited')
     if (this.current) this.with(call.callId)?.follow(call)
-    // It rings on for the account's other devices.
+    // In youth mode, only the account's other devices ring.
     else if (rings && call.callId !== this.#left && !youthMode.isOn) this.begin(call, mediaFor(call.teamId))
   }
 
@@ -180,7 +180,7 @@ export class Calls {
 
 const mediaFor = (teamId: string | undefined) => new OwnMedia(teamId ? 'small' : 'large')
 
-/** As the service will tell it. */
+/** Builds the call as the service will return it, so that the page can show it before the reply. */
 function planCall({ accountIds, ...call }: Pick<Call, 'callId' | 'callType' | 'teamId'> & { accountIds: string[] }): Call {
   const callerId = session.accountId
   const members = [callerId, ...accountIds].map((accountId, index): CallMember => {
@@ -189,17 +189,14 @@ function planCall({ accountIds, ...call }: Pick<Call, 'callId' | 'callType' | 't
   return { ...call, callerId, members, version: 0 }
 }
 
-/**
- * Opens what the call needs. Without a microphone, or with a camera that is not allowed, there is none, except in a team,
- * where one can also just listen.
- */
+/** Opens microphone and camera. Returns false if the call cannot go on without one of them. In a team, people may just listen. */
 async function open({ own, callType, teamId }: OngoingCall): Promise<boolean> {
   const isVideo = callType === CallType.video && !teamId
   const devices = isVideo ? (['microphone', 'camera'] as const) : (['microphone'] as const)
   const isAllowed = (await Promise.all(devices.map(permissionStatus))).every(status => status === 'granted')
   const turnOn = () => Promise.all([own.setMicrophone(true), isVideo && own.setCamera(true)])
   const opened = isAllowed ? turnOn() : explained(isVideo ? 'videoCall' : 'call', turnOn)
-  // Where the browser does not ask the person first, phones ring meanwhile.
+  // If the permission was given before, the other phones ring while the devices open.
   if (isAllowed || teamId) return true
   const [hasVoice] = await opened
   return hasVoice && !own.isRefused

@@ -1,36 +1,36 @@
 import type { OwnMedia } from './own-media.ts'
 
-/** What a connection needs of the call it belongs to. */
+/** What a connection needs from the call it belongs to. */
 export interface ConnectionOwner {
   readonly own: OwnMedia
-  /** What comes from a person from now on. */
+  /** Takes the audio and video that arrive from a person, in place of earlier ones. */
   receive(accountId: string, voice?: RTCRtpReceiver, picture?: RTCRtpReceiver): void
-  /** Whether anything arrives. */
+  /** Called with false when no more data arrives, and with true when it does. */
   setFlowing(isFlowing: boolean): void
 }
 
-/** Carries voices and pictures: between two browsers, or through the server. */
+/** Carries audio and video, between two browsers or through the relay. */
 export interface Connection {
-  /** The own voice or picture is another one, or none. */
+  /** Called when this device's own microphone or camera has changed. */
   renew(): void
   close(): void
 }
 
-/** Browsers themselves believe in a dead connection for half a minute. */
+/** Milliseconds without data after which a connection counts as broken. Browsers notice it only after half a minute. */
 const silentAtMost = 3000
-/** A new one takes its time over a bad line, and more each time it was not enough. */
+/** Milliseconds for a new connection to work. Each failure doubles this, up to `madeWithinAtMost`: bad networks need longer. */
 const madeWithin = 5000
 const madeWithinAtMost = 40_000
 const looksEvery = 500
 
-/** Has the connection made anew whenever nothing arrives any more, as after a change of network. */
+/** Asks for a new connection when no more data arrives, such as after a change of network. */
 export class Watch {
   readonly #timer = setInterval(() => void this.look(), looksEvery)
   #arrived = 0
   #flowedAt = performance.now()
   #triedAt = performance.now()
   #patience = madeWithin
-  /** It stays until the next one comes. */
+  /** The connection that was given up last. It stays open until a new one replaces it. */
   #left: RTCPeerConnection | undefined
 
   constructor(
@@ -52,7 +52,7 @@ export class Watch {
     this.setFlowing(arrived > 0 && now - this.#flowedAt < silentAtMost)
     const isBeingMade = this.#triedAt >= this.#flowedAt
     if (!isBeingMade) this.#patience = madeWithin
-    // Where the browser itself has lost hope, more time would not help.
+    // If the browser itself reports a failure, waiting longer would not help.
     const hasFailed = peer !== this.#left && peer?.connectionState === 'failed'
     const patience = hasFailed ? madeWithin : this.#patience
     if (isBeingMade ? now - this.#triedAt < patience : now - this.#flowedAt < silentAtMost) return
@@ -63,7 +63,7 @@ export class Watch {
   }
 }
 
-/** Also counts the signs of life between the two ends: nothing else comes from somebody without microphone and camera. */
+/** Counts received bytes, and replies to pings: a person with microphone and camera off sends nothing else. */
 async function countArrived(peer: RTCPeerConnection | undefined): Promise<number> {
   let arrived = 0
   if (peer) for (const { bytesReceived = 0, responsesReceived = 0 } of (await peer.getStats()).values()) arrived += bytesReceived + responsesReceived

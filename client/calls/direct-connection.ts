@@ -2,28 +2,28 @@ import type { CallCandidate, CallSignal, IceServer } from '#common/calls.ts'
 import { log } from '#platform/log.ts'
 import { type Connection, type ConnectionOwner, Watch } from './connection.ts'
 
-/** Browsers that have not found each other so long need help. */
+/** Milliseconds. If two browsers cannot connect directly within this time, they need the relay. */
 const foundWithin = 4000
 
-/** In kilobits a second. Browsers begin so carefully that the first picture alone would take a second. */
+/** Kilobits per second. Browsers start at a lower rate, and would need a second for the first frame alone. */
 const startRate = 1000
 
 interface Parties extends ConnectionOwner {
   readonly peerId: string
-  /** The caller offers, the called answers. */
+  /** The caller sends the offer, and the other person's browser answers it. */
   readonly isCaller: boolean
   readonly iceServers: Promise<IceServer[]>
   tell(signal: CallSignal): void
-  /** No way leads to the other browser. It goes on looking for one. */
+  /** Called when no direct connection can be made. This class keeps trying. */
   needHelp(): void
 }
 
-/** The connection between two browsers. When it breaks, a new one takes its place. */
+/** The direct connection between two browsers. When it breaks, a new one replaces it. */
 export class DirectConnection implements Connection {
-  /** Numbers the connections, so that what was said about an earlier one is known. */
+  /** Number of the current connection. Signals for earlier ones are ignored. */
   #attempt = 0
   #peer: RTCPeerConnection | undefined
-  /** Those that came before the description they belong to. */
+  /** ICE candidates that have arrived before their offer or answer. */
   #candidates: { attempt: number; candidate: CallCandidate }[] = []
   #isClosed = false
   readonly #watch
@@ -33,7 +33,7 @@ export class DirectConnection implements Connection {
       () => this.#peer,
       isFlowing => call.setFlowing(isFlowing),
       silentFor => {
-        // Who does not even answer is away for a moment, and no server would help.
+        // A browser that has not even answered is offline, and a relay would not help.
         if (silentFor > foundWithin && this.#peer?.remoteDescription) call.needHelp()
         this.tryAgain()
       },
@@ -68,7 +68,7 @@ export class DirectConnection implements Connection {
   }
 
   private async offer(): Promise<void> {
-    // Also later than those of a page that was loaded anew.
+    // Contains the time, so that the number is higher than all those used before a reload.
     const peer = await this.open(Math.max(this.#attempt + 1, Date.now()))
     if (!peer) return
     for (const kind of ['audio', 'video']) peer.addTransceiver(kind, { direction: 'sendrecv' })

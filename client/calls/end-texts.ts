@@ -13,14 +13,14 @@ const t = texts({
   teamCallEnded: ['群呼已结束', 'Group call ended'],
 })
 
-/** Why somebody who was called did not come; "" for all other ends. */
+/** Why a person who was called did not join. "" for all other reasons. */
 export function whyNotHere(end: CallEnd | undefined): string {
   if (end === CallEnd.busy) return t.busy
   if (end === CallEnd.calleeReject) return t.refused
   return end === CallEnd.timeOut ? t.noAnswer : ''
 }
 
-/** What the person reads when the call is over; "" when they know already. */
+/** Tells the user why the call has ended. "" if that is known already. */
 export function endText(end: CallEnd, { teamId, callerId, members }: Call, me: string): string {
   if (end === CallEnd.otherAccepted) return t.answeredElsewhere
   if (end === CallEnd.otherRejected) return t.refusedElsewhere

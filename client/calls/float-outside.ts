@@ -4,11 +4,11 @@ import type { OngoingCall } from './ongoing-call.ts'
 
 let seen: HTMLVideoElement | undefined
 
-/** The video lies over other apps while the person looks at them, in browsers that do it by themselves. Answers how to end that. */
+/** Lets the browser show the video over other apps (picture-in-picture) when the user leaves. Returns a function that ends this. */
 export function floatOutside(video: HTMLVideoElement): () => void {
   seen = video
   return () => {
-    // The next place of the call may have brought its own already.
+    // Another page of the call may have set its own video already.
     if (seen === video) seen = undefined
   }
 }
@@ -22,7 +22,7 @@ function onAction(action: string, act: (() => unknown) | null): void {
 }
 onAction('enterpictureinpicture', () => seen?.requestPictureInPicture())
 
-/** The video lies there with buttons, in browsers that have them. Answers how to take them away. */
+/** Puts the call's buttons into the picture-in-picture window, if the browser can do that. Returns a function that removes them. */
 export function showButtonsOutside(call: OngoingCall, hangUp: () => void): () => void {
   const { me } = call
   const buttons = {
@@ -47,7 +47,7 @@ async function tellWhatIsOn(microphone: boolean, camera: boolean): Promise<void>
   }
 }
 
-/** It does so from now on, whatever the person looks at: more browsers can do that, but only after a tap. False where it cannot. */
+/** Opens the picture-in-picture window at once. More browsers can do this, but only after a tap. Returns false if it fails. */
 export async function floatFromNow(video: HTMLVideoElement, left: () => void): Promise<boolean> {
   if (!document.pictureInPictureEnabled) return false
   try {

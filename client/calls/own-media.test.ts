@@ -15,7 +15,7 @@ class Track {
 }
 let tracks: Track[]
 let isRefused: boolean
-/** Devices open at once, or when they are told to. */
+/** Microphone and camera open once this is resolved. */
 let door: Promise<void>
 function openSlowly(): () => void {
   let open = () => {}
@@ -40,7 +40,7 @@ beforeEach(() => {
   Object.assign(navigator, { mediaDevices: { getUserMedia, enumerateDevices: async () => [] } })
 })
 
-/** What really hears and sees. */
+/** The devices that are really recording. */
 const live = () => tracks.filter(({ isLive, enabled }) => isLive && enabled).map(({ kind }) => kind)
 const shown = (own: OwnMedia) => [...(own.microphoneOn ? ['audio'] : []), ...(own.cameraOn ? ['video'] : [])]
 

@@ -17,7 +17,7 @@ type Facing = 'user' | 'environment'
 
 const sizes = { large: { width: 1280, height: 720 }, small: { width: 640, height: 360 } }
 
-/** Microphone and camera of this device during a call. What is said to be off is off, whatever failed. */
+/** Microphone and camera of this device during a call. When they are shown as off, they are really off, even after an error. */
 export class OwnMedia {
   voice: MediaStreamTrack | undefined
   picture: MediaStreamTrack | undefined
@@ -25,16 +25,16 @@ export class OwnMedia {
   facing: Facing = 'user'
   isVoiceComing = false
   isPictureComing = false
-  /** Computers often have but one. */
+  /** Whether the user can switch cameras. Computers often have only one. */
   hasSecondCamera = false
-  /** The person, or the phone, does not allow what was asked for last. */
+  /** The user or the phone has denied the last request for microphone or camera. */
   isRefused = false
-  /** Grow with everything that is asked: what opens too late is closed again. */
+  /** Count the requests. A device that opens after a newer request is closed again. */
   #cameraTurn = 0
   #voiceTurn = 0
   readonly #pictures
 
-  /** Among many people, each picture is small, and phones have enough to do. */
+  /** "small" is for teams: each video is small on the screen, and costs the phone less power. */
   constructor(pictures: keyof typeof sizes = 'large') {
     this.#pictures = pictures
     makeAutoObservable(this, { voice: observableRef, picture: observableRef, isRefused: false })
@@ -47,12 +47,12 @@ export class OwnMedia {
     return this.picture !== undefined
   }
 
-  /** For the others, and for this page when it is loaded anew: what still opens counts as on. */
+  /** What other people are told, and what is restored after a reload. A device that is still opening counts as on. */
   get wanted(): { microphone: boolean; camera: boolean } {
     return { microphone: !this.isMuted && (this.isVoiceComing || this.microphoneOn), camera: this.isPictureComing || this.cameraOn }
   }
 
-  /** False when it did not open: the person has been told why. */
+  /** Resolves with false if the microphone did not open, after the user was told why. */
   async setMicrophone(on: boolean): Promise<boolean> {
     this.isMuted = !on
     if (this.voice) this.voice.enabled = on
@@ -67,14 +67,14 @@ export class OwnMedia {
 
   async setCamera(on: boolean, facing = this.facing): Promise<boolean> {
     const turn = ++this.#cameraTurn
-    // Many phones open only one at a time.
+    // Many phones can open only one camera at a time.
     this.keepPicture(undefined)
     if (!on) return true
     this.isPictureComing = true
     const picture = await this.open('camera', { video: { ...sizes[this.#pictures], frameRate: 24, facingMode: facing } })
     if (turn !== this.#cameraTurn) picture?.stop()
     else this.keepPicture(picture, facing)
-    // Browsers name all of them once they may use one.
+    // Browsers list all cameras only after the user has allowed one.
     if (picture) void this.countCameras()
     return picture !== undefined
   }
@@ -111,7 +111,7 @@ export class OwnMedia {
     this.isVoiceComing = false
     if (!voice) return
     voice.enabled = !this.isMuted
-    // The phone takes it away for a call of its own, and a headset can be unplugged.
+    // A phone call takes the microphone away, and a headset can be unplugged.
     voice.onended = () => this.keepVoice(undefined)
   }
 

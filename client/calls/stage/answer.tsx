@@ -6,7 +6,7 @@ import css from './controls.module.css'
 import { RoundButton } from './round-button.tsx'
 import { t } from './texts.ts'
 
-/** What somebody who is called can do. */
+/** The buttons for an incoming call. */
 export const Answer = observer(function Answer({ call: { callType }, shown }: CallProps) {
   return (
     <div className={css.controls} data-columns="2">

@@ -1,7 +1,7 @@
 import { PersonWash } from '#im/people/person-avatar.tsx'
 import css from './backdrop.module.css'
 
-/** Dusk in the colour of somebody's avatar; the light is where it stands. */
+/** A dark background with the colours of a person's avatar. */
 export function Backdrop({ accountId }: { accountId: string }) {
   return (
     <span className={css.backdrop}>

@@ -16,7 +16,7 @@ import type { ShownCall } from './shown-call.tsx'
 import { useMoving } from './small-place.ts'
 import { callTitle, t } from './texts.ts'
 
-/** The call over whatever else the person does: it rings at the top, or goes on in a small window. */
+/** Shows the call above other pages: an incoming one as a banner, and one that goes on in a small window. */
 export const CallCorner = observer(function CallCorner({ shown }: { shown: ShownCall }) {
   const { call, place } = shown
   return (
@@ -58,7 +58,7 @@ const Window = observer(function Window({ call, shown }: CallProps) {
   const float = async (video: HTMLVideoElement) => {
     const left = () => {
       setOutside(false)
-      // Otherwise it has gone with the picture.
+      // If the video is gone, the browser has closed its window for this reason, not because the user wants to return.
       if (video.isConnected) void shown.enlarge()
     }
     setOutside(await floatFromNow(video, left))
@@ -83,7 +83,7 @@ const Window = observer(function Window({ call, shown }: CallProps) {
   )
 })
 
-/** The other one; among several, who speaks or can be seen. */
+/** The other person. In a team, somebody who is speaking, or else somebody with a video. */
 function inSight({ others, me }: OngoingCall) {
   return others.find(({ isSpeaking }) => isSpeaking) ?? others.find(({ picture, cameraOn }) => picture && cameraOn) ?? others[0] ?? me
 }

@@ -18,7 +18,7 @@ export interface CallProps {
   shown: ShownCall
 }
 
-/** Fills the screen with a call. Going back leaves it small: only its button ends a call. */
+/** Shows a call on the full screen. Going back makes it small, but does not end it. */
 export const CallPage = observer(function CallPage({ call, shown }: CallProps) {
   const page = usePage()
   useEffect(
@@ -29,13 +29,13 @@ export const CallPage = observer(function CallPage({ call, shown }: CallProps) {
       ),
     [page, call, shown],
   )
-  // Who has left is still there while the page goes.
+  // Kept, since the person may leave the call before the page has closed.
   const [other] = useState(() => (call.teamId ? call.callerId : call.others[0]?.accountId))
   const Content = !call.teamId ? TwoPeople : call.status === 'incoming' ? TeamInvitation : TeamCall
   return (
     <div className={css.page} data-origin={shown.origin} style={inWindow(shown.window)}>
       <Backdrop accountId={other ?? ''} />
-      {/* Those who only hear the page are told who calls as soon as it opens. */}
+      {/* Tells screen readers who is calling, as soon as the page opens. */}
       <span id={page.titleId} hidden>
         {people.nameOf(other ?? '')} {callTitle(call)}
       </span>
@@ -44,7 +44,7 @@ export const CallPage = observer(function CallPage({ call, shown }: CallProps) {
   )
 })
 
-/** How the page becomes as small as its window: the middle of the one is the middle of the other. */
+/** CSS values that shrink the page to the place and size of the small window. */
 function inWindow({ right, top, size }: SmallPlace): CSSProperties {
   const stack = document.querySelector('[data-state="open"]')
   const [width, height] = [stack?.clientWidth ?? innerWidth, stack?.clientHeight ?? innerHeight]

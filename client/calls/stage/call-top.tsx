@@ -8,7 +8,7 @@ import type { CallProps } from './call-page.tsx'
 import css from './call-top.module.css'
 import { t } from './texts.ts'
 
-/** The time, between what makes the call small and one more button. */
+/** The top line of the page: a button that makes the call small, the duration, and one more button. */
 export const CallTop = observer(function CallTop({ call, shown, children }: CallProps & { children?: ReactNode }) {
   return (
     <header className={css.top}>
@@ -21,7 +21,7 @@ export const CallTop = observer(function CallTop({ call, shown, children }: Call
   )
 })
 
-/** How long they have talked, or what is being waited for. */
+/** The duration of the call, or what it is waiting for. */
 export const CallState = observer(function CallState({ call }: Pick<CallProps, 'call'>) {
   const { status, isFlowing, seconds } = call
   if (status !== 'connected') return <span>{t.waiting}</span>

@@ -10,7 +10,7 @@ interface CaptionsBoxProps {
   callType: CallType
 }
 
-/** The last sentences, and who has said them. */
+/** Shows the last sentences of a call, and who said them. */
 export const CaptionsBox = observer(function CaptionsBox({ captions, callType }: CaptionsBoxProps) {
   const moving = useMoving(captions)
   const { sentences, left, bottom } = captions

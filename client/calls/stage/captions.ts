@@ -7,16 +7,16 @@ import { Listener } from './listener.ts'
 import { within } from './small-place.ts'
 
 const shownSentences = 2
-/** They take so much of the screen at most, and leave its top free. */
+/** Pixels. The lower edge of the captions is always at least this far from the top of the page. */
 export const captionsRoom = 300
 
 interface Sentence {
-  /** Who has said it. */
+  /** The person who said it. */
   accountId: string
   text: string
 }
 
-/** Writes down what is said in a call. */
+/** Converts what is said in a call to text. */
 export class Captions {
   isOn = false
   sentences: readonly Sentence[] = []

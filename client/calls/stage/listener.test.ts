@@ -44,7 +44,7 @@ test('the own words are written down too, but nothing that is said with the micr
   setVoice()
   expect(openEars()).toBe(0)
   await vi.advanceTimersByTimeAsync(1000)
-  // What was said before.
+  // The sentence that was being recorded when the microphone was switched off.
   expect(heard).toHaveBeenCalledTimes(2)
   await vi.advanceTimersByTimeAsync(60_000)
   expect([heard.mock.calls.length, openEars()]).toEqual([2, 0])

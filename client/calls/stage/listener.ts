@@ -3,14 +3,14 @@ import type { CallPerson } from '#client/calls/call-person.ts'
 import { Microphone } from '#platform/microphone.ts'
 import { pause } from '#platform/pause.ts'
 
-/** A sentence ends with a pause; who makes none is heard in pieces. The service writes down thirty a minute, which two people never reach. */
+/** Milliseconds after which a long sentence is cut. The service converts 30 recordings a minute, which two people never reach. */
 const longestSentence = 12_000
 const shortestSentence = 4000
 const looksEvery = 200
-/** The own voice: breath and keys are quieter. */
+/** Loudness from 0 to 1. The user's breath and keyboard are quieter than this. */
 const loud = 0.1
 
-/** Hears one person of a call, sentence after sentence. */
+/** Records what one person says in a call, sentence by sentence. */
 export class Listener {
   #ear: Microphone | undefined
   #isClosed = false
@@ -20,7 +20,7 @@ export class Listener {
     private readonly person: CallPerson,
     private readonly heard: (sentence: Blob) => void,
   ) {
-    // What is said with the microphone off is nobody's business: the ear closes at once.
+    // Stops recording as soon as the user switches the microphone off.
     this.#unwatch = reaction(
       () => person.voice,
       () => this.closeEar(),
@@ -47,7 +47,7 @@ export class Listener {
     }
   }
 
-  /** Also what was said before anybody noticed that they speak. */
+  /** Starts recording before the person speaks, so that the beginning of the sentence is not lost. */
   private async hearSentence(voice: MediaStreamTrack): Promise<void> {
     const ear = this.#ear ?? new Microphone(new MediaStream([voice.clone()]))
     this.#ear = ear
@@ -62,7 +62,7 @@ export class Listener {
     if (hasSpoken && !this.#isClosed) this.heard(sound)
   }
 
-  /** False when it took too long, or there is nothing more to hear. */
+  /** Waits until the condition is true. Returns false after `patience` milliseconds, or if the recording was closed. */
   private async until(isTrue: () => boolean, patience: number): Promise<boolean> {
     for (const end = performance.now() + patience; this.#ear?.isOpen && performance.now() < end; await pause(looksEvery)) if (isTrue()) return true
     return false

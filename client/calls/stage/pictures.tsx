@@ -13,11 +13,11 @@ import { t } from './texts.ts'
 
 interface PicturesProps extends CallProps {
   peer: CallPerson
-  /** The large one was tapped. */
+  /** Called when the large video is tapped. */
   onTap: () => void
 }
 
-/** The other one's picture, and the own one in a corner: large until there is something else to see. A tap on the small one swaps them. */
+/** The videos of a call. The user's own is large until the other one arrives. A tap on the small one swaps them. */
 export const Pictures = observer(function Pictures({ call, shown: { view }, peer, onTap }: PicturesProps) {
   const isConnected = call.status === 'connected'
   const hasBoth = isConnected && view.hasSeenPeer
@@ -44,7 +44,7 @@ export const Pictures = observer(function Pictures({ call, shown: { view }, peer
 interface PictureProps {
   call: OngoingCall
   person: CallPerson
-  /** Where it is, when it is the small one. */
+  /** Position of the small video. `undefined` for the large one. */
   place: SmallPlace | undefined
   isBehind: boolean
   onShown: (() => void) | undefined

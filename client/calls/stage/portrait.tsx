@@ -8,11 +8,11 @@ interface PortraitProps {
   call: OngoingCall
   person: CallPerson
   onShown?: (video: HTMLVideoElement) => void
-  /** Until the picture is there, and while the camera is off. */
+  /** Shown until the video arrives, and while the camera is off. */
   children: ReactNode
 }
 
-/** What is seen of somebody in a call. */
+/** Shows a person in a call, by their video if there is one. */
 export const Portrait = observer(function Portrait({ call, person, onShown, children }: PortraitProps) {
   return (
     <>

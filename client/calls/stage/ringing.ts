@@ -1,7 +1,7 @@
 import { endNotes, playNotes } from '#platform/chime.ts'
 
 const tunes = {
-  /** Four notes that rise and come to rest, twice. */
+  /** Four rising notes, played twice. */
   incoming: {
     every: 3600,
     notes: [0, 1.1].flatMap(at =>
@@ -9,11 +9,11 @@ const tunes = {
     ),
     shakes: [500, 600, 500],
   },
-  /** What people hear from every phone while it rings elsewhere. */
+  /** The usual tone that callers hear while the other phone rings. */
   calling: { every: 5000, notes: [{ frequency: 450, at: 0, lasts: 1.4, volume: 0.08 }], shakes: [] },
 }
 
-/** Rings until it is told to stop. */
+/** Plays a tune again and again. Returns a function that stops it. */
 export function ring(tune: keyof typeof tunes): () => void {
   const { every, notes, shakes } = tunes[tune]
   const play = () => {

@@ -3,18 +3,18 @@ import css from './round-button.module.css'
 
 interface RoundButtonProps {
   icon: ReactNode
-  /** Beneath it, or only for who cannot see the icon. */
+  /** The text below the button. If it is hidden, only screen readers use it. */
   label: string
   isLabelHidden?: boolean
   look?: 'hang-up' | 'accept'
-  /** It stands out that the others do not hear or see me. */
+  /** Highlights that the microphone or camera is off. */
   isOff?: boolean
   size?: 'large' | 'small'
   disabled?: boolean
   onTap: () => void
 }
 
-/** "microphoneIsOn" takes two lines when letters are large. */
+/** Lets a label such as "microphoneIsOn" wrap in a very large font. */
 const breakable = (label: string) => label.replace(/([a-z])([A-Z])/g, '$1\u200b$2')
 
 export function RoundButton({ icon, label, isLabelHidden, look, isOff, size, disabled, onTap }: RoundButtonProps) {

@@ -6,10 +6,10 @@ interface Size {
   height: number
 }
 
-/** It covers neither the top of the screen nor its foot. */
+/** Pixels at the top and bottom of the page that are never covered. */
 const margin = { top: 60, foot: 40 }
 
-/** Where something small lies over a page. */
+/** Size and position of a small element that the user can drag over a page. */
 export class SmallPlace {
   constructor(
     readonly size: Size,
@@ -28,10 +28,10 @@ export class SmallPlace {
 
 export const within = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most))
 
-/** From here on a finger means it. */
+/** Pixels. A finger that moves less than this taps, and does not drag. */
 const slack = 8
 
-/** A tap does what something is for; a finger moves what has a place. */
+/** Handlers for an element that can be tapped, and dragged if it has a `place`. */
 export function useMoving(place: Pick<SmallPlace, 'moveBy'> | undefined, onTap?: () => void) {
   const finger = useRef<{ x: number; y: number; isMoving: boolean }>(undefined)
   return {

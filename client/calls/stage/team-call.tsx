@@ -13,7 +13,7 @@ import tileCss from './team-call.module.css'
 import { t } from './texts.ts'
 import { full, placeTiles, type Tile } from './tiles.ts'
 
-/** Everybody of a team's call; a tap makes one of them large. */
+/** The page of a team call, with a tile for each person. A tap on a tile makes it large. */
 export const TeamCall = observer(function TeamCall({ call, shown }: CallProps) {
   const { view } = shown
   const { people: members } = call
@@ -53,7 +53,7 @@ const inPercent = ({ left, top, width, height }: Tile, whole: number): CSSProper
 interface PersonTileProps extends CallProps {
   person: CallPerson
   tile: Tile
-  /** Of all tiles together. */
+  /** The height of all tiles together. */
   height: number
   isLarge: boolean
   onTap: () => void

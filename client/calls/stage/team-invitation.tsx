@@ -7,7 +7,7 @@ import type { CallProps } from './call-page.tsx'
 import css from './team-invitation.module.css'
 import { t } from './texts.ts'
 
-/** Somebody calls members of a team. */
+/** The page of an incoming team call. */
 export const TeamInvitation = observer(function TeamInvitation({ call, shown }: CallProps) {
   const { callerId } = call
   const others = call.others.filter(({ accountId }) => accountId !== callerId)

@@ -37,7 +37,7 @@ export const t = texts({
   mayNotAnswer: ['新通话呼入，但因权限不足，无法接听。请确认摄像头/麦克风权限已开启。', 'insufficient permissions'],
 })
 
-/** What kind of call it is, beneath the caller's name. */
+/** The kind of call, shown below the caller's name. */
 export function callTitle({ teamId, callType }: Pick<OngoingCall, 'teamId' | 'callType'>): string {
   if (teamId) return t.invitesToTeamCall
   return callType === CallType.video ? t.videoCall : t.voiceCall

@@ -1,4 +1,4 @@
-/** Places of the people in a call, in 375ths of the width that they share. */
+/** Position and size of a person in a team call. The unit is 1/375 of the width of the screen. */
 export interface Tile {
   left: number
   top: number
@@ -13,7 +13,7 @@ interface Tiles {
 
 export const full = 375
 
-/** For so many people: the size of each, how many stand side by side, and whether the rows stand in the middle. */
+/** Layouts for up to `upTo` people, with equal tiles. `isCentred` centres the rows vertically. */
 const even = [
   { upTo: 2, width: 188, height: 187, columns: 2, isCentred: true },
   { upTo: 3, width: 188, height: 187, columns: 2 },
@@ -23,7 +23,7 @@ const even = [
   { upTo: 10, width: 94, height: 94, columns: 4, isCentred: true },
 ]
 
-/** One of them large: how many of the others stand beside it, and how many in each row beneath. */
+/** Layouts with one large tile: the number of small ones beside it, and in each row below. */
 const withLarge = [
   { upTo: 4, large: 375, small: 125, beside: 0, below: 3 },
   { upTo: 9, large: 250, small: 125, beside: 2, below: 3 },
@@ -32,7 +32,7 @@ const withLarge = [
 
 const rowFor = <Row extends { upTo: number }>(rows: readonly Row[], count: number) => (rows.find(({ upTo }) => count <= upTo) ?? rows.at(-1)) as Row
 
-/** `large` is the place among them of the one who is shown large. */
+/** `large` is the index of the person who is shown large. */
 export function placeTiles(count: number, large = -1): Tiles {
   return large < 0 ? placeEvenly(count) : placeAround(count, large)
 }
@@ -44,7 +44,7 @@ function placeEvenly(count: number): Tiles {
   const tiles = Array.from({ length: count }, (_, index) => {
     const row = Math.floor(index / columns)
     const inRow = Math.min(columns, count - row * columns)
-    // A third person stands in the middle; other rows that are not full begin at the left.
+    // Of three people, the last one is centred. In other layouts, a row that is not full begins at the left.
     const left = inRow === columns || count === 3 ? (full - inRow * width) / 2 : 0
     return { left: left + (index % columns) * width, top: top + row * height, width, height }
   })

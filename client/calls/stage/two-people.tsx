@@ -15,10 +15,10 @@ import { callTitle, t } from './texts.ts'
 import css from './two-people.module.css'
 import { TwoPeopleControls } from './two-people-controls.tsx'
 
-/** A call between two: who rings, their voice, or both pictures. */
+/** The page of a call between two people. */
 export const TwoPeople = observer(function TwoPeople({ call, shown }: CallProps) {
   const { status, callType } = call
-  // Who has left is still there while the page goes.
+  // Kept, since the person may leave the call before the page has closed.
   const [peer] = useState(() => call.others[0])
   const [isBare, setBare] = useState(false)
   const [captions] = useState(() => peer && new Captions([peer, call.me], callType === CallType.video ? 280 : 400))
