@@ -24,7 +24,7 @@ const t = texts({
   gone: ['因长期未互聊，宠物已消失，双方再互聊即可找回原宠', 'Your spirit has left. Write to each other, and it comes back.'],
 })
 
-/** How the spirit is that two friends raise, over what they say to each other. */
+/** The state of the spirit that two friends raise, above their messages. */
 export const SpiritStrip = observer(function SpiritStrip({ session: { type, target } }: { session: ChatSession }) {
   useEffect(() => {
     if (type !== P2P) return
@@ -54,7 +54,7 @@ export const SpiritStrip = observer(function SpiritStrip({ session: { type, targ
   )
 })
 
-/** Nobody counts days with an account that is gone. */
+/** Nobody can raise a spirit with an account that is banned or deleted. */
 const mayRaise = (accountId: string) => people.isFriend(accountId) && !bannedUsers.isBlocked(accountId)
 
 function wordingOf({ spirit, mayAdopt, chatDays, unlockDays, timeUnit }: SpiritPair): { text: string; end?: string } {

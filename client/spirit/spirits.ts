@@ -4,7 +4,7 @@ import { im } from '#im/sdk/im.ts'
 import { session } from '#im/session.ts'
 import { ask, type BackendResult } from '#net/backend.ts'
 
-/** What the account has with each of its friends. Nobody asks before a chat is opened. */
+/** The spirits that the user raises with friends, one with each. They load when the first chat opens. */
 class Spirits {
   private readonly pairs = observable.map<string, SpiritPair>({}, { deep: false })
   #hasAsked = false
@@ -12,7 +12,7 @@ class Spirits {
   constructor() {
     makeAutoObservable(this)
     im.on('onSpiritPairChanged', ({ pair }) => this.keep(pair))
-    // What happened meanwhile is told to nobody who is away.
+    // The service sends no events for changes that were made while the device was offline.
     im.on('onDataSync', () => this.#hasAsked && void this.loadAll())
     session.onReset(() => {
       this.#hasAsked = false
@@ -25,13 +25,13 @@ class Spirits {
   }
 
   async load(peerAccount: string): Promise<void> {
-    // The chats that are opened next show it at once.
+    // Loads the others as well, so that chats opened later show them at once.
     if (!this.#hasAsked) void this.loadAll()
     const { code, data } = await this.keepFrom(ask('GET /api/spirit/pair', { peerAccount }))
     if (code === 0 && !data) runInAction(() => this.pairs.delete(peerAccount))
   }
 
-  /** What asks for a pair, or changes one, answers how it is now. */
+  /** Keeps the current state of a spirit, which all these requests return. */
   async keepFrom(asked: Promise<BackendResult<SpiritPair | undefined>>): Promise<BackendResult<SpiritPair | undefined>> {
     const asker = session.accountId
     const answer = await asked

@@ -38,5 +38,5 @@ const things: Partial<Record<Mood, ReactNode>> = {
   ),
 }
 
-/** What belongs to a mood, beside the spirit itself. */
+/** What is drawn around the spirit in some moods, such as hearts. */
 export const Around = ({ mood }: { mood: Mood }) => things[mood]

@@ -2,17 +2,17 @@ import { useId } from 'react'
 import css from './egg.module.css'
 
 interface EggProps {
-  /** From 0 to 1: at the end it opens. */
+  /** From 0 to 1. At 1, the egg opens. */
   progress: number
-  /** Who has written today. */
+  /** Whether the user and the friend have written today. */
   mine: boolean
   theirs: boolean
 }
 
-/** In the order in which they appear. */
+/** Cracks in the shell, in the order in which they appear. */
 const cracks = ['M100 36l-7 12 10 7-8 11', 'M95 66l11 8-7 11 9 9', 'M103 55l14 4 4 11', 'M108 94l-12 9 8 9', 'M121 70l12 2 5 10']
 
-/** It keeps what two friends say to each other; the words of each lie on its shell once they have written today. */
+/** The egg of a spirit. It has a speech bubble for each friend, which is pale until that friend has written today. */
 export function Egg({ progress, mine, theirs }: EggProps) {
   const id = useId()
   return (

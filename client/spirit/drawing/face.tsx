@@ -3,7 +3,7 @@ import css from './face.module.css'
 
 export type Mood = 'calm' | 'happy' | 'touched' | 'playing' | 'missing' | 'asleep'
 
-/** On both sides of the nose. */
+/** Draws the same shape on both sides of the face. */
 const Mirrored = ({ children }: { children: ReactNode }) => (
   <>
     {children}

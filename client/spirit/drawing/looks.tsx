@@ -3,21 +3,20 @@ import type { SpiritLook } from '#common/spirit/records.ts'
 import css from './spirit.module.css'
 
 interface Look {
-  /** In the light, between, and in the shade. */
   skin: readonly [light: string, middle: string, shade: string]
   body: string
-  /** The left one; the other is its reflection. `tint` has the colour of the friend to whom it belongs. */
+  /** The left ear. The right one mirrors it. The class `tint` gives a part the colour of the friend to whom the ear belongs. */
   ear: ReactNode
-  /** What is left of it when the spirit has gone. */
+  /** Outline of the ear, shown when the spirit has left. */
   outline: string
-  /** Where it grows. */
+  /** The point around which the ear turns. */
   earRoot: string
-  /** In degrees, how far it hangs. */
+  /** Degrees by which a hanging ear is turned. */
   hangs: number
   tail?: ReactNode
-  /** On its front, beneath the face. */
+  /** Drawn on the body, behind the face. */
   front: ReactNode
-  /** What only a grown one wears on its head. */
+  /** Worn on the head by adult spirits. */
   crown: ReactNode
 }
 

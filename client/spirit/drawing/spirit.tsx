@@ -10,12 +10,12 @@ interface SpiritProps {
   look: SpiritLook
   stage: SpiritStage
   mood: Mood
-  /** Who has written today: an ear hangs until its friend has. */
+  /** Whether the user and the friend have written today. If not, the ear that belongs to them hangs. */
   mine: boolean
   theirs: boolean
 }
 
-/** A speech bubble that woke up. One ear belongs to each of the two friends. */
+/** A spirit: the pet that two friends raise by chatting. One ear belongs to each friend. */
 export function Spirit({ look, stage, mood, mine, theirs }: SpiritProps) {
   const id = useId()
   const { skin, ear, earRoot, hangs, body, tail, front, crown } = looks[look]
@@ -81,7 +81,7 @@ const Arms = () => (
   </g>
 )
 
-/** One of each friend, tied together. */
+/** Two scarves tied together, one for each friend. */
 const Scarf = () => (
   <>
     <g className={css.mine}>
@@ -98,7 +98,7 @@ const Scarf = () => (
   </>
 )
 
-/** It has only just looked out of its egg. */
+/** The lower half of the shell, in which a spirit sits that has just hatched. */
 const Shell = () => (
   <>
     <path className={css.shell} d="M42 131l11 10 12-12 12 12 12-12 11 12 11-12 12 12 12-12 12 12 11-10c2 34-22 53-58 53s-60-19-58-53z" />

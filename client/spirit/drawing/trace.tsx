@@ -2,7 +2,7 @@ import type { SpiritLook } from '#common/spirit/records.ts'
 import { looks } from './looks.tsx'
 import css from './trace.module.css'
 
-/** Where a spirit stood that has left. */
+/** The outline and footprints of a spirit that has left. */
 export function Trace({ look }: { look: SpiritLook }) {
   const { body, outline } = looks[look]
   return (

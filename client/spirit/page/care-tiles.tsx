@@ -14,7 +14,7 @@ interface CareProps {
   config: SpiritConfig
 }
 
-/** What one can do with it, so many times a day. */
+/** Buttons to stroke the spirit and to play with it, a limited number of times a day. */
 export const CareTiles = observer(function CareTiles(props: CareProps) {
   return (
     <div className={css.tiles}>

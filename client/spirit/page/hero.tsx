@@ -16,11 +16,11 @@ interface HeroProps {
   raising: Raising
   pair: SpiritPair
   config: SpiritConfig
-  /** While no title bar says whose page it is. */
+  /** Id of the heading, while it names the page in place of the title bar. */
   titleId: string | undefined
 }
 
-/** The spirit itself, or what there is in its place. */
+/** The large picture of the spirit, or of its egg or its outline. */
 export const Hero = observer(function Hero({ raising, pair, config, titleId }: HeroProps) {
   const { spirit, chatDays, unlockDays, todayMySpoke: mine, todayPeerSpoke: theirs } = pair
   if (!spirit || spirit.status === 'GONE') {
@@ -82,7 +82,7 @@ function moodOf({ status }: ChatSpirit, { todayMySpoke, todayPeerSpoke }: Spirit
   return todayMySpoke && todayPeerSpoke ? 'happy' : 'calm'
 }
 
-/** The time that is left. */
+/** A ring that shrinks with the days that are left until the spirit leaves. */
 const Ring = () => (
   <svg className={css.ring} viewBox="0 0 100 100" aria-hidden="true">
     <circle cx="50" cy="50" r="48" pathLength="1" />

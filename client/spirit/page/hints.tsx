@@ -8,7 +8,7 @@ import { Phrases } from '#ui/phrases.tsx'
 import { t } from './raising-texts.ts'
 import css from './spirit-page.module.css'
 
-/** What it needs now. */
+/** Tells the friends what the spirit needs now. */
 export const Hints = observer(function Hints({ spirit: { status, name, daysLeft }, pair }: { spirit: ChatSpirit; pair: SpiritPair }) {
   const { todayMySpoke, todayPeerSpoke, timeUnit } = pair
   const when = timeUnit === 'HOUR' ? t.thisHour : t.today

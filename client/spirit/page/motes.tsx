@@ -1,13 +1,13 @@
 import type { CSSProperties } from 'react'
 import css from './motes.module.css'
 
-/** Evenly strewn, and the same each time. */
+/** The positions look random, but are always the same. */
 const motes = Array.from({ length: 16 }, (_, number) => {
   const [across, down, size] = [0.618, 0.755, 0.57].map(step => (number * step + 0.2) % 1) as [number, number, number]
   return { left: `${across * 100}%`, top: `${5 + down * 88}%`, '--size': `${3 + size * 5}px`, '--turn': `${-size * 32}s` } as CSSProperties
 })
 
-/** They float in the air behind the spirit, and stay where they are while the page scrolls. */
+/** Specks of light that float behind the spirit. They do not scroll with the page. */
 export const Motes = () => (
   <div className={css.motes} aria-hidden="true">
     <div>

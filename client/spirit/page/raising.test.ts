@@ -40,7 +40,7 @@ test('it enjoys what either of the two does, for a moment', async () => {
   await vi.runAllTimersAsync()
   expect(raising.joy).toBeUndefined()
 
-  // The friend plays with it at the same moment, and both see it grow.
+  // The friend plays with the spirit at the same moment, and both see it grow.
   ;(im as ReturnType<typeof fakeIm>).tell('onSpiritPairChanged', { pair: pairWith(110, 2) })
   expect([raising.joy, raising.reached]).toEqual(['PLAY', 2])
   raising.dispose()

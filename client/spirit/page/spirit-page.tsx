@@ -48,7 +48,7 @@ export default observer(function SpiritPage({ peerAccount }: { peerAccount: stri
   )
 })
 
-/** In the title bar, once the spirit itself is scrolled away. */
+/** Shown in the title bar when the spirit has scrolled out of view. */
 const Name = ({ pair, spirit: { name, level } }: { pair: SpiritPair; spirit: ChatSpirit }) => (
   <span className={css.name}>
     <SpiritFace pair={pair} />
@@ -69,7 +69,7 @@ const Cards = observer(function Cards(props: { raising: Raising; pair: SpiritPai
   )
 })
 
-/** After a reload, say, on a day on which the operator has closed it. */
+/** Tells the user that the operator has turned spirits off, and leaves the page. */
 function Closed() {
   const page = usePage()
   useEffect(() => {
@@ -79,7 +79,7 @@ function Closed() {
   return null
 }
 
-/** Once the spirit is scrolled away, the title bar says whose page it is. */
+/** Whether the element is in view. */
 function useIsSeen(element: Element | null): boolean {
   const [isSeen, setSeen] = useState(true)
   useEffect(() => {
