@@ -29,7 +29,7 @@ const t = texts({
 
 interface AddressListProps {
   title: string
-  /** What a tap on an address does; otherwise it is edited. */
+  /** Called when an address is tapped. Without it, a tap opens the address for editing. */
   onChoose?: (address: Address) => void
 }
 

@@ -3,8 +3,8 @@ import { lazyPart, openOverlay } from '#ui/navigation.tsx'
 
 export type Region = Pick<NewAddress, 'province' | 'city' | 'district' | 'regionCode'>
 
-/** The regions are many: they come with the sheet. */
+/** Loaded on demand, because the list of all regions is large. */
 const RegionSheet = lazyPart<{ regionCode: string }>(() => import('./region-sheet.tsx'))
 
-/** Province, city and district; the wheels stand where somebody chose before. */
+/** Asks the person for a province, city and district. The wheels start at `regionCode`. */
 export const chooseRegion = (regionCode = ''): Promise<Region | undefined> => openOverlay<Region>('sheet', <RegionSheet regionCode={regionCode} />)

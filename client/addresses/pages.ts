@@ -3,10 +3,10 @@ import { definePage } from '#ui/navigation.tsx'
 
 export const addressesPage = definePage('addresses', () => import(`./addresses-page.tsx`))
 
-/** Closes with the address that was chosen. */
+/** `openPage` resolves to the chosen address. */
 export const chooseAddressPage = definePage<Record<never, never>, Address>('choose-address', () => import(`./choose-address-page.tsx`), {
   answers: true,
 })
 
-/** Closes with the address as it was saved; without one, it adds one. */
+/** Edits an address, or adds one if none is given. `openPage` resolves to the saved address. */
 export const addressPage = definePage<{ address?: Address }, Address>('address', () => import(`./address-page.tsx`), { answers: true })

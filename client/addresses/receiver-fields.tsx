@@ -34,7 +34,7 @@ interface ReceiverFieldsProps {
   onChange: (change: Partial<ReceiverDraft>) => void
 }
 
-/** For every form that asks where a parcel goes. What is missing, the service says. */
+/** Form fields for the receiver of a parcel. The server checks them when the form is sent. */
 export const ReceiverFields = observer(function ReceiverFields({ value, onChange }: ReceiverFieldsProps) {
   const { receiverName, receiverMobile, province, city, district, regionCode, detailAddress } = value
   const changeRegion = async () => {

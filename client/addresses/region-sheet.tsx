@@ -15,10 +15,10 @@ const t = texts({
 
 type Regions = ReturnType<typeof readRegions>
 
-/** All of China. A city's code begins with that of its province, and a district's with that of its city. */
+/** All provinces of China, with their cities and districts. The first two digits of a code name the province, the first four the city. */
 const provinces = readRegions()
 
-/** The first one where the code says nothing of it: another province was chosen. */
+/** Finds a region by the first digits of its code, or returns the first region: a newly chosen province starts with its first city. */
 const regionAt = (regions: Regions = [], code: string) => regions.find(({ value }) => value.startsWith(code)) ?? regions[0]
 
 export function findRegion(code: string) {
@@ -40,7 +40,7 @@ export default observer(function RegionSheet({ regionCode }: { regionCode: strin
     <WheelSheet title={t.title} answer={answer}>
       <Wheels>
         <RegionWheel label={t.province} regions={provinces} code={province?.value} onChoose={choose} />
-        {/* New wheels begin at the top. */}
+        {/* With a new key, React creates a new wheel, which starts at its first entry. */}
         <RegionWheel key={province?.value} label={t.city} regions={province?.children} code={city?.value} onChoose={choose} />
         <RegionWheel key={city?.value} label={t.district} regions={city?.children} code={district?.value} onChoose={choose} />
       </Wheels>

@@ -1,16 +1,16 @@
 /**
- * Who has adverts, and plays them over the whole screen. The house shows its own; whoever lets others advertise puts their
- * network here. Who sees adverts, and when, and what watching brings, stays as it is.
+ * A source of adverts, which it shows on the whole screen. `houseAdverts` shows the operator's own; an external advertising
+ * network can replace it. Who sees adverts, when, and for which reward is decided elsewhere.
  */
 export interface AdvertNetwork {
-  /** Brings what the next splash needs, while nobody waits for it. */
+  /** Loads the next splash advert in advance. */
   prepareSplash(): Promise<void>
-  /** There is one that can be shown at once. */
+  /** A splash advert is loaded and can be shown at once. */
   readonly hasSplash: boolean
   showSplash(): Promise<void>
-  /** Undefined when there is none to play. */
+  /** Undefined if there is no advert to play. */
   loadRewarded(): Promise<RewardedAdvert | undefined>
 }
 
-/** Plays for so long. True as soon as all of it was seen, false when it was closed before. */
+/** Plays for this number of seconds. Resolves to true once everything was watched, or to false if the person closed it earlier. */
 type RewardedAdvert = (seconds: number) => Promise<boolean>

@@ -18,7 +18,7 @@ const t = texts({
   EXP: [(amount: number) => `看完了，获得 ${amount} 点经验`, amount => `You earned ${amount} points`],
 })
 
-/** Plays an advert for who wants what it brings, and still has the page open on which they said so. */
+/** Plays an advert that earns a reward, unless the person has closed the page meanwhile. */
 export async function watchAdvert(rewardLine: Asset, page: AbortSignal): Promise<void> {
   const [{ data: watch, message }, play] = await Promise.all([ask('POST /api/welfare/watch-ad/session', { rewardLine }), houseAdverts.loadRewarded()])
   if (!watch) return showAppToast(message ?? t.noneThere)
@@ -41,7 +41,10 @@ interface Watched {
 const placeOfWatched = () => `watched_adverts_${session.accountId}`
 const readWatched = () => readList(stored.json(placeOfWatched()), watched => watched as Watched)
 
-/** What was watched stays written down until the service has answered: it counts also when the network was away, or the app was closed. */
+/**
+ * Claims the rewards for watched adverts. Each stays stored until the server responds, so a lost connection or a closed app
+ * costs no reward.
+ */
 async function settleWatched(): Promise<void> {
   for (const { playToken, rewardLine } of readWatched()) {
     const { code, message, data } = await ask('POST /api/welfare/watch-ad/complete', { playToken })
@@ -55,7 +58,7 @@ async function settleWatched(): Promise<void> {
   }
 }
 
-/** Whenever the service can be asked again. */
+/** Claims open rewards whenever the app has connected. */
 export function startSettling(): void {
   im.on('onDataSync', () => void settleWatched())
   if (im.status === 'logined') void settleWatched()

@@ -7,7 +7,7 @@ import { afterSalesPage } from './pages.ts'
 
 const t = texts({ records: ['售后记录', 'Refund requests'] })
 
-/** In the title bar of everything about orders. */
+/** Opens the list of refund requests, from the title bar of pages about orders. */
 export const AfterSalesButton = observer(function AfterSalesButton() {
   return (
     <IconButton label={t.records} onTap={() => void openPage(afterSalesPage)}>

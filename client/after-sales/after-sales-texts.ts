@@ -17,7 +17,7 @@ export const statuses = texts({
   CLOSED: ['已关闭', 'Closed'],
 })
 
-/** What happens next. */
+/** What happens next in each state. */
 export const hints = texts({
   APPLYING: ['商家正在审核，如不需要可取消申请', 'The shop looks into it. You can still cancel.'],
   APPROVED_WAIT_RETURN: ['请尽快寄回商品并填写物流单号，也可取消售后', 'Please send the goods back soon and enter the tracking number, or cancel'],
@@ -38,5 +38,5 @@ export const colours: Record<AfterSaleStatus, string> = {
   CLOSED: 'var(--text-3)',
 }
 
-/** In the currency that was paid. */
+/** The refund, in the currency in which the order was paid. */
 export const amountOf = ({ refundCents, refundCoins }: AfterSale): string => (refundCoins > 0 ? `${refundCoins}Pevo` : `¥${exactYuan(refundCents)}`)

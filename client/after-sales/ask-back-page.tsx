@@ -37,7 +37,7 @@ const t = texts({
   notAsked: ['申请失败', 'It could not be sent'],
 })
 
-/** Asks the money for an order back, or for some of its pieces. */
+/** Requests a refund for an order, or for some of its pieces. */
 export default observer(function AskBackPage({ order: seen }: { order: MallOrder }) {
   const page = usePage()
   const { id: orderId } = seen
@@ -53,7 +53,7 @@ export default observer(function AskBackPage({ order: seen }: { order: MallOrder
     const type = isSent ? 'RETURN_REFUND' : 'REFUND_ONLY'
     const { data, message } = await ask('POST /api/mall/after-sales', { orderId, type, refundQty, reason, description })
     showAppToast(data ? t.asked : (message ?? t.notAsked))
-    // It may have been sent since it was opened.
+    // The order may have been shipped after this page was opened.
     if (!data) return void (await asked.refresh())
     page.close()
     void openPage(afterSalePage, { afterSaleId: data.id })

@@ -13,10 +13,10 @@ const t = texts({
   afterSale: ['查看售后', 'See the request'],
 })
 
-/** Under what the service tells a buyer: the way to what it is about. */
+/** The button under a service message to a buyer. It opens the order or refund request that the message is about. */
 export const OrderNewsAction = observer(function OrderNewsAction({ message: { senderId, attachment } }: { message: Message }) {
   const { orderId, afterSaleId } = readRecord(attachment)
-  // Somebody may pass the news on, and others cannot see the order.
+  // If the buyer forwards the message, its receivers may not see the order.
   if (senderId !== serviceAccounts.system || !orderId) return null
   if (afterSaleId)
     return <MessageAction onTap={() => void openPage(afterSalePage, { afterSaleId: readText(afterSaleId) })}>{t.afterSale}</MessageAction>

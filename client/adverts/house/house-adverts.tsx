@@ -7,13 +7,13 @@ import { openOverlay } from '#ui/navigation.tsx'
 import type { AdvertNetwork } from '../network.ts'
 
 const splashSeconds = 5
-/** So long each of several is seen. */
+/** Each advert's time, if several are shown in a row. */
 const secondsEach = 5
 const splashes = 'splash_adverts'
 
 const loadStage = async () => (await import('./stage.tsx')).Stage
 
-/** Undefined when nobody answers. The service may know scenes that came after this version of the app. */
+/** Loads adverts, without scenes that only later versions of the app can draw. Undefined if the server does not respond. */
 async function offered(slot: AdvertSlot): Promise<Advert[] | undefined> {
   const { data } = await ask('GET /api/ads', { slot })
   return data?.filter(({ scene }) => !scene || advertScenes.includes(scene))
@@ -21,7 +21,7 @@ async function offered(slot: AdvertSlot): Promise<Advert[] | undefined> {
 
 const readSplashes = () => readList(stored.json(splashes), advert => advert as Advert)
 
-/** Those that come after what was seen there last, so that everybody sees all in turn. */
+/** Chooses the adverts after the one that this slot showed last, so all of them get their turn. */
 function next(adverts: readonly Advert[], slot: AdvertSlot, count: number): Advert[] {
   const lastSeen = `last_advert_${slot}`
   const first = adverts.findIndex(({ id }) => id === stored.text(lastSeen)) + 1
@@ -30,7 +30,7 @@ function next(adverts: readonly Advert[], slot: AdvertSlot, count: number): Adve
   return chosen
 }
 
-/** What the operator advertises with the means of the app: pictures, and scenes about what there is to do here. */
+/** The operator's own adverts: pictures, or animated scenes about features of the app. */
 export const houseAdverts: AdvertNetwork = {
   async prepareSplash() {
     const adverts = await offered('splash')

@@ -18,14 +18,14 @@ const t = texts({
 })
 
 interface StageProps {
-  /** One after another. */
+  /** Shown one after another. */
   adverts: readonly Advert[]
   seconds: number
-  /** Somebody is rewarded for seeing all of it. Others are gone by themselves then. */
+  /** Called at the end of adverts that earn a reward. Other adverts close by themselves. */
   onWatched?: () => void
 }
 
-/** Adverts over the whole screen. */
+/** Shows adverts on the whole screen. */
 export const Stage = observer(function Stage({ adverts, seconds, onWatched }: StageProps) {
   const page = usePage()
   const seen = useSeen(seconds)
@@ -38,7 +38,7 @@ export const Stage = observer(function Stage({ adverts, seconds, onWatched }: St
   const left = seconds - seen
   return (
     <div className={css.stage} data-asked={onWatched && true}>
-      {/* The one before lies beneath until it is covered. */}
+      {/* The previous advert stays beneath until the next one has faded in. */}
       {adverts.slice(Math.max(0, current - 1), current + 1).map(advert => (
         <Shown key={advert.id} advert={advert} canLeave={!onWatched || isOver} />
       ))}
@@ -60,7 +60,7 @@ export const Stage = observer(function Stage({ adverts, seconds, onWatched }: St
   )
 })
 
-/** The seconds in which it could be seen: who turns to another app watches nothing. */
+/** Counts the seconds in which the adverts were visible. It pauses while another app is in front. */
 function useSeen(atMost: number): number {
   const [seen, see] = useState(0)
   useEffect(() => {

@@ -23,7 +23,7 @@ const face = (who: number, shirt: string, ground: string): ReactNode => (
   </svg>
 )
 
-/** The sun goes down behind the mountains, over the whole height of the screen. */
+/** A sunset behind mountains, as background for the whole screen. */
 export const Sunset = () => (
   <svg className={css.sunset} viewBox="0 0 390 844" preserveAspectRatio="xMidYMid slice" aria-hidden="true">
     <defs>
@@ -67,7 +67,7 @@ export const Sunset = () => (
 
 const heart = <path d="M0 9C-12 1-13-5-9-9c3-3 7-2 9 2 2-4 6-5 9-2 4 4 3 10-9 18z" />
 
-/** What friends say to it. */
+/** Comments that friends write under a picture, and rising hearts. */
 export const CircleScene = () => (
   <div className={css.scene}>
     <svg className={css.hearts} viewBox="-60 -160 120 180" aria-hidden="true">

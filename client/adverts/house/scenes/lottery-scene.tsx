@@ -4,13 +4,13 @@ import css from './lottery-scene.module.css'
 
 const t = texts({ free: ['免费', 'Free'] })
 
-/** Clockwise from the first corner. */
+/** Clockwise from the top left corner. */
 const prizes = [Coins, Crown, Gift, Smile, Coins, Gift, Crown, Smile]
 const won = 5
 const step = 90
 const colours = ['#ffd54d', '#ff8fa6', '#7fc7f5', '#b79bff', '#8fe0b0']
 
-/** The light goes round twice, and stops at a present. */
+/** A light runs around the board twice and stops at a gift. */
 export const LotteryScene = () => (
   <div className={css.scene}>
     <div className={css.board}>

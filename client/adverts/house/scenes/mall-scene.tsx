@@ -51,7 +51,7 @@ const umbrella = (
     <path d="M300 120Q368 190 368 320" stroke="#fff" strokeWidth="4" opacity=".4" fill="none" />
   </>
 )
-/** A bubble with ears, as some of the goods are. */
+/** A speech bubble with ears. Some goods in the mall look like this. */
 const plush = (
   <g transform="translate(300 300)">
     <path d="M-30-34C-44-60-40-84-30-86c12 2 22 24 24 42zM30-34C44-60 40-84 30-86 18-84 8-62 6-44z" fill="#ff9eb1" />
@@ -75,7 +75,6 @@ const notebook = (
   </>
 )
 
-/** Where they hover, how they lean, and how large they are. */
 const things: readonly [thing: ReactNode, x: number, y: number, turn: number, scale: number][] = [
   [umbrella, 70, 84, -16, 0.3],
   [lamp, 184, 56, 3, 0.3],
@@ -85,7 +84,7 @@ const things: readonly [thing: ReactNode, x: number, y: number, turn: number, sc
   [plush, 180, 236, 0, 1.05],
 ]
 
-/** A parcel, and what one hopes to find in it. */
+/** An open parcel with goods floating above it. */
 export const MallScene = () => (
   <svg className={css.scene} viewBox="0 0 360 400" aria-hidden="true">
     <ellipse cx="180" cy="382" rx="112" ry="9" fill="#b98f57" opacity=".28" />

@@ -26,13 +26,13 @@ const t = texts({
 })
 
 interface Scene {
-  /** What it is about. */
+  /** Name of the advertised feature. */
   about: () => string
-  /** What the button says, and where it leads. */
+  /** Text of the button that calls `open`. */
   invites: () => string
   open: () => void
   picture: ReactNode
-  /** Behind everything, where a colour is not enough. */
+  /** Drawn behind the whole advert. Other scenes have a plain or gradient background. */
   ground?: ReactNode
 }
 

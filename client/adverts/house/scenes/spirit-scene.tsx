@@ -9,7 +9,7 @@ const t = texts({
   four: ['周末来吃', 'Come on Sunday'],
 })
 
-/** What two friends say to each other, and what comes of it. */
+/** A chat between two friends, and the virtual pet that grows from it. */
 export const SpiritScene = () => (
   <div className={css.scene}>
     {([1, 2, 3, 4] as const).map(place => (

@@ -5,7 +5,7 @@ const t = texts({ advert: ['广告', 'Ad'], card: ['会员卡', 'MEMBER'] })
 
 const spark = 'M0-12Q2-2 12 0Q2 2 0 12Q-2 2-12 0Q-2-2 0-12z'
 
-/** The crown lands on the card, and the adverts around it are gone. */
+/** A crown lands on the membership card, and the adverts around it vanish. */
 export const VipScene = () => (
   <div className={css.scene}>
     {[1, 2, 3, 4, 5].map(place => (
