@@ -1,19 +1,18 @@
 /**
- * Keeps the files that the app is made of, so that it opens at once and without a network,
- * shows what is new while the app is closed, and brings it back when a notification is tapped. Asks the server for nothing else:
- * calls, uploads and the chat socket pass by.
+ * Caches the app's files, so that it opens at once and offline. Shows push notifications while the app is closed, and opens
+ * the app when one is tapped. Other requests, such as API calls and uploads, go to the network directly.
  */
 
-/** Written in by the build, so that every new build brings a new worker. */
+/** Filled in by the build (see vite.config.ts). Each build changes them, so that browsers install the new worker. */
 const files = []
 const build = 'build'
 
 const kept = `tovrel ${build}`
-/** A network that answers later than this does not hold up the start. */
+/** Milliseconds. If the server takes longer to respond, the start page comes from the cache. */
 const patience = 30
 
 self.addEventListener('install', event => {
-  // Browsers that know routes do not wait until this worker has woken up.
+  // Static routes: browsers that support them load these files without starting this worker first.
   event.addRoutes?.([
     { condition: { urlPattern: { pathname: '/assets/*' } }, source: 'cache' },
     { condition: { urlPattern: { pathname: '/' } }, source: 'race-network-and-fetch-handler' },
@@ -37,26 +36,26 @@ self.addEventListener('push', event => {
   event.waitUntil(showPushed(event.data.json()))
 })
 
-/** Who writes line after line rings once. */
+/** Milliseconds. Another message in the same chat makes no sound if the last notification is more recent than this. */
 const quietFor = 10_000
 
-/** A call may lie in a pocket. */
+/** A call's notification stays on the screen, and vibrates for 42 seconds. */
 const ringing = { requireInteraction: true, vibrate: Array(30).fill([800, 600]).flat() }
 
-/** Written by the server, see `Notice` in server/push/devices.ts. */
+/** Shows the notification for a push message. The server sends it as a `Notice`, see server/push/devices.ts. */
 async function showPushed({ title, body, tag, target, unread, call }) {
   self.navigator.setAppBadge?.(unread)
   const [before] = await self.registration.getNotifications({ tag })
   const renotify = !before || Date.now() - before.timestamp > quietFor
   const shown = { body, tag, data: target, icon: '/icon-192.png' }
   if (call === 'over') {
-    // Browsers want to see something for everything that is pushed.
+    // Browsers require a notification for each push message, so this one appears silently and closes at once.
     await self.registration.showNotification(title, { ...shown, silent: true })
     for (const notification of await self.registration.getNotifications({ tag })) notification.close()
   } else await self.registration.showNotification(title, { ...shown, renotify, ...(call ? ringing : await alertStyle()) })
 }
 
-/** As the person has chosen on this device, see `keepAlertStyle` in client/platform/notifications.ts. */
+/** The sound and vibration that the person has chosen on this device, see `keepAlertStyle` in client/platform/notifications.ts. */
 async function alertStyle() {
   const { ring = true, vibrate = true } = (await (await caches.match('/alert-style'))?.json()) ?? {}
   if (!ring) return { silent: true }
@@ -68,7 +67,7 @@ self.addEventListener('notificationclick', event => {
   event.waitUntil(openTarget(event.notification.data ?? {}))
 })
 
-/** Tells the app that is open, or starts it with what was tapped in its address. */
+/** Passes the tapped notification to the open app, or opens the app with it in the URL. */
 async function openTarget(target) {
   const [page] = await self.clients.matchAll({ type: 'window' })
   if (!page) return self.clients.openWindow(`/?${new URLSearchParams(target)}`)
@@ -76,13 +75,13 @@ async function openTarget(target) {
   return page.focus()
 }
 
-/** The build before this one stays: a tab that was open meanwhile still runs it. */
+/** Deletes the caches of old builds, except the previous one: an open tab may still run it. */
 async function forgetOldBuilds() {
   const others = (await caches.keys()).filter(name => name.startsWith('tovrel ') && name !== kept)
   await Promise.all(others.slice(0, -1).map(name => caches.delete(name)))
 }
 
-/** The server's page names the files of its newest build; the kept one is for when it does not answer at once. */
+/** Loads the start page from the server, as it names the files of the newest build. Without a quick response, the cached page is used. */
 async function newestPage(request) {
   const page = await (await caches.open(kept)).match('/')
   if (!page) return fetch(request)
@@ -90,7 +89,7 @@ async function newestPage(request) {
   return Promise.race([newest.catch(() => page), new Promise(resolve => setTimeout(resolve, patience, page))])
 }
 
-/** Their names change with their content. */
+/** Loads a file from the cache first. It cannot be outdated, because a file's name changes with its content. */
 async function keptFile(request) {
   const found = await caches.match(request)
   if (found) return found

@@ -1,10 +1,10 @@
 import { reaction } from 'mobx'
 import { log } from '#platform/log.ts'
 
-/** The count of unread messages on the app's icon; browsers that have none get it into the title. */
+/** Shows the number of unread messages in the page's title and, if the browser can, on the app's icon. */
 export function showAppBadge(count: () => number): void {
   reaction(count, setBadgeCount, { fireImmediately: true })
-  // Meanwhile a push message may have set another count than this page knows.
+  // While the page was hidden, a push notification may have set another number on the icon.
   document.addEventListener('visibilitychange', () => {
     if (document.visibilityState === 'visible') setBadgeCount(count())
   })

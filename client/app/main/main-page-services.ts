@@ -11,7 +11,7 @@ import { type NotificationTarget, onNotificationTap } from '#platform/notificati
 
 let isStarted = false
 
-/** What runs beside the main page for as long as the app is open, once however often the page is shown. */
+/** Starts the services that run until the app is closed. They start once, even if the main page opens again. */
 export function startMainPageServices(): void {
   void promptNotificationPermissionOnce()
   if (isStarted) return

@@ -8,10 +8,10 @@ import { TabPages } from '#ui/tab-pages.tsx'
 import { startMainPageServices } from './main-page-services.ts'
 import { type Tab, tabs } from './tabs.tsx'
 
-/** The others can wait until the first tab is there and can be used. */
+/** Milliseconds. The other tabs are created this long after the chat list has loaded, so that the first one reacts sooner. */
 const othersAfter = 500
 
-/** The tabs, all alive at once: each keeps its place while another one is shown. */
+/** The main page with its tabs. All tabs stay mounted, so each keeps its state while another one is shown. */
 export default observer(function MainPage() {
   const [chosen, setCurrent] = useState('chats')
   const shown = tabs.filter(tab => !(tab.passesTime && youthMode.isOn))

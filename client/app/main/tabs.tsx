@@ -16,17 +16,17 @@ const t = texts({
 })
 
 export interface Tab extends TabPage {
-  /** It was tapped while it was open. */
+  /** Called when the tab is tapped while it is open. */
   onTapAgain?: () => void
-  /** It is looked at again after so many milliseconds, or for the first time since the app was opened. */
+  /** Called when the tab is opened, with the milliseconds since it was left, or since the main page opened. */
   onReturn?: (awayFor: number) => void
-  /** Youth mode closes it. */
+  /** Hidden in youth mode. */
   passesTime?: true
 }
 
 const loadMine = () => import('#client/mine/tab/mine-tab.tsx')
 
-/** The code of the first comes with the app, that of the others when it is there. */
+/** The first tab is part of the initial bundle. The code of the others is loaded afterwards. */
 export const tabs: readonly Tab[] = [
   { key: 'chats', label: () => t.chats, Icon: MessageCircle, View: ConversationsTab, count: () => conversationList.unread },
   {

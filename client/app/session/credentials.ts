@@ -1,12 +1,12 @@
 import { stored } from '#platform/storage.ts'
 
-/** What opens the account again at the next start. */
+/** Stored on the device, to sign in again at the next start. */
 export interface Credentials {
   accountId: string
   imToken: string
 }
 
-/** One without the other counts as none. */
+/** Undefined if one of the two values is missing. */
 export function readSavedCredentials(): Credentials | undefined {
   const accountId = stored.text('saved_account_id')
   const imToken = stored.text('saved_im_token')
@@ -24,7 +24,7 @@ export function clearSavedCredentials(): void {
 }
 
 const lastAccount = 'last_account_id'
-/** Kept for whoever is signed in, and gone with them. Everything else names its account or conversation in the key, and is there when the person comes back. */
+/** Storage keys that are deleted when another account signs in. All other keys name their account or chat, and stay. */
 const ofWhoeverIsSignedIn =
   /^(privacy_settings_v1|chat_bubble_style_id|team_application_read_time|custom_welcome_message|circle_feed_.*|splash_adverts|request_keys)$/
 

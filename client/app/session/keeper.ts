@@ -10,18 +10,18 @@ import { type Credentials, clearSavedCredentials, forgetOtherAccounts, readSaved
 
 interface Pages {
   showMain(): void
-  /** Tells the person what ended the session, if one did. */
+  /** With a reason, it also tells the person why the session has ended. */
   showSignIn(after?: SessionEnd): void
 }
 
 const logoutWithin = 3000
 const reasonWithin = 800
 
-/** Signs in, stays signed in, and signs out. */
+/** Starts and ends the account's session, and restores it when the app starts. */
 export class SessionKeeper {
-  /** Set at the start: the pages use this class themselves. */
+  /** Set at the start of the app. An import would be circular, because the pages use this class. */
   pages: Pages = { showMain() {}, showSignIn() {} }
-  /** The chat service's own sign-out, which may outlast the change of the page. */
+  /** The logout from the chat service. The next login waits for it. */
   #leaving: Promise<void> = Promise.resolve()
 
   constructor(
@@ -29,13 +29,13 @@ export class SessionKeeper {
     private readonly service: Pick<Im, 'login' | 'logout'>,
   ) {}
 
-  /** Back into the account of the last time; the network may follow later. */
+  /** Signs in with the saved credentials. This also works offline, with the chats that are stored on the device. */
   async autoSignIn(): Promise<void> {
     const saved = readSavedCredentials()
     if (saved) {
-      // Begins first: what the pages ask for waits for it.
+      // Called before the pages open, because their requests wait for this login.
       const login = this.service.login(saved.accountId, saved.imToken)
-      // What was shown last is there at once, as opening the device's store takes a slow phone a while.
+      // If this account's last screen was saved, the main page shows it at once. Opening the local database takes longer on slow phones.
       const isShown = hasFirstScreen(saved.accountId)
       if (isShown) this.completeSignIn(saved)
       const { code, errorDetails } = await login
@@ -53,7 +53,7 @@ export class SessionKeeper {
     return this.service.login(accountId, imToken)
   }
 
-  /** The last step of every way in. */
+  /** The last step of every sign-in. */
   completeSignIn(credentials: Credentials): void {
     forgetOtherAccounts(credentials.accountId)
     saveImCredentials(credentials)
@@ -62,13 +62,13 @@ export class SessionKeeper {
     this.pages.showMain()
   }
 
-  /** A refusal does not say what ended the session. When something did just now, the chat service is about to tell. */
+  /** Called when the server rejects the session. It waits a moment, because the chat service may tell the reason, such as a ban. */
   async expired(): Promise<void> {
     await pause(reasonWithin)
     await this.end('sessionEnded')
   }
 
-  /** The sign-in page comes at once: a sign-out never waits for the network. */
+  /** Shows the sign-in page at once. The logout from the chat service follows, and has a time limit. */
   async end(how: SessionEnd): Promise<void> {
     if (!this.session.accountId) return
     log(`[Logout] ${how}`)

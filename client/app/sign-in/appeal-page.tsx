@@ -14,7 +14,7 @@ import { PhoneField } from './phone-field.tsx'
 import signInCss from './sign-in.module.css'
 import { SignInFrame } from './sign-in-frame.tsx'
 
-/** For who cannot sign in: the operator decides whether the account is theirs. */
+/** For people who cannot sign in. The operator decides whether the account is theirs. */
 export default observer(function AppealPage({ phone }: { phone: string }) {
   const page = usePage()
   const model = usePageModel(() => new AppealModel(page, phone))

@@ -45,7 +45,7 @@ export const t = texts({
   understood: ['明白', 'Got it'],
 })
 
-/** In this order. */
+/** Shown in this order. */
 export const reasons = texts({
   forgotten: ['忘记密码', 'I forgot my password'],
   lost: ['手机号丢失/换号', 'I lost or changed my number'],

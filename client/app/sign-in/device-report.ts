@@ -6,7 +6,7 @@ import { stored } from '#platform/storage.ts'
 
 const installIdKey = 'app_device_uuid'
 
-/** Stays the same until the browser's data for the app is cleared. */
+/** The id stays the same until the browser's data for the app is cleared. */
 function readOrCreateInstallId(): string {
   const kept = stored.text(installIdKey)
   if (kept) return kept
@@ -17,7 +17,7 @@ function readOrCreateInstallId(): string {
 
 let report: Promise<DeviceReport> | undefined
 
-/** Asked for at the first sign-in, never before; the same for the whole run. */
+/** Describes the device for the server. The data is collected at the first sign-in, never before, and reused until the app is closed. */
 export function collectDeviceReport(): Promise<DeviceReport> {
   report ??= collect()
   return report

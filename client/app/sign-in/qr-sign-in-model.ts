@@ -8,12 +8,12 @@ import { t } from './sign-in-texts.ts'
 
 const betweenPolls = 1500
 
-/** A code that a phone scans, so that this browser signs in as its owner. */
+/** Signs a computer in by a QR code, which the person scans with a phone that is signed in. */
 export class QrSignInModel {
-  /** What the code says; "" until there is one. */
+  /** The content of the QR code; "" until it has loaded. */
   link = ''
   state: 'waiting' | 'scanned' | 'over' = 'waiting'
-  /** Why it is over. */
+  /** Why the code is no longer valid. */
   message = ''
   #running = new AbortController()
 
@@ -47,12 +47,12 @@ export class QrSignInModel {
   private async look(key: string, signal: AbortSignal): Promise<void> {
     const { code, message, data } = await authApi.pollQrTicket(key)
     if (data?.state === 'confirmed') {
-      // Also for who has turned to another way meanwhile: on the phone they said yes.
+      // The person has confirmed it on the phone, so this also counts if they have left the QR code meanwhile.
       this.dispose()
       if (!(await enterAccount(data.answer))) this.end()
       return
     }
-    // A short break of the network is no reason for a new code.
+    // After a network error, the QR code stays valid.
     if (signal.aborted || code < 0) return
     if (!data || data.state === 'over') this.end(message)
     else this.follow(data.state)

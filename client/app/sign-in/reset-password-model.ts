@@ -60,7 +60,7 @@ export class ResetPasswordModel {
       this.busy = false
     })
     if (this.#page.signal.aborted) return false
-    // All else was checked here, so what the server refuses is the code, which stands in the first step.
+    // The app has checked everything else, so the server has refused the verification code. Its field is in the first step.
     if (code === ReplyCode.refused) this.goTo(1, message)
     else if (code !== ReplyCode.ok) showAppToast(message ?? t.notReset)
     return code === ReplyCode.ok

@@ -8,20 +8,20 @@ import { t } from './sign-in-texts.ts'
 interface SignInFrameProps {
   title: string
   about?: string
-  /** None on the page that nothing lies beneath. */
+  /** Missing on the sign-in page, which has no page beneath it. */
   onBack?: () => void
   onSubmit: () => void
   children: ReactNode
   foot?: ReactNode
 }
 
-/** The common ground of signing in, registering and a new password. */
+/** The layout of the pages for signing in, registering, resetting the password, and appeals. */
 export function SignInFrame({ title, about, onBack, onSubmit, children, foot }: SignInFrameProps) {
   const { titleId } = usePage()
   return (
     <div className={css.ground}>
       <div className={css.scroll}>
-        {/* Two people talking, far off in the morning light. */}
+        {/* Decoration: floating speech bubbles. */}
         <div className={css.sky} aria-hidden="true">
           <div className={css.talk} data-aside={onBack ? true : undefined}>
             <i />

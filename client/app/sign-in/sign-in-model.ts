@@ -10,14 +10,13 @@ import { enterAccount } from './enter-account.ts'
 import { appealPage } from './pages.ts'
 import { t } from './sign-in-texts.ts'
 
-/** With which somebody can sign in. */
 export interface Credentials {
   phone: string
   password: string
 }
 
 export class SignInModel {
-  /** scan: on computers, with the phone. */
+  /** `scan` is only offered on computers: the person scans a QR code with their phone. */
   mode: 'password' | 'code' | 'scan' = 'password'
   account = ''
   password = ''
@@ -38,7 +37,7 @@ export class SignInModel {
     return this.agreed && !this.busy && filled
   }
 
-  /** Wherever somebody goes from here, they need not type it again. */
+  /** The typed phone number, or "". Other pages open with it, so people need not type it again. */
   get typedPhone(): string {
     const typed = this.mode === 'code' ? this.phone : this.account.trim()
     return /^1\d{10}$/.test(typed) ? typed : ''
@@ -60,7 +59,7 @@ export class SignInModel {
     this.code.error = undefined
   }
 
-  /** For somebody who has just chosen a password, and shall not type it once more. */
+  /** Fills in what the person has just entered to register or to reset the password. */
   fillIn({ phone, password }: Credentials): void {
     this.choose('password')
     this.change({ account: phone, phone, password })
@@ -108,7 +107,7 @@ export class SignInModel {
   }
 }
 
-/** For what, and until when, is more than anybody reads in passing. */
+/** A dialog, because the reason and the end of the ban are too long for a toast. */
 async function tellWhyClosed(phone: string, text = ''): Promise<void> {
   if (await confirm({ title: t.closed, text, ok: t.appeal, cancel: t.understood })) void openPage(appealPage, { phone })
 }

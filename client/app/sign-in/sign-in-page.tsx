@@ -14,13 +14,13 @@ import { SignInFrame } from './sign-in-frame.tsx'
 import { type Credentials, SignInModel } from './sign-in-model.ts'
 import { t } from './sign-in-texts.ts'
 
-/** Both close with what one signs in with from now on. */
+/** `openPage` resolves to the new credentials for both pages. */
 const registerPage = definePage<{ phone: string }, Credentials>('register', () => import(`./register-page.tsx`), { answers: true })
 const resetPasswordPage = definePage<{ phone: string }, Credentials>('reset-password', () => import(`./reset-password-page.tsx`), {
   answers: true,
 })
 
-/** Phones have no need of the code, nor of what draws it. */
+/** Loaded on demand: phones never show the QR code. */
 const QrSignIn = lazyView(() => import('./qr-sign-in.tsx'))
 const isComputer = () => matchMedia('(min-width: 768px) and (pointer: fine)').matches
 
@@ -29,7 +29,7 @@ export default observer(function SignInPage() {
   const register = async () => {
     const chosen = await openPage(registerPage, { phone: model.typedPhone })
     if (!chosen) return
-    // Who was registered already has chosen nothing.
+    // The password is empty if the person turned out to have an account, and went back to sign in.
     if (chosen.password) model.change({ agreed: true })
     model.fillIn(chosen)
   }

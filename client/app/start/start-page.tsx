@@ -1,6 +1,6 @@
 const launchScreen = document.getElementById('launch')
 
-/** Goes on showing the launch screen, which index.html brought along. */
+/** Keeps showing the launch screen from index.html. */
 export function StartPage() {
   return (
     <div

@@ -13,12 +13,12 @@ import { watchSession } from './watch-session.ts'
 
 declare global {
   interface Navigator {
-    /** Not in every browser. */
+    /** Some browsers do not support it. */
     connection?: { saveData: boolean; effectiveType: string }
   }
 }
 
-/** Nothing that collects data starts before the consent. */
+/** Starts the app. Before the person gives their consent, nothing that collects data starts. */
 export async function startUp(): Promise<void> {
   if (!stored.flag('privacy_agreed')) {
     await askConsent()
@@ -32,7 +32,7 @@ export async function startUp(): Promise<void> {
   showAppBadge(() => conversationList.unread)
   watchFirstScreen()
   afterList(0, () => void offerUpdate())
-  // Both fetch the whole app, so that it opens without a network, and every page at once.
+  // Both load the whole app: the service worker to open it offline, `preloadPages` to open each page at once.
   if (import.meta.env.PROD)
     afterList(0, () => navigator.serviceWorker?.register('/service-worker.js').catch(error => log(`[App] service worker: ${error}`)))
   if (!navigator.connection?.saveData) afterList(1500, () => preloadPages().catch(error => log(`[App] preload: ${error}`)))

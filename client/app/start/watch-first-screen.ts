@@ -3,10 +3,10 @@ import { keepFirstScreen } from '#im/first-screen.ts'
 import { people } from '#im/people/people.ts'
 import { session } from '#im/session.ts'
 
-/** Enough to scroll through until the others are read. */
+/** Enough to scroll through until all chats are read from the local database. */
 const chatsShown = 40
 
-/** Whoever leaves the app finds this when they come back. */
+/** Saves the top of the chat list, which is shown at once when the app starts again. */
 export function watchFirstScreen(): void {
   afterList(3000, keep)
   document.addEventListener('visibilitychange', () => document.visibilityState === 'hidden' && keep())
@@ -15,7 +15,7 @@ export function watchFirstScreen(): void {
 function keep(): void {
   if (!conversationList.isWhole || people.state !== 'ready') return
   const chats = conversationList.order.slice(0, chatsShown).flatMap(id => conversationList.rows.get(id) ?? [])
-  // Also who has written last in a group, or was invited there.
+  // Finds every account that the chats mention, such as the last sender in a team.
   const named = [...new Set(JSON.stringify(chats).match(/[\w.-]+/g))]
   keepFirstScreen(session.accountId, {
     chats,

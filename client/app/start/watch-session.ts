@@ -17,12 +17,12 @@ const t = texts({
   sessionEnded: ['登录状态已过期，请重新登录', 'Your session has ended. Please sign in again.'],
 })
 
-/** Comes with the start of the app, as nearly everybody sees it first. */
+/** Part of the initial bundle, because most people see this page first. */
 const mainPage = { name: 'main', View: MainPage, preload: async () => {} }
 
 const signInPage = definePage('sign-in', () => import(`../sign-in/sign-in-page.tsx`))
 
-/** What shows when a session begins or ends, and everything that can end it from outside. */
+/** Opens the right page when a session begins or ends. The server, or another tab of the browser, can end it. */
 export function watchSession(): void {
   closePagesToYouth()
   const showMain = () => startWithPage(mainPage, { owner: session.accountId })
@@ -41,7 +41,7 @@ export function watchSession(): void {
     void keeper.end(reason in t ? (reason as KickReason) : 'sessionEnded')
   })
   im.on('onLoginRefused', () => void keeper.expired())
-  // Signing in or out in another tab holds for this one too.
+  // If another tab signs in or out, this tab reloads and does the same.
   window.addEventListener('storage', ({ key, newValue }) => {
     if (key === 'saved_account_id' && (newValue ?? '') !== session.accountId) location.reload()
   })
