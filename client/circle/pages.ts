@@ -7,17 +7,17 @@ export const circlePage = definePage('circle', () => import(`./home/circle-page.
 
 export interface PostPageProps {
   postId: string
-  /** Opens what people say about it, too; `focusCommentId`: what somebody came for. */
+  /** Also opens the comments, and scrolls to `focusCommentId`. */
   openComments?: boolean
   focusCommentId?: string
 }
 
-/** One post in full. */
+/** A single post with its whole text. */
 export const postPage = definePage<PostPageProps>('post', () => import(`./post-page/post-page.tsx`))
 
 export interface TopicPageProps {
   topic: TopicHead
-  /** The post that somebody came from. */
+  /** The post from which the topic was opened. */
   focusPostId?: string
 }
 
@@ -27,7 +27,7 @@ const userFeedPage = definePage<{ accountId: string }>('user-feed', () => import
 
 export const footprintsPage = definePage('footprints', () => import(`./footprints/footprints-page.tsx`))
 
-/** What somebody has posted; one's own stands with everything else that one did in the circle. */
+/** Opens an account's posts. The person's own posts are on the page with all of their activity in the circle. */
 export function openPostsOf(accountId: string): void {
   if (accountId === session.accountId) returnToPage(footprintsPage, {})
   else void openPage(userFeedPage, { accountId })
@@ -36,14 +36,14 @@ export function openPostsOf(accountId: string): void {
 export const noticesPage = definePage('circle-notices', () => import(`./notices/notices-page.tsx`))
 
 export interface ComposerPageProps {
-  /** It begins with this one. */
+  /** Preselected for the post. */
   topic?: { id: string; name: string }
 }
 
-/** A new post; `true` when it was published. */
+/** The page for writing a post. `openPage` resolves to `true` once the post is published. */
 export const composerPage = definePage<ComposerPageProps, true>('composer', () => import(`./composer/composer-page.tsx`), { answers: true })
 
-/** A post about anything, from wherever somebody is: it stands on top when they come to the tab. */
+/** Opens the page for writing a post. Once published, it is at the top of the community tab. */
 export async function compose(): Promise<void> {
   if (!(await openPage(composerPage, {}))) return
   circleLists.open('square')

@@ -40,10 +40,10 @@ const t = texts({
 
 const quickEmoji = ['👍', '❤️', '😂', '👏', '😊', '🔥', '😍', '🤣', '🥳', '😎', '😭', '😅', '💪', '🙏', '🎉', '✨', '🤔', '👌']
 
-/** Only those whom a comment concerns are told of it; the others ask. */
+/** Milliseconds. The server notifies only the people whom a comment concerns, so the open sheet polls for all others. */
 const renewedEvery = 10_000
 
-/** What people say about a post. `focus`: the comment that somebody came for. */
+/** Opens the comments on a post. `focus`: id of a comment to scroll to. */
 export function openComments(post: CirclePost, focus?: string): void {
   void openOverlay('sheet', <CommentSheet post={post} focus={focus} />)
 }
@@ -75,7 +75,7 @@ const CommentSheet = observer(function CommentSheet({ post, focus }: { post: Cir
   )
 })
 
-/** Why the person writes nothing here; said before they try. */
+/** The line that replaces the text field if the person may not comment. */
 function closedTo(post: CirclePost): ReactNode {
   const { author, commentPerm } = post
   const isOpen = commentPerm === 'ALL' || (commentPerm === 'FRIENDS' && (isOwn(post) || people.isFriend(author.accountId)))
@@ -90,14 +90,14 @@ const Composer = observer(function Composer({ comments }: { comments: Comments }
   useEffect(() => {
     if (answered) field.current?.focus()
   }, [answered])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each text has a height of its own
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the height depends on the text
   useLayoutEffect(() => {
     if (field.current) fitHeight(field.current)
   }, [text])
 
   const insert = (emoji: string) => {
     const { current } = field
-    // Where no cursor is seen, the browser may have it before the first word.
+    // Without the focus, the browser may report a cursor before the first character, so the emoji goes to the end.
     const isSeen = current !== null && current === document.activeElement
     const [start, end] = isSeen ? [current.selectionStart, current.selectionEnd] : [text.length, text.length]
     comments.write(text.slice(0, start) + emoji + text.slice(end))
@@ -142,7 +142,7 @@ const Composer = observer(function Composer({ comments }: { comments: Comments }
       )}
       <div className={css.quick}>
         {quickEmoji.map(emoji => (
-          // The keyboard stays as it is.
+          // Keeps the focus in the text field. Otherwise, the keyboard would close.
           <button type="button" key={emoji} onMouseDown={event => event.preventDefault()} onClick={() => insert(emoji)}>
             {emoji}
           </button>
@@ -157,7 +157,7 @@ const Composer = observer(function Composer({ comments }: { comments: Comments }
           placeholder={answeredName ? t.replyTo(answeredName) : t.write}
           enterKeyHint="send"
           onChange={event => {
-            // Phones say what the big key does only after it was done.
+            // Phones report their send key only by inserting a line break.
             if ((event.nativeEvent as InputEvent).inputType === 'insertLineBreak') void send()
             else limited.onChange(event)
           }}

@@ -32,7 +32,7 @@ interface CommentThreadProps {
   comments: Comments
 }
 
-/** A comment on the post, with everything that was answered below it. */
+/** A comment on the post, with its replies. */
 export const CommentThread = observer(function CommentThread({ thread, comments }: CommentThreadProps) {
   const { id, author, content, stickerUrl, createTime, replies, nextReplies } = thread
   const hold = useLongPress(author.accountId === session.accountId ? () => void askToDelete(thread, comments) : undefined)
@@ -70,7 +70,7 @@ export const CommentThread = observer(function CommentThread({ thread, comments 
   )
 })
 
-/** Leads to what they have posted. */
+/** Opens the author's posts. */
 const AuthorAvatar = observer(function AuthorAvatar({ accountId, size }: { accountId: string; size: number }) {
   return (
     <button type="button" aria-label={people.nameOf(accountId)} onClick={() => openPostsOf(accountId)}>
@@ -79,7 +79,7 @@ const AuthorAvatar = observer(function AuthorAvatar({ accountId, size }: { accou
   )
 })
 
-/** Brings into view what somebody came for. */
+/** Scrolls to this comment if the sheet was opened for it, or if the person has just written it. */
 function useInView(isSought: boolean) {
   const place = useRef<HTMLDivElement>(null)
   useEffect(() => {

@@ -19,28 +19,27 @@ const t = texts({
   notSent: ['评论发表失败', 'Your comment was not sent'],
 })
 
-/** What is chosen to go with a comment. */
 interface ChosenSticker {
   id: string
   imageUrl: string
   name: string
 }
 
-/** So many of the last threads are asked for again, and as many new ones may come with them. */
+/** Threads. `renew` loads this many of the latest known threads again, and up to as many new ones. */
 const renewedAtOnce = 25
 
-/** What was being written when the sheet closed, by post. */
+/** Unsent comments, by the id of the post. */
 const drafts = new Map<string, Pick<Comments, 'text' | 'sticker' | 'answered'>>()
 session.onReset(() => drafts.clear())
 
-/** What people say about one post, and what the person is writing. Nothing typed is lost when it could not be sent. */
+/** The comments on a post, and the draft of the person's next one. A draft is kept until it is sent. */
 export class Comments {
   readonly list
   text = ''
   sticker: ChosenSticker | undefined
-  /** The comment that the next one answers. */
+  /** The comment that the person is replying to. */
   answered: CircleComment | undefined
-  /** The one that somebody came for, or has just written: it is brought into view, and marked. */
+  /** Id of the comment that is scrolled to and highlighted: the one that the sheet was opened for, or the person's newest. */
   sought: string | undefined
   isSending = false
   readonly #post
@@ -63,7 +62,7 @@ export class Comments {
     return !this.isSending && (this.text.trim() !== '' || this.sticker !== undefined)
   }
 
-  /** One that was brought forward, or just written, comes again on its own page. */
+  /** Without duplicates: a comment that was loaded early, or just written, comes again with its own page. */
   get threads(): readonly CircleComment[] {
     return [...new Map(this.list.items.map(thread => [thread.id, thread])).values()]
   }
@@ -84,34 +83,34 @@ export class Comments {
     return data
   }
 
-  /** What others have written or deleted meanwhile, at the end of what is shown: there new comments come in. */
+  /** Loads the latest threads again, with what other people have written or deleted meanwhile. */
   async renew(): Promise<void> {
     const { items, state, hasMore } = this.list
     if (state !== 'idle') return
     const inOrder = this.threads.map(({ id }) => Number(id)).sort((a, b) => a - b)
     const after = inOrder.at(-renewedAtOnce - 1) ?? 0
     const { data } = await ask('GET /api/circle/posts/:postId/comments', { postId: this.#post.id, after: String(after), size: 2 * renewedAtOnce })
-    // What the person has done meanwhile is newer.
+    // If the person has changed the list meanwhile, this response is outdated.
     if (!data || this.isSending || this.list.items !== items) return
     const end = Number(data.next ?? Number.POSITIVE_INFINITY)
     const isAsked = ({ id }: CircleComment) => Number(id) > after && Number(id) <= end
     const found = new Map(data.list.map(thread => [thread.id, thread]))
     const renewed = (thread: CircleComment): CircleComment | undefined => {
       const now = found.get(thread.id)
-      // Of a long one only the beginning is there, and the person may have read on.
+      // The response has only the first replies of a long thread, and the person may have loaded more.
       return now?.nextReplies ? thread : now
     }
     const known = this.threads.flatMap(thread => (isAsked(thread) ? (renewed(thread) ?? []) : thread))
     for (const { id } of known) found.delete(id)
     runInAction(() => {
       people.keep(peopleAmong(data.list))
-      // Those that were never loaded come with their own page.
+      // If the list has further pages, the new threads come with them.
       this.list.replace(hasMore ? known : [...known, ...found.values()])
       this.count(data.total)
     })
   }
 
-  /** Those below a comment that are not there yet. */
+  /** Loads the next replies to a comment. */
   async moreReplies({ id: commentId, nextReplies }: CircleComment): Promise<void> {
     const { message, data } = await ask('GET /api/circle/comments/:commentId/replies', { commentId, after: nextReplies })
     if (!data) return showAppToast(message || t.notLoaded)
@@ -153,7 +152,7 @@ export class Comments {
     runInAction(() => {
       this.isSending = false
       if (!isSent) return
-      // The sheet may have been closed meanwhile.
+      // Deletes the draft that the sheet has stored if it was closed meanwhile.
       drafts.delete(this.#post.id)
       this.text = ''
       this.sticker = undefined
@@ -165,7 +164,7 @@ export class Comments {
 
   private add(comment: CircleComment, answered: CircleComment | undefined): void {
     this.sought = comment.id
-    // An earlier try had arrived, and it was seen since.
+    // The list has the comment already if an earlier attempt had reached the server.
     if (this.threads.some(thread => [thread, ...thread.replies].some(({ id }) => id === comment.id))) return
     people.keep(peopleIn(comment))
     const isAbove = ({ id, replies }: CircleComment) => [id, ...replies.map(reply => reply.id)].includes(answered?.id ?? '')
@@ -174,7 +173,7 @@ export class Comments {
     this.count(this.#post.commentCount + 1)
   }
 
-  /** Answers why it was not deleted. */
+  /** Returns the server's refusal, or undefined once the comment is deleted. */
   async remove(comment: CircleComment): Promise<{ message?: string } | undefined> {
     const { code, message, data } = await ask('DELETE /api/circle/comments/:commentId', { commentId: comment.id })
     if (code !== ReplyCode.ok) return { message }
@@ -191,12 +190,12 @@ export class Comments {
 const peopleIn = ({ author, replyTo }: CircleComment): User[] => (replyTo ? [author, replyTo] : [author])
 const peopleAmong = (threads: readonly CircleComment[]): User[] => threads.flatMap(thread => [thread, ...thread.replies]).flatMap(peopleIn)
 
-/** Each reply is followed by those that answer it. */
+/** Sorts replies so that each one is followed by the replies to it. */
 export function inOrderOfAnswers(replies: readonly CircleComment[]): CircleComment[] {
   const known = new Set(replies.map(({ id }) => id))
   const answers = new Map<string | undefined, CircleComment[]>()
   for (const reply of replies.toSorted((a, b) => Number(b.id) - Number(a.id))) {
-    // What it answers may be gone.
+    // It may reply to the thread's first comment, or to a deleted reply.
     const above = known.has(reply.replyToCommentId ?? '') ? reply.replyToCommentId : undefined
     const beside = answers.get(above)
     if (beside) beside.push(reply)

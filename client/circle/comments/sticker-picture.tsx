@@ -7,7 +7,7 @@ import css from './comment-sheet.module.css'
 
 const t = texts({ sticker: ['表情', 'Sticker'] })
 
-/** A tap shows it large. */
+/** A sticker in a comment. A tap opens it on the full screen. */
 export const StickerPicture = observer(function StickerPicture({ url, size }: { url: string; size: number }) {
   const style = { width: size, height: size }
   if (brokenPictures.has(url)) return <ImageOff className={css.sticker} style={style} />

@@ -21,7 +21,7 @@ vi.mock('#ui/dialogs.tsx', () => ({ decide: vi.fn() }))
 const published = { code: 0, data: { id: '1', author: { accountId: 'me' }, mediaList: [] } as unknown as CirclePost }
 const setLine = (status: 'logined' | 'connecting') => runInAction(() => Object.assign(im, { status }))
 
-/** With two pictures. */
+/** Starts a post with two pictures. */
 async function compose(content: string): Promise<Composer> {
   const composer = new Composer()
   composer.change({ content })
@@ -48,7 +48,7 @@ test('it goes on where the line was lost, and is published once however often th
   expect(composer.media.map(({ upload }) => upload)).toEqual([0, 'waiting'])
   setLine('logined')
   expect(await Promise.all(taps)).toEqual(['发表成功', undefined])
-  // Both have the key of the same draft, so that a lost answer costs nothing.
+  // Both requests have the same idempotency key, so the post is published once even if a response is lost.
   const [first, second] = vi.mocked(ask).mock.calls
   expect(second).toEqual(first)
   expect(second).toMatchObject([

@@ -23,10 +23,10 @@ import { communityRules, t } from './composer-texts.ts'
 import { friendsPage, settingsPage, teamPage } from './pages.ts'
 import { chooseTopic } from './topic-sheet.tsx'
 
-/** Before that, nobody has to think of the limit. */
+/** UTF-16 units. In longer texts, the page shows the length and the limit. */
 const countedFrom = circleLimits.text * 0.8
 
-/** A new post. What was begun is there again the next time. */
+/** The page for writing a post. An unfinished post is there again the next time. */
 export default observer(function ComposerPage({ topic }: ComposerPageProps) {
   const page = usePage<true>()
   const composer = usePageModel(() => new Composer(topic))

@@ -32,7 +32,7 @@ export const t = texts({
   confirm: ['确认发表', 'Publish'],
 })
 
-/** Heading and text of each. */
+/** Heading and text of each rule. */
 export const communityRules: readonly (readonly [Text, Text])[] = [
   [
     ['发布额度', 'How many posts'],

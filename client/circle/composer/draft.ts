@@ -12,19 +12,19 @@ export interface PostSettings {
   disableDownload: boolean
 }
 
-/** What stands under a name that the person has read. */
+/** A topic or a team. */
 export interface Named {
   id: string
   name: string
 }
 
-/** What a post is to be. */
+/** The draft of a post. */
 export interface Written extends PostSettings, Pick<PostDraft, 'content' | 'mentionAccounts'> {
-  /** Another one after every change. */
+  /** Changes with the draft. It is the idempotency key when the post is published. */
   draftId: string
   topic?: Named
   team?: Named
-  /** Names of its pictures and its video on this device. */
+  /** Names of the pictures and the video in the device's file storage. */
   files: readonly string[]
 }
 
@@ -42,15 +42,15 @@ const nothingWritten = (): Written => ({
 const key = () => `circle_draft_${session.accountId}`
 const read = (): Written => ({ ...nothingWritten(), ...(stored.json(key()) as Partial<Written> | undefined) })
 
-/** The post that somebody has begun, also after the app was closed. */
+/** The account's unfinished post. It is stored on the device, and still there when the app starts again. */
 export const draft = {
   read,
   keep: (written: Written) => stored.setJson(key(), written),
   readFile: (name: string) => readKeptFile(key(), name),
-  /** One that finds no room on the device can still be published now. */
+  /** Without enough room on the device, the file can still be published, but is missing after a restart. */
   keepFile: (name: string, file: File) => keepFile(key(), name, file).catch(error => logError('[CirclePost] a file was not kept', error)),
   forgetFile: (name: string) => forgetFile(key(), name),
-  /** Unless another one has been begun meanwhile. */
+  /** Deletes the draft, unless it was changed after the post was sent. */
   async forget({ draftId }: Pick<Written, 'draftId'>): Promise<void> {
     if (read().draftId !== draftId) return
     stored.remove(key())

@@ -11,10 +11,10 @@ import { showAppToast } from '#ui/toast.tsx'
 
 const t = texts({ nobody: ['没有找到该用户', 'Nobody was found'] })
 
-/** Chooses among friends, and whoever else is found by their account. */
+/** Lets the person choose among their friends, and find other people by their account. */
 export class FriendPicker {
   readonly friends: SelectorModel
-  /** Who was chosen before, or found by their account. */
+  /** Accounts that were chosen before, or found by a search. */
   private found: readonly string[]
   isSearching = false
   readonly #closed = new AbortController()
@@ -25,7 +25,7 @@ export class FriendPicker {
     makeAutoObservable(this)
   }
 
-  /** Who is no friend. */
+  /** The found accounts that are not in the list of friends. */
   get shownOthers(): readonly string[] {
     const { keyword } = this.friends
     return this.found.filter(id => !contactList.accountIds.includes(id) && (!keyword || isPersonMeant(id, keyword)))
@@ -35,7 +35,7 @@ export class FriendPicker {
     return this.friends.groups?.length === 0 && this.shownOthers.length === 0
   }
 
-  /** Takes the account that the text names, or takes it out again. */
+  /** Looks up the account that the text names, and selects it, or deselects it again. */
   async search(): Promise<void> {
     const { keyword, picks } = this.friends
     if (!keyword || this.isSearching) return
@@ -49,7 +49,7 @@ export class FriendPicker {
       if (!id || id === session.accountId) return showAppToast((code !== ReplyCode.ok && message) || t.nobody)
       if (!this.found.includes(id)) this.found = [...this.found, id]
       picks.toggle(id)
-      // What finds somebody need not be a part of their name.
+      // Clears the keyword, which would hide the account if its name does not contain it.
       this.friends.type('')
     })
   }

@@ -26,7 +26,7 @@ const t = texts({
 
 const dayOf = (time: string) => formatDay(Date.parse(time))
 
-/** What the person has reported, and how it was decided. */
+/** A report by this person, and the operator's decision. */
 export const ReportCard = observer(function ReportCard({ report }: { report: PostReport }) {
   const { postId, post, typeLabel, content, status, statusLabel, createTime } = report
   const { processResultLabel, processOpinion, banDays, processTime } = report

@@ -22,7 +22,7 @@ const t = texts({
 
 type Shown = Pick<Advert, 'title' | 'imageUrl' | 'linkUrl'>
 
-/** What was shown last stands there at once, while the service is asked what comes now. */
+/** Storage key of the last advert. It is shown at once, until the server has sent the current one. */
 const place = 'circle_feed_ad_cache'
 
 function readStored(): Shown | undefined {
@@ -39,7 +39,10 @@ export class Banner {
     makeAutoObservable(this, { advert: observableRef })
   }
 
-  /** Only VIPs may want none, and may change their mind. Answers how to end it. */
+  /**
+   * Loads the advert now, and again when the VIP status or a setting changes, since VIPs can turn adverts off. Returns a
+   * function that stops this.
+   */
   follow(): () => void {
     const load = () => void this.load()
     const ends = [reaction(() => people.badgesOf(session.accountId).vip, load, { fireImmediately: true }), im.follow({ onSettingsChanged: load })]
@@ -63,7 +66,7 @@ export class Banner {
     this.isClosed = true
   }
 
-  /** Whoever pulls the list down sees it again. */
+  /** Called when the person pulls the list down. A closed advert appears again. */
   renew(): void {
     this.isClosed = false
     void this.load()

@@ -3,15 +3,15 @@ import { session } from '#im/session.ts'
 
 export type ListName = 'square' | 'topics' | 'friends'
 
-/** After this long, people come for what is new, and no longer for where they were. */
+/** Milliseconds. After a longer absence, the list starts at the top with new posts, instead of where the person left it. */
 const keptFor = 5 * 60_000
-/** The first list is loaded before anybody looks at it, and then nobody has a place in it yet. */
+/** Milliseconds. The first list is loaded before the tab is ever opened. If that was longer ago, it is loaded again. */
 const freshFor = 10_000
 
-/** The lists of the circle's tab: each is loaded when it is first opened, and stays where it is while another one is shown. */
+/** The lists in the community tab. Each is loaded when it is first opened, and keeps its scroll position. */
 class CircleLists {
   current: ListName = 'square'
-  /** Of those that were opened: grows when the list should go back to the top and ask anew. */
+  /** A counter for each opened list. When it grows, the list goes back to the top and loads again. */
   readonly turns = new Map<ListName, number>([['square', 0]])
   #wasSeen = false
 

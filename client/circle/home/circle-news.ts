@@ -3,14 +3,14 @@ import { im } from '#im/sdk/im.ts'
 import { session } from '#im/session.ts'
 import { ask } from '#net/backend.ts'
 
-/** A crowd that likes a post is asked about once in a while. */
+/** Milliseconds. Notices that arrive within this time cause a single request. */
 const gatheredFor = 1000
 
-/** What the tab bar knows of the circle before its pages are there. */
+/** Counts unread circle notices for the tab bar, before the code of the circle's pages is loaded. */
 class CircleNews {
-  /** Notices that nobody has read. */
+  /** Number of unread notices. */
   unread = 0
-  /** Grows when there may be other notices than before. */
+  /** Grows whenever the notices may have changed. */
   changes = 0
   #timer: ReturnType<typeof setTimeout> | undefined
 

@@ -5,7 +5,7 @@ import { SquareFeed } from './feeds.tsx'
 
 const t = texts({ title: ['社区', 'Community'] })
 
-/** The same posts as behind the tab, for who comes from another page and goes back there. */
+/** The posts of the community tab, on a page from which people can go back to where they were. */
 export default observer(function CirclePage() {
   return (
     <Page title={t.title}>

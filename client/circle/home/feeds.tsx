@@ -12,11 +12,11 @@ const t = texts({
   noFriendsPosts: ['好友还没有发过动态', 'Your friends have not posted anything yet'],
 })
 
-/** `turn` grows when it should ask anew. */
+/** Loads the list again whenever `turn` changes. */
 function useFeed(name: 'square' | 'friends', turn: number) {
   const [feed] = useState(() => new Feed(name))
   useEffect(() => feed.show(), [feed])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each turn asks
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new turn loads the list again
   useEffect(() => void feed.list.refresh(), [feed, turn])
   return feed.list
 }

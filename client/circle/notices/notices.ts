@@ -18,12 +18,12 @@ const t = texts({
   failed: ['操作不成功', 'That did not work'],
 })
 
-/** What stands behind the name of who did it. */
+/** The text after the name of the person who did it, such as " liked your post". */
 export function noticeText({ notifyType, contentSnippet }: Pick<CircleNotice, 'notifyType' | 'contentSnippet'>): string {
   return t[notifyType] + (contentSnippet === undefined ? '' : t.quote(contentSnippet || t.sticker))
 }
 
-/** What others did with the person's posts and comments. */
+/** Tells the person who has liked, collected or commented on their posts, replied to them, or mentioned them. */
 export class Notices {
   readonly list
   readonly #reading = new Set<string>()
@@ -42,7 +42,7 @@ export class Notices {
     this.#stop()
   }
 
-  /** On top of what is shown; who reads further down stays there. */
+  /** Adds new notices at the top. People who have scrolled down keep their place. */
   private async addNew(): Promise<void> {
     const { code, data } = await ask('GET /api/circle/notifications', {})
     if (code !== ReplyCode.ok || !data || this.list.answers === 0) return

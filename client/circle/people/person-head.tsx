@@ -6,7 +6,7 @@ import { FirstTags, LevelChip, PersonBadges } from '#im/people/person-badges.tsx
 import css from './person-head.module.css'
 import { viewAvatar } from './view-avatar.ts'
 
-/** Whose posts these are. */
+/** The person whose posts are listed below: avatar, name and badges. */
 export const PersonHead = observer(function PersonHead({ accountId, children }: { accountId: string; children?: ReactNode }) {
   const badges = people.badgesOf(accountId)
   return (

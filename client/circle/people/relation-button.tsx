@@ -22,7 +22,7 @@ const t = texts({
   failed: ['好友申请发送失败', 'Your request was not sent'],
 })
 
-/** From somebody's posts to a chat with them, or to their friendship where they want to be asked from here. */
+/** Opens a chat with a friend, or sends a friend request to anybody else. Hidden if the person accepts no requests from the circle. */
 export const RelationButton = observer(function RelationButton({ accountId }: { accountId: string }) {
   const [waits, setWaits] = useState(false)
   if (people.isFriend(accountId)) {
@@ -42,10 +42,10 @@ export const RelationButton = observer(function RelationButton({ accountId }: { 
   )
 })
 
-/** Whether they have to answer now. */
+/** True if the friend request now waits for an answer. */
 async function addFromCircle(accountId: string): Promise<boolean> {
   if (!requireNetwork()) return false
-  // They may have changed their mind since the page was opened.
+  // The person may have changed this setting since the page was opened.
   await people.refresh(accountId)
   if (!people.badgesOf(accountId).circleAddFriendEnabled) {
     showAppToast(t.notAllowed)

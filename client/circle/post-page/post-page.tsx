@@ -33,7 +33,8 @@ export default observer(function PostPage({ postId, ...opened }: PostPageProps) 
 
 const WholePost = observer(function WholePost({ post, openComments: comes, focusCommentId }: { post: CirclePost } & Omit<PostPageProps, 'postId'>) {
   const page = usePage()
-  // What the person did not want to see before is shown to them here, where they came on purpose, until they say so again.
+  // Closes the page once the post is deleted or marked as "not interested". Earlier marks do not count, since the person has
+  // opened it on purpose.
   useEffect(
     () =>
       reaction(
@@ -46,7 +47,7 @@ const WholePost = observer(function WholePost({ post, openComments: comes, focus
       ),
     [post, page],
   )
-  // Once: who has closed them does not want them again after each refresh.
+  // Opens the comments only once, not again after each refresh of the post.
   const isDone = useRef(false)
   useEffect(() => {
     if (comes && !isDone.current) openComments(post, focusCommentId)

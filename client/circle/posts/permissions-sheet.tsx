@@ -32,7 +32,7 @@ const t = texts({
   mentioned: [(count: number) => `提到了 ${count} 位好友`, count => `${count}`],
 })
 
-/** How the person has published a post. */
+/** Shows the author who may see, comment on, save and share their post. */
 export async function openPermissions(post: CirclePost): Promise<void> {
   await openOverlay('sheet', <PermissionsSheet post={post} />)
 }

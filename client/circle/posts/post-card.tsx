@@ -28,17 +28,17 @@ const t = texts({
   share: ['分享', 'Share'],
 })
 
-/** Elsewhere they stand over the whole page, or in the way. */
+/** Lists in which each post shows its author's badges. Elsewhere, they are at the top of the page, or take too much room. */
 const withMarks: readonly PostPlace[] = ['feed', 'friends', 'topic']
 
 interface PostCardProps {
   post: CirclePost
   place?: PostPlace
-  /** On a page of its own: with all of its text, and the tags of its author. */
+  /** Shows the whole text and the author's tags, for a post on its own page. */
   isWhole?: boolean
 }
 
-/** A post, the same wherever it stands. */
+/** A post, as all lists and pages show it. */
 export const PostCard = observer(function PostCard({ post, place = 'feed', isWhole = false }: PostCardProps) {
   const { author, topicName, createTime, liked, favorited, likeCount, commentCount } = post
   const { accountId } = author

@@ -10,7 +10,7 @@ import { formatDay } from '#ui/time.ts'
 import css from './post-list.module.css'
 import { posts } from './posts.ts'
 
-/** Posts in the order of the service. */
+/** Loads posts page by page, in the server's order. */
 export const postList = (ask: (after: string | undefined) => Promise<ListPage<CirclePost>>): PagedList<CirclePost> =>
   new PagedList(async after => {
     const { list, next } = await ask(after)
@@ -23,7 +23,7 @@ interface PostListViewProps {
   children: (post: CirclePost, index: number) => ReactNode
 }
 
-/** Stands in what scrolls; pulling it down asks anew. */
+/** A list of posts that is refreshed when the person pulls it down. Its parent scrolls. */
 export const PostListView = observer(function PostListView(props: PostListViewProps) {
   return (
     <>
@@ -33,7 +33,7 @@ export const PostListView = observer(function PostListView(props: PostListViewPr
   )
 })
 
-/** Whether a post still belongs into a list, whatever page has changed it since it was loaded. */
+/** Tells whether a post still belongs in a list. Any page may have changed it since it was loaded. */
 export type Belongs = (post: CirclePost) => boolean
 
 const isWanted: Belongs = post => !posts.isUnwanted(post)
@@ -43,11 +43,11 @@ export const shownPosts = ({ items }: PagedList<CirclePost>, belongs = isWanted)
 
 interface PostRowsProps extends PostListViewProps {
   belongs?: Belongs
-  /** With a heading over each day. */
+  /** Adds a heading above each day. */
   byDay?: boolean
 }
 
-/** The same for pages on which more than the list is pulled down. */
+/** Like `PostListView`, for pages that refresh more than the list when they are pulled down. */
 export const PostRows = observer(function PostRows({ list, empty, belongs, byDay, children }: PostRowsProps) {
   const shown = shownPosts(list, belongs)
   const places = new Map(shown.map((post, index) => [post, index]))
@@ -55,7 +55,7 @@ export const PostRows = observer(function PostRows({ list, empty, belongs, byDay
   if (shown.length === 0 && list.items.length > 0 && !list.hasMore) return <div className={css.posts}>{nothing}</div>
   return (
     <div className={css.posts}>
-      {/* Posts that come long before they are seen are drawn one after another, not several in one frame. */}
+      {/* Loads posts two screens ahead, so that they are drawn one by one and not several in one frame. */}
       <PagedListView list={list} empty={nothing} ahead="200%">
         {post => {
           const place = places.get(post)

@@ -13,7 +13,7 @@ const t = texts({
   video: ['播放视频', 'Play the video'],
 })
 
-/** One picture keeps a quiet size; several make a grid of three. */
+/** A single picture has a moderate size, several form a grid with three columns. */
 export const PostMedia = observer(function PostMedia({ post }: { post: CirclePost }) {
   const pictures = post.mediaList.filter(({ mediaType }) => mediaType === 'IMAGE')
   const video = post.mediaList.find(({ mediaType }) => mediaType === 'VIDEO')

@@ -18,8 +18,8 @@ const t = texts({
 })
 
 /**
- * Where the post stands: what can be done with it depends on that. `person` and `own`: among posts of the same author,
- * the latter one's own; `marked`: among those that one has liked or kept.
+ * The list in which the post is shown. It decides what the menu offers. `person`: another person's posts; `own`: one's own;
+ * `marked`: posts that one has liked or collected.
  */
 export type PostPlace = 'feed' | 'friends' | 'topic' | 'person' | 'own' | 'marked' | 'disliked'
 
@@ -33,7 +33,7 @@ interface Entry extends Choice<(post: CirclePost) => Promise<unknown>> {
 const isOwnToChange: Entry['isFor'] = (post, place) => isOwn(post) && withOwnEntries.includes(place)
 const isOthers: Entry['isFor'] = (post, place) => !isOwn(post) && !withoutOthersEntries.includes(place)
 
-/** Everything behind the dots of a post, in this order. */
+/** All entries of a post's menu, in this order. */
 const entries = (): Entry[] => [
   { label: t.permissions, icon: <ShieldCheck />, value: openPermissions, isFor: isOwnToChange },
   { label: t.remove, icon: <Trash2 />, danger: true, value: askToDelete, isFor: isOwnToChange },

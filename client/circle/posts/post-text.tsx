@@ -12,13 +12,13 @@ const t = texts({
   less: ['收起', 'Less'],
 })
 
-/** Five lines of it, until somebody wants all; whole where they have come for it. */
+/** Shows the first five lines, with a button for the rest. On its own page, a post shows the whole text. */
 export const PostText = observer(function PostText({ post, isWhole }: { post: CirclePost; isWhole: boolean }) {
   const { content, auditStatus, rejectReason } = post
   const text = useRef<HTMLParagraphElement>(null)
   const [isOpen, setOpen] = useState(isWhole)
   const [isLong, setLong] = useState(false)
-  // Measured when it comes near: to lay out twenty posts at once, the list would stand still for a moment.
+  // Measures a text only when it comes near the screen. Measuring twenty new posts at once would make the list stutter.
   useEffect(() => {
     const watcher = new ResizeObserver(([entry]) => {
       const shown = entry?.target

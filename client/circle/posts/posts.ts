@@ -3,22 +3,19 @@ import type { CirclePost } from '#common/circle.ts'
 import { people } from '#im/people/people.ts'
 import { session } from '#im/session.ts'
 
-/**
- * Every post that this device has heard of, once: whichever list or page shows it draws the same record, so a like is
- * seen everywhere at the same moment.
- */
+/** Holds one record for each post. All lists and pages show this record, so that a like appears everywhere at once. */
 class Posts {
-  /** What stands within a post never changes by itself. */
+  /** By id. The fields of a post are observable, but not the values within them, which never change. */
   readonly #known = new Map<string, CirclePost>()
   readonly #deleted = observable.set<string>()
-  /** How often the person has said so since the start; 0 when they did before. */
+  /** Posts marked as "not interested", with how often this was done since the app started. 0: it was done earlier. */
   readonly #unwanted = observable.map<string, number>()
 
   constructor() {
     makeAutoObservable(this)
   }
 
-  /** The records to keep and to draw, with what is new in them. */
+  /** Updates the shared records with this data from the server, and returns them. Only these may be shown. */
   take(posts: readonly CirclePost[]): CirclePost[] {
     people.keep(posts.map(({ author }) => author))
     return posts.map(post => {
@@ -28,7 +25,7 @@ class Posts {
     })
   }
 
-  /** As they stood at an earlier start: what is known by now is newer. */
+  /** Returns the shared records for posts that were stored on the device. The stored data is only used for posts that are not known yet. */
   recall(earlier: readonly CirclePost[]): CirclePost[] {
     return earlier.map(post => this.#known.get(post.id) ?? this.takeOne({ ...post, author: people.users.get(post.author.accountId) ?? post.author }))
   }
@@ -37,12 +34,12 @@ class Posts {
     return this.take([post])[0] ?? post
   }
 
-  /** From every list; as all of these, observable. */
+  /** Observable, like the other methods here: a deleted post disappears from all lists at once. */
   isDeleted({ id }: Pick<CirclePost, 'id'>): boolean {
     return this.#deleted.has(id)
   }
 
-  /** The person does not want to see it among others. */
+  /** The person has marked the post as "not interested". */
   isUnwanted(post: Pick<CirclePost, 'id'>): boolean {
     return this.#unwanted.has(post.id)
   }
@@ -51,7 +48,7 @@ class Posts {
     return this.#unwanted.get(id) ?? 0
   }
 
-  /** As the service remembers it. */
+  /** Adds posts that the person has marked earlier, as loaded from the server. */
   keepUnwanted(posts: readonly Pick<CirclePost, 'id'>[]): void {
     for (const { id } of posts) if (!this.#unwanted.has(id)) this.#unwanted.set(id, 0)
   }

@@ -10,7 +10,7 @@ import { showAppToast } from '#ui/toast.tsx'
 
 const t = texts({ forbidden: ['这条动态不能转发', 'This post cannot be shared'] })
 
-/** Posts for which somebody is choosing chats right now: a second tap changes nothing. */
+/** Posts for which the person is choosing chats. Further taps on the share button are ignored. */
 const choosing = new Set<string>()
 
 /** Sends a card of the post into chats that the person chooses. */
@@ -22,7 +22,7 @@ export async function sharePost(post: CirclePost): Promise<void> {
   if (chats) tellShared(await sendCards(post, chats))
 }
 
-/** The post counts as shared once, however many those were. */
+/** Sends a card of the post to the chats. This counts as sharing it once, whatever their number. */
 export async function sendCards(post: CirclePost, chats: readonly ConversationId[]): Promise<Shared> {
   const sent = await share(chats, () => im.createCustomMessage('分享了一条社区内容', cardOf(post)))
   if (sent.count > 0) {

@@ -4,12 +4,12 @@ import { openPage } from '#ui/navigation.tsx'
 
 export type TopicHead = Pick<CircleTopic, 'id' | 'name'> & Partial<CircleTopic>
 
-/** What people say about a topic. */
+/** Opens the page with a topic's posts. */
 export function openTopic(topic: TopicHead): void {
   void openPage(topicPage, { topic })
 }
 
-/** The same from a post, to which a way leads back there. */
+/** Opens the topic of a post. A button there scrolls to this post. */
 export function openTopicOf({ id, topicId, topicName = '' }: CirclePost): void {
   if (topicId && topicName.trim()) void openPage(topicPage, { topic: { id: topicId, name: topicName }, focusPostId: id })
 }

@@ -8,7 +8,7 @@ export type Order = 'latest' | 'hot'
 const heat = ({ likeCount, commentCount, shareCount }: CirclePost) => likeCount * 2 + commentCount * 3 + shareCount
 const markedFor = 900
 
-/** Posts have their full height only once they come near, which moves those below them. */
+/** Scrolls repeatedly, because posts near the screen grow to their full height, which moves those below them. */
 async function bringToTop(card: HTMLElement): Promise<void> {
   for (let frame = 0; frame < 8; frame++) {
     card.scrollIntoView()
@@ -16,15 +16,15 @@ async function bringToTop(card: HTMLElement): Promise<void> {
   }
 }
 
-/** One topic's posts, and the way back to the one that somebody came from. */
+/** The posts of a topic. A button scrolls to the post from which the topic was opened. */
 export class TopicModel {
   order: Order = 'latest'
   readonly list
-  /** Drawn attention to after the jump. */
+  /** The target post is highlighted, for a moment after the jump. */
   isMarked = false
   #isJumping = false
   private wasReached = false
-  /** That of the target, once it is drawn. */
+  /** The element of the target post, once it is drawn. */
   private card: HTMLElement | null = null
   readonly #focusPostId
 
@@ -34,14 +34,14 @@ export class TopicModel {
     makeAutoObservable(this, { attach: false })
   }
 
-  /** What is loaded, in the order that was chosen. */
+  /** The loaded posts, in the order that the person has chosen. */
   get shown(): readonly CirclePost[] {
     const items = shownPosts(this.list)
     if (this.order === 'hot') return items.toSorted((a, b) => heat(b) - heat(a))
     return items.toSorted((a, b) => b.createTime.localeCompare(a.createTime))
   }
 
-  /** The post that the way back leads to. */
+  /** Id of the post that the button scrolls to. */
   get target(): string | undefined {
     return this.#focusPostId ?? this.shown[0]?.id
   }
@@ -67,7 +67,7 @@ export class TopicModel {
     await this.list.refresh()
   }
 
-  /** Loads as far as it takes. */
+  /** Scrolls to the target post, and loads further pages until it is there. */
   async jump(): Promise<void> {
     if (this.#isJumping) return
     this.#isJumping = true
@@ -78,7 +78,7 @@ export class TopicModel {
       this.isMarked = isThere
     })
     if (!isThere) return
-    // Further pages are drawn some time after they have come.
+    // New posts are drawn some time after they are loaded.
     await when(() => this.card !== null)
     if (this.card) await bringToTop(this.card)
     setTimeout(() => runInAction(() => (this.isMarked = false)), markedFor)

@@ -83,7 +83,7 @@ export default observer(function TopicPage({ topic, focusPostId }: TopicPageProp
   )
 })
 
-/** Who comes from a post knows only the name. */
+/** Loads what is missing: a topic that is opened from a post has only its name. */
 const TopicHeader = observer(function TopicHeader({ topic }: Pick<TopicPageProps, 'topic'>) {
   const [known, setKnown] = useState(topic)
   useEffect(() => {
