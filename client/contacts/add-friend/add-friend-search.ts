@@ -7,11 +7,11 @@ const pause = 500
 type Result =
   | { at: 'typing' | 'searching' }
   | { at: 'found'; accountId: string }
-  /** With a message when the service did not even look, such as after too many questions. */
+  /** With a message if the server has refused to search, for example after too many searches. */
   | { at: 'nobody'; message?: string }
   | { at: 'failed'; message?: string }
 
-/** Looks for the account that the text names, as soon as typing pauses. */
+/** Searches for the account that the text names, as soon as the person stops typing. */
 export class AddFriendSearch {
   text = ''
   result: Result = { at: 'typing' }
@@ -37,7 +37,7 @@ export class AddFriendSearch {
     if (this.keyword) this.#timer = setTimeout(() => void this.search(), pause)
   }
 
-  /** At once, without waiting for the pause. */
+  /** Searches at once, without waiting for a pause in typing. */
   async search(): Promise<void> {
     this.dispose()
     if (!this.keyword) return

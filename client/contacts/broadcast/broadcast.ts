@@ -11,7 +11,7 @@ import { t } from './broadcast-texts.ts'
 
 const most = 200
 
-/** One text on its way to many friends. */
+/** Sends the same text to many friends. */
 export class Broadcast {
   readonly receivers = new Picks([], { most, full: () => t.full })
   readonly #text
@@ -31,7 +31,7 @@ export class Broadcast {
     this.receivers.replace(this.hasAll(friends) ? [] : friends)
   }
 
-  /** True when everybody got it. Who did not stays chosen, so that another try reaches nobody twice. */
+  /** True if all messages were sent. Friends whose message has failed stay selected, so that a retry reaches nobody twice. */
   async send(): Promise<boolean> {
     const { ids } = this.receivers
     const reached = new Set<string>()

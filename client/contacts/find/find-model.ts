@@ -7,7 +7,7 @@ import { isDiscussionGroup } from '#common/im/teams.ts'
 import { conversationList } from '#im/conversations/conversation-list.ts'
 import { isMeant, isPersonMeant } from './is-meant.ts'
 
-/** What the keyword finds among friends, teams, and the chats with everybody else. */
+/** Searches the person's friends and teams, and their chats with people who are no friends. */
 export class FindModel {
   text = ''
   private readonly teamList: TeamList

@@ -1,4 +1,4 @@
 import { definePage } from '#ui/navigation.tsx'
 
-/** Finds friends and teams that one has already; new people are found by `addFriendPage`. */
+/** Searches the friends and teams that the person already has. `addFriendPage` finds new people. */
 export const findPage = definePage('find', () => import(`./find-page.tsx`))

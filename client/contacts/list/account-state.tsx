@@ -3,7 +3,7 @@ import { useEffect } from 'react'
 import { bannedUsers } from '#im/people/banned-user-cache.ts'
 import css from './account-state.module.css'
 
-/** Beside the name of an account that is frozen, banned or gone. */
+/** The label beside the name of an account that is frozen, banned or deleted. */
 export const AccountState = observer(function AccountState({ accountId }: { accountId: string }) {
   const state = bannedUsers.blockedText(accountId)
   useAccountState(accountId)
@@ -12,7 +12,7 @@ export const AccountState = observer(function AccountState({ accountId }: { acco
 
 const rests = 300
 
-/** Asks for the state of an account in a list, unless it is only passed by. */
+/** Loads whether an account in a list is banned, unless its row leaves the screen within `rests` milliseconds. */
 export function useAccountState(accountId: string): void {
   useEffect(() => {
     const timer = setTimeout(() => void bannedUsers.queryStatus(accountId), rests)

@@ -1,6 +1,6 @@
 interface Contact {
   accountId: string
-  /** As the list shows it. */
+  /** The name that the list shows. */
   name: string
 }
 export interface ContactGroup {
@@ -9,10 +9,10 @@ export interface ContactGroup {
   contacts: readonly Contact[]
 }
 
-/** Spells a name in Latin letters; what is no Chinese character stays as it is. */
+/** Converts Chinese characters to pinyin. Other characters stay as they are. */
 export type Spell = (name: string) => string
 
-/** Under the first letter of how the names are said, "#" last; within a group as they are said. */
+/** Groups contacts by the first letter of their pinyin, and sorts them by it. The group "#" comes last. */
 export function groupContacts(contacts: readonly Contact[], spell: Spell): ContactGroup[] {
   const spelled = contacts.map(contact => ({ contact, sound: spell(contact.name).toUpperCase() }))
   spelled.sort((a, b) => (a.sound < b.sound ? -1 : a.sound > b.sound ? 1 : 0))

@@ -5,7 +5,7 @@ import { type ContactGroup, groupContacts, type Spell } from './contact-groups.t
 
 type Pinyin = typeof import('pinyin-pro').pinyin
 
-/** Family names have sounds of their own. Names come again and again, so each is spelled once. */
+/** Converts names to pinyin. Some characters are pronounced differently in family names. Each name is converted once and cached. */
 export function spellWith(pinyin: Pinyin): Spell {
   const known = new Map<string, string>()
   return name => {
@@ -15,22 +15,22 @@ export function spellWith(pinyin: Pinyin): Spell {
   }
 }
 
-/** My friends, without those that I have blocked, under their letters. */
+/** The person's friends in alphabetical groups. Blocked friends are left out. */
 class ContactList {
-  /** None until the dictionary is there. */
+  /** Undefined until the pinyin dictionary is loaded. */
   spell: Spell | undefined
 
   constructor() {
     makeAutoObservable(this, { spell: observableRef })
   }
 
-  /** The dictionary is large: it comes when the first list is shown. */
+  /** Loads the pinyin dictionary. It is large, so this waits until a list of friends is shown. */
   async loadSpelling(): Promise<void> {
     if (this.spell) return
     const { pinyin } = await import('pinyin-pro')
     const spell = spellWith(pinyin)
     await when(() => people.state !== 'loading')
-    // Thousands of names at once would hold up whoever taps meanwhile.
+    // Converts the names in batches, because thousands at once would block the app.
     for (const [index, accountId] of this.accountIds.entries()) {
       spell(people.nameOf(accountId))
       if (index % 100 === 99) await pause(0)
@@ -40,7 +40,7 @@ class ContactList {
     })
   }
 
-  /** None until the names can be spelled. */
+  /** Undefined until the pinyin dictionary is loaded. */
   get groups(): readonly ContactGroup[] | undefined {
     return this.groupsOf(this.accountIds)
   }

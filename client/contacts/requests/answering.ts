@@ -1,8 +1,8 @@
 import { makeAutoObservable } from 'mobx'
 
-/** A request is answered once, however often it is tapped. Others are answered meanwhile. */
+/** Ignores further taps while a request is being answered. Other requests can be answered at the same time. */
 export class Answering {
-  /** Names the requests whose answers are on their way. */
+  /** The requests that are being answered. */
   private readonly keys = new Set<string>()
 
   constructor() {

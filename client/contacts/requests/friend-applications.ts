@@ -12,14 +12,14 @@ import { Answering } from './answering.ts'
 import { foldRequests, type RequestEntry } from './request-entries.ts'
 import { notAnsweredText, t } from './requests-texts.ts'
 
-/** Whom the request connects me with. */
+/** The other account in a friend request. */
 export const peerOf = ({ applicantAccountId, recipientAccountId }: FriendApplication, me: string) =>
   applicantAccountId === me ? recipientAccountId : applicantAccountId
 
-/** The friend requests that I sent and received, kept current while they are shown. */
+/** The friend requests that the person has sent and received. Events keep the list current while it is shown. */
 export class FriendApplications {
   readonly applications: PagedList<FriendApplication> = new PagedList((_, before) => this.load(before))
-  /** By the account that asked. */
+  /** Keyed by the account that sent the request. */
   readonly answering = new Answering()
   readonly #service
   readonly #acceptFriend
@@ -72,7 +72,7 @@ export class FriendApplications {
     this.#stop()
   }
 
-  /** What waits between the account and me has its answer now. */
+  /** Marks the open request between this person and the account as answered. */
   private settle(accountId: string, { status }: Pick<FriendApplication, 'status'>): void {
     this.applications.replace(
       this.applications.items.map(application => {

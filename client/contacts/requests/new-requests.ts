@@ -10,21 +10,21 @@ import { stored } from '#platform/storage.ts'
 const teamReadTime = 'team_application_read_time'
 const readUpTo = () => readInt(stored.text(teamReadTime))
 
-/** Applications and invitations; the others tell how one was answered. */
+/** True for applications and invitations. Other actions report how one was answered. */
 export const wantsAnswer = ({ actionType }: TeamJoinAction): boolean =>
   actionType === JoinActionType.application || actionType === JoinActionType.invitation
 
-/** It came after the list of teams was looked at the last time, and nobody has answered it since. */
+/** True if the action arrived after the person last opened the list of requests, and was not answered since. */
 export const isNewAction = (action: TeamJoinAction): boolean =>
   action.timestamp > readUpTo() && (action.actionStatus === JoinActionStatus.open || !wantsAnswer(action))
 
-/** How many requests wait to be looked at, for the badges. */
+/** Counts the new requests, for the badges. */
 export class NewRequests {
   friends = 0
   teams = 0
   readonly #service
   #listening = false
-  /** The time of the last one about a team: the phone's own clock may be wrong. */
+  /** Time of the newest team action, by the server's clock. The phone's clock may be wrong. */
   #newestTeam = 0
 
   constructor(service: Pick<typeof im, 'call' | 'on'> = im) {
@@ -72,7 +72,7 @@ export class NewRequests {
     if (succeeded(code)) runInAction(() => Object.assign(this, { friends: data ?? 0 }))
   }
 
-  /** Also what needs no answer, such as a refusal. */
+  /** Also counts actions that need no answer, such as a refusal. */
   private async countTeams(): Promise<void> {
     const { code, data } = await this.#service.call('getTeamJoinActionInfoList', { types: [], offset: 0, limit: imLimits.page })
     if (!succeeded(code) || !data) return

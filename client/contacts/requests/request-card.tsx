@@ -13,14 +13,14 @@ import css from './request-card.module.css'
 import { t } from './requests-texts.ts'
 
 interface RequestCardProps {
-  /** Who stands for the request. */
+  /** The account whose name and avatar are shown. */
   accountId: string
   time: number
   /** How many of the requests in this row are new. */
   unread: number
   what: string
   postscript: string
-  /** The buttons, or what was answered. */
+  /** The buttons, or the answer that was given. */
   children?: ReactNode
 }
 
@@ -59,7 +59,7 @@ export const AnswerButtons = observer(function AnswerButtons({ busy, onAnswer }:
   )
 })
 
-/** What came of a request. */
+/** The answer to a request. */
 export function Result({ agreed, text }: { agreed?: boolean; text: string }) {
   return (
     <p className={css.result} data-agreed={agreed || undefined}>
@@ -69,7 +69,7 @@ export function Result({ agreed, text }: { agreed?: boolean; text: string }) {
   )
 }
 
-/** The hour today, then how many days ago, then the date. */
+/** The time for the last 24 hours, then the number of days, and the date after a week. */
 function timeLabel(time: number): string {
   const days = Math.trunc((Date.now() - time) / day)
   const date = new Date(time)

@@ -1,10 +1,10 @@
-/** One row of a list: repeated requests with the same outcome stand together. */
+/** One row of the list. Repeated requests with the same outcome share a row. */
 export interface RequestEntry<Request> {
   latest: Request
   older: Request[]
 }
 
-/** By the newest request of each row; the requests come newest first. */
+/** Groups requests into rows, each under its newest request. `requests` is sorted, with the newest first. */
 export function foldRequests<Request>(requests: readonly Request[], keyOf: (request: Request) => string): Map<Request, RequestEntry<Request>> {
   const byKey = new Map<string, RequestEntry<Request>>()
   for (const request of requests) {

@@ -13,7 +13,7 @@ interface RequestTabProps<Request> {
   children: (entry: RequestEntry<Request>) => ReactNode
 }
 
-/** A row for each entry, at the place of its newest request. */
+/** Draws one row for each entry, at the position of its newest request. */
 export const RequestTab = observer(function RequestTab<Request>({ list, entries, icon, empty, hint, children }: RequestTabProps<Request>) {
   return (
     <PagedListView list={list} empty={<Empty icon={icon} text={empty} hint={hint} />}>

@@ -17,10 +17,10 @@ export default observer(function RequestsPage() {
   const { signal } = usePage()
   const friends = usePageModel(() => new FriendApplications())
   const teams = usePageModel(() => new TeamActions())
-  // Where something new waits, friends first.
+  // Opens the tab with new requests. If both have some, friends come first.
   const [tab, setTab] = useState<'friends' | 'teams'>(newRequests.friends === 0 && newRequests.teams > 0 ? 'teams' : 'friends')
   useEffect(() => {
-    // What was on the screen has been read, also when the app is put away.
+    // Marks the requests as read when the person closes the page or leaves the app.
     document.addEventListener('visibilitychange', () => document.hidden && void newRequests.markRead(), { signal })
     signal.addEventListener('abort', () => void newRequests.markRead(), { once: true })
   }, [signal])

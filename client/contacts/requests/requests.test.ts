@@ -65,7 +65,7 @@ test('each request is answered once, beside the others; a refused acceptance cha
 
 const [open, agreed, rejected, expired] = [0, 1, 2, 3]
 test('what has come since the last look and has no answer yet counts as new, also a refusal, and what came while nobody was connected', async () => {
-  // By the clock of the service, which is ahead of the phone's.
+  // The server's clock, which is one minute ahead of the phone's.
   const now = Date.now() + 60_000
   const invitations = [rejected, open].map(actionStatus => ({ actionType: 2, actionStatus, timestamp: now }))
   const infos = [...invitations, { actionType: 3, actionStatus: open, timestamp: now }]

@@ -15,7 +15,7 @@ import { foldRequests, type RequestEntry } from './request-entries.ts'
 import { notAnsweredText, t } from './requests-texts.ts'
 
 type Problem = 'teamDismissed' | 'teamFull' | 'teamAlreadyIn' | 'teamNoRight' | 'handled'
-/** What an answer meets that comes too late, or from the wrong person. */
+/** Errors after an answer that came too late, or from a member without the right. `isOver`: nobody can answer this request any more. */
 const problems: Partial<Record<number, { text: Problem; isOver: boolean }>> = {
   [ImCode.teamDismissed]: { text: 'teamDismissed', isOver: true },
   [ImCode.teamFull]: { text: 'teamFull', isOver: false },
@@ -25,10 +25,10 @@ const problems: Partial<Record<number, { text: Problem; isOver: boolean }>> = {
   [ImCode.noTeamRight]: { text: 'teamNoRight', isOver: false },
 }
 
-/** Invitations to teams, and who wants to join those that I manage; kept current while they are shown. */
+/** Invitations to teams, and applications to teams that the person manages. Events keep the list current while it is shown. */
 export class TeamActions {
   readonly actions: PagedList<TeamJoinAction> = new PagedList((_, before) => this.load(before))
-  /** By the action's id. */
+  /** Keyed by the action's id. */
   readonly answering = new Answering()
   private readonly teamNames = new Map<string, string>()
   readonly #service
@@ -40,7 +40,7 @@ export class TeamActions {
     const renew = () => void this.actions.renew()
     this.#stop = service.follow({
       onDataSync: renew,
-      // What let them in may have been answered by another manager, or on another device.
+      // Another manager may have answered the request, or the person on another device.
       onTeamJoined: renew,
       onTeamMemberJoined: renew,
       onReceiveTeamJoinActionInfo: ({ action }) => {
@@ -56,7 +56,7 @@ export class TeamActions {
     )
   }
 
-  /** "" until it is known. */
+  /** "" until the name is loaded. */
   teamName(teamId: string): string {
     return this.teamNames.get(teamId) ?? ''
   }
@@ -85,7 +85,7 @@ export class TeamActions {
     this.#stop()
   }
 
-  /** One answer holds for everything that the same person had asked about the team. */
+  /** One answer counts for all open requests that the same person has made about the same team. */
   private settle({ teamId, actionType, operatorAccountId }: TeamJoinAction, actionStatus: JoinActionStatus): void {
     this.actions.replace(
       this.actions.items.map(action => {

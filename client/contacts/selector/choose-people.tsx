@@ -1,19 +1,22 @@
 import { definePage, openOverlay, openPage } from '#ui/navigation.tsx'
 
 export interface PeopleChoice {
-  /** So many at most. */
+  /** Number of people. Without it, there is no limit. */
   most?: number
-  /** Who does not appear, such as those who are there already. */
+  /** Accounts that are not offered, such as those who are members already. */
   without?: readonly string[]
-  /** Who is chosen from the start. */
+  /** Accounts that are selected at the start. */
   chosen?: readonly string[]
-  /** Over what lies beneath, instead of a page of its own. */
+  /** Opens as a sheet over the current page. */
   asSheet?: boolean
 }
 
 const selectorPage = definePage<PeopleChoice, readonly string[]>('selector', () => import(`./selector-page.tsx`), { answers: true })
 
-/** Lets the person choose among their friends. Answers at least one account, in the order of choosing; `undefined` when they went back. */
+/**
+ * Lets the person choose among their friends. Resolves to one account or more, in the order of choosing, or to `undefined`
+ * if they went back.
+ */
 export function choosePeople(choice: PeopleChoice = {}): Promise<readonly string[] | undefined> {
   return choice.asSheet ? openOverlay('sheet', <selectorPage.View {...choice} />) : openPage(selectorPage, choice)
 }

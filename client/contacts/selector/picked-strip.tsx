@@ -8,13 +8,13 @@ import { t } from './selector-texts.ts'
 interface PickedStripProps {
   picks: Picks
   nameOf: (id: string) => string
-  /** The avatar, 44 high. */
+  /** The avatar, 44 px high. */
   children: (id: string) => ReactNode
 }
 
 /**
- * Everything that is chosen, side by side; a tap takes it out again. It has its place from the start: if it came with the
- * first tap, the rows below would move, and the second tap hit somebody else.
+ * The selected people or chats, side by side. A tap deselects one. The strip is visible from the start: if it appeared with
+ * the first selection, the rows below would move, and the next tap would hit the wrong one.
  */
 export const PickedStrip = observer(function PickedStrip({ picks, nameOf, children }: PickedStripProps) {
   const strip = useRef<HTMLDivElement>(null)

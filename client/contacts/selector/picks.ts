@@ -3,11 +3,11 @@ import { showAppToast } from '#ui/toast.tsx'
 
 interface Limit {
   most: number
-  /** Said to who wants more. Without it, a tap on another one takes the place of the last. */
+  /** Message when the limit is exceeded. Without it, a new selection replaces the oldest one. */
   full?: () => string
 }
 
-/** What is chosen from a list, in the order of choosing. */
+/** The ids that are selected in a list, in the order of selection. */
 export class Picks {
   ids: readonly string[]
   readonly #limit: Limit | undefined
@@ -22,13 +22,12 @@ export class Picks {
     return this.ids.includes(id)
   }
 
-  /** A tap on a row: chooses it, or no longer. */
   toggle(id: string): void {
     if (this.has(id)) this.ids = this.ids.filter(other => other !== id)
     else this.replace(this.#limit && !this.#limit.full ? [...this.ids, id].slice(-this.#limit.most) : [...this.ids, id])
   }
 
-  /** Of too many, the first remain. */
+  /** Keeps the first ids if there are too many. */
   replace(ids: readonly string[]): void {
     const { most = ids.length, full } = this.#limit ?? {}
     if (full && ids.length > most) showAppToast(full())

@@ -55,7 +55,7 @@ export default observer(function SelectorPage({ asSheet, ...choice }: PeopleChoi
 
 const Candidates = observer(function Candidates({ model }: { model: SelectorModel }) {
   const { groups, keyword, picks } = model
-  // All of them may be in the team already.
+  // The person may have friends who are all members of the team already.
   const noOthers = contactList.accountIds.length > 0 ? { text: t.noOthers } : { text: t.noFriends, hint: t.noFriendsHint }
   const nobody = keyword ? { text: t.noMatch, hint: t.noMatchHint } : noOthers
   return (
@@ -65,7 +65,7 @@ const Candidates = observer(function Candidates({ model }: { model: SelectorMode
   )
 })
 
-/** Who turns out to be banned leaves the list. */
+/** A friend to choose. An account that turns out to be banned leaves the list. */
 function Candidate({ accountId, picks }: { accountId: string; picks: Picks }) {
   useAccountState(accountId)
   return <PickRow accountId={accountId} picks={picks} />

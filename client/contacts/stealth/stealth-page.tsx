@@ -43,7 +43,7 @@ export default observer(function StealthPage() {
 
 const StealthSwitch = observer(function StealthSwitch({ accountId }: { accountId: string }) {
   const change = async (on: boolean) => {
-    // The membership can end while the page is open.
+    // The VIP membership can end while the page is open.
     if (on && !people.badgesOf(session.accountId).vip) return offerVip(t.takesVip)
     if (requireNetwork() && !(await presence.setStealthForAccount(accountId, on))) showAppToast(t.failed)
   }

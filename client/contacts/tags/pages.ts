@@ -1,4 +1,4 @@
 import { definePage } from '#ui/navigation.tsx'
 
-/** One's own, to be changed. */
+/** Edits the person's own tags. */
 export const tagsPage = definePage('tags', () => import(`./tags-page.tsx`))

@@ -3,10 +3,10 @@ import { graphemesOf } from '#common/graphemes.ts'
 import { tagLimits } from '#common/tags.ts'
 import { t } from './tags-texts.ts'
 
-/** The tags that somebody has on their page, while they change them. */
+/** The tags on the person's profile, while they edit them. */
 export class TagChoice {
   readonly chosen: string[]
-  /** What is being written. */
+  /** Text of the new tag that the person is typing. */
   own = ''
   readonly #stored
 
@@ -20,7 +20,7 @@ export class TagChoice {
     return this.chosen.length >= tagLimits.most
   }
 
-  /** Their order says nothing. */
+  /** The order does not matter. */
   get isChanged(): boolean {
     return this.chosen.length !== this.#stored.length || this.#stored.some(tag => !this.chosen.includes(tag))
   }
@@ -35,7 +35,7 @@ export class TagChoice {
     else if (!this.isFull) this.chosen.push(tag)
   }
 
-  /** Answers why what was written is no tag to add. */
+  /** Adds the typed tag. Returns the reason if that is not possible. */
   addOwn(): string | undefined {
     const tag = this.own.trim()
     if (!tag) return t.empty

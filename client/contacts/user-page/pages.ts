@@ -6,17 +6,17 @@ import { definePage, openPage } from '#ui/navigation.tsx'
 
 export interface UserPageProps {
   accountId: string
-  /** From lists in which strangers are ranked: half of the number stays hidden, and nobody is added. */
+  /** For people from a ranking of strangers: hides half of their account number, and the button to add them. */
   discreet?: boolean
-  /** Where it was come upon: not everybody wants to be added from there. */
+  /** The feature that led here. Some people allow no friend requests from the circle. */
   source?: 'circle'
-  /** In which they have said something. */
+  /** The chat that led here. If the person is reported, its messages are the evidence. */
   chat?: ConversationId
 }
 
 const userPage = definePage<UserPageProps>('user', () => import(`./user-page.tsx`))
 
-/** The card behind every name and avatar; behind one's own, the profile to change. */
+/** Opens an account's contact card. For the person's own account, opens the profile, where they can change it. */
 export function openUser(accountId: string, look: Omit<UserPageProps, 'accountId'> = {}): void {
   if (accountId === session.accountId) void openPage(profilePage)
   else void openPage(userPage, { accountId: aiUserOf(accountId), ...look })

@@ -13,7 +13,7 @@ import { t } from './user-texts.ts'
 
 const longest = 10
 
-/** What I call a friend; nobody else sees it. Left empty, the nickname shows again. */
+/** Edits the alias of a friend, which only this person sees. If it is empty, the friend's nickname is shown. */
 export default observer(function RemarkPage({ accountId }: { accountId: string }) {
   const page = usePage()
   const [alias, setAlias] = useState(people.aliasOf(accountId))

@@ -110,7 +110,7 @@ const PlainHeader = observer(function PlainHeader({ accountId }: { accountId: st
   )
 })
 
-/** What only friends see. */
+/** Shown for friends only. */
 const Details = observer(function Details({ user: { accountId, birthday, sign } }: { user: User }) {
   return (
     <>

@@ -6,12 +6,12 @@ import { stored } from '#platform/storage.ts'
 
 const key = 'custom_welcome_message'
 
-/** What somebody has written to greet people with, as long as their membership lasts. It also goes with their friend requests. */
+/** The text that greets new friends, and goes with friend requests. "" if the person has written none, or is no VIP. */
 export const ownWelcomeMessage = (): string => (people.badgesOf(session.accountId).vip && stored.text(key)) || ''
 
 export const keepWelcomeMessage = (text: string): void => stored.setText(key, text)
 
-/** "" before the first one; without an answer, as this device knows it. */
+/** Loads the welcome message; "" if there is none. If the server does not respond, the message stored on the device is used. */
 export async function loadWelcomeMessage(): Promise<string> {
   const { data } = await ask('GET /api/user/welcome-message')
   if (data) keepWelcomeMessage(data.welcomeMessage)

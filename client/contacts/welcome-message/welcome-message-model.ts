@@ -34,7 +34,7 @@ export class WelcomeMessageModel {
     this.isChanged = true
   }
 
-  /** True when it was saved. */
+  /** True if the message was saved. */
   async save(): Promise<boolean> {
     if (!this.isVip) {
       void openPage(vipPage)
@@ -62,7 +62,7 @@ export class WelcomeMessageModel {
     })
   }
 
-  /** Who cannot save is not asked. */
+  /** Asks whether to save changes, and keeps the page open for that. Only VIPs can save, so nobody else is asked. */
   private keepsOpen(): boolean {
     if (!this.isVip || !this.isChanged) return false
     void this.leave()

@@ -13,7 +13,7 @@ vi.mock('#ui/dialogs.tsx', () => ({ confirm: vi.fn(), showAlert: vi.fn() }))
 vi.mock('#ui/toast.tsx', () => ({ showAppToast: vi.fn() }))
 vi.mock('#ui/navigation.tsx', async original => ({ ...(await original<object>()), openPage: vi.fn() }))
 
-/** What the service keeps; a refusal instead of an answer to a change. */
+/** The message that the server has stored, and the error that it returns to the next change. */
 let kept = ''
 let refusal: string | undefined
 beforeEach(() => {
