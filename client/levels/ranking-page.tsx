@@ -61,7 +61,7 @@ class Rankings {
     return this.rankings.get(this.period)
   }
 
-  /** One that was there already stays in sight while it is renewed. */
+  /** Shows a ranking. One that was opened before stays visible while it is loaded again. */
   open(period: RankingPeriod): void {
     this.period = period
     if (this.shown) void this.shown.refresh()
@@ -75,7 +75,7 @@ async function load(period: RankingPeriod): Promise<Ranking> {
   return ranking
 }
 
-/** Who has earned the most experience. */
+/** The accounts that have earned the most experience. */
 export default observer(function RankingPage() {
   const rankings = usePageModel(() => new Rankings())
   const { period, shown } = rankings

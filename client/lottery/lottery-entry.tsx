@@ -9,7 +9,7 @@ import { lotteryPage } from './pages.ts'
 
 const t = texts({ draw: ['抽奖', 'Draw'] })
 
-/** The operator may close the draw. Nobody asks before somebody could see the way there. */
+/** Knows whether the operator has opened the lottery. It first asks the server when the button might be visible. */
 class Opening {
   private known = false
   #asked = false
@@ -34,7 +34,7 @@ class Opening {
 }
 const opening = new Opening()
 
-/** The way there, while there is something to win. */
+/** The button that opens the lottery. Hidden while the lottery is closed. */
 export const LotteryEntry = observer(function LotteryEntry() {
   const open = async () => {
     await openPage(lotteryPage)

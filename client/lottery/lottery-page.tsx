@@ -50,11 +50,11 @@ const t = texts({
   rule6: ['6. 活动最终解释权归平台所有。', '6. In case of doubt, Tovrel decides.'],
 })
 
-/** Nine fields: a button, and eight prizes around it. */
+/** The lottery: a button, and eight prizes around it. */
 export default observer(function LotteryPage() {
   const { titleId } = usePage()
   const luck = usePageModel(() => new LuckyDraw())
-  // A new day brings free draws, and so does a membership.
+  // Free draws are renewed each day, and VIPs have more of them.
   useOnReturn(() => luck.offer.refresh())
   useEffect(() => onNewDay(() => void luck.offer.refresh()), [luck])
   return (

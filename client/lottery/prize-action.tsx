@@ -12,10 +12,10 @@ const t = texts({
   prize: ['查看奖品', 'See the prize'],
 })
 
-/** Under what the service tells a winner: the way to the prize, or to giving it an address while it waits for one. */
+/** The button under a service message to a winner. It opens the prize, or the page to enter an address for it. */
 export const PrizeAction = observer(function PrizeAction({ message: { senderId, attachment } }: { message: Message }) {
   const { action, card, drawId: sent } = readRecord(attachment)
-  // Somebody who has won may pass it on.
+  // Copies that the winner has forwarded have no button.
   if (senderId !== serviceAccounts.system) return null
   if (sent) return <MessageAction onTap={() => void openPage(prizePage, { drawId: readText(sent) })}>{t.prize}</MessageAction>
   const { fulfillStatus, drawIds } = readRecord(readRecord(card).data)

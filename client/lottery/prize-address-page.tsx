@@ -26,13 +26,13 @@ const t = texts({
 
 const savedAddresses = async (): Promise<readonly Address[]> => (await ask('GET /api/mall/addresses')).data ?? []
 
-/** Where a prize is to be sent. */
+/** Asks for the delivery address of a prize. */
 export default observer(function PrizeAddressPage({ drawId }: { drawId: string }) {
   const page = usePage()
   const [draft, setDraft] = useState(noReceiver)
   const [isTyped, setIsTyped] = useState(false)
   useEffect(() => {
-    // The default one comes first. What was typed meanwhile stays.
+    // Fills in the default address, which comes first in the list. What the person has typed meanwhile stays.
     void savedAddresses().then(([usual]) => usual && setDraft(draft => ({ ...receiverOf(usual), ...typedIn(draft) })))
   }, [])
   const choose = async () => {
@@ -72,7 +72,7 @@ export default observer(function PrizeAddressPage({ drawId }: { drawId: string }
 
 const receiverOf = ({ id: _, isDefault: __, ...receiver }: Address) => receiver
 
-/** A region is chosen as one. */
+/** The fields that the person has filled in. Province, city and district are always chosen together. */
 function typedIn(draft: typeof noReceiver): Partial<typeof noReceiver> {
   const { province, city, district, regionCode, ...texts } = draft
   const typed = Object.fromEntries(Object.entries(texts).filter(([, text]) => text !== ''))

@@ -26,7 +26,7 @@ const t = texts({
   address: ['填写收货地址', 'Address'],
 })
 
-/** What came of a draw. */
+/** Shows the result of a draw. If a parcel has to be sent, the person can enter an address. */
 export async function showPrize(draw: LotteryRecord): Promise<void> {
   const givesAddress = await openOverlay<boolean>('dialog', <PrizeDialog draw={draw} />)
   if (givesAddress) await openPage(prizeAddressPage, { drawId: draw.drawId })

@@ -13,7 +13,7 @@ interface PrizePictureProps {
   size?: number
 }
 
-/** What was won; without a picture, what kind of thing it is. */
+/** The picture of a prize, or an icon for its type. */
 export const PrizePicture = observer(function PrizePicture({ type, image, size = 44 }: PrizePictureProps) {
   const box = { width: size, height: size }
   const kind = (

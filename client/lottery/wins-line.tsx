@@ -8,15 +8,15 @@ import css from './wins-line.module.css'
 
 const t = texts({ won: ['抽中', 'won'] })
 
-/** In points a second; in seconds, the shortest and the longest way to pass by. */
+/** `speed` is in pixels per second. One pass takes between `shortest` and `longest` seconds. */
 const speed = 14
 const [shortest, longest] = [6, 60]
 
-/** Who has won what lately, passing by without end. */
+/** Recent winners and their prizes, in an endless scrolling line. */
 export const WinsLine = observer(function WinsLine({ wins }: { wins: readonly LotteryWin[] }) {
   const line = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
-    // The second half follows the first as its copy, so nobody sees where it begins anew.
+    // The second half is a copy of the first, so the animation starts again without a visible jump.
     if (!line.current) return
     const seconds = line.current.scrollWidth / 2 / speed
     line.current.style.animationDuration = `${Math.min(longest, Math.max(shortest, seconds))}s`

@@ -6,12 +6,12 @@ interface GoodsLineProps {
   picture: string
   name: string
   spec: string
-  /** Of one piece, or of all. */
+  /** Price of one piece, or of all. */
   price?: ReactNode
   qty: number
 }
 
-/** What somebody buys, in a checkout or an order. */
+/** A product with its variant and quantity, in a checkout or an order. */
 export function GoodsLine({ picture, name, spec, price, qty }: GoodsLineProps) {
   return (
     <span className={css.line}>

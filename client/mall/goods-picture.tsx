@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite'
 import { Picture } from '#ui/picture.tsx'
 import css from './goods-picture.module.css'
 
-/** Of something that is for sale. How large it is, its place says. */
+/** The picture of a product. The parent element sets its size. */
 export const GoodsPicture = observer(function GoodsPicture({ address }: { address: string }) {
   return (
     <i className={css.picture}>

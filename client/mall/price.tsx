@@ -1,7 +1,7 @@
 import { exactYuan } from '#common/money.ts'
 import css from './price.module.css'
 
-/** "¥49.00": the larger, the more it matters. */
+/** A price in yuan, such as "¥49.00". */
 export function Price({ cents, size = 'small' }: { cents: number; size?: 'small' | 'large' }) {
   return (
     <b className={css.price} data-size={size}>
@@ -11,7 +11,7 @@ export function Price({ cents, size = 'small' }: { cents: number; size?: 'small'
   )
 }
 
-/** The same for what was paid with Pevo. */
+/** A price in Pevo, the app's own currency. */
 export const PevoPrice = ({ coins }: { coins: number }) => (
   <b className={css.price}>
     {coins}
@@ -19,7 +19,7 @@ export const PevoPrice = ({ coins }: { coins: number }) => (
   </b>
 )
 
-/** What it costs in Pevo. */
+/** A small label for a price in Pevo. */
 export function PevoTag({ children }: { children: string }) {
   return <span className={css.pevo}>{children}</span>
 }

@@ -3,7 +3,7 @@ import { addressLine, type Receiver } from '#common/addresses.ts'
 import { maskMobile } from '#common/masks.ts'
 import css from './receiver-lines.module.css'
 
-/** Where it goes. */
+/** The receiver's name, phone number and address. */
 export function ReceiverLines({ receiver }: { receiver: Receiver }) {
   return (
     <span className={css.receiver}>

@@ -10,14 +10,14 @@ const t = texts({
 })
 
 interface SumsProps {
-  /** Of the goods. */
+  /** Price of the goods. */
   cents: number
   freightTip: string
   label: string
   sum: ReactNode
 }
 
-/** What the goods cost, and what is paid for them: the freight is always free. */
+/** The price of the goods, the freight, and the total. The freight is always free. */
 export const Sums = observer(function Sums({ cents, freightTip, label, sum }: SumsProps) {
   return (
     <dl className={css.sums}>

@@ -5,7 +5,7 @@ import { vipPage } from './pages.ts'
 
 const t = texts({ title: ['开通VIP会员', 'Become a VIP'], ok: ['去开通', 'See plans'] })
 
-/** To who taps what takes a membership: says what it would bring, and leads there. */
+/** Called when a person without VIP taps a VIP feature. Explains what they would get, and offers the page with the plans. */
 export async function offerVip(text: string, { title, ok } = t): Promise<void> {
   if (await confirm({ title, text, ok })) await openPage(vipPage)
 }

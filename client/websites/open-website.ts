@@ -4,10 +4,10 @@ import { openLink } from '#platform/links.ts'
 import { openPage } from '#ui/navigation.tsx'
 import { websitePage } from './pages.ts'
 
-/** Later, browsers take a new tab for an advert and open none. */
+/** Milliseconds. If a new tab opens later than this after the tap, browsers block it as a pop-up. */
 const timeLimit = 2000
 
-/** In a page of the app, where the website lets itself be shown there; else in the browser. Without a title, its host names it. */
+/** Opens a website inside the app if the site allows it, otherwise in the browser. The default title is the host name. */
 export async function openWebsite(address: string, title?: string): Promise<void> {
   const url = readHttpUrl(address.trim())
   if (!url) return
@@ -16,7 +16,7 @@ export async function openWebsite(address: string, title?: string): Promise<void
 }
 
 async function fitsIntoPage({ protocol, port, hostname }: URL): Promise<boolean> {
-  // Without it the way back would lead through all that was read there.
+  // Without the Navigation API, going back would step through every page that was opened on the website.
   if (protocol !== 'https:' || port || !('navigation' in window)) return false
   const { data } = await ask('GET /api/websites/framing', { host: hostname }, { timeLimit })
   return data === true

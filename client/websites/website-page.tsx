@@ -9,7 +9,10 @@ import css from './website-page.module.css'
 
 const t = texts({ outside: ['在浏览器中打开', 'Open in the browser'] })
 
-/** Somebody else's page: it reads nothing of the app, leads it nowhere, and its host is always named. */
+/**
+ * Shows an external website in a sandbox, where it can neither read the app's data nor open other pages in its place. Its
+ * host name is always visible.
+ */
 export default observer(function WebsitePage({ address, title }: { address: string; title?: string }) {
   const [isLoading, setLoading] = useState(true)
   const { host } = new URL(address)

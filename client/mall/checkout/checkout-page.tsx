@@ -43,7 +43,7 @@ interface Choice {
   qty: number
 }
 
-/** Where it goes and what it costs, before somebody orders it. */
+/** Shows the delivery address and the price before the person orders. */
 export default observer(function CheckoutPage({ productId, skuId, qty }: Choice) {
   const page = usePage()
   const offer = useLoaded(async () => {
@@ -63,7 +63,7 @@ export default observer(function CheckoutPage({ productId, skuId, qty }: Choice)
   const chooseAddress = async () => {
     const answer = await (address ? openPage(chooseAddressPage) : openPage(addressPage, {}))
     if (answer) return choose(answer)
-    // The one that is shown may have been changed or deleted there.
+    // The address shown here may have been changed or deleted on that page.
     await offer.refresh()
     choose(offer.value?.addresses.find(({ id }) => id === address?.id))
   }
@@ -89,7 +89,7 @@ export default observer(function CheckoutPage({ productId, skuId, qty }: Choice)
     })
     if (answer === 'changed') void offer.refresh()
     if (answer === 'paid') showAppToast(t.paid)
-    // Whoever went on to something else while the payment was on its way is left at it.
+    // If the person has left this page during the payment, no other page opens.
     if ((answer !== 'paid' && answer !== 'unpaid') || page.signal.aborted) return
     closeToFirstPage()
     void (answer === 'paid' ? openPage(mallOrderPage, { orderId }) : openPage(mallOrdersPage, { status: 'PENDING_PAY' }))

@@ -15,7 +15,7 @@ const t = texts({
   addresses: ['我的地址', 'My addresses'],
 })
 
-/** What the person has in the mall. */
+/** Leads to the person's orders, refund requests and addresses. */
 export const MallMineTab = observer(function MallMineTab() {
   return (
     <Page title={t.title}>

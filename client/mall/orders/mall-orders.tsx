@@ -28,7 +28,7 @@ const t = texts({
 
 const lists = ['all', 'PENDING_PAY', 'PENDING_SHIP', 'SHIPPED', 'COMPLETED'] as const
 
-/** All orders of the person, and those that wait for something. */
+/** The person's orders, with a tab for each state. */
 export const MallOrders = observer(function MallOrders({ status }: { status?: MallOrderStatus }) {
   const [current, setCurrent] = useState(lists.find(list => list === status) ?? 'all')
   const [seen, setSeen] = useState([current])
@@ -60,7 +60,7 @@ const OrderList = observer(function OrderList({ status, isShown }: { status?: Ma
   })
   const cancel = async ({ id }: MallOrder) => {
     const answer = await cancelOrder(id)
-    // Here, people are done with it: only the next time it stands among the closed ones.
+    // Hides the cancelled order in this list. It only appears, as a closed one, when the page is opened again.
     if (answer === 'cancelled') cancelled.add(id)
     if (answer) await orders.renew()
   }

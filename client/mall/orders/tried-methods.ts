@@ -1,5 +1,8 @@
 import { observable } from 'mobx'
 import type { PayMethod } from '#common/cashier.ts'
 
-/** How orders were to be paid, by their id, since the app was opened: the next try goes the same way without asking. */
+/**
+ * The payment method that was last chosen for each order, by the order's id. The next attempt uses it without asking. Lost
+ * when the app is closed.
+ */
 export const triedMethods = observable.map<string, PayMethod>()
