@@ -34,7 +34,7 @@ const t = texts({
 
 const { VITE_ANDROID_APP, VITE_IOS_APP, VITE_MAC_APP, VITE_WINDOWS_APP } = import.meta.env
 
-/** Where there is no package, browsers put this website among the other apps. */
+/** Devices without a package get this website's address. Browsers can install it like an app. */
 const places: readonly ['android' | 'ios' | 'mac' | 'windows' | 'web', ReactNode, address?: string][] = [
   ['android', <Smartphone key="android" />, VITE_ANDROID_APP],
   ['ios', <Apple key="ios" />, VITE_IOS_APP],

@@ -1,5 +1,5 @@
 import { definePage } from '#ui/navigation.tsx'
 
 export const aboutPage = definePage('about', () => import(`./about-page.tsx`))
-/** Where the app is to be had for each kind of device. */
+/** Download links for each kind of device. */
 export const downloadsPage = definePage('downloads', () => import(`./downloads-page.tsx`))

@@ -3,7 +3,7 @@ import { openPage } from '#ui/navigation.tsx'
 import css from './agreement-link.module.css'
 import { agreementPage } from './pages.ts'
 
-/** Named in a text that one agrees to. */
+/** A link to an agreement, in the text of a checkbox or dialog. */
 export function AgreementLink({ kind, children }: { kind: AgreementKind; children: string }) {
   return (
     <button type="button" className={css.link} data-kind={kind} onClick={() => void openPage(agreementPage, { kind })}>

@@ -16,7 +16,7 @@ interface AgreeingProps {
   onChange: (agreed: boolean) => void
 }
 
-/** Stands beneath every form that signs somebody in. */
+/** The checkbox for the user agreement and the privacy policy, below a form that signs somebody in. */
 export const ConsentRow = observer(function ConsentRow(agreeing: AgreeingProps) {
   return (
     <AgreeRow {...agreeing}>
@@ -27,7 +27,7 @@ export const ConsentRow = observer(function ConsentRow(agreeing: AgreeingProps) 
   )
 })
 
-/** Stands beside whatever is bought; what it links to is agreed to. */
+/** A checkbox to accept the agreements that `children` links to, such as before a purchase. */
 export const AgreeRow = observer(function AgreeRow({ agreed, onChange, children }: AgreeingProps & { children: ReactNode }) {
   return (
     <label className={css.row}>

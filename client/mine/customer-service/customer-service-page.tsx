@@ -33,7 +33,7 @@ const t = texts({
   copied: ['邮箱复制好了', 'Copied'],
 })
 
-/** Where people look when they need help: answers first, and somebody to talk to. */
+/** Common questions with their answers, and ways to reach customer service. */
 export default observer(function CustomerServicePage() {
   const { signal } = usePage()
   const loaded = useLoaded(async () => {
@@ -44,7 +44,7 @@ export default observer(function CustomerServicePage() {
     return { ...contact, agents }
   })
   const { value: service } = loaded
-  // Who came without a network sees the rest of the page once it is back.
+  // Loads the page again once the app is connected, for people who have opened it offline.
   useEffect(() => im.on('onDataSync', () => void loaded.refresh()), [loaded])
   return (
     <Page title={t.title}>

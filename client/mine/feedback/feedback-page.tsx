@@ -95,7 +95,7 @@ export default observer(function FeedbackPage() {
   )
 })
 
-/** Nothing when one did not arrive, which the person is told. */
+/** Uploads the pictures. If one fails, tells the person and returns undefined. */
 async function upload(pictures: PickedPictures, signal: AbortSignal): Promise<string[] | undefined> {
   try {
     return await pictures.upload(signal)

@@ -60,7 +60,7 @@ export default observer(function NotificationsPage() {
                 start={<MessageSquareDot />}
                 title={t.alerts}
                 on={!dndOn}
-                // Who wants no alerts is not disturbed all day long.
+                // Turning alerts off sets do-not-disturb for the whole day.
                 onChange={on => change({ dndOn: !on, fromH: 0, fromM: 0, toH: 23, toM: 59 })}
               />
             </RowGroup>
@@ -78,7 +78,7 @@ export default observer(function NotificationsPage() {
   )
 })
 
-/** Holds for this device alone. */
+/** Applies to this device only. */
 function StyleSwitch({ way, icon, title }: { way: 'ring' | 'vibrate'; icon: ReactNode; title: string }) {
   const [on, setOn] = useState(() => alertStyle.isOn(way))
   const change = (on: boolean) => {

@@ -1,4 +1,4 @@
 import { definePage } from '#ui/navigation.tsx'
 
-/** How the person is told of new messages. */
+/** Settings for alerts and push notifications. */
 export const notificationsPage = definePage('notifications', () => import(`./notifications-page.tsx`))

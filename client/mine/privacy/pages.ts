@@ -1,4 +1,4 @@
 import { definePage } from '#ui/navigation.tsx'
 
-/** Who may find, add and reach the account. */
+/** Settings for who may find, add and call the person. */
 export const privacyPage = definePage('privacy', () => import(`./privacy-page.tsx`))

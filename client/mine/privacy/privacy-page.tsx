@@ -65,7 +65,7 @@ export default observer(function PrivacyPage() {
   )
 })
 
-/** Only a membership keeps adverts away, whatever was chosen while there was one. */
+/** Only VIPs can hide adverts. Without a membership, the switch is off, even if it was on before. */
 const AdvertSwitch = observer(function AdvertSwitch({ choices }: { choices: Choices }) {
   const common = { start: <Megaphone />, title: <OfVip>{t.adverts}</OfVip> }
   return people.badgesOf(session.accountId).vip ? (

@@ -10,7 +10,7 @@ export const firstYear = 1900
 
 export const dayOf = (date: Date): Day => ({ year: date.getFullYear(), month: date.getMonth() + 1, day: date.getDate() })
 
-/** As a profile keeps it; today, where nothing or something else stands. */
+/** Reads a birthday in the format of a profile, such as "1990-01-31". Returns today if the text is empty or not valid. */
 export function readBirthday(text: string, today: Day): Day {
   const [, year, month, day] = /^(\d{4})-(\d\d)-(\d\d)$/.exec(text)?.map(Number) ?? []
   return year && month && day && year >= firstYear ? nearestDay({ year, month, day }, today) : today
@@ -18,12 +18,12 @@ export function readBirthday(text: string, today: Day): Day {
 
 export const writeBirthday = ({ year, month, day }: Day): string => [year, twoDigits(month), twoDigits(day)].join('-')
 
-/** Nobody is born tomorrow. */
+/** The last month that can be chosen. A birthday cannot be in the future. */
 export const lastMonth = ({ year }: Day, today: Day): number => (year >= today.year ? today.month : 12)
 export const lastDay = (of: Day, today: Day): number =>
   of.year >= today.year && of.month >= today.month ? today.day : new Date(of.year, of.month, 0).getDate()
 
-/** Of a day that there is not, the last one before it. */
+/** Replaces a date that does not exist, or is in the future, by the last valid one before it. */
 export function nearestDay({ year, month, day }: Day, today: Day): Day {
   const near = { year: Math.min(year, today.year), month: 1, day: 1 }
   near.month = Math.min(month, lastMonth(near, today))

@@ -1,4 +1,4 @@
 import { definePage } from '#ui/navigation.tsx'
 
-/** One's own, to be changed. */
+/** Edits the person's own profile. */
 export const profilePage = definePage('profile', () => import(`./profile-page.tsx`))

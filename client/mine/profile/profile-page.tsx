@@ -49,7 +49,7 @@ const Account = observer(function Account({ number }: { number: string }) {
   )
 })
 
-/** True when it was taken: whoever sees the account hears of it then. */
+/** Saves a change to the profile. True if the server has accepted it. */
 function saveProfile(change: ImArgs<'updateSelfUserProfile'>): Promise<boolean> {
   return attempt(() => im.call('updateSelfUserProfile', change), t.notDone)
 }

@@ -9,7 +9,7 @@ interface Side {
   photo: PickedPictures
 }
 
-/** Both sides of an identity card; another tap chooses another picture. */
+/** Photos of both sides of an identity card. A tap on a photo replaces it. */
 export function CardPhotos({ front, back }: { front: Side; back: Side }) {
   return (
     <div className={css.photos}>

@@ -17,11 +17,14 @@ const t = texts({
   verify: ['去认证', 'Verify'],
 })
 
-/** Before what takes a checked name, such as opening a team: true when there is one, if need be after the person has just proved it. */
+/**
+ * Call it before anything that requires a verified name, such as creating a team. If the name is not verified, the person
+ * can do it now. True if it is verified in the end.
+ */
 export async function ensureRealNameVerified(): Promise<boolean> {
   if (people.badgesOf(session.accountId).realNameVerified) return true
   const { code, data } = await ask('GET /api/user/realname/status')
-  // Without an answer the service decides, which looks again in any case.
+  // Without a response, the person may go on: the server checks the name again anyway.
   if (code !== ReplyCode.ok || data?.status === 'approved') return true
   if (!(await confirm({ title: t.title, text: t.text, ok: t.verify, cancel: t.later }))) return false
   return (await openPage(realNamePage)) === true

@@ -1,4 +1,4 @@
 import { definePage } from '#ui/navigation.tsx'
 
-/** Closes with true when the name is checked now. */
+/** `openPage` resolves to `true` once the real name is verified. */
 export const realNamePage = definePage<Record<never, never>, boolean>('real-name', () => import(`./real-name-page.tsx`), { answers: true })

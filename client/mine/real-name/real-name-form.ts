@@ -9,7 +9,7 @@ import { t } from './real-name-texts.ts'
 export class RealNameForm {
   name = ''
   idCard = ''
-  /** The photos stay on the device: the number is what is checked. */
+  /** The photos are not uploaded. The server only checks the name and the number. */
   readonly front = new PickedPictures('identityCard')
   readonly back = new PickedPictures('identityCard')
   readonly #page: PageHandle<boolean>

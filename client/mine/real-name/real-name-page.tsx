@@ -20,7 +20,7 @@ export default observer(function RealNamePage() {
   const page = usePage<boolean>()
   const form = usePageModel(() => new RealNameForm(page))
   const [submit] = useAskBeforeLeaving(form.name !== '' || form.idCard !== '', () => form.submit())
-  // Who cannot be told where they stand may try: the service knows.
+  // If the status cannot be loaded, the person may apply, and the server decides.
   const state = useLoaded(async () => (await ask('GET /api/user/realname/status')).data ?? {}).value
   const { status, rejectReason } = state ?? {}
   const mayApply = state && status !== 'approved' && status !== 'pending'

@@ -26,13 +26,13 @@ interface NewPasswordFieldsProps {
   repeatHint: string
 }
 
-/** A password that is chosen: with its rule, and a second time against slips. */
+/** Fields for a new password and its repetition, with the rule for passwords. */
 export const NewPasswordFields = observer(function NewPasswordFields(props: NewPasswordFieldsProps) {
   const { model, label, hint, rule = t.rule, repeatLabel = t.repeat, repeatHint } = props
   const { password, repeated } = model
   const common = { type: 'password', autoComplete: 'new-password', start: <Lock /> }
   const [isTyping, setTyping] = useState(true)
-  // Said at the first wrong letter, while whoever types on is left alone; what is missing at the end, once they stop.
+  // While the person types, only wrong characters count as a mistake. Missing ones count once they leave the field.
   const isFine = isTyping || repeated === '' ? password.startsWith(repeated) : password === repeated
   return (
     <>

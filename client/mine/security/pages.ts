@@ -1,4 +1,4 @@
 import { definePage } from '#ui/navigation.tsx'
 
-/** The account's password, and its end. */
+/** Changes the password, or deletes the account. */
 export const securityPage = definePage('security', () => import(`./security-page.tsx`))

@@ -10,7 +10,7 @@ import type { PageHandle } from '#ui/page-stack.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 import { t } from './security-texts.ts'
 
-/** A new password, for who knows the old one or has the account's phone. This device stays signed in. */
+/** Changes the password with the old one, or with a code sent to the account's phone. This device stays signed in. */
 export class PasswordChange {
   way: 'old' | 'code' = 'old'
   old = ''
@@ -24,7 +24,7 @@ export class PasswordChange {
     makeAutoObservable(this, { code: false })
   }
 
-  /** Of the account: nobody changes the password of another one from here. */
+  /** The account's own number. People cannot enter another one here. */
   get phone(): string {
     return people.user(session.accountId)?.mobile ?? ''
   }

@@ -5,13 +5,13 @@ interface ProtectionBannerProps {
   icon: ReactNode
   title: string
   about: string
-  /** Whether it protects. */
+  /** Says whether the protection is on. */
   state: string
-  /** Of a child, not of the account. */
+  /** Uses other colours, for the page that protects a child instead of the account. */
   ofChild?: boolean
 }
 
-/** At the top of a page about what keeps somebody safe. */
+/** The banner at the top of the pages for security and youth mode. */
 export function ProtectionBanner({ icon, title, about, state, ofChild }: ProtectionBannerProps) {
   return (
     <header className={css.banner} data-of-child={ofChild || undefined}>

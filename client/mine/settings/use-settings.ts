@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { im } from '#im/sdk/im.ts'
 import { type Loaded, useLoaded } from '#ui/loaded.tsx'
 
-/** What the account has chosen, as it is now: a change on another device shows here at once. */
+/** Loads settings of the account, and loads them again when another device has changed some. */
 export function useSettings<Value>(load: () => Promise<Value>, seenBefore?: Value): Loaded<Value> {
   const settings = useLoaded(load, seenBefore)
   useEffect(() => {

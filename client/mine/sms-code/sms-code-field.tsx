@@ -4,7 +4,7 @@ import { Field } from '#ui/field.tsx'
 import { type SmsCode, t } from './sms-code.ts'
 import css from './sms-code-field.module.css'
 
-/** A code from a text message, with the button that sends it. `onSend` may say no first, or asks `code` for one. */
+/** The field for a code from a text message, with a button to request one. `onSend` calls `code.request` after its own checks. */
 export const SmsCodeField = observer(function SmsCodeField({ code, onSend }: { code: SmsCode; onSend: () => void }) {
   const { secondsLeft } = code
   return (

@@ -14,7 +14,7 @@ export const t = texts({
   codeHint: ['请填写验证码', 'Enter the code'],
 })
 
-/** What is wrong with a trimmed phone number. */
+/** Returns what is wrong with a phone number, if anything. The number has to be trimmed. */
 export function phoneProblem(phone: string): string | undefined {
   if (phone === '') return t.noPhone
   return phone.length === phoneLength ? undefined : t.badPhone
@@ -24,7 +24,7 @@ const sendSmsCode = (phone: string, type: SmsCodePurpose) => ask('POST /api/auth
 
 const seconds = 60
 
-/** The code of one form: what was typed, and when the next one can be asked for. */
+/** The verification code in a form: what the person has typed, and the time until they can request the next one. */
 export class SmsCode {
   text = ''
   error: string | undefined
@@ -63,7 +63,7 @@ export class SmsCode {
     clearInterval(this.#timer)
   }
 
-  /** By the clock: a phone that slept a while shows what is really left. */
+  /** Computes the time left from the clock, because timers stop while a phone sleeps. */
   private startCountdown(): void {
     const ends = Date.now() + seconds * 1000
     const tick = () => {

@@ -68,11 +68,11 @@ const t = texts({
   settingsAbout: ['应用设置', 'Language, version and more'],
 })
 
-/** The tab is drawn soon after the start, and asks the service for nothing before somebody looks at it. */
+/** Whether the person has opened the tab. It is drawn soon after the start, but sends no requests before it is opened. */
 const isSeen = observable.box(false)
 export const lookAtMineTab = (): void => runInAction(() => isSeen.set(true))
 
-/** From here on, the name has gone up and out of sight. */
+/** Pixels. When the tab is scrolled further than this, the name is out of view, and a bar at the top shows it. */
 const barFrom = 80
 
 export default observer(function MineTab() {

@@ -20,7 +20,7 @@ const t = texts({
 })
 const offer = texts({ title: ['VIP专属功能', 'Part of VIP'], ok: ['开通VIP', 'See plans'] })
 
-/** How others see me; a tap changes it. */
+/** Shows whether other people see this person online. A tap changes it. */
 export const OnlineChip = observer(function OnlineChip() {
   const { isOwnKnown, selfInvisible } = presence
   const [change, runs] = useRunning(async () => {

@@ -5,7 +5,7 @@ import { session } from '#im/session.ts'
 import css from './own-bar.module.css'
 import { OwnQrButton } from './own-qr-button.tsx'
 
-/** Who one is, while the card that says it is out of sight. */
+/** The person's avatar and name, shown while their card is scrolled out of view. */
 export const OwnBar = observer(function OwnBar() {
   const { accountId } = session
   return (

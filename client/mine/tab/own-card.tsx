@@ -16,7 +16,7 @@ import { OwnQrButton } from './own-qr-button.tsx'
 
 const t = texts({ addTags: ['添加标签让好友更了解你', 'Add tags about yourself'] })
 
-/** Who one is, as others see it. What comes late has its place from the beginning. */
+/** The person's own avatar, name and badges. Parts that load later have their space reserved. */
 export const OwnCard = observer(function OwnCard({ seen }: { seen: boolean }) {
   const { accountId } = session
   const badges = people.badgesOf(accountId)

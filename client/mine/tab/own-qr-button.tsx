@@ -13,7 +13,7 @@ const t = texts({
   notSaved: ['保存失败，请稍后重试', 'Could not save it. Please try again later.'],
 })
 
-/** Shows the code that leads others to me. */
+/** Shows the QR code that other people scan to add this person. */
 export const OwnQrButton = observer(function OwnQrButton() {
   const show = () => {
     const { accountId } = session

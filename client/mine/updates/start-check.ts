@@ -6,7 +6,7 @@ import { showUpdateDialog } from './update-dialog.tsx'
 
 const forcedKey = 'forced_update'
 
-/** What this build was told at an earlier start: it no longer works with the server. */
+/** The forced update that the server has announced to this build at an earlier start, if any. */
 function knownForcedUpdate(): UpdateOffer | undefined {
   const known = stored.json(forcedKey) as (UpdateOffer & { build: number }) | undefined
   return known?.build === appVersion.code ? known : undefined
@@ -19,7 +19,10 @@ function check(known?: UpdateOffer): Promise<UpdateOffer | undefined> {
   })
 }
 
-/** True when the start must end here. Only a build that was refused before waits for the answer. */
+/**
+ * True if the app must not start, because the server no longer supports this build. Only a build that was refused before
+ * waits for the server here.
+ */
 export async function isStillRefused(): Promise<boolean> {
   const known = knownForcedUpdate()
   if (!known) return false
@@ -29,11 +32,11 @@ export async function isStillRefused(): Promise<boolean> {
   return offer?.forced ?? false
 }
 
-/** For all others, however slow the network is: they have started meanwhile. */
+/** Checks for an update when the app has started, so that a slow network delays nothing. */
 export async function offerUpdate(): Promise<void> {
   const offer = await check()
   if (!offer?.forced) return offer && showUpdateDialog(offer)
-  // Whatever has begun by now ends with the page.
+  // Reloading ends everything that is running. The next start shows the update before anything else.
   stored.setJson(forcedKey, { ...offer, build: appVersion.code })
   location.reload()
 }

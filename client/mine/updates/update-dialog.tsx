@@ -17,7 +17,7 @@ const t = texts({
   noMarket: ['没找到对应的应用市场，请手动搜索更新', 'No app store found. Please look for the update yourself.'],
 })
 
-/** Settles when the person has put it off; a forced update stays until it is taken. */
+/** Resolves when the person postpones the update. A forced update cannot be postponed. */
 export async function showUpdateDialog(offer: UpdateOffer): Promise<void> {
   await openOverlay('dialog', <UpdateDialog {...offer} />, { dismissible: !offer.forced })
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { closedPages } from './closed-pages.ts'
 
-/** Pages of features that youth mode closes, and that stay open, each with the reason. */
+/** Pages that stay open in youth mode although their feature is closed, each with the reason. */
 const open = {
   'mall-orders': 'a parcel may be on its way',
   'mall-order': 'and be sent back',

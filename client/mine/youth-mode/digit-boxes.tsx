@@ -9,7 +9,7 @@ interface DigitBoxesProps extends Pick<ComponentProps<'input'>, 'ref' | 'autoFoc
   onChange: (digits: string) => void
 }
 
-/** For a password of digits, which never show. No browser is asked to remember it: the child uses the same one. */
+/** A field for a password of digits, which stay hidden. The browser does not save it, because the child uses the same browser. */
 export const DigitBoxes = observer(function DigitBoxes({ label, value, onChange, ...input }: DigitBoxesProps) {
   return (
     <label className={css.digits}>

@@ -11,11 +11,11 @@ export const passwordLength = 6
 const place = 'teen_mode_password'
 const triesPlace = 'teen_mode_tries'
 
-/** So many wrong ones cost nothing; after that, each takes a longer wait. */
+/** From this many wrong attempts on, the person has to wait. Each further one doubles the time. */
 const freeTries = 5
 const longestWait = day
 
-/** Slow enough for who guesses, quick enough for a cheap phone. */
+/** Iterations of the hash: many enough to slow down guessing, few enough for a cheap phone. */
 const rounds = 50_000
 const hash = async (password: string, salt: string) => bytesToHex(await pbkdf2Async(sha256, password, salt, { c: rounds, dkLen: 32 }))
 
@@ -26,7 +26,7 @@ export async function saveParentPassword(password: string): Promise<void> {
 
 interface Tries {
   wrong: number
-  /** Until then, none is taken. */
+  /** No password is accepted before this time. */
   waitUntil: number
 }
 
@@ -35,15 +35,15 @@ function readTries(): Tries {
   return { wrong: Number(wrong) || 0, waitUntil: Number(waitUntil) || 0 }
 }
 
-/** Milliseconds until the next one is taken. */
+/** Milliseconds until the next attempt is accepted. */
 export const waitsFor = (now = Date.now()): number => Math.min(Math.max(0, readTries().waitUntil - now), longestWait)
 
-/** Nobody finds it by trying: wrong ones are remembered, also in other tabs and after a reload. */
+/** Checks the password, and limits wrong attempts. Their number is stored, so a reload or another tab does not reset it. */
 export async function isParentPassword(password: string): Promise<boolean> {
   if (waitsFor() > 0) return false
   const wrong = readTries().wrong + 1
   const wait = wrong < freeTries ? 0 : Math.min(minute * 2 ** (wrong - freeTries), longestWait)
-  // Counted before it is compared, so that many at once are no way around it.
+  // Counted before the check, so that parallel attempts cannot bypass the limit.
   stored.setJson(triesPlace, { wrong, waitUntil: Date.now() + wait })
   if (!(await matches(password))) return false
   stored.remove(triesPlace)
@@ -52,11 +52,11 @@ export async function isParentPassword(password: string): Promise<boolean> {
 
 async function matches(password: string): Promise<boolean> {
   const known = stored.text(place)
-  // It was never set.
+  // No password was ever set, so any is accepted.
   if (!known) return true
   const [salt = '', hashed] = known.split(':')
   if (hashed !== undefined) return hashed === (await hash(password, salt))
-  // An earlier version wrote it down as it is.
+  // An earlier version has stored the password without a hash.
   if (known !== password) return false
   await saveParentPassword(password)
   return true

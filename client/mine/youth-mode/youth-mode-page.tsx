@@ -19,7 +19,7 @@ export default observer(function YouthModePage() {
           title={t.title}
           detail={isOn ? t.isOn : t.isOff}
           on={isOn}
-          // It moves once the password was given.
+          // The switch moves only after the person has entered the password.
           onChange={() => void (isOn ? askToTurnOff() : askToTurnOn())}
         />
       </RowGroup>
