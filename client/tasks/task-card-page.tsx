@@ -64,7 +64,7 @@ const t = texts({
   notRenewed: ['续费没成功', 'That did not work'],
 })
 
-/** What does the basic tasks by itself, and what it costs. */
+/** Sells the task card, which completes the basic tasks automatically. */
 export default observer(function TaskCardPage() {
   const offer = useToday(async () => {
     const path = '/api/welfare/auto-task-card'

@@ -55,14 +55,14 @@ const pages: Record<TaskPage, () => unknown> = {
   auto_task_card: () => openPage(taskCardPage),
 }
 
-/** Does the task, or leads to where that can be done. */
+/** Completes the task, or opens the page where the person can do it. */
 function begin({ kind, rewardLine, deepLink = '' }: Task, page: AbortSignal): unknown {
   if (kind === 'checkIn') return checkIn()
   if (kind === 'advert') return watchAdvert(rewardLine, page)
   return deepLink in pages ? void pages[deepLink as TaskPage]() : void openLink(deepLink)
 }
 
-/** One thing to do, and what it brings. The sheet has only what brings experience, and words of its own. */
+/** A task and its reward. `inSheet`: uses the texts of the sheet, which only lists tasks that earn experience. */
 export const TaskRow = observer(function TaskRow({ task, inSheet = false }: { task: Task; inSheet?: boolean }) {
   const { kind, title, completedCount, dailyLimit, buttonText } = task
   const page = usePage()

@@ -16,7 +16,7 @@ const t = texts({
   none: ['还没有经验任务', 'No tasks yet'],
 })
 
-/** What brings experience today. */
+/** Opens a sheet with the tasks that earn experience today. */
 export const openTaskSheet = (): void => void openOverlay('sheet', <TaskSheet />)
 
 const TaskSheet = observer(function TaskSheet() {

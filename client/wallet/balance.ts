@@ -3,9 +3,9 @@ import { im } from '#im/sdk/im.ts'
 import { session } from '#im/session.ts'
 import { ask } from '#net/backend.ts'
 
-/** How many Pevo the account has, on every page that says so. Nobody asks before one does. */
+/** The account's balance in Pevo, shared by all pages. It is loaded when a page first reads it. */
 class Balance {
-  /** Nothing until the service has answered. */
+  /** Undefined until it is loaded. */
   private known: number | undefined
   #asked = false
 
@@ -14,7 +14,7 @@ class Balance {
     im.on('onBalanceChanged', ({ asset, balance }) => {
       if (asset === 'COIN') this.show(balance)
     })
-    // What was moved meanwhile is told to nobody who is away.
+    // An offline device misses changes of the balance, so it is loaded again after each reconnect.
     im.on('onDataSync', () => this.#asked && void this.refresh())
     session.onReset(() => {
       this.known = undefined

@@ -3,11 +3,11 @@ import type { Asset } from '#common/ledger.ts'
 import { definePage } from '#ui/navigation.tsx'
 
 export const walletPage = definePage('wallet', () => import(`./wallet-page.tsx`))
-/** Opens with this one; the other lies beside it. */
+/** `asset` is the tab that is open first. */
 export const assetRecordsPage = definePage<{ asset: Asset }>('asset-records', () => import(`./asset-records-page.tsx`))
 export const orderRecordsPage = definePage<{ kind: OrderKind }>('order-records', () => import(`./order-records-page.tsx`))
 
-/** Closes with what the payer has decided. */
+/** `openPage` resolves to the payer's decision. */
 export const cashierPage = definePage<{ method: CashMethod; ticket: string }, Payment['outcome']>(
   'cashier',
   () => import(`./cashier/cashier-page.tsx`),

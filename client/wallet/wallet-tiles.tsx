@@ -17,7 +17,7 @@ const t = texts({
   none: ['暂未开通', 'Not active'],
 })
 
-/** What the person has here: a membership, and Pevo. Each leads to more of it. */
+/** Tiles for the VIP membership and the Pevo balance. Each opens its page. */
 export const WalletTiles = observer(function WalletTiles({ seen }: { seen: boolean }) {
   const { vipUntil } = people.user(session.accountId) ?? {}
   const daysLeft = Math.ceil(((vipUntil ?? 0) - Date.now()) / day)
@@ -34,7 +34,7 @@ export const WalletTiles = observer(function WalletTiles({ seen }: { seen: boole
         <PevoCoin />
         <span>
           <b>Pevo</b>
-          {/* Reading it asks for it. */}
+          {/* Reading the balance loads it, so this waits until the tab is opened. */}
           <small>{seen && balance.coins?.toLocaleString('en')}</small>
         </span>
       </button>

@@ -31,7 +31,7 @@ const near = [10, 30, 50, 100]
 
 const idOf = ({ messageServerId }: Message) => messageServerId
 
-/** Closes with the ids of the messages that prove something. */
+/** Lets the person choose messages as evidence for a report. Closes with their ids. */
 export default observer(function ChooseMessagesPage({ conversationId, chosen }: { conversationId: ConversationId; chosen: readonly string[] }) {
   const page = usePage<string[]>()
   const session = useChatSession(conversationId)
@@ -39,11 +39,11 @@ export default observer(function ChooseMessagesPage({ conversationId, chosen }: 
   const [picked, setPicked] = useState<ReadonlySet<string>>(new Set(chosen))
   const [text, setText] = useState('')
   const messages = loaded.value ?? []
-  /** Some that were chosen before may be gone by now. */
+  /** Messages that were chosen before may have been deleted since. */
   const ids = messages.map(idOf).filter(id => picked.has(id))
   const shown = messages.filter(message => copyTextOf(message).includes(text.trim()))
   const toggle = (id: string) => setPicked(picked.has(id) ? new Set([...picked].filter(other => other !== id)) : new Set([...picked, id]))
-  /** A second tap takes them back. */
+  /** Selects the last messages. A second tap deselects them. */
   const pickLast = (count: number) => {
     const last = new Set(messages.slice(-count).map(idOf))
     setPicked(isSame(last, picked) ? new Set() : last)

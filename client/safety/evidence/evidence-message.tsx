@@ -15,12 +15,12 @@ import css from './evidence.module.css'
 interface EvidenceMessageProps {
   message: Message
   session: ChatSession
-  /** Where messages are picked: whether this one is. */
+  /** Whether the message is selected. Undefined where messages cannot be selected. */
   picked?: boolean
   onTap?: () => void
 }
 
-/** What somebody has said, as plainly as it can be shown. */
+/** A message in its simplest form: only its text or picture. */
 export const EvidenceMessage = observer(function EvidenceMessage({ message, session, picked, onTap }: EvidenceMessageProps) {
   const { isSelf, conversationType } = message
   const speaker = speakerOf(message)
@@ -51,7 +51,7 @@ const Said = observer(function Said({ message }: { message: Message }) {
   return file ? <Picture src={imageThumbnailUrl(file.url, file)} alt={lineOf(message)} style={pictureSize(file)} instead={words} /> : words
 })
 
-/** Begins at its end, where the newest messages are. */
+/** A list of messages that opens at its end, where the newest ones are. */
 export function EvidenceList({ children }: { children: ReactNode }) {
   const list = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {

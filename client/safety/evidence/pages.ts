@@ -1,13 +1,13 @@
 import type { ConversationId } from '#common/im/records.ts'
 import { definePage } from '#ui/navigation.tsx'
 
-/** A picture of a chat, and the messages on it: only these prove something. */
+/** A picture of a chat, with the ids of the messages on it. Only the messages count as evidence, since a picture can be forged. */
 export interface Screenshot {
   file: File
   messageIds: readonly string[]
 }
 
-/** Both close with what was chosen there. */
+/** `openPage` resolves to what the person has chosen on these two pages. */
 export const chooseMessagesPage = definePage<{ conversationId: ConversationId; chosen: readonly string[] }, string[]>(
   'choose-messages',
   () => import(`./choose-messages-page.tsx`),

@@ -7,13 +7,13 @@ import { failureText } from '#im/failure-text.ts'
 import { im } from '#im/sdk/im.ts'
 import type { Message } from '#im/sdk/types.ts'
 
-/** Lines in the middle of a chat are nobody's words. */
+/** False for system messages, which nobody has written. */
 function isSaid(message: Message): boolean {
   const { frame }: Kind = kinds[kindOf(message)]
   return frame !== 'middle'
 }
 
-/** From first to last, and only what the service knows too: nothing else proves anything. */
+/** Loads the latest messages of a chat, oldest first. Messages that the server does not have are left out, as they prove nothing. */
 export async function recentMessages(conversationId: ConversationId): Promise<Message[]> {
   const { data, ...result } = await im.getMessagePage({ conversationId, direction: 'older', limit: imLimits.page })
   if (!succeeded(result.code) || !data) throw new Error(failureText(result))

@@ -31,7 +31,7 @@ const t = texts({
   done: ['完成', 'Done'],
 })
 
-/** Closes with pictures of what was said, marked with the account that has taken them. */
+/** Takes screenshots of a chat as evidence for a report. Each has a watermark with the account that has taken it. */
 export default observer(function ScreenshotsPage({ conversationId, most }: { conversationId: ConversationId; most: number }) {
   const page = usePage<Screenshot[]>()
   const session = useChatSession(conversationId)
@@ -104,7 +104,7 @@ export default observer(function ScreenshotsPage({ conversationId, most }: { con
   )
 })
 
-/** Of the messages that are to be seen now, if only in part. */
+/** Ids of the messages that are on the screen, at least in part. */
 function idsInSight(area: Element): string[] {
   const { top, bottom } = area.getBoundingClientRect()
   const isInSight = (row: Element) => {

@@ -2,10 +2,10 @@ import { useLayoutEffect, useRef } from 'react'
 import css from './evidence.module.css'
 
 const slant = -0.35
-/** Between its lines, and from one to the next on the same. */
+/** Pixels between two lines, and between two texts on the same line. */
 const [down, gap] = [110, 32]
 
-/** Lies over everything around it, and lets taps through. */
+/** Covers its parent with a repeated text, and lets taps through. */
 export function Watermark({ text }: { text: string }) {
   const layer = useRef<HTMLCanvasElement>(null)
   useLayoutEffect(() => {

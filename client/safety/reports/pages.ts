@@ -6,14 +6,14 @@ import { definePage } from '#ui/navigation.tsx'
 
 export interface ReportPageProps {
   targetType: NewAccountReport['targetType']
-  /** Without one, its number is asked for. */
+  /** If missing, the person enters the target's number. */
   targetId?: string
-  /** Where messages prove it; by default the chat with the target. */
+  /** The chat whose messages can be used as evidence. By default, the chat with the target. */
   chat?: ConversationId
 }
 
 export const reportPage = definePage<ReportPageProps>('report', () => import(`./report-page.tsx`))
 export const myReportsPage = definePage('my-reports', () => import(`./my-reports-page.tsx`))
 
-/** Other people. */
+/** False for the person's own account, for AI users and for service accounts. */
 export const mayBeReported = (accountId: string): boolean => accountId !== session.accountId && isPerson(accountId)

@@ -24,10 +24,9 @@ const looks: Partial<Record<string, readonly [LucideIcon, colour: string]>> = {
   impersonation: [VenetianMask, 'var(--brand-deep)'],
 }
 
-/** The operator may write reasons that nobody has drawn an icon for. */
+/** Reasons that the operator has added later have a default icon. */
 const lookOf = (type: string) => looks[type] ?? ([CircleEllipsis, 'var(--text-2)'] as const)
 
-/** Of a reason that is chosen. */
 export const reasonColour = (type: string): string => lookOf(type)[1]
 
 export function ReasonIcon({ type, color }: { type: string; color?: string }) {

@@ -10,17 +10,17 @@ import type { PageHandle } from '#ui/page-stack.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 import { t } from './report-texts.ts'
 
-/** What somebody says of a person or a team, and what proves it; it stays until it was taken. */
+/** A report about an account or a team, with its evidence. It stays in the form until the server has accepted it. */
 export class ReportModel {
   reason: ReportReason | undefined
-  /** Typed where the page was not opened for anybody. */
+  /** The target's number. The person types it if the page was opened without a target. */
   number = ''
   content = ''
-  /** Ids of those that were chosen one by one. */
+  /** Ids of the messages that the person has chosen as evidence. */
   messages: readonly string[] = []
   readonly screenshots = new PickedPictures('report')
   readonly album = new PickedPictures('report')
-  /** Messages on the screenshots: the service has them, and believes no picture. */
+  /** Ids of the messages on each screenshot. The server checks these messages, because a picture can be forged. */
   readonly #shown = new Map<File, readonly string[]>()
   readonly #page: PageHandle
 
@@ -69,7 +69,7 @@ export class ReportModel {
     return this.hasEvidence ? undefined : t.needEvidence
   }
 
-  /** Answers why it was not sent. */
+  /** Sends the report. Returns the error if that has failed. */
   private async send(): Promise<string | undefined> {
     const { signal } = this.#page
     try {

@@ -26,7 +26,7 @@ import { ReportModel } from './report-model.ts'
 import css from './report-page.module.css'
 import { t } from './report-texts.ts'
 
-/** Somebody says what a person or a team has done, and shows it. */
+/** Reports an account or a team, with a reason and evidence. */
 export default observer(function ReportPage({ targetType, targetId, chat }: ReportPageProps) {
   const page = usePage()
   const model = usePageModel(() => new ReportModel(targetType, targetId, page))
@@ -108,7 +108,7 @@ const AccusedTeam = observer(function AccusedTeam({ conversationId }: { conversa
 
 interface EvidenceProps {
   model: ReportModel
-  /** None where nobody knows yet whom it is about. */
+  /** Undefined as long as the target is unknown. */
   conversationId?: ConversationId
   isSending: boolean
 }

@@ -7,7 +7,7 @@ import css from './banners.module.css'
 import { LockedCard, QuietPhone, Shield } from './drawings.tsx'
 import { slideTexts as t } from './school-texts.ts'
 
-/** What the operator wants to be seen first; until there is anything, three slides of our own. */
+/** The operator's slides, or three default ones if there are none. */
 export const Banners = observer(function Banners({ banners }: { banners: readonly SchoolBanner[] }) {
   return (
     <div className={css.banners}>

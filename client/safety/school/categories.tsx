@@ -15,7 +15,7 @@ const looks: Record<string, { icon: ReactNode; colour?: string }> = {
   [agreementsCategory]: { icon: <FileLock2 />, colour: 'var(--text-2)' },
 }
 
-/** Two rows of three have room. */
+/** Fills two rows. Further categories are not shown. */
 const most = 6
 
 export const Categories = observer(function Categories({ categories }: { categories: readonly SchoolCategory[] }) {

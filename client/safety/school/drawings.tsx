@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 
-/** White on any ground, with two quiet circles behind. */
+/** The common frame of the drawings: two faint white circles, for any background colour. */
 const Drawing = ({ children }: { children: ReactNode }) => (
   <svg viewBox="0 0 140 120" aria-hidden="true" fill="none" strokeLinecap="round" strokeLinejoin="round">
     <circle cx="74" cy="60" r="52" fill="#fff" opacity=".1" />
@@ -20,7 +20,7 @@ export const Shield = () => (
   </Drawing>
 )
 
-/** Somebody wants money, and gets no answer. */
+/** A phone that asks for money, beside a sign that forbids it. */
 export const QuietPhone = () => (
   <Drawing>
     <rect x="46" y="16" width="50" height="90" rx="11" fill="#fff" />
@@ -36,7 +36,7 @@ export const QuietPhone = () => (
   </Drawing>
 )
 
-/** What others may know of somebody, and what not. */
+/** A contact card with a padlock. */
 export const LockedCard = () => (
   <Drawing>
     <rect x="26" y="30" width="84" height="58" rx="10" fill="#fff" />

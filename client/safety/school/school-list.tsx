@@ -9,12 +9,12 @@ import { schoolArticlePage } from './pages.ts'
 
 interface SchoolListProps {
   list: PagedList<SchoolItem>
-  /** What each one is called; none where all are of one kind. */
+  /** The category that each item shows. Missing if all items have the same one. */
   tagOf?: (item: SchoolItem) => string | undefined
   empty: ReactNode
 }
 
-/** Articles and announcements, each to be read with a tap. */
+/** A list of articles and announcements. A tap opens one. */
 export const SchoolList = observer(function SchoolList({ list, tagOf, empty }: SchoolListProps) {
   return (
     <PagedListView list={list} empty={empty}>

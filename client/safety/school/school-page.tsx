@@ -14,7 +14,7 @@ import { SchoolList } from './school-list.tsx'
 import css from './school-page.module.css'
 import { t } from './school-texts.ts'
 
-/** How to stay safe: what is new, by kind, and what the operator announces. */
+/** Articles about online safety, by category, and the operator's announcements. */
 export default observer(function SchoolPage() {
   const [tab, setTab] = useState<'latest' | 'announcements'>('latest')
   const school = useLoaded(async () => {

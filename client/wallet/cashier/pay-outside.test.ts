@@ -12,7 +12,7 @@ vi.mock('#ui/toast.tsx', () => ({ showAppToast: vi.fn() }))
 test.each<[Payment['outcome'] | undefined, OrderStatus, string | undefined]>([
   ['paid', OrderStatus.paid, undefined],
   ['paid', OrderStatus.expired, '订单已关闭，付的钱会原路退回'],
-  // The channel had the money before the payer went back.
+  // The payment went through before the payer closed the cashier.
   [undefined, OrderStatus.paid, undefined],
   [undefined, OrderStatus.failed, '还没付'],
 ])('who leaves the cashier with "%s" for an order of status %i reads: %s', async (outcome, status, told) => {

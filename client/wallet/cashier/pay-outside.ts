@@ -14,15 +14,18 @@ const t = texts({
   waiting: ['支付结果确认中，稍后可在记录里查看', 'We are still waiting for the payment. Your records will show it.'],
 })
 
-/** What the payer reads in place of the usual words. */
+/** Messages that replace the usual ones. */
 export interface PayWords {
-  /** It can still be paid later: stands for the reason, too. */
+  /** For an order that can still be paid later. Also replaces the reason why it was not paid. */
   unpaid?: string
-  /** The channel is slow: where the result can be seen later. */
+  /** For a payment that takes long to confirm. Says where the result will appear. */
   waiting?: string
 }
 
-/** Takes an order to its channel. Whatever that says, the service alone knows whether it is paid; who pays reads why when it is not. */
+/**
+ * Pays an order with an external payment provider. True if the server has received the payment, whatever the provider's page
+ * says. Otherwise, a toast tells the person why.
+ */
 export async function payOutside(
   { orderId }: Pick<PlacedOrder, 'orderId'>,
   method: CashMethod,
@@ -47,7 +50,7 @@ export async function payOutside(
 const tries = 10
 const between = 3000
 
-/** Nothing when the channel has not told the service for half a minute. */
+/** Polls the order until it is paid or closed. Undefined if it is still open after half a minute. */
 async function settledStatus(orderId: string): Promise<OrderStatus | undefined> {
   for (let tried = 1; ; tried++) {
     const { data } = await ask('GET /api/coin/order/:orderId', { orderId })

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import type { PayMethod } from '#common/cashier.ts'
 import css from './pay-logos.module.css'
 
-/** The coin, in any size. */
+/** The coin of Pevo, the app's own currency. */
 export function PevoCoin({ size = 26 }: { size?: number }) {
   return (
     <svg width={size} viewBox="0 0 48 48" aria-hidden="true">

@@ -32,12 +32,16 @@ const t = texts({
 
 type PricedSale = Sale & { coins: number }
 
-/** Orders it. Nothing when that was refused: why has been said. "unheard" may have been paid: asking again tells. */
+/**
+ * Places the order. Undefined if the server has refused it, which the person was told. `unheard`: the response was lost, so
+ * the order may be paid. Calling this again returns the same order.
+ */
 export async function place(sale: PricedSale, paymentMethod: PayMethod): Promise<PlacedOrder | 'changed' | 'unheard' | undefined> {
   const { cents, coins, order, failed } = sale
   const tryIt = () => order({ paymentMethod, price: paymentMethod === 'coin' ? coins : cents })
   const first = await tryIt()
-  // The answer to an earlier try, which took nothing yet.
+  // The server may return the order of an earlier attempt whose response was lost. If that one was to be paid in another
+  // way, and has cost nothing yet, the order is placed again.
   const isOther = first.data && first.data.paymentMethod !== 'coin' && first.data.paymentMethod !== paymentMethod
   const { code, data, message } = isOther ? await tryIt() : first
   if (!data) showAppToast(code === -1 ? t.unheard : (message ?? failed))
@@ -49,7 +53,7 @@ interface PaySheetProps {
   placeBy: (method: PayMethod) => ReturnType<typeof place>
 }
 
-/** Closes with the order that was placed. */
+/** Lets the person choose a payment method. Closes with the order that was placed. */
 export const PaySheet = observer(function PaySheet({ sale, placeBy }: PaySheetProps) {
   const sheet = usePage<PlacedOrder | 'changed'>()
   const { title = t.title, about, agreement, cents, coins, hints = {}, none = t.none } = sale
@@ -60,11 +64,11 @@ export const PaySheet = observer(function PaySheet({ sale, placeBy }: PaySheetPr
   })
   const has = balance.coins ?? 0
   const [isUnheard, setUnheard] = useState(false)
-  // What was paid by then is missing already.
+  // After a lost response, the order may be paid already, which has reduced the balance.
   const isEnough = has >= coins || isUnheard
   const [chosen, choose] = useState<PayMethod>()
   const [agreed, agree] = useState(!agreement)
-  // What is chosen from the beginning can pay.
+  // Preselects Pevo only if the balance is large enough.
   const method = chosen ?? ways.value?.find(one => one !== 'coin' || isEnough) ?? ways.value?.[0]
   const sum = method === 'coin' ? `${coins} Pevo` : method ? `¥${yuan(cents)}` : ''
   const confirm = async () => {
@@ -93,7 +97,7 @@ export const PaySheet = observer(function PaySheet({ sale, placeBy }: PaySheetPr
         {methods => (
           <div className={css.ways} role="radiogroup" aria-label={title}>
             {methods.map(one => (
-              // biome-ignore lint/a11y/useSemanticElements: a native one cannot hold a row
+              // biome-ignore lint/a11y/useSemanticElements: a native radio button cannot contain a row
               <button key={one} type="button" role="radio" aria-checked={one === method} className={css.way} onClick={() => choose(one)}>
                 {payLogos[one]}
                 <span>

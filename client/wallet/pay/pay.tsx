@@ -8,37 +8,37 @@ import { type PayWords, payOutside } from '../cashier/pay-outside.ts'
 import { PaySheet, place } from './pay-sheet.tsx'
 
 export interface Sale extends PayWords {
-  /** What one agrees to, where there is no way to pay to choose. */
+  /** Title of the sheet, if there is no choice between payment methods. */
   title?: string
-  /** What is bought, where the page beneath does not show it. */
+  /** Describes what is bought, if the page beneath the sheet does not show it. */
   about?: ReactNode
-  /** A link to what one agrees to, unless the page beneath has asked for it. */
+  /** A link to the agreement that the person has to accept, unless the page has asked for this already. */
   agreement?: ReactNode
   cents: number
-  /** Where Pevo cost something else than the money comes to; 0 where they are not taken. */
+  /** The price in Pevo, if it differs from the converted price in money. 0: Pevo are not accepted. */
   coins?: number
-  /** All, unless some are left out. */
+  /** The accepted payment methods. By default, all of them. */
   methods?: readonly PayMethod[]
-  /** The one that was chosen before: nobody is asked again. */
+  /** The payment method that the person has chosen before. They are not asked again. */
   method?: PayMethod
-  /** What is told where there is no way to pay. */
+  /** Text if no payment method is available. */
   none?: string
-  /** A quiet line for one of them. */
+  /** A short note below a payment method. */
   hints?: Partial<Record<PayMethod, string>>
   /** Places the order, at the price that the person saw. */
   order(paying: Payable): Promise<BackendResult<PlacedOrder>>
-  /** What is told when it was refused without a reason. */
+  /** Message if the server refuses the order without a reason. */
   failed: string
 }
 
 export type Paid =
   | 'paid'
-  /** Ordered, but not paid: why not has been said. */
+  /** Ordered, but not paid. The person was told why. */
   | 'unpaid'
-  /** What was offered is not true any more: the page asks anew. */
+  /** The offer has changed, so the page has to load it again. */
   | 'changed'
 
-/** Asks how to pay, orders, and pays; `undefined` when the person thought better of it. Nothing is taken unless it answers "paid". */
+/** Asks for a payment method, places the order and pays. `undefined` if the person has cancelled, or the order was refused. */
 export async function pay(sale: Sale): Promise<Paid | undefined> {
   if (!youthMode.allows()) return undefined
   const priced = { coins: coinsFor(sale.cents), ...sale }
@@ -50,7 +50,7 @@ export async function pay(sale: Sale): Promise<Paid | undefined> {
   const chosen = sale.method
     ? await placeBy(sale.method)
     : await openOverlay<PlacedOrder | 'changed'>('sheet', <PaySheet sale={priced} placeBy={placeBy} />)
-  // Whoever goes back while the order is on its way has paid it with their Pevo all the same.
+  // If the person closes the sheet while the order is being placed, it may still be paid with their Pevo.
   const answer = chosen ?? (await placing)
   if (answer === undefined || answer === 'unheard') return undefined
   if (answer === 'changed') return answer
