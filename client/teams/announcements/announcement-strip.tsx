@@ -5,7 +5,7 @@ import { openPage } from '#ui/navigation.tsx'
 import { Strip } from '#ui/strip.tsx'
 import { announcementPage } from './pages.ts'
 
-/** The newest announcement of the team, over what is said there. */
+/** Shows the team's newest announcement above the chat. */
 export const AnnouncementStrip = observer(function AnnouncementStrip({ session: { conversationId, team } }: { session: ChatSession }) {
   if (!team?.announcement) return null
   return <Strip icon={<Megaphone />} text={team.announcement} onTap={() => void openPage(announcementPage, { conversationId })} />

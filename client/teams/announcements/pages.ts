@@ -8,12 +8,12 @@ interface OfTeam {
 
 export const announcementsPage = definePage<OfTeam>('announcements', () => import(`./announcements-page.tsx`))
 
-/** Without an announcement, the newest one. */
+/** Shows one announcement, by default the newest. */
 export const announcementPage = definePage<OfTeam & { announcement?: Announcement }>('announcement', () => import(`./announcement-page.tsx`))
 
 export const newAnnouncementPage = definePage<OfTeam>('new-announcement', () => import(`./editor-page.tsx`))
 
-/** Closes with true when it is changed. */
+/** `openPage` resolves to `true` if the announcement was changed. */
 export const changeAnnouncementPage = definePage<OfTeam & { announcement: Announcement }, boolean>(
   'change-announcement',
   () => import(`./editor-page.tsx`),

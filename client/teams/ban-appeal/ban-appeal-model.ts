@@ -14,7 +14,7 @@ import { showAppToast } from '#ui/toast.tsx'
 import { t } from './ban-appeal-texts.ts'
 import { ownerTexts } from './open-banned-team.ts'
 
-/** What the owner of a banned team writes; it stays until it was taken. */
+/** The appeal of a banned team's owner. It stays in the form until the server has accepted it. */
 export class BanAppealModel {
   team: Team | undefined
   reason: BanAppealReason | undefined
@@ -54,7 +54,7 @@ export class BanAppealModel {
     this.pictures.dispose()
   }
 
-  /** Answers why it was not sent. */
+  /** Sends the appeal. Returns the error if that has failed. */
   private async send(): Promise<string | undefined> {
     const problem = (await this.findTeam()) ?? this.missing
     if (problem) return problem
@@ -73,7 +73,7 @@ export class BanAppealModel {
     return this.statement.trim() ? undefined : t.writeStatement
   }
 
-  /** Answers why the account cannot appeal. */
+  /** Loads the team. Returns the reason if this account may not appeal. */
   private async findTeam(): Promise<string | undefined> {
     const { code, data } = await this.#service.call('getTeamInfo', { teamId: this.teamId })
     if (!succeeded(code) || !data) return code === ImCode.notFound ? t.noTeam : ownerTexts.notChecked

@@ -40,7 +40,6 @@ export const t = texts({
   notWithdrawn: ['撤销没成功', 'It could not be withdrawn'],
 })
 
-/** What each reason is called, and what it means. */
 export const reasons = {
   spam: texts({ label: ['误判垃圾信息', 'Not spam'], detail: ['群组内容被误判为垃圾信息', 'The group was taken for spam'] }),
   harassment: texts({

@@ -10,7 +10,7 @@ export const ownerTexts = texts({
   notChecked: ['验证权限失败', 'Could not check whether you own this group'],
 })
 
-/** Nobody writes there any more: its owner asks for it back, and the others learn who can. */
+/** Called when a banned team is tapped in a list. The owner can appeal; other members learn that only the owner can. */
 export async function openBannedTeam(teamId: string, name: string): Promise<void> {
   const { code, data } = await im.call('getTeamInfo', { teamId })
   if (!succeeded(code) || !data) return showAppToast(ownerTexts.notChecked)

@@ -14,7 +14,7 @@ interface TeamAvatarProps {
   isBanned?: boolean
 }
 
-/** In lists of teams and chats: a banned team shows that it is. */
+/** The avatar of a team in a list. Banned teams have a mark. */
 export const TeamAvatar = observer(function TeamAvatar({ teamId, name, src, size, isBanned }: TeamAvatarProps) {
   return (
     <span className={css.team}>

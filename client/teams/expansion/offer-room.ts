@@ -9,10 +9,10 @@ const t = texts({
   makeRoom: ['去扩群', 'Make room'],
 })
 
-/** Several who were let in at once may all find it full. */
+/** Prevents several dialogs at once: a manager may accept many people quickly, and find the team full for each. */
 let isAsking = false
 
-/** For whoever wants to let somebody into a team that is full. */
+/** Tells the person that the team is full, and offers to raise its member limit. */
 export async function offerRoom(conversationId: ConversationId): Promise<void> {
   if (isAsking) return
   isAsking = true

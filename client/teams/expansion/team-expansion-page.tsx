@@ -34,7 +34,7 @@ const t = texts({
   failed: ['创建订单失败', 'The order did not go through'],
 })
 
-/** More room in a team, for money. */
+/** Sells a higher member limit for a team. */
 export default observer(function TeamExpansionPage({ conversationId }: { conversationId: ConversationId }) {
   const page = usePage()
   const { team } = useChatSession(conversationId)

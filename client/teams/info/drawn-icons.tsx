@@ -3,7 +3,7 @@ import { openOverlay, usePage } from '#ui/navigation.tsx'
 import { SheetFrame } from '#ui/sheet-frame.tsx'
 import css from './team-info.module.css'
 
-/** For a team without a picture of its own: a sign, and the colours behind it. */
+/** Ready-made avatars for teams: an emoji, and the two colours behind it. */
 const icons = [
   ['🏔️', '#7dd3fc', '#2f7be8'],
   ['⚽️', '#86efac', '#16855a'],
@@ -17,7 +17,7 @@ const icons = [
 
 type Icon = (typeof icons)[number]
 
-/** Answers it as a picture, which is sent like any other. */
+/** Lets the person choose a ready-made avatar, and returns it as an image. */
 export async function chooseDrawnIcon(title: string): Promise<Blob | undefined> {
   const icon = await openOverlay<Icon>('sheet', <IconSheet title={title} />)
   return icon && draw(icon)
@@ -57,7 +57,7 @@ async function draw([sign, from, to]: Icon): Promise<Blob | undefined> {
   context.font = `${side / 2}px ${getComputedStyle(document.documentElement).getPropertyValue('--emoji-font')}`
   context.textAlign = 'center'
   context.textBaseline = 'middle'
-  // Signs stand a little high in their line.
+  // Emoji are drawn slightly above the middle, so this moves them down.
   context.fillText(sign, side / 2, side * 0.53)
   return new Promise(resolve => canvas.toBlob(picture => resolve(picture ?? undefined), 'image/png'))
 }

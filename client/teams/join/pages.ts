@@ -3,5 +3,5 @@ import { definePage } from '#ui/navigation.tsx'
 /** Finds a team by its number. */
 export const joinTeamPage = definePage('join-team', () => import(`./join-team-page.tsx`))
 
-/** What a team shows to those who are not in it. */
+/** The profile of a team, for people who are no members. */
 export const teamPage = definePage<{ teamId: string }>('team', () => import(`./team-page.tsx`))

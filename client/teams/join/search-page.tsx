@@ -19,7 +19,7 @@ export default observer(function SearchPage() {
   const page = usePage()
   const [text, setText] = useState('')
   const [searching, setSearching] = useState(false)
-  /** Why the group of this number does not open. */
+  /** The error if the team with this number cannot be opened. */
   const [problem, setProblem] = useState('')
   const keyword = text.trim()
   const type = (next: string) => {

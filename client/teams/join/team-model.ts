@@ -9,10 +9,10 @@ import type { Im } from '#im/sdk/types.ts'
 import { showAppToast } from '#ui/toast.tsx'
 import { t } from './join-texts.ts'
 
-/** A team as anybody may see it, and the way into it. */
+/** The profile of a team, which anybody can see, and from which people can apply to join. */
 export class TeamModel {
   team: Team | undefined
-  /** Why there is nothing to see; its number is enough to ask for entry. */
+  /** The error if the team could not be loaded. People can still apply, which only takes the team's number. */
   problem = ''
   private ownerNick = ''
   readonly #service
@@ -24,7 +24,7 @@ export class TeamModel {
   ) {
     this.#service = service
     makeAutoObservable(this, { team: observableRef })
-    // Somebody may let me in, or send me away, while I look.
+    // The person may join the team, or be removed from it, while the page is open.
     const renew = ({ team }: { team: Team }) => {
       if (team.teamId === teamId) this.keep(team)
     }
@@ -38,7 +38,7 @@ export class TeamModel {
     void this.load()
   }
 
-  /** By what they are called in the team, else as I know them. */
+  /** The owner's nickname in the team, or their usual name. */
   get ownerName(): string {
     return this.team ? this.ownerNick || people.nameOf(this.team.ownerAccountId) : ''
   }
@@ -54,7 +54,7 @@ export class TeamModel {
     })
   }
 
-  /** Whoever is in it, or gets in at once, is in its chat then. */
+  /** Applies to join the team. If the person is a member, or becomes one at once, the chat opens. */
   async apply(): Promise<void> {
     const result = await this.#service.call('applyJoinTeam', { teamId: this.teamId, postscript: '' })
     const isIn = succeeded(result.code) ? result.data?.joinMode === 0 : result.code === ImCode.alreadyMember

@@ -5,7 +5,7 @@ import { TeamList } from './team-list.ts'
 
 const team = (teamId: string, createTime = 0, isValidTeam = true) => ({ teamId, createTime, isValidTeam, name: teamId }) as Team
 
-/** The service answers when the test says so. */
+/** Opens a list. Its requests get their response when the test calls `answer`. */
 function openList() {
   const waiting: ((answer: { data: Team[] }) => void)[] = []
   const im = fakeIm({ answers: { getJoinedTeamList: () => new Promise(resolve => waiting.push(resolve)) } })

@@ -12,15 +12,15 @@ import { t } from './team-list-texts.ts'
 
 const mostWithoutVip = 5
 
-/** The teams that I am in, newest first. */
+/** The person's teams, newest first. */
 export class TeamList {
-  /** None before the first answer. */
+  /** Undefined until the teams are loaded. */
   teams: readonly Team[] | undefined
-  /** Why there is none. */
+  /** The error if the teams could not be loaded. */
   problem = ''
   readonly #service
   readonly #stop
-  /** How many events there were: what is on its way meanwhile may be older. */
+  /** Number of events so far. If it grows while the list is loading, the response may be outdated. */
   #told = 0
 
   constructor(service: Pick<Im, 'call' | 'follow'> = im) {
@@ -49,7 +49,7 @@ export class TeamList {
     })
   }
 
-  /** Whether I may be in one more; who may not reads why. */
+  /** True if the person may join another team. Otherwise, a toast tells them why not. */
   hasRoom(): boolean {
     const count = this.teams?.filter(team => team.isValidTeam).length ?? 0
     const isVip = people.badgesOf(session.accountId).vip

@@ -7,7 +7,7 @@ interface TeamRowProps {
   onTap: (teamId: string) => void
 }
 
-/** A team of mine in a list. */
+/** One of the person's teams in a list. */
 export function TeamRow({ team: { teamId, name, avatar, isTeamEffective }, onTap }: TeamRowProps) {
   const picture = <TeamAvatar teamId={teamId} name={name} src={avatar} size={44} isBanned={!isTeamEffective} />
   return <ListRow start={picture} title={name} arrow onTap={() => onTap(teamId)} />

@@ -4,16 +4,15 @@ import { definePage, openPage } from '#ui/navigation.tsx'
 export interface MembersChoice {
   conversationId: ConversationId
   title: string
-  /** On the button, with the number of those who are chosen. */
+  /** Text of the button, with the number of selected members. */
   done: (count: number) => string
-  /** Who can be chosen. */
   among: (member: TeamMember) => boolean
   most: number
-  /** What is said to who wants more. */
+  /** Message if the person selects more than `most`. */
   full: string
 }
 
 const membersChoicePage = definePage<MembersChoice, readonly string[]>('choose-members', () => import(`./members-choice-page.tsx`), { answers: true })
 
-/** Lets the person choose among the people of a team. Answers at least one account; `undefined` when they went back. */
+/** Lets the person choose members of a team. Resolves to one account or more, or to `undefined` if they went back. */
 export const chooseMembers = (choice: MembersChoice): Promise<readonly string[] | undefined> => openPage(membersChoicePage, choice)

@@ -9,7 +9,7 @@ import { t } from './members-texts.ts'
 
 const mostAtOnce = 200
 
-/** Lets the person choose among their friends who are not in the team yet. */
+/** Lets the person invite friends who are not in the team yet. */
 export async function inviteFriends(session: ChatSession): Promise<void> {
   if (!requireNetwork()) return
   await session.fetchAllMembers()

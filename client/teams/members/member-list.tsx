@@ -20,13 +20,16 @@ const t = texts({
 
 interface MemberListProps {
   session: ChatSession
-  /** Who is meant; without it, everybody. */
+  /** Selects the members to show. By default, all of them. */
   among?: (member: TeamMember) => boolean
   /** The row of a member. */
   children: (member: TeamMember) => ReactElement
 }
 
-/** People of a team by rank and joining, with a search. It scrolls by itself: for `fixed` pages and sheets. */
+/**
+ * The members of a team with a search field, by role and then by when they joined. The list scrolls by itself, so its page
+ * or sheet has to be `fixed`.
+ */
 export const MemberList = observer(function MemberList({ session, among = () => true, children }: MemberListProps) {
   const [text, setText] = useState('')
   const keyword = text.trim()

@@ -12,13 +12,13 @@ interface MemberRowProps extends Pick<ComponentProps<typeof PersonRow>, 'action'
   member: TeamMember
 }
 
-/** Somebody as their team knows them. */
+/** A member, with their name and role in the team. */
 export const MemberRow = observer(function MemberRow({ session, member: { accountId, memberRole }, ...row }: MemberRowProps) {
   const hasRole = memberRole !== MemberRole.normal && !session.isDiscussionGroup
   return <PersonRow {...row} accountId={accountId} name={session.nameOf(accountId)} beside={hasRole && <RoleMark role={memberRole} />} />
 })
 
-/** An observer of its own, so that a tap draws one row and not the list. */
+/** A component of its own, so that a tap renders only this row and not the whole list. */
 export const PickMemberRow = observer(function PickMemberRow({ picks, ...row }: Pick<MemberRowProps, 'session' | 'member'> & { picks: Picks }) {
   const { accountId } = row.member
   return <MemberRow {...row} picked={picks.has(accountId)} onTap={() => picks.toggle(accountId)} />

@@ -7,5 +7,5 @@ interface OfTeam {
 
 export const membersPage = definePage<OfTeam>('team-members', () => import(`./members-page.tsx`))
 
-/** For the owner. */
+/** Lets the owner of a team appoint and remove managers. */
 export const managersPage = definePage<OfTeam>('team-managers', () => import(`./managers-page.tsx`))

@@ -14,7 +14,7 @@ export function removeMember({ target }: ChatSession, accountId: string): Promis
   return attempt(() => im.call('kickMember', { teamId: target, accountIds: [accountId] }), t.removeFailed)
 }
 
-/** Lets the person choose one of those whom they may remove. */
+/** Lets the person remove a member. Who can be removed depends on the person's role. */
 export async function removeSomebody(session: ChatSession): Promise<void> {
   await session.fetchAllMembers()
   if (!session.sortedMembers.some(member => session.mayRemove(member))) return showAppToast(t.nobodyToRemove)

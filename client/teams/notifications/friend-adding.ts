@@ -8,8 +8,8 @@ const t = texts({
 })
 
 /**
- * Whether members may add each other as friends now; nothing when something else changed in the team. Where it was banned or
- * opened again, its extension comes along with whatever was changed there last.
+ * Says whether members may now add each other as friends. Undefined if something else has changed: a ban also comes with the
+ * team's extension, where `lastOption` still names an earlier change.
  */
 export function friendAddingText({ serverExtension, isTeamEffective }: Partial<Team>): string | undefined {
   const { lastOption, allowAddFriend } = readJsonRecord(serverExtension)

@@ -4,7 +4,7 @@ import { readJsonRecord, readList, readRecord, readText } from '#common/lenient.
 import { texts } from '#ui/language.ts'
 import { friendAddingText } from './friend-adding.ts'
 
-/** A whole crowd can join at once: its names would fill the chat. */
+/** Further names are only counted. Many people can join at once, and their names would fill the chat. */
 const namesShown = 10
 
 const t = texts({
@@ -65,13 +65,13 @@ interface Around {
   self: string
   /** Without it, the wording for a discussion group is used. */
   team: Pick<Team, 'serverExtension'> | undefined
-  /** In the team. */
+  /** The name in the team. */
   nameOf(accountId: string): string
-  /** Outside of it: who is invited has no name there yet. */
+  /** The name outside of the team. Invited people have no name in it yet. */
   ownNameOf(accountId: string): string
 }
 
-/** What changed in a team, as one sentence; "" for what is not shown. */
+/** Describes a change in a team, in one sentence; "" if the chat does not show it. */
 export function teamNoticeText({ senderId, attachment }: Notice, { self, team, nameOf, ownNameOf }: Around): string {
   const { type, targetIds, chatBanned, updatedTeamInfo } = readRecord(attachment) as Partial<TeamNoticeAttachment>
   const named = (accountIds: string[], name = nameOf) => {
@@ -103,7 +103,7 @@ export function teamNoticeText({ senderId, attachment }: Notice, { self, team, n
     case TeamNoticeType.applicationPassed:
       return t.passed(who)
     case TeamNoticeType.ownerChanged:
-      // In a group without managers nobody notices whose it is.
+      // Discussion groups have no managers, so nobody notices who the owner is.
       return team && isDiscussionGroup(team) ? '' : t.ownerChanged(by, who)
     case TeamNoticeType.managerAdded:
       return t.managerAdded(who)
@@ -120,7 +120,7 @@ export function teamNoticeText({ senderId, attachment }: Notice, { self, team, n
 
 const isSet = (value: unknown): boolean => value !== undefined && value !== null && value !== -1
 
-/** Of several changes only the first in this order is told. */
+/** If several settings have changed, only the first in this order is mentioned. */
 function updateText(by: string, team: Partial<Team>): string {
   const { name, intro, announcement, joinMode, serverExtension, avatar, inviteMode, updateInfoMode, agreeMode } = team
   const { updateExtensionMode, chatBannedMode, memberLimit, isTeamEffective, ban } = team
@@ -144,7 +144,7 @@ function updateText(by: string, team: Partial<Team>): string {
   return t.unknown
 }
 
-/** `lastOption` and `lastOpt` name the key that changed; who may name everybody is known by two keys. */
+/** `lastOption` or `lastOpt` names the key that has changed. The right to mention everybody is stored under two keys. */
 function extensionText(text: string): string {
   const { lastOption, lastOpt, aitPrivilege, yxAllowAt } = readJsonRecord(text)
   if (lastOption === 'aitPrivilege' || lastOpt === 'yxAllowAt') return (aitPrivilege ?? yxAllowAt) === 'all' ? t.mentionAll : t.mentionByManagers

@@ -1,9 +1,12 @@
 import type { Im } from '#im/sdk/types.ts'
 
-/** `left`: by my own doing, here or on another device. */
+/** `left`: the person has left or disbanded the team, on this device or on another one. */
 type Loss = 'dismissed' | 'removed' | 'left'
 
-/** Calls when the team or my part in it has ended, also while this device was away. Answers how to stop that. */
+/**
+ * Calls `lost` when the team is disbanded, or the person is no longer a member. This also works if the device was offline
+ * then. Returns a function that stops it.
+ */
 export function onTeamLoss(service: Pick<Im, 'account' | 'follow'>, teamId: string, lost: (how: Loss) => void): () => void {
   return service.follow({
     onTeamLeft({ team, wasKicked }) {

@@ -17,7 +17,7 @@ const t = texts({
   ok: ['确认', 'OK'],
 })
 
-/** Leaves the open chat of a team that has ended, and says why when that was somebody else. */
+/** Closes the open chat when the person loses the team, or when its history is cleared. Tells them why, unless they did it themselves. */
 export function useChatEnd(conversationId: ConversationId): void {
   const page = usePage()
   useEffect(() => {

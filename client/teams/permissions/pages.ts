@@ -1,5 +1,5 @@
 import type { ConversationId } from '#common/im/records.ts'
 import { definePage } from '#ui/navigation.tsx'
 
-/** For the owner and managers. */
+/** Settings for the rights of members. Only the owner and managers can change them. */
 export const permissionsPage = definePage<{ conversationId: ConversationId }>('team-permissions', () => import(`./permissions-page.tsx`))

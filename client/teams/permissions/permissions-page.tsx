@@ -99,7 +99,7 @@ function change(session: ChatSession, what: Change): Promise<boolean> {
   return attempt(() => im.call('updateTeamInfo', { teamId: session.target, ...what }), t.failed)
 }
 
-/** The service keeps all other keys; the chat tells what the last one changed. */
+/** Changes one key of the team's extension; the server keeps all others. The chat reads from `lastOption` which one has changed. */
 const inExtension = (key: 'aitPrivilege' | 'allowAddFriend', value: string | boolean): Change => ({
   serverExtension: JSON.stringify({ [key]: value, lastOption: key }),
 })
@@ -107,7 +107,7 @@ const inExtension = (key: 'aitPrivilege' | 'allowAddFriend', value: string | boo
 interface RightRowProps {
   title: string
   session: ChatSession
-  /** Everybody may; else the owner and managers. */
+  /** All members have this right. If false, only the owner and managers do. */
   all: boolean
   changeTo: (all: boolean) => Change
 }

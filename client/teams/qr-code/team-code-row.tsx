@@ -13,7 +13,7 @@ const t = texts({
   notSaved: ['保存失败', 'Could not save it'],
 })
 
-/** Shows the code that leads others into the team. */
+/** Shows the QR code that lets other people join the team. */
 export const TeamCodeRow = observer(function TeamCodeRow({ session: { target, title, team } }: { session: ChatSession }) {
   const show = () => {
     const card = { link: teamLink(target), name: title, avatar: team?.avatar ?? '', seed: target }

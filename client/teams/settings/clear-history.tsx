@@ -23,7 +23,7 @@ const t = texts({
 
 export const mayClearHistory = ({ isOwnerOrManager }: ChatSession): boolean => isOwnerOrManager && people.badgesOf(own.accountId).vip
 
-/** For everybody in the team. */
+/** Deletes all messages of the team's chat, for all members. */
 export const ClearHistory = observer(function ClearHistory({ session: { target } }: { session: ChatSession }) {
   const clear = async () => {
     if (!(await confirm({ title: t.title, text: t.question, ok: t.ok, danger: true }))) return

@@ -20,7 +20,7 @@ const t = texts({
   dismissFailed: ['解散群聊失败', 'Could not disband the group'],
 })
 
-/** A team ends with its owner; a discussion group goes on with somebody else. */
+/** Leaves the team. Its owner can only disband it, but a discussion group goes on with another owner. */
 export const LeaveRow = observer(function LeaveRow({ session }: { session: ChatSession }) {
   const page = usePage<boolean>()
   const { target, isOwner, isDiscussionGroup } = session

@@ -1,7 +1,7 @@
 import type { ConversationId } from '#common/im/records.ts'
 import { definePage } from '#ui/navigation.tsx'
 
-/** Closes with true when the account has left the team. */
+/** `openPage` resolves to `true` if the person has left the team. */
 export const teamSettingsPage = definePage<{ conversationId: ConversationId }, boolean>('team-settings', () => import(`./team-settings-page.tsx`), {
   answers: true,
 })

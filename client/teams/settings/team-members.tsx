@@ -17,7 +17,7 @@ const t = texts({
   remove: ['移除', 'Remove'],
 })
 
-/** The faces of the team, the first ones in view; more come while somebody looks further. */
+/** A row with the members' avatars. More members are loaded when the person scrolls. */
 export const TeamMembers = observer(function TeamMembers({ session }: { session: ChatSession }) {
   const { conversationId, sortedMembers, team } = session
   return (
@@ -47,7 +47,7 @@ export const TeamMembers = observer(function TeamMembers({ session }: { session:
   )
 })
 
-/** An observer of its own: only who is in view is asked about. */
+/** A component of its own, so that only the data of members in view is loaded. */
 const Face = observer(function Face({ session, accountId }: { session: ChatSession; accountId: string }) {
   return (
     <button type="button" aria-label={session.nameOf(accountId)} disabled={!session.mayMeet(accountId)} onClick={() => openUser(accountId)}>

@@ -45,7 +45,7 @@ const t = texts({
   failed: ['操作没成功', 'That did not work'],
 })
 
-/** Everything that can be seen and set in a team, card by card. */
+/** All rows of the page, card by card. */
 const cards: readonly (readonly SettingsEntry[])[] = [
   [
     { row: session => <TeamHead session={session} /> },

@@ -11,7 +11,7 @@ const t = texts({
   people: [(count: number, limit: number) => `${count}/${limit} 人`, (count, limit) => `${count}/${limit} people`],
 })
 
-/** How many people are in the team, of those that it can hold; leads to more room. */
+/** Shows the number of members and the limit. A tap leads to a higher limit. */
 export const TeamSize = observer(function TeamSize({ team, onTap }: { team: Team; onTap: () => void }) {
   return (
     <div className={css.size} data-tight={isTight(team) || undefined}>
