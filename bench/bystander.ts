@@ -5,7 +5,11 @@ export interface Start {
   accounts: Account[]
 }
 
-/** People who chat while a crowd does something, in a process of their own: that of the crowd is busy itself. Answers each message with the longest wait since the last one. */
+/**
+ * Measures how long people who chat wait for a reply while many others do something at once. This needs its own process,
+ * because the one that simulates the others is busy. Each message from that process is answered with the longest wait since
+ * the previous one, in milliseconds.
+ */
 process.once('message', async ({ port, accounts }: Start) => {
   const people = (await connectPairs(accounts, [{ port }])).flat()
   let [longest, isAsked] = [0, false]
@@ -22,7 +26,7 @@ process.once('message', async ({ port, accounts }: Start) => {
       from.send(to.id)
     })
     longest = Math.max(longest, performance.now() - began)
-    // Only now: the longest wait may be the one that still went on.
+    // Answers only after the reply that is still awaited, since this wait may be the longest.
     if (isAsked) {
       process.send?.(longest)
       longest = 0

@@ -9,12 +9,12 @@ import { offline } from './offline.ts'
 import { median, newPhone, type Owner, show } from './phone.ts'
 import { at, connectPairs, measureDelivery } from './writers.ts'
 
-/** How soon people hear and see each other, and what a call of six costs; with the browser's own pictures for cameras. */
+/** Measures how quickly a call rings and shows pictures, and what a call of six people costs. The browser simulates the cameras. */
 const people = 6
 const seconds = 8
 const ticksOfSecond = 100
 
-/** The part of the app that its buttons for calls lead to. */
+/** The built script with the code for calls. */
 const part = readdirSync('dist/client/assets').find(
   name => name.endsWith('.js') && readFileSync(`dist/client/assets/${name}`, 'utf8').includes('callInvite'),
 )
@@ -33,7 +33,7 @@ async function openPhone(browser: Browser, url: string, owner: Owner): Promise<P
   return page
 }
 
-/** What the pages of calls read and call, as `openPhone` lays it down. */
+/** The app's own object for the current call. `openPhone` makes it global in each page. */
 declare const shownCall: typeof import('#client/calls/stage/shown-call.tsx')['shownCall']
 
 const call = (page: Page, accountIds: string[], teamId?: string) =>
@@ -46,14 +46,14 @@ const call = (page: Page, accountIds: string[], teamId?: string) =>
     { accountIds, teamId },
   )
 
-/** When it rings. */
+/** Resolves to the time when the phone rings. */
 const rings = (page: Page) =>
   page.evaluate(async () => {
     while (!shownCall.call) await new Promise(resolve => setTimeout(resolve, 2))
     return Date.now()
   })
 
-/** When the first picture of the others is drawn. */
+/** Resolves to the time when the first frame of the other person's video is drawn. */
 const sees = (page: Page) =>
   page.evaluate(async () => {
     while (!shownCall.call?.others[0]?.picture) await new Promise(resolve => setTimeout(resolve, 2))
@@ -65,12 +65,12 @@ const sees = (page: Page) =>
     return seen
   })
 
-/** Of each of the others, in the next seconds. */
+/** Counts the frames per second in the video of each other person. */
 const picturesEachSecond = (page: Page, seconds: number) =>
   page.evaluate(async seconds => {
     const videos = (shownCall.call?.others ?? []).map(({ picture }) => {
       const video = document.body.appendChild(document.createElement('video'))
-      // The browser stops videos that nobody can see.
+      // The browser pauses videos outside of the screen.
       video.style.cssText = 'position: fixed; top: 0'
       return Object.assign(video, { muted: true, autoplay: true, srcObject: new MediaStream(picture ? [picture] : []) })
     })
@@ -81,7 +81,7 @@ const picturesEachSecond = (page: Page, seconds: number) =>
     return count().map((frames, index) => (frames - (before[index] ?? 0)) / seconds)
   }, seconds)
 
-/** Of the process that passes voices and pictures on. */
+/** CPU time of the media process, which relays audio and video. */
 function processorSeconds({ pid }: Tovrel): number {
   const child = execFileSync('ps', ['-o', 'pid=', '--ppid', String(pid)], { encoding: 'utf8' }).trim()
   const [user = 0, system = 0] = readFileSync(`/proc/${child}/stat`, 'utf8').split(' ').slice(13, 15).map(Number)
@@ -128,7 +128,7 @@ for (let round = 0; round < 6; round++) {
   await first.evaluate(() => shownCall.hangUp())
   await first.waitForTimeout(500)
 }
-// The first time, the browser starts its cameras.
+// The first round does not count, because the browser still has to start its cameras.
 show('from tapping to the other phone ringing', `${median(ringing.slice(1)).toFixed(0)} ms`)
 show('from answering to the first picture on both sides', `${median(pictures.slice(1)).toFixed(0)} ms`)
 

@@ -16,21 +16,21 @@ export const storePictures = ({ app }: Server): Promise<FileAttachment[]> => Pro
 
 type Expression = RawBuilder<unknown>
 
-/** A table with this column, to make as many rows of. */
+/** An SQL table with the numbers from 1 to `count`. One statement can insert many rows from it. */
 export const numbers = (count: number): Expression =>
   sql`(with recursive numbers(number) as (select 1 union all select number + 1 from numbers where number < ${sql.lit(count)}) select cast(number as bigint) as number from numbers) as numbers`
 
-/** The friends of the one who reads are the first. */
+/** The account id of a generated person. The lowest numbers are the friends of `Circle.reader`. */
 export const personId = (number: Expression): Expression => sql`cast(100000000 + ${number} as text)`
 
 interface Circle {
   reader: NewUser
-  /** They have each said something once, long ago; the other people write nearly everything. */
+  /** Number of friends. Each has written one post, long ago. Nearly all posts are by other people. */
   friends: number
   pictures: readonly FileAttachment[]
 }
 
-/** A circle that has been used for long, and somebody in it with many friends who say little. */
+/** Fills the community feed with 100,000 posts, and creates a reader with many friends who rarely post. */
 export async function fillCircle(tx: Tx, { reader, friends, pictures }: Circle): Promise<UserRow> {
   const me = await createUser(tx, reader)
   const run = (statement: Expression) => statement.execute(tx)
@@ -57,7 +57,7 @@ export async function fillCircle(tx: Tx, { reader, friends, pictures }: Circle):
   return me
 }
 
-/** In turn. */
+/** Gives each row one of the values, in turn. */
 export const oneOf = (values: readonly string[]): Expression =>
   sql`case number % ${sql.lit(values.length)} ${sql.join(
     values.map((value, index) => sql`when ${sql.lit(index)} then ${sql.lit(value)}`),

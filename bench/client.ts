@@ -12,7 +12,7 @@ import { makeCheap, median, newPhone, ownPhone, show } from './phone.ts'
 
 const longChat = 10_000
 
-/** Nobody else says it. */
+/** Only one chat contains this text. Once it is on the screen, the list of chats is drawn. */
 const invitation = '下班以后一起去江边走走吧，'
 const text = (number: number) => `第${number}条：${invitation.repeat(1 + (number % 5))}`
 
@@ -24,7 +24,7 @@ function write(server: Server, senderId: string, receiverId: string, count: numb
   })
 }
 
-/** Opens the app anew and answers after how many milliseconds the list could be used. */
+/** Opens the app. `usable`: milliseconds until the chat list is drawn. `kilobytes`: size of the scripts that were loaded until then. */
 async function openApp(
   context: BrowserContext,
   url: string,
@@ -52,7 +52,7 @@ async function openApp(
   return { page, usable, kilobytes }
 }
 
-/** Tapping a conversation until its newest message is drawn. */
+/** Milliseconds from a tap on the chat until its newest message is drawn. */
 function openLongChat(page: Page): Promise<number> {
   return page.evaluate(
     ({ text, newest }) =>

@@ -16,7 +16,7 @@ import { type Account, Person } from './writers.ts'
 const longest = 20
 const [bystanders, teamSize, friends] = [40, 200, 500]
 
-/** Lines to the server as a proxy keeps them; all of them ask at the same moment. */
+/** Opens a connection for each request in advance. The returned function sends all requests at the same moment. */
 async function atOnce(port: number, asks: readonly { account: Account; path: string; body: object }[]): Promise<() => Promise<string[]>> {
   const lines = asks.map(() => connect(port, '127.0.0.1'))
   await Promise.all(lines.map(line => once(line, 'connect')))
@@ -43,7 +43,7 @@ async function doneOn(line: Socket): Promise<string> {
   return answer
 }
 
-/** Phones on which the app is closed; their makers' service is this process. */
+/** Subscribes phones with a closed app to push notifications. This process acts as the push service. */
 async function closePhones(tovrel: Tovrel, accounts: readonly Account[], service: string): Promise<void> {
   const owners = accounts.map(({ id }) => id)
   await offline(tovrel, ({ app }) =>
@@ -80,7 +80,10 @@ const ask = async (what: Start | '') => {
 }
 await ask({ port: tovrel.port, accounts: chatting })
 
-/** What happens begins with what `prepare` answers. The first time only warms the server up, which runs for weeks. */
+/**
+ * Measures the longest wait for a reply while the function from `prepare` runs. It runs twice: the first time only warms up
+ * the server, as a real one runs for weeks.
+ */
 async function measure(what: string, prepare: () => Promise<() => Promise<unknown>>): Promise<void> {
   let waited = 0
   for (let time = 0; time < 2; time++) {
@@ -97,7 +100,7 @@ await measure(`${teamSize} vote at once`, async () => {
   const draft: VoteDraft = { teamId, title: '周末', voteType: 1, maxChoices: 1, anonymous: false, expireTime: '2099-01-01 00:00:00', options }
   const start = await atOnce(tovrel.port, [{ account: owner, path: '/api/vote/create', body: { ...draft, title: String(Math.random()) } }])
   const [, id] = /"id":"(\d+)"/.exec((await start()).join()) ?? []
-  // Their phones have heard of it by then.
+  // Waits until the members' phones have received the vote.
   await pause(3000)
   return atOnce(
     tovrel.port,
@@ -130,7 +133,7 @@ await measure(`${friends} who watch each other come back`, async () => {
   await pause(3000)
   return async () => {
     people = await Promise.all(accounts.map(comeBack))
-    // Everybody is told of all others.
+    // Waits until everybody has received the presence of all others.
     await pause(3000)
   }
 })

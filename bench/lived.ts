@@ -30,19 +30,19 @@ type Expression = RawBuilder<unknown>
 
 const [friends, teams, chats, messages, year] = [2000, 50, 500, 100_000, 365 * day]
 
-/** What people write is cut out of this. */
+/** Source text: each message is a part of it. */
 export const prose = readFileSync(new URL('../server/common-info/agreements/zh/privacy.html', import.meta.url), 'utf8').replace(/<[^>]*>|\s/g, '')
 
-/** Somebody with a year behind them. */
+/** An account that has used the app for a year. */
 export interface Lived extends Account {
-  /** With whom most was said; one in five messages is from there, as many are in the first team. */
+  /** The friend with the longest chat. It has a fifth of all messages, and the first team's chat has another fifth. */
   friendId: string
   teamId: string
-  /** `lastSeq` of a phone that was away for some days. */
+  /** Sequence number of the last event that a phone has received before it was offline for some days. */
   heard: number
 }
 
-/** Into the data folder, or the database, of servers that do not run yet. */
+/** Creates the account in the data of a server that is not running yet. */
 export const makeLived = (tovrel: Tovrel): Promise<Lived> => offline(tovrel, live)
 
 export async function live(server: Server): Promise<Lived> {
@@ -67,7 +67,7 @@ export async function live(server: Server): Promise<Lived> {
 const teamIds = 2_000_000_000
 const idOfTeam = (number: Expression): Expression => sql`cast(${sql.lit(teamIds)} + ${number} as text)`
 const others = imLimits.newTeamMembers - 1
-/** The friends go round the teams. */
+/** The friends are distributed over the teams in turn. */
 const idOfMember = (number: Expression): Expression => personId(sql`1 + ${number} % ${sql.lit(friends)}`)
 
 async function addTeams(tx: Tx, account: string): Promise<void> {
@@ -81,7 +81,10 @@ async function addTeams(tx: Tx, account: string): Promise<void> {
     from ${numbers(teams * others)}`.execute(tx)
 }
 
-/** The first chats are those of the teams. Answers the number of one of the last messages. */
+/**
+ * Adds the messages of all chats. The lowest chat numbers belong to teams, the others to friends. Returns the sequence
+ * number of a recent message.
+ */
 async function addMessages(tx: Tx, account: string, pictures: readonly FileAttachment[]): Promise<number> {
   const newest = await findNewestSeq(tx)
   const [me, now, before] = [account, tx.now, newest].map(value => sql.lit(value))
@@ -116,13 +119,13 @@ async function addConversations(tx: Tx, account: string): Promise<void> {
   await sql`${conversations} select '1|' || ${peer} || '|' || ${me}, "accountId", 1, "friendId", 1, ${now}, ${now}, ${now}
     from friends where ${peer} <= ${personId(sql.lit(chats - teams))}`.execute(tx)
   await sql`${conversations} select '2|' || "teamId", "accountId", 2, "teamId", 1, ${now}, ${now}, ${now} from "teamMembers"`.execute(tx)
-  // Nobody reads everything that is said in so many teams.
+  // Leaves the last month of the team chats unread, since nobody reads so many.
   await sql`update conversations set "readTime" = ${lastMonth}, unread = (select count(*) from messages
       where messages.chat = conversations.chat and "createTime" > ${lastMonth} and "senderId" <> ${me})
     where "accountId" = ${me} and type = 2`.execute(tx)
 }
 
-/** As many as one may raise, each with a friend to whom one writes every day. */
+/** Adds a virtual pet, called spirit, to each chat with a friend. The account raises as many of them as it may. */
 async function addSpirits(tx: Tx, account: string): Promise<void> {
   const config = spirits.content()
   const today = dayStart(tx.now, config)
@@ -142,7 +145,7 @@ async function addSpirits(tx: Tx, account: string): Promise<void> {
 
 const offer = () => shop.content().offers.get('mug-blue') ?? refuse(['商品已下架', 'This is not for sale any more'])
 
-/** What brings and takes coins: every day something is done, every week bought, and every month paid. */
+/** All changes of the balance in a year: daily tasks, weekly purchases, and a monthly payment for Pevo and VIP. */
 function yearOf(tx: Tx, account: string, picture: string): Moment[] {
   const { product, sku } = offer()
   const done = (kind: TaskKind, thing = '') => advance(tx, account, (progress, tasks) => count(progress, tasks, kind, thing))

@@ -21,7 +21,7 @@ const manyProducts = 10_000
 const buyers = 200
 const each = 50
 
-/** As the operator of a large mall writes it. */
+/** The catalogue of a large mall. */
 const largeShop = Shop.parse({
   categories: [{ id: 'home', name: ['生活', 'Home'] }],
   products: Array.from({ length: manyProducts }, (_, number) => ({
@@ -67,7 +67,7 @@ async function measure(where: string, least: number, databaseUrl?: string): Prom
     if (answer.json().code !== 0) throw new Error(answer.body)
   }
 
-  /** Everybody buys something of the first page, as soon as the last answer is there. */
+  /** Buys `times` products, one after another. */
   const buy = async (buyer: Buyer, times: number) => {
     const { addressId } = buyer
     for (let time = 0; time < times; time++) {
@@ -77,7 +77,7 @@ async function measure(where: string, least: number, databaseUrl?: string): Prom
   }
   await Promise.all(people.map(buyer => buy(buyer, 10)))
   if (databaseUrl) {
-    // What a running database does by itself.
+    // Runs `vacuum analyze`, as a running database does by itself.
     const client = new pg.Client(databaseUrl)
     await client.connect()
     await client.query('vacuum analyze')

@@ -8,7 +8,7 @@ import { createTeam } from '#server/teams/create-team.ts'
 import type { Tovrel } from '../e2e/tovrel.ts'
 import type { Account } from './writers.ts'
 
-/** Works on the data folder while the app is down. */
+/** Runs `work` on the data of a server that is not running. */
 export async function offline<T>(tovrel: Tovrel, work: (server: Server) => Promise<T>): Promise<T> {
   const { dataDir, databaseUrl } = tovrel
   const server = await createServer({ port: 0, dataDir, databaseUrl }, undefined, pino({ level: 'silent' }))
@@ -17,7 +17,10 @@ export async function offline<T>(tovrel: Tovrel, work: (server: Server) => Promi
   return result
 }
 
-/** Signed-in accounts for a server that does not run yet. Two by two they are friends and raise a spirit: their messages must not cost more. */
+/**
+ * Creates signed-in accounts for a server that is not running yet. Every two are friends with a virtual pet, so that its
+ * cost is part of each measurement.
+ */
 export function addAccounts(tovrel: Tovrel, count: number): Promise<Account[]> {
   return offline(tovrel, server =>
     server.app.db.write(async tx => {

@@ -10,17 +10,17 @@ import { at, Person } from './writers.ts'
 const longest = 20
 const times = 40
 
-/** What the app of somebody with a year behind them asks for, page by page. */
+/** Measures the requests of all pages, for an account that has used the app for a year. */
 async function measureAll(where: string, postgres?: Postgres): Promise<void> {
   const tovrel = new Tovrel(postgres?.url('postgres'))
   const me = await makeLived(tovrel)
-  // What a running database does by itself.
+  // A running database does this by itself.
   await postgres?.ask('vacuum analyze')
   await tovrel.start()
 
   const measure = async (what: string, ask: () => Promise<unknown>) => {
     const taken: number[] = []
-    // The first ones make the server and its database ready.
+    // The first requests only warm up the server and its database.
     for (let time = -5; time < times; time++) {
       const asked = performance.now()
       await ask()

@@ -1,6 +1,6 @@
 import { type Browser, type BrowserContext, chromium, type Page } from '@playwright/test'
 
-/** Who is signed in there. */
+/** The account that is signed in on a phone. */
 export interface Owner {
   id: string
   token: string
@@ -16,17 +16,18 @@ const likePhone = {
   permissions: ['notifications'],
 }
 
-/** A browser that has never been there. */
+/** A browser without any data of the app, except that the account is signed in. */
 export const newPhone = async (browser: Browser, owner: Owner) => signIn(await browser.newContext(likePhone), owner)
 
-/** A browser that keeps what it has compiled, which only one with a folder of its own does. */
+/** A browser with its own profile folder. Only then does it cache compiled scripts. */
 export const ownPhone = async (folder: string, owner: Owner) =>
   signIn(await chromium.launchPersistentContext(folder, { ...likePhone, executablePath: process.env.CHROMIUM }), owner)
 
 async function signIn(context: BrowserContext, owner: Owner): Promise<BrowserContext> {
-  // The compiler marks named functions with it, also in what runs in the page.
+  // Defines `__name`: the compiler adds calls of it to functions, also to those that Playwright runs in the page.
   await context.addInitScript('globalThis.__name = value => value')
-  // Beside a debugger, as here, the whole code is read once more for each error that React makes at its start, and for each line that is logged.
+  // With a debugger attached, as here, the browser reads all scripts again for each logged line and each new error, such as
+  // those that React creates when it starts. This replaces both.
   await context.addInitScript(() => {
     console.info = () => {}
     globalThis.Error = new Proxy(Error, { apply: (made, _, [message]) => Object.create(made.prototype, { message: { value: message } }) })
@@ -47,14 +48,14 @@ async function signIn(context: BrowserContext, owner: Owner): Promise<BrowserCon
   return context
 }
 
-/** So many times slower than this machine. */
+/** `processor`: how many times slower than this machine. */
 async function slowDown(page: Page, processor: number) {
   const session = await page.context().newCDPSession(page)
   await session.send('Emulation.setCPUThrottlingRate', { rate: processor })
   return session
 }
 
-/** What many people have: a slow phone at the edge of the network. */
+/** Simulates a cheap phone with a slow network. */
 export async function makeCheap(page: Page): Promise<void> {
   const session = await slowDown(page, 6)
   const throughput = 1_600_000 / 8
@@ -67,7 +68,7 @@ export async function makeCheap(page: Page): Promise<void> {
   })
 }
 
-/** Scrolls what is on top by so many pixels a frame for some seconds, on a slow processor; answers the length of every frame. */
+/** Scrolls the top page by `by` pixels in each frame, on a slowed-down processor. Returns the duration of each frame in milliseconds. */
 export async function scroll(page: Page, by: number, seconds = 6): Promise<{ frames: number[]; pixels: number }> {
   const slow = await slowDown(page, 4)
   const scrolled = await page.evaluate(
@@ -93,7 +94,7 @@ export async function scroll(page: Page, by: number, seconds = 6): Promise<{ fra
           if (now < ends) requestAnimationFrame(step)
           else resolve({ frames, pixels })
         }
-        // Looking for the list takes long, and the next frame may still bear the time from before.
+        // Skips a frame: searching for the list takes long, and would count as a slow frame.
         requestAnimationFrame(() => requestAnimationFrame(step))
       }),
     { by, seconds },

@@ -10,7 +10,7 @@ const me = await makeLived(tovrel)
 await tovrel.start()
 const browser = await chromium.launch({ executablePath: process.env.CHROMIUM })
 
-/** With the code of all pages. */
+/** Opens the app, and waits until the code of all pages is loaded. */
 async function start(): Promise<Page> {
   const phone = await newPhone(browser, me)
   const page = await phone.newPage()
@@ -19,7 +19,7 @@ async function start(): Promise<Page> {
   return page
 }
 
-/** From the tap on what has this text until something of the page behind it is there. */
+/** Measures the time from a tap on the button with this `text` until the element `behind` is there. */
 async function open(page: Page, what: string, text: string, behind: string): Promise<void> {
   const taken = await page.evaluate(
     ({ text, behind }) =>

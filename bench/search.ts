@@ -24,7 +24,7 @@ const anyText = () => {
   return prose.slice(start, start + 4 + Math.floor(Math.random() * 36))
 }
 
-/** One chat in which very much was said, and one word only once, at its beginning. */
+/** Creates a chat with a million messages. One word occurs only in the first message. */
 async function fillChat({ app }: Server): Promise<{ me: string; peer: string }> {
   const [me, peer] = await app.db.write(async tx => {
     const me = await createUser(tx, { phone: '13700000000', passwordHash: '', name: '我' })

@@ -12,7 +12,7 @@ export interface Account {
   imToken: string
 }
 
-/** One account's device: counts what arrives, and tells when. */
+/** A connected device of one account, which reports replies and messages as they arrive. */
 export class Person {
   onReply: () => void = () => {}
   onMessage: (clientId: string) => void = () => {}
@@ -23,7 +23,7 @@ export class Person {
     private readonly socket: WebSocket,
   ) {}
 
-  /** `unpacks`: gets long answers packed, as the app does, and only looks whether they come. */
+  /** `unpacks`: accepts compressed replies, as the app does, but does not read them. */
   static async connect(port: number, { id, imToken }: Account, unpacks = false): Promise<Person> {
     const socket = new WebSocket(`ws://127.0.0.1:${port}/im`, { perMessageDeflate: false })
     const person = new Person(id, socket)
@@ -35,7 +35,7 @@ export class Person {
         if (frame.event === 'onDataSync') resolve()
         else if (frame.event === 'onReceiveMessages') {
           const [{ senderId, messageClientId }] = frame.data.messages
-          // What was written to a shared database comes back to its sender, too.
+          // With a shared database, senders also receive their own messages.
           if (senderId !== id) person.onMessage(messageClientId)
         } else if (frame.code) throw new Error(`refused: ${data}`)
         else if (frame.id > 0) person.onReply()
@@ -49,7 +49,7 @@ export class Person {
     this.socket.send(JSON.stringify({ id: ++this.sent, op, args }))
   }
 
-  /** Until it is answered. */
+  /** Sends a request and waits for the reply. */
   answered<Op extends ImOperation>(op: Op, args: ImArgs<Op>): Promise<void> {
     return new Promise(resolve => {
       this.onReply = resolve
@@ -68,14 +68,14 @@ export class Person {
   }
 }
 
-/** With several servers, the two of a pair are on different ones. */
+/** Connects pairs of people. With several servers, the two of a pair are on different ones. */
 export async function connectPairs(accounts: Account[], servers: readonly Pick<Tovrel, 'port'>[]): Promise<[Person, Person][]> {
   const people = await Promise.all(accounts.map((account, index) => Person.connect(servers[index % servers.length]?.port ?? 0, account)))
   const pairs = people.flatMap((one, index): [Person, Person][] => {
     const other = people[index + 1]
     return index % 2 === 0 && other ? [[one, other]] : []
   })
-  // The first message makes the conversation, which is not what is measured.
+  // The first message creates the conversation, which is not part of the measurement.
   await Promise.all(
     pairs.map(async ([one, other]) => {
       const arrived = new Promise<void>(resolve => {
@@ -88,7 +88,7 @@ export async function connectPairs(accounts: Account[], servers: readonly Pick<T
   return pairs
 }
 
-/** From the moment of sending to the arrival at the other person, in milliseconds. */
+/** Milliseconds from sending each message until it arrives, in ascending order. */
 export async function measureDelivery(pairs: [Person, Person][], eachSecond: number, seconds: number): Promise<number[]> {
   const sentAt = new Map<string, number>()
   const times: number[] = []
@@ -117,5 +117,5 @@ export async function measureDelivery(pairs: [Person, Person][], eachSecond: num
   })
 }
 
-/** Such as the value that half of them do not exceed. */
+/** A percentile of the values: `share` 0.5 is the median. */
 export const at = (sorted: readonly number[], share: number) => sorted[Math.floor(sorted.length * share)] ?? Number.NaN

@@ -1,7 +1,7 @@
-/** Draws the pictures of the goods that the mall begins with, and of the lottery's prizes: run it after a change here. */
+/** Draws the pictures of the mall's first goods and of the lottery's prizes. Run it after a change in this file. */
 import sharp from 'sharp'
 
-/** Light and dark of each colour; the ground is a breath of the same. */
+/** `tone`: a light and a dark shade of each colour. `ground`: the pale background. */
 const colours = {
   blue: { tone: ['#6aa3f8', '#3a74dd'], ground: ['#f3f6fb', '#dde7f5'], shadow: '#9fb3cc' },
   cream: { tone: ['#fffdf7', '#f1e6d0'], ground: ['#ece2d2', '#d8c8b0'], shadow: '#a8957a' },
@@ -19,7 +19,7 @@ const colours = {
 
 const shadow = (rx, cy = 478, cx = 300) => `<ellipse cx="${cx}" cy="${cy}" rx="${rx}" ry="${Math.round(rx / 7)}" fill="var(--shadow)" opacity=".5"/>`
 const shine = (path, width = 12) => `<path d="${path}" fill="none" stroke="#fff" stroke-width="${width}" opacity=".35" stroke-linecap="round"/>`
-/** The mark of the house: a bubble that smiles. */
+/** The app's logo: a smiling speech bubble. */
 const bubble = (x, y, scale = 1, face = 'var(--print-face)', fill = 'var(--print)') =>
   `<g transform="translate(${x} ${y}) scale(${scale})"><path fill="${fill}" d="M-44-34h88q16 0 16 16v34q0 16-16 16H-6l-20 20v-20h-18q-16 0-16-16v-34q0-16 16-16z"/><g fill="${face}"><circle cx="-20" r="6"/><circle cx="20" r="6"/><path d="M-10 10q10 9 20 0" stroke="${face}" stroke-width="5" fill="none" stroke-linecap="round"/></g></g>`
 
@@ -169,11 +169,11 @@ const goods = {
 
 const prizes = { coin: 'amber', 'coin-pair': 'amber', coins: 'amber', crown: 'amber', ticket: 'violet', mug: 'blue', flask: 'green' }
 
-/** Without a ground, the thing alone. */
+/** Without `ground`, the background is transparent. */
 function svg(drawing, { tone: [light, dark], ground, shadow = 'none' }, isPale) {
   const stop = (offset, colour) => `<stop offset="${offset}" stop-color="${colour}"/>`
   const gradient = (id, from, to) => `<linearGradient id="${id}" x1="0" y1="0" x2=".6" y2="1">${stop(0, from)}${stop(1, to)}</linearGradient>`
-  // Who draws it knows no variables of CSS.
+  // Replaces the CSS variables, which the SVG renderer does not support.
   const named = { light, dark: isPale ? '#cdbb98' : dark, shadow, print: isPale ? '#3a74dd' : '#fff', 'print-face': isPale ? '#fff' : dark }
   const body = drawing.replace(/var\(--([\w-]+)\)/g, (_, name) => named[name])
   return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 600 600"><defs>${ground ? gradient('ground', ...ground) : ''}${gradient('tone', light, dark)}</defs>${ground ? '<rect width="600" height="600" fill="url(#ground)"/>' : ''}<g transform="translate(42 32) scale(.86)">${body}</g></svg>`
@@ -193,7 +193,7 @@ for (const [name, tones] of Object.entries(goods)) {
 for (const [name, colour] of Object.entries(prizes)) {
   const source = Buffer.from(svg(drawings[name], { tone: colours[colour].tone }))
   const fitting = { fit: 'contain', background: 'transparent' }
-  // What is trimmed in one go with what follows would be trimmed last.
+  // A step of its own: in the same chain as `resize`, sharp would trim last.
   const thing = await sharp(source, { density: 96 }).trim().toBuffer()
   await sharp(thing).resize(240, 240, fitting).webp({ quality: 88, effort: 6 }).toFile(`server/lottery/pictures/${name}.webp`)
 }

@@ -1,10 +1,10 @@
-/** Draws the app's icons anew from icon.svg: run it after a change of the logo. */
+/** Draws the app's icons from icon.svg. Run it after a change of the logo. */
 import { readFileSync } from 'node:fs'
 import sharp from 'sharp'
 
 const folder = 'client/public'
 const logo = readFileSync(`${folder}/icon.svg`, 'utf8')
-// Phones cut their own shape out of this one: no corners, and more room around the mark.
+// Phones cut this icon into their own shape, so it has no rounded corners, and more space around the logo.
 const maskable = logo
   .replace(/ rx="\d+"/, '')
   .replace('<g id="mark">', '<g id="mark" transform="translate(256 256) scale(0.8) translate(-256 -256)">')

@@ -7,12 +7,12 @@ const fonts = ['fonts-noto-cjk', 'fonts-noto-color-emoji']
 
 export const findChromium = () => findBrowser(browsers)
 
-/** For journeys, Debian has one that draws no windows: it takes a quarter less of the processor. In CI no other will do. */
+/** The browser for the tests in `e2e/`. Debian's headless one needs a quarter less CPU time than a full browser. CI accepts no other. */
 export const findHeadless = () => findBrowser([headless, ...(process.env.CI ? [] : browsers)])
 
 const findBrowser = names => [process.env.CHROMIUM, ...names.map(which)].find(path => path && existsSync(path))
 
-/** The folder with the programs of PostgreSQL, the newest if there are several; Debian keeps them off the path. */
+/** The folder with PostgreSQL's programs, of the newest version if there are several. Debian does not add it to the PATH. */
 export function findPostgres() {
   const debian = '/usr/lib/postgresql'
   const versions = existsSync(debian) ? readdirSync(debian).sort((a, b) => Number(b) - Number(a)) : []

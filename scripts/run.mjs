@@ -1,14 +1,14 @@
 import { spawn, spawnSync } from 'node:child_process'
 import { text } from 'node:stream/consumers'
 
-/** Runs a step in the foreground; the first that fails ends everything. */
+/** Runs a command and shows its output. If it fails, this process ends, too. */
 export function run(command, args, env = {}) {
   const { status, error } = spawnSync(command, args, { stdio: 'inherit', env: { ...process.env, ...env } })
   if (error) throw error
   if (status !== 0) process.exit(status ?? 1)
 }
 
-/** The same for steps that do not need each other, side by side: each is heard when it has ended. */
+/** Runs independent commands at the same time. The output of each appears when it has ended. */
 export async function runTogether(steps) {
   const ended = steps.map(async ([command, args, env]) => {
     const step = spawn(command, args, { stdio: ['ignore', 'pipe', 'pipe'], env: { ...process.env, ...env } })
@@ -20,5 +20,5 @@ export async function runTogether(steps) {
   if ((await Promise.all(ended)).some(status => status !== 0)) process.exit(1)
 }
 
-/** For a server that shares its database: with less room for what is new it would lose a fifth of its speed. */
+/** Node options for a server that shares its database. With V8's default space for new objects, it would be a fifth slower. */
 export const optionsOfSeveral = ['--max-semi-space-size=64']

@@ -4,7 +4,7 @@ import { findHeadless, stepsToInstall } from './programs.mjs'
 import { runTogether } from './run.mjs'
 import { testsAbout } from './tests-about.mjs'
 
-// `npm test -- votes` runs what has the word in its path or its name.
+// `npm test -- votes` runs the tests with this word in their path or name.
 const words = process.argv.slice(2)
 const isAll = words.length === 0
 const tests = testsAbout(words, /\.test\.tsx?$/)
@@ -19,7 +19,7 @@ const hasJourneys = isAll || journeys.length > 0
 fetchPackages()
 await runTogether([
   ...stepsToFinish(),
-  // Elsewhere the tests take the PostgreSQL that is there, or do without.
+  // Outside of CI, the tests use a PostgreSQL that is installed, or run without one.
   ...stepsToInstall({ headlessChromium: hasJourneys, postgres: isCi }),
   ['node_modules/.bin/biome', ['ci', '--colors=off', '.']],
   ['node_modules/.bin/tsc', ['-p', '.']],
