@@ -10,10 +10,10 @@ test('a new person reads what they agree to, registers, and stays signed in unti
   await anna.agree()
   await anna.screen.getByLabel('密码', { exact: true }).fill('forgotten')
   await anna.register()
-  // Nothing is typed twice.
+  // The sign-in page has the new password already.
   await anna.screen.getByRole('button', { name: '马上登录' }).click()
   await expect(anna.tab('聊天')).toBeVisible()
-  // Where a screen reader goes on.
+  // Screen readers continue where the focus is.
   await expect(anna.screen).toBeFocused()
 
   await anna.page.reload()
@@ -22,12 +22,12 @@ test('a new person reads what they agree to, registers, and stays signed in unti
   await anna.screen.getByRole('button', { name: /系统设置/ }).click()
   const signOut = anna.screen.getByRole('button', { name: '退出该账号' })
   await signOut.hover()
-  // The second of two quick taps, which was meant for the settings too.
+  // The second tap of a double tap on "settings". It must not press the button that is there now.
   await anna.page.mouse.down({ clickCount: 2 })
   await anna.page.mouse.up({ clickCount: 2 })
   await expect(anna.screen.getByRole('heading', { name: '系统设置' })).toBeVisible()
   await anna.screen.getByRole('button', { name: '关于Tovrel' }).click()
-  // Back to the tabs, just as quickly.
+  // A double tap on "back" goes back twice, to the tabs.
   await anna.screen.getByRole('button', { name: '返回' }).click()
   await expect(anna.page.locator('[data-state="closing"]')).toHaveCount(0)
   await anna.page.mouse.down({ clickCount: 2 })

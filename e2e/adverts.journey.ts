@@ -5,7 +5,7 @@ test('whoever comes back after a while sees an advert, with their chats beneath 
   await anna.joinTovrel()
   const prepared = () => anna.page.evaluate(() => JSON.parse(localStorage.splash_adverts ?? '[]').length)
   const { clock } = anna.page
-  /** An advert comes quickly or not at all, and goes by itself: until somebody acts, no time passes. */
+  /** Stops the clock after opening the app, because the advert would close by itself after some seconds. */
   const comeBackAfter = async (minutes: number) => {
     const time = Date.now() + minutes * 60_000
     await anna.page.goto('about:blank')

@@ -2,7 +2,10 @@ import { OrderKind, OrderStatus } from '#common/cashier.ts'
 import type { Reader } from '#server/core/database.ts'
 import type { Customer } from './customer.ts'
 
-/** What the ledger, the orders, the draws and the shelves say must be one story, and the one that people were told. */
+/**
+ * Compares the ledger, orders, lottery draws and stock with each other, and with what the servers have told the customers.
+ * Returns all contradictions.
+ */
 export async function findWrongBooks(db: Reader, customers: readonly Customer[]): Promise<string[]> {
   const [entries, orders, mallOrders, draws, stock, growth, pairs, reports, users] = await Promise.all([
     db.selectFrom('ledger').selectAll().orderBy('id').execute(),

@@ -3,14 +3,14 @@ import { expect, test } from './tovrel.ts'
 
 const tap = (who: Person, name: string | RegExp) => who.screen.getByRole('button', { name, exact: true }).click()
 
-/** Pictures that the video has shown so far. */
+/** Number of frames that the video has shown so far. */
 const frames = (who: Person, index: number) =>
   who.screen
     .locator('video')
     .nth(index)
     .evaluate((video: HTMLVideoElement) => video.getVideoPlaybackQuality().totalVideoFrames)
 
-/** A picture that comes over a new connection meanwhile counts from the beginning. */
+/** Expects the video to be playing. A new connection starts to count frames from 0, so this waits for several different numbers. */
 async function expectRunning(who: Person, index: number) {
   const seen = new Set<number>()
   await expect.poll(async () => seen.add(await frames(who, index)).size).toBeGreaterThan(3)
@@ -27,7 +27,7 @@ test('two friends see each other, do something else meanwhile, and call back fro
   }
   await expect(ben.page.getByText('开通VIP会员即可使用音视频通话功能')).toBeVisible()
   await tap(ben, '取消')
-  // The line breaks while his phone fetches what shows calls.
+  // The connection breaks while Ben's phone loads the page for calls.
   await ben.page.route(/shown-call.*css/, request => request.abort(), { times: 1 })
   await tap(anna, '视频通话')
   await tap(ben, '接听')
@@ -47,7 +47,7 @@ test('two friends see each other, do something else meanwhile, and call back fro
     await expect(who.message('我一边写字一边和你通话')).toBeVisible()
     await expect(who.screen.getByRole('button', { name: /^视频通话 通话时长 \d\d:\d\d$/ })).toBeVisible()
   }
-  // Who writes has the call at the top, away from the keys.
+  // While the person is typing, a call appears at the top of the screen, away from the keyboard.
   await ben.screen.getByRole('textbox').click()
   await tap(anna, /通话时长/)
   await ben.page.getByRole('alert').getByRole('button', { name: '挂断' }).click()

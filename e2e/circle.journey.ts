@@ -10,7 +10,7 @@ async function comment(who: Person, text: string): Promise<void> {
   await expect(who.screen.getByRole('article').filter({ hasText: text })).toBeVisible()
 }
 
-/** The first post that stands there. */
+/** Shares the first post on the screen with a friend. */
 async function share(who: Person, friend: Person): Promise<void> {
   await who.screen.getByRole('button', { name: '分享' }).first().click()
   await who.screen.getByRole('button', { name: friend.name }).click()

@@ -12,18 +12,18 @@ import { tiers } from '#server/wallet/tiers.ts'
 
 const oneOf = <Thing>(things: readonly Thing[]) => things[randomInt(things.length)] as Thing
 
-/** Few, so that they are soon sold out. */
+/** Only a few products, so that they are soon sold out. */
 const offers = [...shop.content().offers.values()].slice(0, 4)
-/** A hanging server is left for another one. */
+/** Milliseconds. If a server takes longer to respond, the customer tries another one. */
 const patience = 2000
-/** On average; more often, the servers would refuse some. */
+/** Average milliseconds between two actions. If they came faster, rate limits would refuse some. */
 const actsEvery = 700
 
 type Post = BackendCall & `POST ${string}`
 
-/** Behaves like the app: whatever had no answer is asked again under the same key, at whichever server. */
+/** Behaves like the app: a request without a response is repeated with the same idempotency key, at any server. */
 export class Customer {
-  /** What the servers have said that they did. */
+  /** Number of actions that the servers have confirmed. */
   readonly done = { orders: 0, draws: 0, checkIns: 0, adoptions: 0, reports: 0 }
   /** Orders for which money was paid. */
   readonly paid = new Set<string>()
@@ -31,10 +31,10 @@ export class Customer {
 
   constructor(
     readonly account: { id: string; token: string },
-    /** With the first of them a spirit can be adopted; both try. */
+    /** Accounts to report. The first one is a friend, and both friends try to adopt the virtual pet of their chat. */
     private readonly others: readonly [friend: string, ...string[]],
     private readonly anyPort: () => number | undefined,
-    /** A message that they have read, as evidence. */
+    /** Id of a message that this customer has read, as evidence for a report. */
     private readonly lastRead: () => string | undefined = () => undefined,
   ) {}
 
@@ -56,7 +56,7 @@ export class Customer {
     const order = await this.ask('POST /api/mall/orders', { skuId: sku.id, qty, addressId, price, paymentMethod: isCoin ? 'coin' : 'alipay' })
     if (!order) return
     this.done.orders++
-    // Others cancel while they pay.
+    // Some cancel an order while they are paying for it.
     const cancelled = Math.random() < 0.3 && this.ask('POST /api/mall/orders/:orderId/cancel', undefined, order.mallOrderId)
     await Promise.all([cancelled, this.pay(order)])
   }
@@ -75,7 +75,7 @@ export class Customer {
     if (!params || !('orderString' in params)) return
     const outcome = Math.random() < 0.8 ? 'paid' : 'cancelled'
     const payment = { ticket: params.orderString, outcome } as const
-    // As channels do, it says so more than once.
+    // Payment providers may report the same payment several times.
     await Promise.all([this.ask('POST /api/pay/cashier', payment), this.ask('POST /api/pay/cashier', payment)])
     if (outcome === 'paid') this.paid.add(orderId)
   }
@@ -101,13 +101,13 @@ export class Customer {
     if (await this.ask('POST /api/report/submit', report)) this.done.reports++
   }
 
-  /** Gives up the account. Who asks again after a lost answer is signed out already. */
+  /** Requests the deletion of the account. If the response is lost, the retry finds the session ended. */
   async leave(): Promise<void> {
     const { code } = await this.answerTo('POST /api/user/cancel', {})
     this.hasLeft = code === ReplyCode.ok || code === ReplyCode.sessionEnded
   }
 
-  /** Nothing when it was refused. */
+  /** Undefined if the server has refused the request. */
   private async ask<Call extends Post>(call: Call, input: CallInput<Call>, id?: string): Promise<CallAnswer<Call> | undefined> {
     const { code, data } = await this.answerTo(call, input, id)
     return code === ReplyCode.ok ? data : undefined

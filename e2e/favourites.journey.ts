@@ -36,7 +36,7 @@ test('a text with a blocked word stays in the text field, and is told why', asyn
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
   await anna.meet(ben)
-  // As long as the app does not know the words yet, the service alone keeps it back.
+  // Until the app has loaded the list of blocked words, only the server refuses the text.
   await expect(async () => {
     await anna.write('周末一起赌球')
     expect(await anna.page.evaluate(() => told.at(-1))).toContain('网络赌博违法，而且十赌九骗')

@@ -2,12 +2,15 @@ import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { Tovrel } from './tovrel.ts'
 
-/** At its first start a server draws and hashes for its sample accounts: done once, and every journey has a copy of the folder. */
+/**
+ * Starts a server once, so that each browser test can copy its data folder. A first start takes long, because it creates
+ * sample accounts.
+ */
 export default async function startOnce() {
   const tovrel = new Tovrel()
   await tovrel.start()
   await tovrel.kill()
-  // A killed server leaves it, and nobody can copy it.
+  // A killed server leaves this socket behind, which cannot be copied.
   rmSync(join(tovrel.dataDir, 'admin.sock'))
   process.env.STARTED_DATA = tovrel.dataDir
   return () => tovrel.end()

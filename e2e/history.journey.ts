@@ -21,7 +21,7 @@ test('what was said long ago is found again: both see what is pinned, and a sear
   await expect(anna.screen.getByText('暂无收藏')).toBeVisible()
   await expect(ben.screen.getByText('标记了这条信息')).toBeHidden()
 
-  // The pages that a reload opens again know where a search leads, too.
+  // Search results also lead to their message when a reload has opened the pages again.
   await ben.page.reload()
   await ben.screen.getByRole('button', { name: '设置' }).click()
   await ben.screen.getByRole('button', { name: '查找聊天内容' }).click()

@@ -1,6 +1,6 @@
 import { expect, test } from './tovrel.ts'
 
-/** Eight mugs: whatever is drawn, it is one. */
+/** All eight prizes are mugs, so each draw wins one. */
 const prizes = {
   isOpen: true,
   title: ['幸运九宫格', 'Lucky nine'],
@@ -9,7 +9,7 @@ const prizes = {
   prizes: [...'12345678'].map(id => ({ id, type: 'PHYSICAL', name: ['马克杯', 'Mug'], worth: 10, weight: 1 })),
 }
 
-/** Runs before the server, which then reads this where the operator's own prizes stand. */
+/** This code runs in the server's process before the server starts. It replaces the content of the operator's prizes.json. */
 const withTheseInstead = `
   import fs from 'node:fs'
   import { syncBuiltinESMExports } from 'node:module'

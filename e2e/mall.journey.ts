@@ -34,7 +34,7 @@ test('somebody buys two mugs in the mall, thinks better of paying once, and rece
   await anna.screen.getByRole('button', { name: '取消付款' }).click()
   await anna.isTold('未完成支付，订单在订单中心等你')
 
-  // Once the page stands still: otherwise the browser swipes to the next list to bring the button into sight.
+  // Waits until the page has stopped moving. Otherwise, the browser would scroll to the next list to reach the button.
   await expect(anna.screen.getByRole('tab', { name: '已完成' })).toBeInViewport({ ratio: 1 })
   await anna.screen.getByRole('button', { name: '去付款' }).click()
   await anna.screen.getByRole('button', { name: '去付款 ¥98.00' }).click()

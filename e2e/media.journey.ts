@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { expect, test } from './tovrel.ts'
 
-/** A second of colours, as a phone would film them. */
+/** Records a video of one second, with changing colours. */
 async function film(page: Page): Promise<Buffer> {
   const recorded = await page.evaluate(async () => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 320, height: 180 })
@@ -47,7 +47,7 @@ test('a film shows what it begins with before it is played, stands above what is
 
   await tile.click()
   await expect.poll(() => ben.screen.locator('video').evaluate((video: HTMLVideoElement) => video.currentTime)).toBeGreaterThan(0)
-  // It is there again when the film has ended.
+  // The button is visible again when the video has ended.
   await ben.screen.getByRole('button', { name: '分享' }).click()
   await ben.screen.getByRole('button', { name: anna.name }).click()
   await expect(anna.screen.getByRole('button', { name: '播放视频' })).toHaveCount(2)

@@ -5,16 +5,16 @@ import type { Tovrel } from './tovrel.ts'
 export const password = 'Abc123456'
 
 declare global {
-  /** What the app has said for a moment, and nobody has asked for yet. */
+  /** The toasts that the app has shown and `isTold` has not read yet. */
   var told: string[]
 }
 
-/** Runs before every page that this phone loads. `kept` is what the app had stored there before the first. */
+/** Runs in the browser before each page load. `kept`: what the app had stored on this phone before the first one. */
 function prepare(kept: Record<string, string>): void {
   if (localStorage.length === 0) Object.assign(localStorage, kept)
-  // Browsers without windows say no for everybody.
+  // Headless browsers deny notifications.
   Object.defineProperty(Notification, 'permission', { value: 'granted' })
-  // Whether a call floats over other apps depends on how soon after a tap its picture is there.
+  // Turns off picture-in-picture. It only starts if the video appears soon enough after a tap, so tests could not rely on it.
   Object.defineProperty(document, 'pictureInPictureEnabled', { value: false })
   Object.defineProperty(navigator, 'connection', { value: { saveData: true } })
   globalThis.told = []
@@ -24,7 +24,7 @@ function prepare(kept: Record<string, string>): void {
   new MutationObserver(look).observe(document, { childList: true, subtree: true })
 }
 
-/** Somebody who holds a phone: every step is one that people do on the screen, unless a journey is about something else. */
+/** A person with a phone. Its methods do what people do on the screen, except where a test needs something prepared. */
 export class Person {
   constructor(
     readonly page: Page,
@@ -32,12 +32,12 @@ export class Person {
     readonly phone: string,
   ) {}
 
-  /** As the app names who has just registered. */
+  /** The name that the app gives to a new account. */
   get name(): string {
     return `Tovrel友${this.phone.slice(-3)}`
   }
 
-  /** What can be touched now: the pages beneath the top one cannot. */
+  /** The top page, sheet or dialog. Those beneath it do not react to taps. */
   get screen(): Locator {
     return this.page.locator('[data-state="open"]:not([inert])').last()
   }
@@ -59,7 +59,7 @@ export class Person {
     await this.screen.getByRole('button', { name: '马上注册' }).click()
   }
 
-  /** Fills in the phone and the code that came by SMS. */
+  /** Fills in the phone number and the code from the text message. */
   async proveMyPhone(): Promise<void> {
     await this.screen.getByRole('checkbox').check()
     await this.screen.getByLabel('手机号').fill(this.phone)
@@ -74,7 +74,7 @@ export class Person {
     await this.screen.getByRole('button', { name: '马上登录' }).click()
   }
 
-  /** Opens the app as somebody who has registered and signed in on this phone before. */
+  /** Registers an account, and opens the app as if the person had signed in on this phone before. */
   async joinTovrel(): Promise<void> {
     const { phone, name: nickname } = this
     await this.request('POST /api/auth/sms/send', { phone, type: 'register' })
@@ -90,13 +90,13 @@ export class Person {
     await other.ask('POST /api/friend/accept', { friendAccountId: userId })
   }
 
-  /** Both become friends, and open their chat. */
+  /** Makes two people friends, and opens their chat on both phones. */
   async meet(other: Person): Promise<void> {
     await this.befriend(other)
     await Promise.all([this.openChatWith(other), other.openChatWith(this)])
   }
 
-  /** For what a journey needs and is not about: asks the backend in this person's name. */
+  /** Sends a request to the server as this person, to prepare something that the test is not about. */
   async ask<Call extends BackendCall>(call: Call, ...[input]: CallInput<Call> extends undefined ? [] : [CallInput<Call>]): Promise<CallAnswer<Call>> {
     const token = await this.page.evaluate(() => localStorage.getItem('auth_token'))
     return this.request(call, input, { authorization: `Bearer ${token}` })
@@ -114,7 +114,7 @@ export class Person {
     return this.screen.getByRole('navigation').getByRole('button', { name })
   }
 
-  /** From wherever they are, over the conversation list. */
+  /** Opens the chat from any page, by going back to the list of chats first. */
   async openChatWith(friend: Person): Promise<void> {
     const [tab, back] = [this.tab('聊天'), this.screen.getByRole('button', { name: '返回' })]
     for (;;) {
@@ -126,7 +126,7 @@ export class Person {
     await this.screen.getByRole('button', { name: friend.name }).click()
   }
 
-  /** Counts also when it was gone again before the journey came to ask. */
+  /** Waits for a toast with this text. It also counts if it has disappeared already. */
   async isTold(text: string): Promise<void> {
     await this.page.waitForFunction(text => told.splice(0).some(said => said.includes(text)), text)
   }
@@ -145,11 +145,11 @@ export class Person {
     await this.screen.getByRole('menuitem', { name: entry, exact: true }).click()
   }
 
-  /** Holds the button as long, and lifts the finger there or `aside` of it. */
+  /** Holds the button for `ms` milliseconds. Then lifts the finger `aside` pixels above its centre. */
   async speak(ms: number, aside = 0): Promise<void> {
     const { mouse } = this.page
     const button = this.screen.getByRole('button', { name: '按住说话' })
-    // Once it stands still.
+    // Waits until the button has stopped moving.
     await button.hover()
     const { x = 0, y = 0, width = 0, height = 0 } = (await button.boundingBox()) ?? {}
     await mouse.down()

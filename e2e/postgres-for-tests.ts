@@ -4,9 +4,9 @@ import { Postgres } from './postgres.ts'
 
 declare module 'vitest' {
   export interface ProvidedContext {
-    /** Address of a PostgreSQL in which each test server makes a database of its own; without one, servers use the embedded database. */
+    /** URL of a PostgreSQL in which each test server creates its own database. Without it, servers use the embedded database. */
     postgresUrl?: string
-    /** Name of a database that this run makes there with all tables, and copies for each server. */
+    /** Name of a database with all tables. This run creates it once, and copies it for each server. */
     postgresTemplate: string
   }
 }

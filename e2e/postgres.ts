@@ -5,18 +5,18 @@ import { join } from 'node:path'
 import pg from 'pg'
 import { findPostgres } from '../scripts/programs.mjs'
 
-/** Nothing outlives the run, so nothing has to reach the disk. */
+/** Settings that make tests faster. Their data need not survive a crash, so nothing is synced. */
 const careless = ['fsync=off', 'synchronous_commit=off', 'full_page_writes=off', 'autovacuum=off']
 
-/** A PostgreSQL that only this run knows, and that ends with it. */
+/** A temporary PostgreSQL server, which ends with this process. */
 export class Postgres {
   private process: ChildProcess | undefined
   private readonly folder = mkdtempSync(join(tmpdir(), 'tovrel-postgres-'))
   private readonly programs: string
-  /** It never runs as root. */
+  /** The user that runs it. PostgreSQL refuses to run as root. */
   private readonly user: { uid?: number; gid?: number } = {}
 
-  /** `keepsAll`: what was written survives a power cut, as people need it. */
+  /** `keepsAll`: syncs all writes, as a real server does. */
   static async start({ keepsAll = false } = {}): Promise<Postgres> {
     const postgres = new Postgres(keepsAll)
     await postgres.run()
@@ -37,7 +37,7 @@ export class Postgres {
     process.once('exit', () => this.process?.kill('SIGQUIT'))
   }
 
-  /** Also after `crash`. */
+  /** Starts the server, also again after `crash`. */
   async run(): Promise<void> {
     const settings = ['listen_addresses=', `unix_socket_directories=${this.folder}`, 'max_connections=1000', ...(this.keepsAll ? [] : careless)]
     const options = ['-D', this.data, ...settings.flatMap(setting => ['-c', setting])]

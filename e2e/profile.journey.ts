@@ -20,7 +20,7 @@ test('a friend sees a new name, face and tags at once; whoever adds a VIP user i
   await tap(anna.name)
   await tap(/昵称/)
   await anna.screen.getByLabel('昵称').fill('安娜')
-  // A slip beside the sheet.
+  // A tap beside the sheet, by mistake.
   await anna.page.mouse.click(200, 20)
   await tap('继续编辑')
   await tap('完成修改')

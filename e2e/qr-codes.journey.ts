@@ -2,7 +2,7 @@ import type { Locator } from '@playwright/test'
 import { Person } from './person.ts'
 import { expect, test } from './tovrel.ts'
 
-/** Takes a picture of the code, and has the app read it from the album. */
+/** Takes a screenshot of the QR code, and lets the app read it from the album. */
 async function scan(by: Person, code: Locator): Promise<void> {
   const buffer = await code.screenshot()
   await by.screen.getByRole('button', { name: '更多' }).click()

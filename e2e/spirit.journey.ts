@@ -5,7 +5,7 @@ import { day } from '#common/durations.ts'
 import type { Person } from './person.ts'
 import { expect, test } from './tovrel.ts'
 
-/** Runs before the server: its clock is ahead by what stands in a file. */
+/** This code runs in the server's process before the server starts. It sets the clock ahead by the milliseconds in a file. */
 const clock = `
   import { readFileSync } from 'node:fs'
   const { now } = Date
@@ -13,7 +13,7 @@ const clock = `
 
 test('two friends talk a spirit out of its egg, stroke it, forget it, and win it back', async ({ person, tovrel }) => {
   await tovrel.kill()
-  // It begins at noon in China, so that no midnight comes between what both say.
+  // Starts at noon in China, so that midnight does not fall into the test.
   let ahead = chinaDayStart(Date.now()) + 1.5 * day - Date.now()
   const pass = (days: number) => {
     ahead += days * day
@@ -38,13 +38,13 @@ test('two friends talk a spirit out of its egg, stroke it, forget it, and win it
   await expect(strip(anna, '双方聊天已达到 0 天')).toBeVisible()
   for (const number of ['一', '二', '三', '四', '五']) {
     await talk(`第${number}天`)
-    // It is said only on this day. The strip above may say the same.
+    // The chat shows this message on the third day only. The strip above it may have the same text.
     if (number === '三') await expect(anna.screen.getByRole('log').getByText('双方聊天已达到 3 天，再聊 2 天即可领养宠物')).toBeVisible()
     if (number !== '五') pass(1)
   }
   await strip(anna, '可以领养宠物啦').click()
   await anna.screen.getByRole('button', { name: '立即领养' }).click()
-  // While one chooses, they fall out and make up again.
+  // While Anna chooses, Ben deletes her from his friends, and they become friends again.
   await ben.ask('POST /api/friend/delete', { friendAccountId: (await anna.ask('GET /api/user/account')).userId })
   await anna.befriend(ben)
   await anna.screen.getByRole('button', { name: '奶茶猫' }).click()

@@ -13,7 +13,7 @@ test.beforeAll(() => {
 })
 test.afterAll(() => rmSync(folder, { recursive: true }))
 
-/** The program says nothing but what is wrong. */
+/** Starts a server that must fail, and expects it to print a single line that names the problem. */
 async function expectRefusal(settings: NodeJS.ProcessEnv, sentence: RegExp): Promise<void> {
   const env = { ...process.env, PORT: '0', DATA_DIR: mkdtempSync(join(folder, 'data-')), ...settings }
   const [code, said] = await new Promise<[unknown, string]>(resolve =>
@@ -40,7 +40,8 @@ test('what cannot work ends the start with one sentence', async ({ tovrel }) => 
     expectRefusal({ SMS_URL: 'sms.example.com' }, /^SMS_URL is no address such as https:/),
     expectRefusal({ DATABASE_URL: 'mysql://localhost/tovrel' }, /^DATABASE_URL does not begin with postgres:/),
   ])
-  // The taken port came after everything else, so this database is in use. No new secret may take the place of the lost one, or get into a backup.
+  // The server with the occupied port has used this folder before it failed. Once its secret is lost, no start may create a
+  // new one, nor put one into a backup.
   rmSync(join(own, 'secret'))
   for (let tries = 0; tries < 2; tries++) await expectRefusal({ DATA_DIR: own }, /own\/secret is missing, and this database needs it/)
 })
@@ -63,7 +64,7 @@ test('what cannot work with a shared database ends the start with one sentence',
     expectRefusal(to('postgres'), /^A newer version of Tovrel has used this database/),
     expectRefusal({ ...to('shared'), PORT: String(tovrel.port) }, /^PORT /),
   ])
-  // The taken port came after everything else, so this database is in use with another secret.
+  // The server with the occupied port has used this database before it failed, with another secret.
   await expectRefusal(to('shared'), /secret is missing, and this database needs it/)
   await postgres.end()
 })

@@ -1,7 +1,7 @@
 import type { Person } from './person.ts'
 import { expect, test } from './tovrel.ts'
 
-/** Before the last picture in each there may be a still one. */
+/** The stickers in the chat. Some have a still picture in front of the animated one. */
 const stickersOf = (person: Person) => person.screen.getByRole('button', { name: '表情', exact: true }).locator('img:last-child')
 
 test('a sticker goes out, the friend keeps it and sends it back, and takes a contact card further', async ({ person }) => {
@@ -30,7 +30,7 @@ test('a sticker goes out, the friend keeps it and sends it back, and takes a con
   await anna.screen.getByRole('button', { name: '电子名片' }).click()
   await anna.screen.getByRole('button', { name: cleo.name }).click()
   await anna.screen.getByRole('button', { name: '确定' }).click()
-  // With the stickers still open, and as long as a finger takes.
+  // A slow tap, while the panel with stickers is still open.
   await ben.screen.getByRole('button', { name: cleo.name }).click({ delay: 150 })
   await expect(ben.screen.getByRole('button', { name: '添加好友' })).toBeVisible()
 })

@@ -14,7 +14,10 @@ export interface Member {
   teamId: string
 }
 
-/** Signed in; two by two they are friends who may adopt a spirit. One more comes with each team, and is no member. */
+/**
+ * Creates teams of signed-in accounts. Every two members are friends who may adopt a virtual pet. Each team comes with one
+ * more account, which is no member.
+ */
 export function makeTeams(tovrel: Tovrel, teamCount: number, teamOf: number): Promise<Member[][]> {
   return offline(tovrel, ({ app }) =>
     app.db.write(async tx => {

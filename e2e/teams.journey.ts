@@ -75,7 +75,7 @@ test('whoever runs a team quiets it, names somebody, removes somebody and ends i
   await tap(ben, /有人@我.*谁来/)
   await tap(ben, '有人@我')
   await expect(ben.screen.getByText(`@${ben.name}`)).toBeInViewport()
-  // What was said here also proves something about a person.
+  // Messages in a team can also be evidence against a member.
   for (const step of [anna.name, '更多', '举报', '聊天证据']) await tap(ben, step)
   await expect(ben.screen.getByText(`@${ben.name}`)).toBeVisible()
   for (let page = 0; page < 3; page++) await back(ben)

@@ -5,7 +5,7 @@ import type { ImResult, Message } from '#client/im/sdk/types.ts'
 import { conversationIdOf } from '#common/im/ids.ts'
 import type { TestAccount, TestServer } from '#server/testing.ts'
 
-/** What connects one running app with the server. */
+/** The connection between an app and the server. Tests can cut it. */
 class Cable {
   private readonly sockets = new Set<WebSocket>()
   private isCut = false
@@ -31,21 +31,21 @@ class Cable {
 
 let phones = 0
 
-/** A phone with a store of its own. Its app can lose the network, end without a word, and be opened again. */
+/** A phone with its own database. Tests can cut its network, kill the app, and open it again. */
 export class TestPhone {
   client!: ImClient
   cable!: Cable
-  /** Every text that arrived, in order. */
+  /** The texts of all received messages, in order. */
   heard: string[] = []
   private readonly name = `phone ${++phones}`
 
   constructor(
     readonly account: TestAccount,
-    /** Another one, at another address, after a restart. */
+    /** A function, since a restarted server has another address. */
     private readonly server: () => TestServer,
   ) {}
 
-  /** Once more without `kill`: another tab. */
+  /** Opens the app. A second call without `kill` opens another tab. */
   async open({ isOffline = false } = {}): Promise<this> {
     this.cable = new Cable()
     if (isOffline) this.cable.cut()
@@ -80,7 +80,7 @@ export class TestPhone {
     return this.client.sendMessage(this.client.createTextMessage(text), this.chatWith(peer))
   }
 
-  /** The whole chat, read page by page. */
+  /** Loads the whole chat, page by page. */
   async history(peer: TestPhone): Promise<Message[]> {
     const all: Message[] = []
     for (;;) {

@@ -10,27 +10,27 @@ import { optionsOfSeveral } from '../scripts/run.mjs'
 import { Person } from './person.ts'
 
 const options = packageJson.scripts.start.split(' ').filter(word => word.startsWith('--'))
-/** Its input closes when this process has ended, in whatever way: then it ends too. */
+/** Ends the server when its input closes. This happens whenever the test process ends, even after a crash. */
 const endsWithUs = ['--import', 'data:text/javascript,process.stdin.on("close",()=>process.exit()).resume().unref()']
-/** Also on a busy machine, only a server that hangs takes this long. */
+/** Milliseconds. Even on a busy machine, a server without output for this long has failed. */
 const speaksWithin = 120_000
 
-/** The whole app as people run it, on a data folder of its own, behind a cable that can be cut. */
+/** A real server with its own data folder. Browsers reach it through a proxy, whose connections tests can cut. */
 export class Tovrel {
   readonly dataDir = mkdtempSync(join(tmpdir(), 'tovrel-journey-'))
   private process: ChildProcess | undefined
   private output = ''
-  /** Of the server itself, past the cable. */
+  /** The server's own port, without the proxy. */
   port = 0
   private readonly cables = new Set<Socket>()
   private isCut = false
-  /** Beside those that every journey has; they count from the next start. */
+  /** Further environment variables. They apply from the next start on. */
   settings: Record<string, string> = {}
-  /** Where its program was built; another version stands elsewhere. */
+  /** The folder in which the server was built. Another version is in another folder. */
   home = process.cwd()
   private readonly outlet: Server = createServer(socket => this.plugIn(socket))
 
-  /** Several servers share a PostgreSQL and the folder of the first. */
+  /** For several servers with a shared PostgreSQL. They also share files in the data folder of `first`. */
   constructor(
     readonly databaseUrl?: string,
     private readonly first?: Tovrel,
@@ -57,7 +57,7 @@ export class Tovrel {
     if (!this.outlet.listening) await new Promise<void>(resolve => this.outlet.listen(0, '127.0.0.1', resolve))
   }
 
-  /** Ends it as a power cut would. */
+  /** Kills the server at once, as a power failure would. */
   async kill(): Promise<void> {
     if (!this.isRunning) return
     const ended = new Promise(resolve => this.process?.once('exit', resolve))
@@ -69,7 +69,7 @@ export class Tovrel {
     return this.process?.exitCode === null && this.process.signalCode === null
   }
 
-  /** What went wrong since its last start, as it has logged it. */
+  /** Warnings and errors that the server has logged since its last start. */
   get complaints(): string[] {
     return this.output.split('\n').filter(line => /^{"level":[456]/.test(line))
   }
@@ -83,7 +83,7 @@ export class Tovrel {
     return `http://localhost:${typeof address === 'object' ? address?.port : ''}`
   }
 
-  /** The next code that the stand-in for SMS sends to this phone; each is read once. */
+  /** Waits for the next code for this phone number. The server prints text messages instead of sending them. Each code is returned once. */
   async code(phone: string): Promise<string> {
     const message = new RegExp(`^\\[SMS\\] ${phone} (\\d+)\\n`, 'm')
     const [text, code = ''] = await this.until(() => message.exec(this.output))
@@ -91,7 +91,7 @@ export class Tovrel {
     return code
   }
 
-  /** What the operator does on the machine; a refusal fails the journey. */
+  /** Runs a command of the operator. Throws if the server refuses it. */
   async admin(...words: string[]): Promise<string> {
     const answer = await askServer(this.dataDir, words)
     if (answer?.exitCode !== 0) throw new Error(answer?.text)
@@ -143,12 +143,12 @@ export class Tovrel {
 
 interface Fixtures {
   tovrel: Tovrel
-  /** Somebody with a phone of their own, who has not opened the app yet. */
+  /** Creates a person with a new phone, on which the app was never opened. */
   person: (phone?: string) => Promise<Person>
 }
 
 export const test = base.extend<Fixtures>({
-  // biome-ignore lint/correctness/noEmptyPattern: Playwright reads what a fixture needs from its pattern
+  // biome-ignore lint/correctness/noEmptyPattern: Playwright only accepts a destructuring pattern here
   tovrel: async ({}, use) => {
     const tovrel = new Tovrel()
     try {

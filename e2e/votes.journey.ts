@@ -37,7 +37,8 @@ test('a team decides where to go, and who comes along', async ({ person, tovrel 
   await expect(ben.screen.getByRole('listitem').filter({ hasText: '爬山' })).toContainText('100%')
   await tap(ben, '返回')
 
-  // The list is there, but its answer is lost. Whoever loses patience has nothing to write again, and finds it once.
+  // The server creates the sign-up list, but its response is lost. After a reload, Anna's text is still there, and sending
+  // it again creates no second list.
   await anna.page.route('**/api/solitaire/create', async route => void (await route.fetch()), { times: 1 })
   await tap(anna, '更多')
   await tap(anna, '接龙')

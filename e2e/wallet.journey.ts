@@ -24,7 +24,7 @@ test('somebody buys Pevo at the cashier, thinks better of it once, sees where th
   await buy.click()
   await anna.screen.getByRole('button', { name: '确认付款 ¥68' }).click()
   await anna.screen.getByRole('button', { name: '取消付款' }).waitFor()
-  // The cashier does not come back by itself.
+  // A reload closes the cashier.
   await anna.page.reload()
   await anna.screen.getByRole('button', { name: '充值明细' }).click()
   await anna.screen.getByRole('button', { name: '等付款' }).click()
@@ -74,7 +74,7 @@ test('a number that somebody buys is theirs at once, in their profile and for fr
     await anna.screen.getByRole('checkbox').check()
     await anna.screen.getByRole('button', { name: `确认付款 ${sum}` }).click()
   }
-  // They lose patience before the answer comes.
+  // Anna goes back before the server responds.
   const goBack = async (route: Route) => {
     await anna.page.goBack()
     await route.continue()
