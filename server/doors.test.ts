@@ -137,38 +137,70 @@ function thingsOf(visitor: string, number: number): Meaning {
   return name => named[name] ?? (/account|peer|target/i.test(name) ? people[2] : String(number))
 }
 
+/** Calls that need no session. */
+const openCalls = [
+  'GET /api/pay/config',
+  'POST /api/auth/sms/send',
+  'POST /api/auth/login/password',
+  'POST /api/auth/login/sms',
+  'POST /api/auth/register',
+  'POST /api/auth/password/check-code',
+  'POST /api/auth/password/reset',
+  'POST /api/auth/qr/create',
+  'POST /api/auth/qr/poll',
+  'GET /api/upload/oss/credential',
+  'POST /api/upload/oss/:scene',
+  'GET /api/common/config',
+  'GET /api/common/app/check-update',
+  'GET /api/common/agreement/:kind',
+  'GET /api/common/contact-config',
+  'GET /api/common/sensitive-words',
+  'GET /api/common/nickname-keywords',
+  'POST /api/client-log/report',
+  'GET /api/stickers/packs',
+  'GET /api/stickers/packs/:packId',
+  'POST /api/auth/appeal/check-code',
+  'POST /api/auth/appeal/submit',
+  'GET /api/common/customer-services',
+  'GET /api/common/faqs',
+  'GET /api/common/help-items',
+  'GET /api/common/help-articles/:articleId',
+]
+
+const nobody = { account: { token: '' } } as Visitor
+
 test('only these calls answer whoever has not signed in', async () => {
-  const nobody = { account: { token: '' } } as Visitor
   const calls = doors.filter(({ name }) => name.includes('/'))
   const codes = await Promise.all(calls.map(async door => (await knock(nobody, door, String, {})).code))
-  expect(calls.flatMap(({ name }, index) => (codes[index] === ReplyCode.signInFirst ? [] : name))).toEqual([
-    'GET /api/pay/config',
-    'POST /api/auth/sms/send',
-    'POST /api/auth/login/password',
-    'POST /api/auth/login/sms',
-    'POST /api/auth/register',
-    'POST /api/auth/password/check-code',
-    'POST /api/auth/password/reset',
-    'POST /api/auth/qr/create',
-    'POST /api/auth/qr/poll',
-    'GET /api/upload/oss/credential',
-    'POST /api/upload/oss/:scene',
-    'GET /api/common/config',
-    'GET /api/common/app/check-update',
-    'GET /api/common/agreement/:kind',
-    'GET /api/common/contact-config',
-    'GET /api/common/sensitive-words',
-    'GET /api/common/nickname-keywords',
-    'POST /api/client-log/report',
-    'GET /api/stickers/packs',
-    'GET /api/stickers/packs/:packId',
-    'POST /api/auth/appeal/check-code',
-    'POST /api/auth/appeal/submit',
-    'GET /api/common/customer-services',
-    'GET /api/common/faqs',
-    'GET /api/common/help-items',
-    'GET /api/common/help-articles/:articleId',
-  ])
+  expect(calls.flatMap(({ name }, index) => (codes[index] === ReplyCode.signInFirst ? [] : name))).toEqual(openCalls)
+})
+
+test('a caller without a session learns of at most a hundred numbers an hour whether they are registered', async () => {
+  let phones = 13700000000
+  /** Finds the calls whose reply differs for a registered number. */
+  const findTellingCalls = async () => {
+    const telling: string[] = []
+    for (const door of doors.filter(({ name }) => openCalls.includes(name))) {
+      const ask = async (phone: string) => {
+        const meaning = (name: string) => (/phone|account/.test(name) ? phone : /Url$/.test(name) ? '/files/appeal/202603/card.jpg' : undefined)
+        return JSON.stringify(await knock(nobody, door, meaning, example(door.schema, meaning)))
+      }
+      const [free, taken, alsoFree] = [String(++phones), String(++phones), String(++phones)]
+      await server.account({ phone: taken })
+      const answer = await ask(free)
+      if (answer === (await ask(alsoFree)) && answer !== (await ask(taken))) telling.push(door.name)
+    }
+    return telling
+  }
+  expect(await findTellingCalls()).toEqual(['POST /api/auth/sms/send', 'POST /api/auth/register'])
+
+  const newcomer = { phone: String(++phones), password: 'Abc123', nickname: '马洛里' }
+  const sendCode = (phone: string) => server.call('POST', '/api/auth/sms/send', { phone, type: 'register' })
+  await sendCode(newcomer.phone)
+  const verifyCode = vi.mocked(sms.send).mock.lastCall?.[2]
+  for (let asked = 0; asked < 100; asked++) await sendCode('13800000001')
+  expect(await findTellingCalls()).toEqual([])
+  expect(await server.call('POST', '/api/auth/register', { ...newcomer, verifyCode })).toMatchObject({ code: 0 })
 })
 
 /** All that the database knows of the three and their team, but for what it knows of the visitor as well. */

@@ -14,7 +14,7 @@ import { knownDevice, rememberDevice } from './known-devices.ts'
 import { Phone, ProvenPhone } from './schemas.ts'
 import { hashSecret } from './secrets.ts'
 import { checkPassword, forgetWrongPasswords, signIn } from './sign-in.ts'
-import { checkSmsCode, hasSmsCode, isRegistered, noLongerValid, notRegistered, sendSmsCode } from './sms-codes.ts'
+import { checkSmsCode, hasSmsCode, isRegistered, noLongerValid, notRegistered, sendSmsCode, takePhoneLookup } from './sms-codes.ts'
 
 const wrongSignIn: Text = ['账号或密码不正确', 'Wrong account or password']
 
@@ -75,6 +75,8 @@ export function authRoutes(route: Routes): void {
   route.open('POST /api/auth/register', Registration, async call => {
     const { app, input } = call
     const { phone } = input
+    // Callers who have a code were counted when they asked for it.
+    if (!(await hasSmsCode(call, phone, 'register', input.verifyCode))) takePhoneLookup(call)
     const enter = (tx: Tx, accountId: string) => signIn(tx, accountId, `registration of ${accountId}`, kindOf(call))
     const registered = await findUserByPhone(app.db.read, phone)
     if (registered) {

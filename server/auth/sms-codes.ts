@@ -96,14 +96,18 @@ const forAnybody: Terms = {
   hasty: ['这个手机号已收到一条 3 小时内有效的验证码，请查看短信', 'This phone has got a code that works for 3 hours. Please look at its messages.'],
 }
 
+/** Limits the numbers that an address can ask about. The answer tells whether a number is registered. */
+export function takePhoneLookup({ app, address }: Pick<Caller, 'app' | 'address'>): void {
+  app.limits.take(`sms from ${address}`, 100, hour)
+}
+
 /**
  * Everybody who asks gets a code of their own, with its own tries: strangers who ask for a number, or guess, take nothing
  * from its owner. A device that the account has used counts for itself also when many of them are at it.
  */
 export async function sendSmsCode(call: Caller, phone: string, purpose: SmsCodePurpose): Promise<void> {
   const { app, address, request, reply } = call
-  // Also for what is refused: it tells who is registered.
-  app.limits.take(`sms from ${address}`, 100, hour)
+  takePhoneLookup(call)
   const known = await findUserByPhone(app.db.read, phone)
   if (purpose === 'register' && known) refuse(isRegistered)
   if (purpose !== 'register' && !known) refuse(notRegistered)
