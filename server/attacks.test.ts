@@ -15,6 +15,7 @@ import type { ListPage } from '#common/pages.ts'
 import { receiver } from './addresses/testing.ts'
 import { hashSecret } from './auth/secrets.ts'
 import { mostStoredADay } from './core/rate-limits.ts'
+import { pictureWithScans } from './files/testing.ts'
 import { makeFriends } from './friends/friends.ts'
 import { chatIn, chatWith, textTo } from './im/testing.ts'
 import { newDataDir, startTestServer, type TestAccount, type TestDevice, type TestServer } from './testing.ts'
@@ -300,6 +301,16 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
       )
     },
     1,
+  ],
+  [
+    'a picture that takes seconds to draw, in hundreds of passes, is refused; a preview like that in its metadata does not matter',
+    async ({ mallory }) => {
+      const [usual, slow] = [await pictureWithScans(64), await pictureWithScans(65)]
+      const metadata = [0xff, 0xe1, (slow.length + 2) >> 8, (slow.length + 2) & 0xff, ...slow]
+      const withPreview = new Uint8Array([...usual.subarray(0, 2), ...metadata, ...usual.subarray(2)])
+      return Promise.all([usual, slow, withPreview].map(async picture => (await placeFor('message', mallory)).put('', picture)))
+    },
+    [200, 422, 200],
   ],
   [
     'the longest messages are answered a few at a time, however they are asked for',

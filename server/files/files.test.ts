@@ -4,6 +4,7 @@ import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { UploadScene } from '#common/files.ts'
 import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
+import { pictureWithScans } from './testing.ts'
 
 let server: TestServer
 let ann: TestAccount
@@ -213,6 +214,7 @@ test('a picture of a few kilobytes that would fill the memory is refused, also w
 test.each([
   ['larger than the memory', () => pictureOf(9000, 6000)],
   ['damaged', async () => photo.subarray(0, 100)],
+  ['drawn in too many passes', () => pictureWithScans(400)],
 ])('a stored picture that is %s has no small version, and nobody tries twice', async (_, content) => {
   const { url } = await put('message', photo)
   const place = join(server.dataDir, url)

@@ -1,6 +1,7 @@
 import type { Metadata, Sharp } from 'sharp'
 import { mostPoints } from '#common/files.ts'
 import { refuse } from '#server/core/refusal.ts'
+import { hasMoreScans } from './jpeg-scans.ts'
 
 const types = ['image/jpeg', 'image/png', 'image/apng', 'image/gif', 'image/webp', 'image/avif']
 /** Of a kind that small versions can be made of. */
@@ -8,6 +9,9 @@ export const isPicture = (type: string): boolean => types.includes(type)
 
 /** Of those that cannot be read line by line, since the server unpacks them as a whole. */
 const mostPointsAtOnce = 16_000_000
+
+/** Progressive JPEGs usually have about ten scans. With hundreds, a small file takes seconds to decode. */
+const mostScans = 64
 
 function mostPointsOf({ format, isProgressive }: Metadata): number {
   const isUnpacked = isProgressive || format === 'gif' || format === 'webp' || format === 'heif'
@@ -24,5 +28,7 @@ export async function openPicture(place: string): Promise<{ picture: Sharp; widt
   const { width, height, pages = 1 } = metadata
   const most = mostPointsOf(metadata)
   if (width * height > most) refuse([`仅支持${most / 10_000}万像素以内的图片`, `We only support pictures up to ${most / 1_000_000} megapixels`])
+  if (metadata.format === 'jpeg' && metadata.isProgressive && (await hasMoreScans(place, mostScans)))
+    refuse(['图片格式特殊，请另存为普通JPG图片后重试', 'This picture has an unusual format. Please save it as a normal JPG and try again.'])
   return { picture, width, height, moves: pages > 1 }
 }
