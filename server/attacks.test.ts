@@ -352,6 +352,20 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     '操作太频繁，请稍后再试',
   ],
   [
+    'whoever has no account does not use up the day of all others who appeal with their photos',
+    async () => {
+      const { data } = await server.call<UploadCredential>('GET', '/api/upload/oss/credential?scene=appeal')
+      const send = async (address: string, body: BodyInit, url = data?.uploadUrl ?? '', method = 'PUT') =>
+        (await open(url, { method, body, headers: { 'x-forwarded-for': address } })).text()
+      const [mallorys, annas] = ['203.0.113.1', '203.0.113.2']
+      for (let count = 0; count < 5; count++) await send(mallorys, new Uint8Array(20 * 1024 ** 2))
+      const form = new FormData()
+      form.append('file', new Blob(['no picture']), 'photo.jpg')
+      return [await send(mallorys, 'no picture'), await send(mallorys, form, '/api/upload/oss/appeal', 'POST'), await send(annas, 'no picture')]
+    },
+    ['今天发送的内容太多，请明天再试', expect.stringContaining('今天发送的内容太多'), '仅支持图片'],
+  ],
+  [
     'long messages, and news to all who hear of a change, take theirs too; reading and a short word are always possible',
     async ({ mallory, anna, ben }) => {
       const device = await mallory.connect()

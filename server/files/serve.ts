@@ -9,7 +9,7 @@ import { languageOf } from '#server/core/routes.ts'
 import { firstPictureOf, isPrivate, isSigned, sceneOf, signedQuery } from './addresses.ts'
 import { joinParts, storePart } from './parts.ts'
 import { isPicture } from './pictures.ts'
-import { checkSize, findFile, isShownInline, storeFile } from './store.ts'
+import { checkSize, findFile, isShownInline, limitByAddress, storeFile } from './store.ts'
 import { findThumbnail, originalOf } from './thumbnails.ts'
 
 type KeyRequest = FastifyRequest<{ Params: { '*': string }; Querystring: Record<string, string> }>
@@ -32,17 +32,18 @@ async function receiveFile(app: App, request: KeyRequest, reply: FastifyReply): 
   const key = request.params['*']
   if (!isSigned(app, 'write', key, query)) return reply.status(403).send()
   const { owner } = signedQuery.parse(query)
+  const address = networkOf(request.ip)
   try {
-    // All of them share one day, which nobody may use up for the others.
-    if (owner === '') app.limits.take(`files from ${networkOf(request.ip)}`, 20, hour)
+    if (owner === '') app.limits.take(`files from ${address}`, 20, hour)
     if (query.parts) {
       await joinParts(app, key, owner, String(query.parts).split(','))
       return reply.status(200).send()
     }
     checkSize(sceneOf(key), Number(headers['content-length'] ?? 1))
+    const content = owner === '' ? limitByAddress(app, address, raw) : raw
     if (query.part) await storePart(app, owner, query.part, raw)
-    else if ('vframe' in query) await storeFile(app, firstPictureOf(key), owner, raw, 'avatar')
-    else await storeFile(app, key, owner, raw)
+    else if ('vframe' in query) await storeFile(app, firstPictureOf(key), owner, content, 'avatar')
+    else await storeFile(app, key, owner, content)
     return reply.status(200).send()
   } catch (error) {
     if (error instanceof Refusal) return reply.status(422).send(inLanguage(error.text, languageOf(request)))

@@ -87,6 +87,17 @@ export async function receive(app: App, key: string, ownerId: string, scene: Upl
   return arrived.digest().equals(there.digest()) ? size : refuse(['上传地址已经用过', 'This file was sent already'])
 }
 
+/** In bytes a day: enough for a hundred appeals with photos as the app sends them. */
+const mostFromAddress = 100 * 1024 ** 2
+
+/** Limits content from callers without an account. They share a daily quota, which one address could use up. */
+export async function* limitByAddress(app: App, address: string, content: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {
+  for await (const chunk of content) {
+    app.limits.takeStored(`address ${address}`, chunk.length, mostFromAddress)
+    yield chunk
+  }
+}
+
 export function checkSize(scene: UploadScene, bytes: number): void {
   const problem = sizeProblem(scene, bytes)
   if (problem) refuse(problem)
