@@ -12,7 +12,7 @@ interface PrizeCard {
   name: string
   picture: string
   stage: 'win' | 'remind'
-  /** After that it is too late. */
+  /** Deadline for entering the address. */
   until: number
 }
 
@@ -46,10 +46,10 @@ function noticeOf({ language, drawId, name, picture, stage, until }: PrizeCard) 
   return { title, bizType: 'lottery_physical', action: 'fill_address', card: { root, data } }
 }
 
-/** It stands in the winner's chat with the service, and asks where the prize is to be sent. Answers the message's id. */
+/** Sends the winner a message that asks for a delivery address. Returns the message's id. */
 export const sendCard = (tx: Tx, card: PrizeCard): Promise<string> => sendNotice(tx, card.accountId, noticeOf(card))
 
-/** Once the prize has an address, or is taken back, its card asks for nothing. */
+/** Updates the status in a sent message. The app then no longer asks for an address there. */
 export async function showStatus(tx: Tx, messageId: string, fulfillStatus: FulfillStatus): Promise<void> {
   await changeMessage(tx, messageId, ({ attachment }) => {
     const { card, ...notice } = attachment as { type: string } & ReturnType<typeof noticeOf>

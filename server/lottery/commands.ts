@@ -5,7 +5,7 @@ import { RowNumber } from '#server/core/schemas.ts'
 import { Parcel } from '#server/mall/commands.ts'
 import { type DrawRow, prizesToShip, shipPrize, showDraw } from './draws.ts'
 
-/** What the operator does with the parcels of winners. */
+/** Registers the operator's commands for shipping prizes. */
 export function prizeCommands(on: Commands): void {
   on('prizes-to-ship', 'lists what was won and waits for its parcel', z.object({}), async tx => {
     const waiting = await prizesToShip(tx)

@@ -11,7 +11,7 @@ import { prizeCommands } from './commands.ts'
 import { draw, drawsOf, drawTables, endWaiting, findOwn, freeDrawsLeft, recentWins, refuseWaitingPrizes, showDraw, takeAddress } from './draws.ts'
 import { drawFrom, pictureOf, pool } from './prizes.ts'
 
-/** Luck, once a day for nothing and then for Pevo. */
+/** A lucky draw. Each account has free draws every day, and pays Pevo for more. */
 export const lottery: Module = {
   migrations: drawTables,
   personal: ['lotteryDraws.accountId'],

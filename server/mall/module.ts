@@ -44,7 +44,7 @@ const Purchase = Paying.extend({
   addressId: RowNumber,
 })
 
-/** Goods that people order, pay and receive. */
+/** The shop: its products, and orders from payment to delivery. */
 export const mall: Module = {
   migrations: { ...stockTables, ...mallOrderTables },
   start(app) {

@@ -6,11 +6,11 @@ import { type Sku, shop } from './shop.ts'
 
 const [first] = shop.content().products
 if (!first) throw new Error('Nothing is for sale')
-/** What all test variants belong to. */
+/** All test variants belong to this product. */
 export const product = first
 
 let skus = 0
-/** For sale in one test only: a piece costs 1 yuan, or 100 Pevo. */
+/** Creates a variant for a single test. A piece costs 1 yuan or 100 Pevo. */
 export const newSku = (supplied: number, rest: Partial<Sku> = {}): Sku => ({
   id: `test-${++skus}`,
   spec: ['蓝', 'Blue'],
@@ -22,7 +22,7 @@ export const newSku = (supplied: number, rest: Partial<Sku> = {}): Sku => ({
 
 interface Wish {
   qty?: number
-  /** As the person saw it. */
+  /** The price that the app displayed. */
   price?: number
 }
 
