@@ -32,14 +32,14 @@ export async function blockedBy(db: Reader, accountId: string): Promise<string[]
   return rows.map(row => row.blockedId)
 }
 
-/** Of these people, those who have not blocked the account: the others hear nothing of it. */
+/** Returns those who have not blocked the account. Only they are notified of what it does. */
 export async function hearing(db: Reader, account: string, people: readonly string[]): Promise<string[]> {
   const rows = await db.selectFrom('blocks').select('accountId').where('blockedId', '=', account).where('accountId', 'in', people).execute()
   const deaf = new Set(rows.map(({ accountId }) => accountId))
   return people.filter(id => !deaf.has(id))
 }
 
-/** False when there is nobody to block. */
+/** Returns false if there is no such account, or if the ids are the same. */
 export async function block(tx: Tx, accountId: string, blockedId: string): Promise<boolean> {
   const other = accountId === blockedId ? undefined : await findUser(tx, blockedId)
   if (!other) return false

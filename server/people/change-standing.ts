@@ -9,12 +9,12 @@ import { findUser, type UserRow } from './users.ts'
 
 declare module '#server/core/events.ts' {
   interface DomainEvents {
-    /** It was banned or frozen, or can be used again. */
+    /** The account was frozen or banned, or its ban has ended. */
     accountStatusChanged: { accountId: string; status: AccountStatus }
   }
 }
 
-/** Whoever sees the account hears of it. Bans have a way of their own below. */
+/** Changes an account and notifies the people who see it. For bans, use `closeAccount` and `reopenAccount`. */
 export async function changeStanding(tx: Tx, accountId: string, change: Partial<Standing>): Promise<void> {
   const { numUpdatedRows } = await tx
     .updateTable('users')
@@ -27,13 +27,13 @@ export async function changeStanding(tx: Tx, accountId: string, change: Partial<
   if (change.status !== undefined) await tx.emit('accountStatusChanged', { accountId, status: change.status })
 }
 
-/** From now on, or from the end of what they have already. */
+/** Adds to the VIP time that the account has left. */
 export async function prolongVip(tx: Tx, accountId: string, ms: number): Promise<void> {
   const user = (await findUser(tx, accountId)) ?? refuse(refusals.noAccount)
   await changeVip(tx, user, tx.now + vipLeft(user, tx.now) + ms)
 }
 
-/** `null` ends it. */
+/** `null` ends the membership. */
 export async function changeVip(tx: Tx, user: Pick<UserRow, 'id' | 'vipUntil' | 'vipGiven'>, vipUntil: number | null): Promise<void> {
   const vipGiven = user.vipGiven - vipLeft(user, tx.now) + vipLeft({ vipUntil }, tx.now)
   const before = await hidingOf(tx, user.id)
@@ -43,7 +43,7 @@ export async function changeVip(tx: Tx, user: Pick<UserRow, 'id' | 'vipUntil' | 
 
 type Ban = Pick<Standing, 'bannedUntil' | 'banReason'> & { status: typeof AccountStatus.frozen | typeof AccountStatus.banned }
 
-/** Signs it out everywhere, until the ban is over. */
+/** Freezes or bans the account, and signs it out on all devices. */
 export async function closeAccount(tx: Tx, accountId: string, ban: Ban): Promise<void> {
   await changeStanding(tx, accountId, ban)
   await endSessions(tx, accountId, () => true, 'banned')
@@ -53,14 +53,14 @@ export function reopenAccount(tx: Tx, accountId: string): Promise<void> {
   return changeStanding(tx, accountId, { status: AccountStatus.normal, bannedUntil: 0, banReason: '' })
 }
 
-/** Nobody else sees it. A longer silence stays. */
+/** Keeps the account from publishing posts and comments. A later `silentUntil` stays in force. */
 export async function silenceAccount(tx: Tx, accountId: string, silentUntil: number): Promise<void> {
   await tx.updateTable('users').set({ silentUntil }).where('id', '=', accountId).where('silentUntil', '<', silentUntil).execute()
 }
 
 const atOnce = 50
 
-/** A few accounts in each write, since each has many who hear of it. */
+/** Ends expired VIP memberships and bans, a few in each transaction: every change notifies many people. */
 export async function endWhatIsOver(db: Database): Promise<void> {
   for (let more = true; more; ) {
     more = await db.write(async tx => {

@@ -1,7 +1,7 @@
 import type { Reader } from '#server/core/database.ts'
 import { createTable, type Migrations } from '#server/core/tables.ts'
 
-/** A friendship is two rows, one for each side with what is that side's own. */
+/** A friendship has two rows: each side has its own alias and extension. */
 export interface FriendRow {
   accountId: string
   friendId: string
@@ -42,7 +42,7 @@ export async function friendIdsOf(db: Reader, accountId: string): Promise<string
   return rows.map(row => row.friendId)
 }
 
-/** What the account calls somebody: by its alias, else by their own name. */
+/** Returns the name under which the account knows another one: its alias for it, or else the other account's own name. */
 export async function nameFor(db: Reader, accountId: string, other: string): Promise<string> {
   const row = await db
     .selectFrom('users')

@@ -6,7 +6,7 @@ const EVERYBODY = '*'
 
 interface HidingRow {
   accountId: string
-  /** Who sees the account as offline: another account, or everybody. */
+  /** Another account, or `*` for everybody. They see `accountId` as offline. */
   hiddenFrom: string
 }
 declare module '#server/core/database.ts' {
@@ -16,7 +16,7 @@ declare module '#server/core/database.ts' {
 }
 declare module '#server/core/events.ts' {
   interface DomainEvents {
-    /** Others see the account, or see it no more, than `before`. */
+    /** The settings for who sees the account online have changed. `before`: the previous ones. */
     hidingChanged: { accountId: string; before: Hiding }
   }
 }
@@ -25,12 +25,12 @@ export const hidingTables: Migrations = {
   hiding: db => createTable(db, 'hiding', { accountId: 'text', hiddenFrom: 'text' }, { key: ['accountId', 'hiddenFrom'] }),
 }
 
-/** What an account has chosen about being seen. But for whom it has blocked, that holds while it is a VIP, and again when it is one later. */
+/** Who sees an account as offline, even if it is online. Without VIP, only `blocked` applies. */
 export interface Hiding {
   invisible: boolean
-  /** The single accounts that it hides from. */
+  /** Accounts that the owner has chosen one by one. */
   stealthAccounts: string[]
-  /** They see no more of it. */
+  /** Accounts that this one has blocked. */
   blocked: string[]
 }
 
@@ -39,7 +39,7 @@ export const hidesFrom = ({ invisible, stealthAccounts, blocked }: Hiding, watch
 
 const visible: Hiding = { invisible: false, stealthAccounts: [], blocked: [] }
 
-/** The same two queries for any number of them; an account that hides from nobody costs nothing. */
+/** Takes two queries for any number of accounts. */
 export async function readHiding(db: Reader, accountIds: readonly string[]): Promise<(accountId: string) => Hiding> {
   if (accountIds.length === 0) return () => visible
   const [hiding, blocks] = await Promise.all([

@@ -7,7 +7,7 @@ import { refuse } from '#server/core/refusal.ts'
 import { statement } from '#server/core/statement.ts'
 import { addColumns, createTable, type Migrations } from '#server/core/tables.ts'
 
-/** The mode columns have the values of `Team` in common/im/records.ts. */
+/** For the values of the mode columns, see `Team` in common/im/records.ts. */
 export interface TeamRow {
   id: string
   name: string
@@ -22,18 +22,18 @@ export interface TeamRow {
   updateInfoMode: 0 | 1
   updateExtensionMode: 0 | 1
   chatBannedMode: 0 | 1 | 2
-  /** JSON. */
+  /** JSON in which features of the app keep their settings for the team. */
   extension: string
   createdAt: number
   updatedAt: number
   dismissedAt: number | null
-  /** A banned team accepts nothing. */
+  /** Set while the team is banned: members can then only read, revoke their messages and leave. */
   bannedAt: number | null
   bannedUntil: number
   banReason: string
 }
 
-/** Who is in a team now; who left has no row. */
+/** A current member. When the account leaves, its row is deleted. */
 export interface TeamMemberRow {
   teamId: string
   accountId: string
@@ -110,7 +110,7 @@ export const teamTables: Migrations = {
     )
   },
   'team bans': db => addColumns(db, 'teams', { bannedUntil: { default: 0 }, banReason: { default: '' } }, { indexes: { teamsByBan: ['bannedAt'] } }),
-  // Only earlier versions write it.
+  // No longer used. Only earlier versions of the server write it.
   'drafts of teams': db => addColumns(db, 'teams', { draftId: 'text?' }),
 }
 
@@ -134,7 +134,7 @@ export async function memberIds(db: Reader, teamId: string): Promise<string[]> {
   return (await findMemberIds(db, { teamId })).map(row => row.accountId)
 }
 
-/** Everybody who is in a team with the account. */
+/** Returns the accounts that share a team with this one. */
 export async function teamMatesOf(db: Reader, accountId: string): Promise<string[]> {
   const rows = await db
     .selectFrom('teamMembers as own')
@@ -152,13 +152,13 @@ export async function findMember(db: Reader, teamId: string, accountId: string):
   return member
 }
 
-/** A banned team accepts nothing. Its members may read what is there, take back what they wrote, and leave. */
+/** Refuses changes to a banned team. Members can still read, revoke their messages and leave. */
 export async function refuseBanned(db: Reader, teamId: string): Promise<void> {
   const team = await db.selectFrom('teams').select('bannedAt').where('id', '=', teamId).executeTakeFirst()
   if (team?.bannedAt) refuse(refusals.teamBanned, ImCode.forbidden)
 }
 
-/** Why the account may not write in the team, as a result code; `undefined` when it may. */
+/** Returns why the account cannot write in the team, as an `ImCode`, or `undefined` if it can. */
 export async function writeRefusal(db: Reader, teamId: string, accountId: string): Promise<number | undefined> {
   const [writer] = await findWriter(db, { teamId, accountId })
   if (!writer || writer.dismissedAt) return ImCode.teamDismissed

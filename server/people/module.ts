@@ -7,7 +7,7 @@ import { teamTables } from './membership.ts'
 import { standingCommands } from './standing-commands.ts'
 import { userTables } from './users.ts'
 
-/** Who is who, and who may reach whom: what every other module asks. */
+/** Accounts, friendships, blocks and team members: the data that all other modules need. */
 export const people: Module = {
   migrations: { ...userTables, ...blockTables, ...friendTables, ...teamTables, ...hidingTables },
   personal: ['friends.accountId', 'blocks.accountId', 'hiding.accountId'],

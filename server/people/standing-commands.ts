@@ -11,7 +11,7 @@ import { findUserByNumber, type UserRow } from './users.ts'
 
 const Person = z.object({ phone: z.string() })
 
-/** Also by the account number. */
+/** `phone` can also be an account number. */
 export async function requirePerson(db: Reader, phone: string): Promise<UserRow> {
   return (await findUserByNumber(db, phone)) ?? refuse(refusals.noAccount)
 }

@@ -8,23 +8,25 @@ import { refuse } from '#server/core/refusal.ts'
 export const AccountStatus = { normal: 0, frozen: 1, banned: 2, cancelled: 3 } as const
 export type AccountStatus = (typeof AccountStatus)[keyof typeof AccountStatus]
 
-/** What an account is and may. Only `change-standing.ts` changes it: whoever sees the account hears of it then. */
+/**
+ * Status, privileges and badges of an account. Only `change-standing.ts` changes them, because it notifies the people who
+ * see them.
+ */
 export interface Standing {
   status: AccountStatus
-  /** When a frozen or banned account opens again; of no account else. */
+  /** When a frozen or banned account can be used again. Ignored for all others. */
   bannedUntil: number
-  /** For `readText`. */
+  /** Plain text, or JSON with both languages. Read it with `readText`. */
   banReason: string
-  /** Until then the account publishes no posts and no comments; 0 when it may. */
+  /** Until this time, the account cannot publish posts or comments. 0 if it can. */
   silentUntil: number
   vipUntil: number | null
-  /** Milliseconds of membership that the account ever got, with those that are left. */
+  /** All VIP time that the account was ever given, in milliseconds, including what is left of it. */
   vipGiven: number
-  /** 1 to 100. */
   level: number
-  /** The name that was checked; "" before that. */
+  /** The verified name, or "". */
   realName: string
-  /** Bought, and known by it in place of the account number. */
+  /** A special number that the account has bought. People see it instead of the account number. */
   prettyNumber: string | null
   prettyTier: number
 }
@@ -38,7 +40,7 @@ export async function hasVip(db: Reader, accountId: string, now: number): Promis
   return user !== undefined && isVip(user, now)
 }
 
-/** For what only people with a checked name may do; the app asks for it before. */
+/** Refuses accounts without a verified name. Usually, the app has asked for the verification before. */
 export async function requireRealName(db: Reader, accountId: string): Promise<void> {
   const user = await db.selectFrom('users').select('realName').where('id', '=', accountId).executeTakeFirst()
   if (!user?.realName) refuse(['请先完成实名认证', 'Please verify your real name first'])
@@ -46,7 +48,7 @@ export async function requireRealName(db: Reader, accountId: string): Promise<vo
 
 export const columnsOfMarks = ['vipUntil', 'level', 'realName', 'prettyNumber', 'prettyTier'] as const satisfies (keyof Standing)[]
 
-/** What everybody sees beside the name. */
+/** The badges beside a name, which everybody sees. */
 export function marksOf(standing: Pick<Standing, (typeof columnsOfMarks)[number]>, now: number): UserExtension {
   const { level, realName, prettyNumber, prettyTier: tier } = standing
   return {
@@ -57,7 +59,7 @@ export function marksOf(standing: Pick<Standing, (typeof columnsOfMarks)[number]
   }
 }
 
-/** Why nobody signs in to the account. */
+/** Returns why nobody can sign in to the account, or `undefined` if it is open. */
 export function whyClosed({ status, bannedUntil, banReason }: Pick<Standing, 'status' | 'bannedUntil' | 'banReason'>): Text | undefined {
   if (status === AccountStatus.normal) return undefined
   if (status === AccountStatus.cancelled) return refusals.accountDeleted

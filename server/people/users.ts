@@ -10,20 +10,20 @@ import { columnsOfMarks, marksOf, type Standing } from './standing.ts'
 
 export interface UserRow extends Standing {
   id: string
-  /** Free again after a cancellation. */
+  /** Null after the account was deleted, so that the number can be registered again. */
   phone: string | null
   passwordHash: string
   name: string
-  /** Address of an own upload, or "". */
+  /** URL of an uploaded picture, or "". */
   avatar: string
   sign: string
   gender: 0 | 1 | 2
   email: string
   /** yyyy-MM-dd, or "". */
   birthday: string
-  /** JSON: what the account itself keeps in its profile; the service adds its own marks when it shows it. */
+  /** JSON with profile data that the app stores. The service adds the badges when it sends the record. */
   extension: string
-  /** Set while a cancellation waits. */
+  /** When the owner asked to delete the account. Null if no deletion is pending. */
   cancelAskedAt: number | null
   createdAt: number
   updatedAt: number
@@ -102,7 +102,7 @@ export const userTables: Migrations = {
   'silent accounts': db => addColumns(db, 'users', { silentUntil: { default: 0 } }),
   'time as a VIP': async db => {
     await addColumns(db, 'users', { vipGiven: { default: 0 } })
-    // Those of today begin today.
+    // Nobody knows when current VIPs became one, so their time counts from now.
     const now = Date.now()
     await sql`update users set "vipGiven" = "vipUntil" - ${now} where "vipUntil" > ${now}`.execute(db)
   },
@@ -121,13 +121,13 @@ export function findUsers(db: Reader, ids: readonly string[]): Promise<UserRow[]
   return db.selectFrom('users').selectAll().where('id', 'in', anyOf(db, ids)).execute()
 }
 
-/** By everything that people know an account by: its phone number, its account number, or the one that it bought. */
+/** Finds an account by its phone number, its account number, or the special number that it has bought. */
 export async function findUserByNumber(db: Reader, number: string): Promise<UserRow | undefined> {
   const byPrettyNumber = () => db.selectFrom('users').selectAll().where('prettyNumber', '=', number).executeTakeFirst()
   return (await findUserByPhone(db, number)) ?? (await findUser(db, number)) ?? (await byPrettyNumber())
 }
 
-/** Nine digits that are nobody's number yet. */
+/** Returns nine random digits that no account uses as a number. */
 async function freeAccountId(tx: Tx): Promise<string> {
   for (;;) {
     const id = String(randomInt(200_000_000, 1_000_000_000))
@@ -145,13 +145,13 @@ export async function createUser(tx: Tx, user: NewUser): Promise<UserRow> {
     .executeTakeFirstOrThrow()
 }
 
-/** Who looks at a person. Friends get each other's record with the friendship, and when it changes. */
+/** Whose device gets the record. Only the account itself gets its email and phone number. */
 export interface Look {
   as: 'self' | 'friend' | 'stranger'
   now: number
 }
 
-/** All that others are shown: in a list of thousands, the other columns take as long as these. */
+/** The columns that other people see. Loading all columns of a long list takes twice as long. */
 export const shownColumns = [
   'id',
   'name',
@@ -165,7 +165,7 @@ export const shownColumns = [
   ...columnsOfMarks,
 ] as const satisfies (keyof UserRow)[]
 
-/** What somebody may not see is left out and not empty: so it takes nothing away from what their device knows. */
+/** Leaves out what the viewer may not see. Empty fields would overwrite what the viewer's device knows. */
 export function showUser(user: Pick<UserRow, (typeof shownColumns)[number]> & Partial<UserRow>, { as, now }: Look): User {
   const extension: UserExtension = { ...readJsonRecord(user.extension), ...marksOf(user, now) }
   return {
