@@ -10,10 +10,10 @@ import { hasVip } from '#server/people/standing.ts'
 import { findUser } from '#server/people/users.ts'
 import { presenceOf } from './presence.ts'
 
-/** More than any list shows; keeps a single account from filling the memory. */
+/** Maximum number of accounts that an account can watch. The server keeps them in memory, and no list shows that many. */
 const mostWatched = 5000
 
-/** Without a check of each: only those that exist count. */
+/** Any text is accepted. Ids that are no account are reported as missing. */
 const AccountIds = z.array(z.string()).min(1).max(100)
 
 export const presence: Module = {
@@ -46,7 +46,7 @@ export const presence: Module = {
         for (const accountId of watched) presence.watchers.add(account, accountId)
         if (immediateSync && watched.length > 0) {
           const statuses = await presence.statusesFor(account, watched)
-          // After the reply.
+          // Sent after the reply to this request.
           setImmediate(() => app.devices.sendLive(account, 'onUserStatusChanged', { statuses }))
         }
         return accountIds.filter(id => !watched.includes(id))

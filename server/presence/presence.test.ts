@@ -99,7 +99,7 @@ test.each([
   mine.close()
   await expect.poll(() => server.app.devices.isOnline(me.id)).toBe(false)
   await tell()
-  // Its answer comes after everything that was told before.
+  // This reply arrives after all events that were sent before it.
   await annas.ask('getTotalUnreadCount')
   expect(annas.events).toEqual([])
 })

@@ -1,4 +1,4 @@
-/** Who wants to know about whom. Lasts as long as the watching account is connected: it subscribes again when it comes back. */
+/** Which accounts watch whose online status. Kept only while the watching account is connected. */
 export class Watchers {
   private readonly byWatched = new Map<string, Set<string>>()
   private readonly byWatcher = new Map<string, Set<string>>()

@@ -18,7 +18,7 @@ const Query = z.object({
   size: Position.shape.size,
 })
 
-/** Numbers that are easy to remember, for people to be known by. */
+/** Special account numbers for sale, such as 88888. Their buyers are shown and found under them. */
 export const prettyNumbers: Module = {
   migrations: heldNumberTables,
   personal: ['heldNumbers.accountId'],

@@ -26,7 +26,7 @@ const list = async (who: TestAccount, query = 'tier=53&size=50') => {
   const { data } = await who.get<ListPage<PrettyNumber>>(`/api/pretty/list?${query}`)
   return { ...data, numbers: (data?.list ?? []).map(({ number }) => number) }
 }
-/** What the cashier hears of an order; asked for before it hears it, since an ended order starts no payment. */
+/** Starts the payment, and returns a function that ends it. For an expired order, no payment can be started. */
 const cashierOf = async (who: TestAccount, { data: order }: { data?: PlacedOrder }) => {
   const { data } = await who.post<WeChatPayRequest>('/api/pay/start', { orderId: order?.orderId })
   return async (outcome: string) => (await who.post<{ status: number }>('/api/pay/cashier', { ticket: data?.prepayId, outcome })).data?.status
