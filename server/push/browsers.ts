@@ -1,14 +1,17 @@
 import { createECDH, hkdfSync } from 'node:crypto'
 
-/** What a browser gives to be reached by while the app is closed. */
+/** A browser's subscription to push notifications. */
 export interface Subscription {
   endpoint: string
-  /** The browser's public key, and a secret that only it and the app know. */
+  /** The browser's public key. `auth` is a secret that it shares with this server. */
   p256dh: string
   auth: string
 }
 
-/** The browser makers' own services. An address anywhere else could be one that only this server can reach. */
+/**
+ * The push services of the browser makers. Other endpoints are refused, since they could name a host that only this server
+ * can reach.
+ */
 const services =
   /^https:\/\/(fcm\.googleapis\.com|updates\.push\.services\.mozilla\.com|[a-z0-9-]+\.push\.apple\.com|[a-z0-9-]+\.notify\.windows\.com)\//
 export const isPushService = (endpoint: string): boolean => services.test(endpoint)
@@ -17,7 +20,7 @@ const newKey = () => createECDH('prime256v1')
 const keyBytes = 65
 const leastSecret = 16
 
-/** Something can be sealed for it. */
+/** Checks that notifications can be encrypted with these keys. */
 export function isUsable({ p256dh, auth }: Subscription): boolean {
   const [browser, secret] = [p256dh, auth].map(part => Buffer.from(part, 'base64url'))
   if (browser?.length !== keyBytes || !secret || secret.length < leastSecret) return false
@@ -30,11 +33,14 @@ export function isUsable({ p256dh, auth }: Subscription): boolean {
   }
 }
 
-/** In whose name this server speaks to the push services. Browsers tie their subscriptions to the public one. */
+/**
+ * Returns the keys with which this server identifies itself to push services. Browsers bind their subscriptions to the
+ * public one.
+ */
 export function keysFrom(secret: Uint8Array): { publicKey: string; privateKey: string } {
   const key = newKey()
   const privateKey = Buffer.from(hkdfSync('sha256', secret, '', 'push', 32))
   key.setPrivateKey(privateKey)
-  // Not as the key tells it: it leaves out zeros at the beginning, and then no push service takes it.
+  // `getPrivateKey` would leave out leading zeros, which makes the key invalid.
   return { publicKey: key.getPublicKey('base64url'), privateKey: privateKey.toString('base64url') }
 }

@@ -34,7 +34,7 @@ export const push: Module = {
       if (!isUsable(args)) refuse(badArgument('keys'), ImCode.badArgument)
       const sessionId = device.session.id
       return db.write(async tx => {
-        // The browser may have belonged to another account before.
+        // Another account may have registered the same browser before.
         await tx
           .deleteFrom('pushSubscriptions')
           .where(eb => eb.or([eb('endpoint', '=', args.endpoint), eb('sessionId', '=', sessionId)]))

@@ -28,7 +28,7 @@ afterAll(async () => {
 
 let browsers = 0
 
-/** A browser that can be reached while the app is closed, and the push service between it and the server. */
+/** A simulated browser that is registered for push notifications. */
 class Browser {
   readonly heard: unknown[] = []
   status = 201
@@ -42,7 +42,7 @@ class Browser {
     known.set(this.path, this)
   }
 
-  /** In place of its maker's service, the one of these tests. */
+  /** Changes the stored endpoint, so that the server calls the push service of this test. */
   async reachTests(): Promise<void> {
     const endpoint = `http://127.0.0.1:${(service.address() as AddressInfo).port}${this.path}`
     await server.app.db.write(tx => tx.updateTable('pushSubscriptions').set({ endpoint }).where('endpoint', '=', this.endpoint).execute())
@@ -67,7 +67,7 @@ class Browser {
   }
 }
 
-/** An account whose app has been closed, or is only out of sight. */
+/** Connects a device that is registered for push notifications. */
 async function away(browser: Browser, account: TestAccount, wishes: { rings?: boolean } = {}) {
   const device = await account.connect()
   await device.ask('registerPush', { ...browser.registration, ...wishes })

@@ -12,12 +12,12 @@ import { countsAsUnread } from '#server/im/messages.ts'
 import { nameFor } from '#server/people/friendships.ts'
 import { isInSight, isQuietAt, type Notice, pushTo } from './devices.ts'
 
-/** What one person is told at a time, whatever the message holds. */
+/** Characters. Longer texts are cut. */
 const longestText = 200
 
-/** Tells phones on which the app is closed, or out of sight, what is new in their chats. */
+/** Sends push notifications about new messages to devices on which the app is closed or hidden. */
 export class Pusher {
-  /** Chats in which something was said since the last look, each with whom it named. */
+  /** Chats with new messages since the last run, each with the accounts that are mentioned there. */
   private news = new Map<string, Set<string>>()
 
   constructor(private readonly app: App) {
@@ -26,7 +26,7 @@ export class Pusher {
       const chat = chatOfMessage(message.senderId, message).key
       tx.afterCommit(() => {
         const named = this.news.get(chat) ?? new Set()
-        // Elsewhere a muted person would get through by naming whom they write to.
+        // Only in teams. Otherwise, a muted person could get through by mentioning the receiver.
         if (message.conversationType === TEAM) for (const account of namedIn(message)) named.add(account)
         this.news.set(chat, named)
       })
@@ -73,7 +73,7 @@ export class Pusher {
 
 type Reader = Awaited<ReturnType<typeof findReaders>>[number]
 
-/** Devices to be pushed to, of accounts that have not read everything in the chat. */
+/** Finds devices that are registered for push notifications, and whose account has unread messages in the chat. */
 const findReaders = statement<{ chat: string }>()((db, value) =>
   db
     .selectFrom('conversations')

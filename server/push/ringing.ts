@@ -15,7 +15,7 @@ const t = {
   over: ['通话已结束', 'The call has ended'],
 } as const satisfies Record<string, Text>
 
-/** A call also rings on phones where the app is closed or out of sight, until it is answered, refused or over. */
+/** Lets devices ring on which the app is closed or hidden, until the call is answered, declined or over. */
 export function ringByPush(app: App): void {
   app.events.on('callChanged', async (tx, { call, before }) => {
     const isNew = call.version === 1

@@ -4,12 +4,12 @@ import { addColumns, createTable, type Migrations } from '#server/core/tables.ts
 import type { Subscription } from './browsers.ts'
 
 export interface SubscriptionRow extends Subscription {
-  /** It ends with the session. */
+  /** When this session ends, the row is deleted. */
   sessionId: number
   language: Language
-  /** Minutes that the clocks there are ahead of UTC. */
+  /** Minutes that the device's clock is ahead of UTC: 480 in China. */
   utcOffset: number
-  /** For calls. */
+  /** 1: the device rings for calls. */
   rings: 0 | 1
 }
 declare module '#server/core/database.ts' {

@@ -7,7 +7,7 @@ import { answerTicket, findByKey, makeTicket, scanTicket, ticketTables, useUpTic
 
 const Secret = z.string().min(1).max(100)
 
-/** A computer shows a code, and whoever scans it with their phone decides whether it signs in as them. */
+/** Sign-in by QR code: a computer shows it, and a person scans it with their phone and confirms. */
 export const qrLogin: Module = {
   migrations: ticketTables,
   routes(route) {

@@ -7,12 +7,12 @@ import { createTable, type Migrations } from '#server/core/tables.ts'
 
 interface QrTicketRow {
   ticket: string
-  /** Only the browser that shows the code has the key: who photographs the code gets nothing for it. */
+  /** Hash of a key that only the browser with the code has. A photo of the code is therefore worthless. */
   keyHash: string
-  /** What the person reads about that browser; "" when it cannot be named. */
+  /** System and name of that browser, or "" if unknown. */
   client: string
   address: string
-  /** Who has scanned it: nobody else can confirm it. */
+  /** The account that has scanned the code. No other one can confirm it. */
   accountId: string | null
   confirmed: 0 | 1
   expiresAt: number
@@ -33,7 +33,7 @@ export const ticketTables: Migrations = {
     ),
 }
 
-/** For the code to be scanned, and again for the question to be read. */
+/** Milliseconds until the code must be scanned. After that, the person has the same time again to confirm. */
 const lasts = 2 * 60_000
 
 const newSecret = () => randomBytes(16).toString('base64url')
@@ -54,7 +54,7 @@ export function findByKey(db: Reader, key: string, now: number): Promise<QrTicke
   return db.selectFrom('qrTickets').selectAll().where('keyHash', '=', hash(key)).where('expiresAt', '>', now).executeTakeFirst()
 }
 
-/** From now on it belongs to this account. */
+/** From now on, only this account can confirm the code. */
 export async function scanTicket(tx: Tx, account: string, ticket: string): Promise<QrTicketRow> {
   const row = await findOpen(tx, ticket)
   if (row.accountId === account) return row
@@ -71,7 +71,7 @@ export async function answerTicket(tx: Tx, account: string, ticket: string, isWa
   else await tx.deleteFrom('qrTickets').where('ticket', '=', ticket).execute()
 }
 
-/** Whom it signs in: once. */
+/** Returns the account to sign in, and deletes the ticket, so that it works only once. */
 export async function useUpTicket(tx: Tx, ticket: string): Promise<string | undefined> {
   const used = await tx.deleteFrom('qrTickets').where('ticket', '=', ticket).where('confirmed', '=', 1).returning('accountId').executeTakeFirst()
   return used?.accountId ?? undefined
