@@ -15,7 +15,7 @@ const report = (by: TestAccount, more: Partial<NewAccountReport>) =>
   by.post<ReportReceipt>('/api/report/submit', { type: 'fraud', targetType: 'user', content: '他要我转账', ...more })
 const reportsOf = async (account: TestAccount) => (await account.get<ListPage<AccountReport>>('/api/report/list')).data?.list ?? []
 
-/** The second one has said something to the first. */
+/** Creates two accounts. The second one has sent a message to the first. */
 async function quarrel(text = '先转我五百') {
   const [anna, ben] = [await server.account({ name: '安娜' }), await server.account({ name: '小本' })]
   const bens = await ben.connect()

@@ -23,7 +23,7 @@ export const NewAccountReport = NewReport.extend({
   chatMsgIds: z.array(RowNumber).max(reportLimits.messages).default([]),
 })
 
-/** With evidence: messages as the service knows them, and pictures, which only show what their sender says. */
+/** Evidence is required: messages, which the server copies from its database, or uploaded pictures. */
 export async function reportAccount(
   app: App,
   tx: Tx,
@@ -39,7 +39,7 @@ export async function reportAccount(
   return submitReport(tx, { ...accused, accountId, kind, content, reason: requireReason(app.log, type), messages, pictures }, language)
 }
 
-/** By the numbers that everybody sees: who has a phone number is nobody's business. */
+/** Does not search by phone number, so that a report cannot reveal whose number it is. */
 async function findPerson(db: Reader, number: string) {
   const find = (column: 'id' | 'prettyNumber') =>
     db

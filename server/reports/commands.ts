@@ -8,7 +8,7 @@ import { linkTo } from '#server/files/addresses.ts'
 import { decideReport, openReport, type ReportRow, waitingReports } from './reports.ts'
 import type { Said } from './said.ts'
 
-/** Of each report in the list; `evidence` shows all of it. */
+/** Lines of evidence for each report in the list. The command `evidence` shows all of them. */
 const linesInList = 10
 
 export function reportCommands(on: Commands): void {

@@ -7,7 +7,7 @@ import { reportCommands } from './commands.ts'
 import { reasons } from './reasons.ts'
 import { forgetReporter, reportTables } from './reports.ts'
 
-/** People report what should not be there, and the operator decides. */
+/** Reports of posts, people and teams. The operator decides on them. */
 export const reports: Module = {
   migrations: reportTables,
   personal: ['reports.accountId'],
