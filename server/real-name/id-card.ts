@@ -4,18 +4,18 @@ import { idCardForm } from '#common/real-name.ts'
 const weights = [7, 9, 10, 5, 8, 4, 2, 1, 6, 3, 7, 9, 10, 5, 8, 4, 2]
 const lastSigns = '10X98765432'
 
-/** Region, birthday, three digits and one that tells typing errors: whoever has the card has a number like this. */
+/** Checks the birthday and the check digit. This does not prove that the card exists. */
 export function isIdCardNumber(number: string, now: number): boolean {
   if (!idCardForm.test(number)) return false
   const sum = weights.reduce((total, weight, place) => total + weight * Number(number[place]), 0)
   const [, year, month, day] = /^.{6}(\d{4})(\d\d)(\d\d)/.exec(number) ?? []
   const birthday = Date.parse(`${year}-${month}-${day}`)
-  // A day that the month does not have becomes one of the next.
+  // `Date.parse` turns 30 February into a day in March.
   const isDay = !Number.isNaN(birthday) && new Date(birthday).getUTCDate() === Number(day)
   return number.at(-1)?.toUpperCase() === lastSigns[sum % 11] && isDay && Number(year) >= 1900 && birthday < now
 }
 
-/** Keeps numbers so that the database alone tells nobody what they are. */
+/** Encrypts ID numbers, so that a stolen database does not reveal them. */
 export class IdCardSafe {
   readonly #key: Buffer
   readonly #nameKey: Buffer
@@ -40,7 +40,7 @@ export class IdCardSafe {
     return decipher.update(bytes.subarray(28), undefined, 'utf8') + decipher.final('utf8')
   }
 
-  /** The same for the same number, to see whether it was here before. */
+  /** A keyed hash, which shows whether two accounts have used the same number. */
   fingerprint(number: string): string {
     return createHmac('sha256', this.#nameKey).update(number).digest('base64url')
   }

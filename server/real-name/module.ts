@@ -13,7 +13,7 @@ const Proof = z.object({
   idCard: z.string().trim(),
 })
 
-/** Somebody proves who they are, which some features ask for. */
+/** People verify their real name with an ID number. Some features require this. */
 export const realName: Module = {
   migrations: realNameTables,
   personal: ['realNames.accountId'],

@@ -9,13 +9,13 @@ import { changeStanding } from '#server/people/change-standing.ts'
 import { findUser } from '#server/people/users.ts'
 import { IdCardSafe, isIdCardNumber } from './id-card.ts'
 
-/** How an account proved its name. The name that holds stands with its standing. */
+/** The data with which an account has verified its name. While the verification is valid, the name is also in `users`. */
 interface RealNameRow {
   accountId: string
   realName: string
-  /** Locked. */
+  /** Encrypted by `IdCardSafe`. */
   idCard: string
-  /** The fingerprint of the number; null once it proves nothing any more, and somebody else may come with it. */
+  /** Fingerprint of the ID number. Null after a rejection: then another account can use the number. */
   holder: string | null
   submittedAt: number
   processedAt: number
@@ -45,7 +45,7 @@ export const realNameTables: Migrations = {
     ),
 }
 
-/** Decides at once. */
+/** Approves valid data immediately. */
 export async function proveRealName(tx: Tx, app: App, accountId: string, { realName, idCard }: { realName: string; idCard: string }): Promise<void> {
   if ((await findUser(tx, accountId))?.realName) refuse(['你已经通过实名认证了', 'Your name is verified already'])
   if (!isIdCardNumber(idCard, tx.now)) refuse(['身份证号有误，请核对后再提交', 'There is no such ID number. Please check it.'])
@@ -68,7 +68,7 @@ export async function proveRealName(tx: Tx, app: App, accountId: string, { realN
   await changeStanding(tx, accountId, { realName })
 }
 
-/** For a proof that turned out to be wrong: the account may try again. */
+/** Revokes an approval. The account can submit its data again. */
 export async function rejectRealName(tx: Tx, accountId: string, rejectReason: string): Promise<void> {
   await tx.updateTable('realNames').set({ holder: null, rejectReason, processedAt: tx.now }).where('accountId', '=', accountId).execute()
   await changeStanding(tx, accountId, { realName: '' })

@@ -9,7 +9,7 @@ import { PlaceInList, pageOfList } from '#server/core/pages.ts'
 import { languageOf } from '#server/core/routes.ts'
 import { type Entry, pictures, school, texts } from './written-school.ts'
 
-/** What the operator tells people about staying safe, as it stands in `school.json`. */
+/** Articles about online safety, which the operator lists in `school.json`. */
 export const securitySchool: Module = {
   start: ({ log }) => void school.content(log),
   routes(route) {

@@ -20,7 +20,7 @@ async function read<Data>(path: string, language: Language = 'zh'): Promise<Data
   return data
 }
 
-/** All of a list, two at a time. */
+/** Reads all pages of a list, with two items each. */
 async function readAll(list: string): Promise<SchoolItem[]> {
   const items: SchoolItem[] = []
   for (let after: string | undefined = ''; after !== undefined; ) {

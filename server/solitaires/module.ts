@@ -14,7 +14,7 @@ const Draft = z.object({
 
 const SolitaireId = z.coerce.number().int()
 
-/** Members of a team put themselves on a list, one after another. */
+/** Sign-up lists in teams, such as for a dinner. */
 export const solitaires: Module = {
   migrations: solitaireTables,
   routes(route) {

@@ -35,14 +35,14 @@ export const solitaireTables: Migrations = {
   },
 }
 
-/** Every time somebody joins, all members are sent the message anew: of a longer list it shows who joined last. */
+/** Entries that the message in the chat shows: the newest ones. It is sent to the whole team whenever a member joins. */
 const mostShown = 100
 
 export async function readSolitaire(db: Reader, account: string, id: number): Promise<Solitaire> {
   return show(db, account, await requireSolitaire(db, account, id))
 }
 
-/** Who starts it is the first on the list. */
+/** The creator is the first on the list. */
 export async function createSolitaire(tx: Tx, account: string, teamId: string, title: string): Promise<Solitaire> {
   await requireMayWrite(tx, teamId, account)
   const row = await tx.insertInto('solitaires').values({ teamId, title, creatorId: account }).returningAll().executeTakeFirstOrThrow()
@@ -105,5 +105,5 @@ function messageOf({ id, title, creator, version, total, entries }: Solitaire): 
   return { text, marks: { yxSolitaire: { id, total, version, seq: total, creator } } }
 }
 
-/** With a line of its own, a name could put somebody else on the list. */
+/** Otherwise, a line break in a name could fake another entry. */
 const inOneLine = (text: string) => text.replace(/\s+/g, ' ')

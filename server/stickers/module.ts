@@ -4,7 +4,7 @@ import { refuse } from '#server/core/refusal.ts'
 import { languageOf } from '#server/core/routes.ts'
 import { packs, picturesOf } from './packs.ts'
 
-/** Packs of stickers for everybody, which the operator puts together in `packs.json`. */
+/** Sticker packs for everybody, which the operator lists in `packs.json`. */
 export const stickers: Module = {
   start: ({ log }) => void packs.content(log),
   routes(route) {
