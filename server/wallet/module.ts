@@ -13,7 +13,7 @@ import { orderCoins, tiers } from './tiers.ts'
 
 const Recharge = Paying.extend({ tierCode: z.string() })
 
-/** People buy Pevo, and read where theirs came from and went. */
+/** People buy Pevo, the app's currency, and see the history of their balance and orders. */
 export const wallet: Module = {
   start({ log }) {
     tiers.content(log)

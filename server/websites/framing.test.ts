@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { allowsFraming } from './framing.ts'
 
-/** Where the names of this test lead to. */
+/** Simulated DNS. All other hosts have a public address. */
 const addresses: Record<string, string> = { inside: '10.0.0.5', mapped: '::ffff:127.0.0.1', '169.254.169.254': '169.254.169.254' }
 vi.mock('node:dns/promises', () => ({ lookup: async (host: string) => [{ address: addresses[host] ?? '93.184.215.14' }] }))
 afterEach(() => vi.unstubAllGlobals())

@@ -1,11 +1,11 @@
 import { lookup } from 'node:dns/promises'
 import ipaddr from 'ipaddr.js'
 
-/** Whoever waits has tapped a link, and soon after a tap browsers open no new tab any more. */
+/** Milliseconds. A person has tapped a link and waits. If this takes longer, browsers block the new tab as a pop-up. */
 const patience = 1500
 const mostMoves = 3
 
-/** Whether other websites may show this one in a frame. One that does not answer may as well be opened elsewhere. */
+/** Checks whether other websites may show this one in a frame. False if it does not respond. */
 export async function allowsFraming(host: string): Promise<boolean> {
   const signal = AbortSignal.timeout(patience)
   try {
@@ -21,7 +21,7 @@ export async function allowsFraming(host: string): Promise<boolean> {
   return false
 }
 
-/** Whoever names a host must reach nothing through this server that only it can reach. */
+/** Prevents requests to hosts that only this server can reach. */
 async function isPublic(host: string): Promise<boolean> {
   const addresses = await lookup(host, { all: true })
   return addresses.every(({ address }) => ipaddr.process(address).range() === 'unicast')
