@@ -14,7 +14,7 @@ import { relive } from './moments.ts'
 
 interface SampleAccount {
   name: string
-  /** With which one signs in. */
+  /** The name for signing in: a phone number, or the id of a customer service agent. */
   account: string
   password: string
 }
@@ -34,12 +34,12 @@ const people = [
   { id: '210000003', phone: '13800000003', name: '许知夏', face: 'she-2', gender: 2, birthday: '1997-07-12', sign: '先吃饭，再说别的' },
 ] as const
 
-/** They know each other a little longer than there is anything to read. */
+/** Milliseconds. The friendships are a day older than the first sample message. */
 const metAgo = 9 * day
 
 /**
- * Three friends with a few days behind them, and an agent of the customer service, so that a new server can be tried at once;
- * nothing once there is anybody. Nor where codes go to real phones, whose owners could sign in as them, or where several servers work.
+ * Creates accounts for trying out a new server: three friends with some days of chats, and a customer service agent. Not if
+ * several servers share a database, or if SMS codes reach real phones, whose owners could sign in to these accounts.
  */
 export async function addSampleAccounts(app: App): Promise<SampleAccount[]> {
   const { smsUrl, databaseUrl } = app.settings
@@ -59,7 +59,7 @@ export async function addSampleAccounts(app: App): Promise<SampleAccount[]> {
     if (await hasPeople(tx)) return undefined
     let [team, desk] = ['', '']
     const meet = async () => {
-      // With checked names they may open teams.
+      // Only accounts with a verified name can create teams.
       for (const { user } of made) await createUser(tx, { ...user, realName: user.name })
       await makeFriends(tx, lin, zhou)
       await makeFriends(tx, lin, xu)
@@ -72,7 +72,7 @@ export async function addSampleAccounts(app: App): Promise<SampleAccount[]> {
   })
   if (!met) return []
   await live(app, { lin, zhou, xu, ...met }).catch(err => {
-    // The operator may have changed what the shop sells, or what else they live with.
+    // Samples use the operator's files, such as a product of the shop that may have been removed.
     app.log.warn({ err }, 'the sample accounts have less to show')
   })
   const friends = made.map(({ user: { name, phone }, password }) => ({ name, account: phone, password }))

@@ -5,7 +5,7 @@ import type { App } from '#server/core/app.ts'
 import { newKey } from '#server/files/addresses.ts'
 import { storeFile } from '#server/files/store.ts'
 
-/** As if the account had sent it up. */
+/** Stores one of the sample drawings as an upload of the account. */
 export async function storeDrawing(app: App, ownerId: string, scene: 'avatar' | 'circle' | 'message', name: string): Promise<FileAttachment> {
   const { default: sharp } = await import('sharp')
   const isFace = scene === 'avatar'

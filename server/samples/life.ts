@@ -33,7 +33,7 @@ interface Friends {
   lin: string
   zhou: string
   xu: string
-  /** Of the customer service. */
+  /** Account of the customer service agent. */
   agent: string
   team: string
 }
@@ -46,7 +46,7 @@ interface Things {
 type Words = string | FileAttachment
 type Line = readonly [from: string, words: Words]
 
-/** The last days of the three. */
+/** Creates the friends' chats, posts and orders of the last days. */
 export async function live(app: App, friends: Friends): Promise<void> {
   const { lin, zhou, xu } = friends
   const authors = [lin, zhou, xu]
@@ -65,9 +65,9 @@ export async function live(app: App, friends: Friends): Promise<void> {
 
 function lifeMoments(tx: Tx, app: App, { lin, zhou, xu, agent, team }: Friends, { photo, mug }: Things): Moment[] {
   const { now } = tx
-  /** By the clock in China: what belongs to one day stays there, whenever the server starts. */
+  /** Milliseconds from `at`, a time of day in China, until now. `days`: how many days ago. */
   const daysAgo = (days: number, at: number) => now - chinaDayStart(now) + days * day - at
-  /** A minute lies between the lines. */
+  /** A chat between two people, with a minute between the messages. */
   const talk = (ago: number, one: string, other: string, ...lines: readonly Line[]): Moment[] =>
     lines.map(([from, words], index) => ({
       ago: ago - index * minute,
@@ -168,7 +168,7 @@ function lifeMoments(tx: Tx, app: App, { lin, zhou, xu, agent, team }: Friends, 
   ]
 }
 
-/** As their phones do it: whoever writes has read what stood there. */
+/** Sends a message. As on a real phone, the sender has read the chat before. */
 async function say(tx: Tx, conversationType: typeof P2P | typeof TEAM, senderId: string, receiverId: string, words: Words): Promise<void> {
   const sender = (await findUser(tx, senderId)) ?? refuse(refusals.noAccount)
   const { bubbleStyle: senderBubble } = readJsonRecord(sender.extension)

@@ -1,12 +1,12 @@
 import type { Tx } from '#server/core/database.ts'
 
 export interface Moment {
-  /** In milliseconds. */
+  /** Milliseconds before now. */
   ago: number
   happens(): Promise<unknown>
 }
 
-/** Things happen in their order, by the same roads as everybody's. What features write then has the time of its moment. */
+/** Runs the moments, oldest first, each with its own time as `tx.now`. All that features store then has this time. */
 export async function relive(tx: Tx, moments: readonly Moment[]): Promise<void> {
   const time: { now: number } = tx
   const { now } = tx

@@ -6,7 +6,7 @@ import type { Tx } from '#server/core/database.ts'
 import type { Moment } from './moments.ts'
 
 interface SamplePost {
-  /** Number of its author among the sample accounts. */
+  /** Index of the author among the sample accounts. */
   by: number
   says: string
   pictures: readonly string[]
@@ -68,7 +68,7 @@ const posts: readonly SamplePost[] = [
 
 export const samplePictures = posts.flatMap(({ by, pictures }) => pictures.map(name => ({ by, name })))
 
-/** `addressOf`: where a picture was stored. */
+/** `addressOf` returns the URL of a stored picture. */
 export function postMoments(tx: Tx, people: readonly string[], addressOf: (name: string) => string): Moment[] {
   const person = (number: number) => people[number] ?? ''
   return posts.flatMap(({ by, says, pictures, topicId, hoursAgo, likedBy, comments = [] }) => {

@@ -12,7 +12,7 @@ import { readableAddress } from '#server/files/addresses.ts'
 import { requireOwnFiles } from '#server/files/store.ts'
 import { requireTeam } from '#server/teams/rights.ts'
 
-/** The owner of a banned team asks for it back. */
+/** An appeal by the owner of a banned team. */
 interface BanAppealRow {
   id: number
   teamId: string
@@ -20,7 +20,7 @@ interface BanAppealRow {
   reasonCode: BanAppealReason
   statement: string
   note: string
-  /** JSON: addresses of pictures. */
+  /** URLs of pictures, as JSON. */
   attachments: string
   status: BanAppealStatus
   rejectReason: string
@@ -100,7 +100,7 @@ function showAppeal(app: App, row: BanAppealRow & { teamName: string }): TeamBan
   }
 }
 
-/** Those that nobody has decided yet: a decision falls once. */
+/** Only appeals without a decision can change, so that each one is decided once. */
 const undecided = (tx: Tx) => tx.updateTable('banAppeals').where('status', '=', waiting)
 
 const settled = () => refuse(refusals.appealDecided)
@@ -124,7 +124,7 @@ export async function teamOfOpenAppeal(db: Reader, id: number): Promise<string> 
   return appeal?.teamId ?? settled()
 }
 
-/** For the operator, oldest first. */
+/** Appeals without a decision, oldest first. */
 export async function openBanAppeals(app: App, tx: Tx): Promise<TeamBanAppeal[]> {
   const rows = await appeals(tx).where('status', '=', waiting).orderBy('banAppeals.id').execute()
   return rows.map(row => showAppeal(app, row))

@@ -9,7 +9,7 @@ export async function banTeam(tx: Tx, teamId: string, bannedUntil: number, banRe
   await changeTeam(tx, teamId, serviceAccounts.system, { bannedAt: tx.now, bannedUntil, banReason })
 }
 
-/** Who has appealed has got what they asked for. */
+/** Ends the ban, and approves open appeals against it. */
 export async function reopenTeam(tx: Tx, teamId: string): Promise<void> {
   await requireTeam(tx, teamId)
   await changeTeam(tx, teamId, serviceAccounts.system, { bannedAt: null, bannedUntil: 0, banReason: '' })

@@ -4,7 +4,7 @@ import { banTeam, endTeamBans } from './bans.ts'
 import { teamBanCommands } from './commands.ts'
 import { teamBanRoutes } from './routes.ts'
 
-/** The operator closes a team, and its owner asks for it back. */
+/** The operator bans teams, and their owners can appeal. */
 export const teamBans: Module = {
   migrations: banAppealTables,
   personal: ['banAppeals.accountId'],

@@ -17,7 +17,7 @@ beforeAll(async () => {
   for (const { id, cents } of data?.tiers ?? []) prices[id] = cents
 })
 
-/** Answers how the order stands then: 1 paid, 2 given back. */
+/** Returns the status of the order: 1 is paid, 2 is refunded. */
 async function pay(by: TestAccount, { data }: { data?: PlacedOrder }) {
   const { data: request } = await by.post<{ orderString: string }>('/api/pay/start', { orderId: data?.orderId })
   return (await by.post<{ status: number }>('/api/pay/cashier', { ticket: request?.orderString, outcome: 'paid' })).data?.status
