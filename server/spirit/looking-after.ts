@@ -7,14 +7,14 @@ import { areFriends } from '#server/people/friendships.ts'
 import { findPair, newPair, pairsOf, readPairs, storePair } from './pairs.ts'
 import { spirits } from './spirits.ts'
 
-/** One of two people has written to the other one. */
+/** One person has written to another one. */
 export interface Word {
   from: string
   to: string
   at: number
 }
 
-/** Counts for them what they have said; people who are no friends have nothing together. */
+/** Updates the spirits, the pets that friends raise by writing to each other. */
 export async function lookAfter(tx: Tx, words: readonly Word[]): Promise<void> {
   const config = spirits.content()
   if (!config.enabled) return
@@ -29,10 +29,10 @@ export async function lookAfter(tx: Tx, words: readonly Word[]): Promise<void> {
   for (const pair of pairs) if (pair.chatDays > 0 || pair.spokeToday.length > 0) await storePair(tx, pair, config)
 }
 
-/** Every second: other jobs have their turn too. */
+/** Pairs of friends in each run, so that other jobs get their turn. The job runs every second. */
 const spokenOfAtOnce = 20
 
-/** Says what is due, wherever silence has lasted. After a time in which no server ran, only what holds now is said. */
+/** Writes a notice into chats in which friends have not written for days. After an outage, only the latest notice is written. */
 export async function speakOfSilence({ db, clock }: Pick<App, 'db' | 'clock'>): Promise<void> {
   const config = spirits.content()
   const now = clock.now()
@@ -45,7 +45,7 @@ export async function speakOfSilence({ db, clock }: Pick<App, 'db' | 'clock'>): 
   })
 }
 
-/** Nobody can speak to the other any more, and the spirit sleeps meanwhile. */
+/** Called when a friendship ends. The spirit then stays as it is until the two are friends again. */
 export async function freezePair(tx: Tx, accountId: string, other: string): Promise<void> {
   const config = spirits.content()
   const pair = await findPair(tx, accountId, other, config, tx.now)

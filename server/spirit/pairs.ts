@@ -22,25 +22,25 @@ import { isByDevice, storeMessage } from '#server/im/messages.ts'
 import { areFriends } from '#server/people/friendships.ts'
 import { showPair } from './showing.ts'
 
-/** Two people who are friends, or were. */
+/** Two people who are or were friends, and the spirit (a pet) that they raise together. */
 interface SpiritPairRow extends Bond {
-  /** Their chat. */
+  /** Key of their chat. */
   chat: string
   firstId: string
   secondId: string
-  /** Messages from here on were not counted yet. */
+  /** Messages from this time on are not counted yet. */
   countedUpTo: number
-  /** When there is something to say about their silence. */
+  /** When the chat gets the next notice that the two have not written for days. Null if none is planned. */
   dueAt: number | null
   look: SpiritLook
   name: string
   adoptedBy: string
   adoptedAt: number
-  /** JSON: Care, by account. */
+  /** What each of the two has done with the spirit, as JSON: a `Care` by account id. */
   care: string
 }
 
-/** What one of them has done on a day. */
+/** How often one of the friends has touched, played with or renamed the spirit on a day. */
 export type Care = { day: number } & Record<SpiritAction | 'RENAME', number>
 
 declare module '#server/core/database.ts' {
@@ -75,15 +75,15 @@ export const pairTables: Migrations = {
     ),
 }
 
-/** As it is now. */
+/** The stored pair, updated with the messages since then. */
 export interface Pair extends SpiritPairRow {
-  /** Who has written today. */
+  /** The accounts that have written today. */
   spokeToday: readonly string[]
-  /** What the days tell that nobody had counted yet. */
+  /** The notice for the chat, if the newly counted days lead to one. */
   news?: SpiritLine
 }
 
-/** Of two friends who have said nothing yet. */
+/** For two friends who have not written yet. */
 export function newPair(one: string, other: string, today: number): SpiritPairRow {
   const [firstId, secondId] = one < other ? [one, other] : [other, one]
   return {
@@ -117,10 +117,10 @@ export async function findPair(db: Reader, accountId: string, peerAccount: strin
 export const pairsOf = (db: Reader, accountId: string, rules: SpiritRules, now: number): Promise<Pair[]> =>
   readPairs(db, pairs => pairs.where(eb => eb.or([eb('firstId', '=', accountId), eb('secondId', '=', accountId)])), rules, now)
 
-/** What was said since somebody last counted is found in the chats: no message waits for a spirit, and none is forgotten. */
+/** Also counts the messages since the last update. They are read from the stored chats, so none is missed after a crash. */
 export async function readPairs(db: Reader, which: (pairs: Pairs) => Pairs, rules: SpiritRules, now: number): Promise<Pair[]> {
   const found = which(db.selectFrom('spiritPairs').selectAll())
-  // The same as `dayStart`.
+  // The start of the day on which a message was sent, calculated like `dayStart`.
   const day = sql<number>`messages."createTime" - (messages."createTime" + ${sql.lit(chinaOffset)}) % ${sql.lit(dayLength(rules))}`
   const [rows, words] = await Promise.all([
     found.execute(),
@@ -141,7 +141,7 @@ export async function readPairs(db: Reader, which: (pairs: Pairs) => Pairs, rule
   return rows.map(row => count(row, speakersIn.get(row.chat) ?? new Map(), rules, now))
 }
 
-/** By day. */
+/** The accounts that have written, by the start of the day. */
 type Speakers = Map<number, readonly string[]>
 
 function count(row: SpiritPairRow, speakers: Speakers, rules: SpiritRules, now: number): Pair {
@@ -159,8 +159,8 @@ function count(row: SpiritPairRow, speakers: Speakers, rules: SpiritRules, now: 
 }
 
 /**
- * The only way to change a pair. What there is to say is written into their chat, once; and the devices of both see how
- * the spirit is now.
+ * All changes to a pair go through this function. It writes due notices into the chat, and sends the new state to the
+ * devices of both friends.
  */
 export async function storePair(tx: Tx, pair: Pair, config: SpiritConfig, change: Partial<SpiritPairRow> = {}): Promise<Pair> {
   const { news, ...changed } = { ...pair, ...change }
@@ -183,7 +183,7 @@ export async function storePair(tx: Tx, pair: Pair, config: SpiritConfig, change
   return changed
 }
 
-/** It counts as read, and no phone rings for it. */
+/** Adds a notice to the chat. It does not count as unread, and sends no push notification. */
 async function writeLine(tx: Tx, { firstId, secondId }: SpiritPairRow, line: SpiritLine, config: SpiritConfig): Promise<void> {
   const [text] = wordsOf(line, config)
   const mark: SpiritMark = { ...line, timeUnit: config.timeUnit }

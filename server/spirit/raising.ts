@@ -9,7 +9,7 @@ import { findPair, type Pair, pairsOf, storePair } from './pairs.ts'
 import { careOf, showPair } from './showing.ts'
 import { type Spirits, spirits } from './spirits.ts'
 
-/** What somebody does with the spirit that they have, or may have, with a friend. */
+/** What an account does with the spirit (a pet) that it raises with `peerAccount`. */
 interface Raising<Input> {
   account: string
   input: Input & { peerAccount: string }
@@ -43,7 +43,7 @@ export async function adopt(tx: Tx, { account, input }: Raising<Adoption>, langu
   return showPair(adopted, account, config, tx.now)
 }
 
-/** One that sleeps or has left takes no place. */
+/** Spirits that have left, or whose friendship has ended, do not count. */
 async function countLiving(tx: Tx, account: string, config: SpiritConfig): Promise<number> {
   const pairs = await pairsOf(tx, account, config, tx.now)
   return pairs.filter(pair => pair.exp !== null && ['ACTIVE', 'DECLINING'].includes(statusOf(pair, config, tx.now))).length
@@ -63,7 +63,7 @@ export async function rename(tx: Tx, { account, input: { peerAccount, name } }: 
   return showPair(await storePair(tx, pair, config, { care, name }), account, config, tx.now)
 }
 
-/** Each of the two has a share of their own a day. */
+/** Counts the action, or refuses it beyond the daily limit. Each of the two friends has a limit of their own. */
 function takeCare(pair: Pair, account: string, what: SpiritAction | 'RENAME', config: SpiritConfig, now: number): string {
   const most = { TOUCH: config.touchDailyLimit, PLAY: config.playDailyLimit, RENAME: config.renameDailyLimit }[what]
   const done = careOf(pair, account, now)
@@ -71,7 +71,7 @@ function takeCare(pair: Pair, account: string, what: SpiritAction | 'RENAME', co
   return JSON.stringify({ ...JSON.parse(pair.care), [account]: { ...done, [what]: done[what] + 1 } })
 }
 
-/** Of two friends who can write to each other. */
+/** Refuses people who are not friends, or of whom one has blocked the other. */
 async function requirePair(tx: Tx, account: string, peerAccount: string): Promise<{ config: Spirits; pair: Pair }> {
   const config = spirits.content()
   if (!config.enabled) refuse(['聊天精灵功能未开启', 'There are no chat spirits here at the moment'])

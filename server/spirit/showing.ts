@@ -6,7 +6,7 @@ import type { Care, Pair } from './pairs.ts'
 
 const nothingDone = { TOUCH: 0, PLAY: 0, RENAME: 0 } as const
 
-/** What the account has done with the spirit today. */
+/** How often the account has touched, played with or renamed the spirit today. */
 export function careOf({ care }: Pick<Pair, 'care'>, accountId: string, now: number): Care {
   const { [accountId]: known }: Partial<Record<string, Care>> = JSON.parse(care)
   const day = chinaDayStart(now)

@@ -112,7 +112,7 @@ test('a server that has died right after a message, and was down for days, count
   await talkFor(4, anna, ben, first)
   await write(anna, ben)
   await write(ben, anna)
-  // Before any job has run.
+  // The jobs have not run since the last message.
   await first.close({ keepData: true })
   const second = await startTestServer(dir)
   const again = ({ id, token, imToken }: TestAccount) => new TestAccount(second, id, token, imToken)

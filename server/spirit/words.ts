@@ -8,23 +8,23 @@ import { isByService } from '#server/im/messages.ts'
 import { lookAfter, type Word } from './looking-after.ts'
 import { spirits } from './spirits.ts'
 
-/** More are forgotten, and cost another look each. */
+/** Entries of `heard`. When it is full, it is emptied. That only costs one more update for each pair. */
 const mostRemembered = 100_000
-/** Every second: other jobs have their turn too. */
+/** Chats in each run, so that other jobs get their turn. The job runs every second. */
 const mostAtOnce = 200
 const writtenTogether = 20
-/** More than were ever sent between two looks. */
+/** Messages that are checked again after a restart. No server stores as many between two runs of the job. */
 const mostUnnoticed = 5000
 
 /**
- * Notices who writes for the first time on a day. That is all that a message has to do with spirits: a moment later, the
- * pair is looked after, and what happens then follows from the chat itself. So nothing is lost with what is remembered here.
+ * Notices who writes to whom for the first time on a day, and soon updates their spirit (a shared pet). Nothing is lost if
+ * the server stops before that: the update counts the stored messages.
  */
 export class Words {
-  /** "<sender> <receiver>" */
+  /** Who has already written to whom today, as "<sender> <receiver>". */
   private readonly heard = new Set<string>()
   private heardUntil = 0
-  /** By chat. */
+  /** The first new message in each chat. The next run of the job handles them. */
   private readonly news = new Map<string, Word>()
 
   constructor(private readonly app: App) {
@@ -36,7 +36,7 @@ export class Words {
     app.jobs.every(1000, 'tell spirits who has written', () => this.tell())
   }
 
-  /** What was sent just before a server ended may have gone unnoticed. */
+  /** Called at the start. The server may have stopped before it had processed its last messages. */
   async catchUp(): Promise<void> {
     const newest = this.app.db.read.selectFrom('messages').select(['chat', 'senderId as from', 'receiverId as to', 'createTime as at'])
     const words = await newest.orderBy('id', 'desc').limit(mostUnnoticed).execute()
@@ -59,7 +59,7 @@ export class Words {
     })
   }
 
-  /** The first one tells on which day they began to talk. */
+  /** Keeps the first message of each chat, because counting starts on its day. */
   private note({ from, to, at }: Word): void {
     const chat = p2pChat(from, to).key
     if (!this.news.has(chat)) this.news.set(chat, { from, to, at })
