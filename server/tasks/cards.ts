@@ -10,7 +10,7 @@ import { cardTitle, written } from './tasks.ts'
 
 type Card = ReturnType<typeof written.content>['cards'][number]
 
-/** What costs nothing is there once: afterwards it is left out. */
+/** Returns the task cards for sale. A free card is missing once the account has used one. */
 export async function cardsFor(db: Reader, accountId: string): Promise<Card[]> {
   const free = await db
     .selectFrom('orders')

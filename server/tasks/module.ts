@@ -20,7 +20,7 @@ import { type Task, written } from './tasks.ts'
 
 const done = (kind: TaskKind, thing?: string) => (progress: Progress, tasks: readonly Task[]) => count(progress, tasks, kind, thing)
 
-/** What people do here is worth something: the service sees it, counts it, and pays. */
+/** Daily tasks, such as checking in or writing a comment. The server notices what people do, and rewards it. */
 export const tasks: Module = {
   migrations: taskTables,
   personal: ['taskProgress.accountId'],
@@ -84,7 +84,7 @@ export const tasks: Module = {
   },
 }
 
-/** The number of the post whose card it is. */
+/** Returns the id of the post that the message shares, or "". */
 function postIn({ attachment }: SentMessage): string {
   const { type, data } = readRecord(attachment)
   return type === 'circle_share' ? readText(readRecord(data).postId) : ''
