@@ -33,7 +33,7 @@ const List = Position.extend({ status: z.coerce.number().pipe(z.literal(VoteStat
 
 const VoteId = z.coerce.number().int()
 
-/** Members of a team decide something together. */
+/** Members of a team can start votes and take part in them. */
 export const votes: Module = {
   migrations: voteTables,
   routes(route) {
@@ -47,7 +47,7 @@ export const votes: Module = {
     })
     route.on('GET /api/vote/:id', undefined, (db, { app, account, ids }) => readVote(db, { app, account }, read(VoteId, ids.id)))
     route.on('GET /api/vote/:id/ballots', Position, (db, { account, ids, input }) => ballotsOf(db, account, read(VoteId, ids.id), input))
-    // An answer that is remembered would tell what somebody chose in an anonymous vote.
+    // `repeatable`, because a response stored for retries would reveal an anonymous ballot.
     route.on(
       'POST /api/vote/:id/cast',
       Ballot,

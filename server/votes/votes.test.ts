@@ -11,7 +11,7 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
-// It is noon in China.
+// The clock of the test server starts at noon in China.
 const inAnHour = '2026-03-07 13:00:00'
 const start = async (by: TestAccount, teamId: string, draft: Partial<VoteDraft> = {}) => {
   const usual = { title: ' 周末去哪儿 ', voteType: 1, maxChoices: 3, anonymous: false, expireTime: inAnHour, options: ['爬山', '骑行', '在家'] }
@@ -47,7 +47,7 @@ test('a vote is announced in the team, and its first announcement follows every 
   expect(message).toMatchObject({ messageServerId: announced?.messageServerId, text: '发起了投票：周末去哪儿' })
   expect(readVoteMark(message.serverExtension)).toMatchObject({ version: after?.version, totalVoters: 1, counts: [1, 0, 1] })
 
-  // The answer was lost, and the app asks again.
+  // The app retries because it got no response.
   expect((await cast(ben, vote, '1', '3')).data).toEqual(after)
   expect(await cast(ben, vote, '2')).toMatchObject({ message: '你已经投过票了' })
   expect(await openVotes(anna, teamId)).toEqual([{ ...after, myOptionIds: [] }])
@@ -67,7 +67,7 @@ test('all ballots of the same moment count, and each has a version of its own', 
   const voters = [...(first.data?.list ?? []), ...((await ballots(anna, vote, `?after=${first.data?.next}`)) ?? [])].map(({ accId }) => accId)
   expect(voters.sort()).toEqual(members.map(({ id }) => id).sort())
 
-  // Telling everybody of each would take longer than the ballots themselves.
+  // Further changes within a second are sent as one.
   await server.advance(1000)
   const told = [await annas.next('onMessageModified'), await annas.next('onMessageModified')]
   expect(told.map(({ message }) => readVoteMark(message.serverExtension)?.totalVoters)).toEqual([1, 25])
@@ -112,7 +112,7 @@ test('a vote ends when its time has come, also while no server ran, and says so 
   late.clock.advance(3600_000)
   expect(await cast(benLate, vote, '1')).toMatchObject({ message: '这个投票已经结束了' })
   expect(await openVotes(benLate, teamId)).toEqual([])
-  // As two servers do.
+  // Two servers may run this job at the same time.
   await Promise.all([endDueVotes(late.app), endDueVotes(late.app)])
   await late.advance(1000)
   const messages = await (await benLate.connect()).ask('getMessagePage', { ...chatIn(ben, teamId), direction: 'older', limit: 50 })
@@ -146,7 +146,7 @@ test('only members vote, only those who may write start a vote, and only who sta
     await start(anna, teamId, { expireTime: '2026-03-07 11:59:59' }),
     await start(anna, teamId, { options: ['A', 'A '] }),
     await start(anna, teamId, { options: ['A'] }),
-    // Who is muted still votes.
+    // Muted members can vote.
     await cast(ben, vote, '1'),
   ]
   await server.admin(`ban-team ${teamId} 3 广告`)

@@ -18,20 +18,20 @@ interface VoteRow extends Pick<Vote, 'teamId' | 'title' | 'voteType' | 'maxChoic
   id: number
   creatorId: string
   anonymous: 0 | 1
-  /** JSON: the texts. The id of an option is its number in this list, from 1. */
+  /** Texts of the options, as JSON. The id of an option is its position in this list, from 1. */
   options: string
   endsAt: number
-  /** The message that announced it. */
+  /** The message that announced the vote. */
   messageId: string
 }
 
 interface BallotRow {
   voteId: number
-  /** The account; in an anonymous vote a seal in its place, so that the table alone tells nobody who chose what. */
+  /** The account id. In an anonymous vote, a keyed hash of it: the table must not reveal who chose what. */
   voter: string
-  /** JSON. */
+  /** Ids of the chosen options, as JSON. */
   optionIds: string
-  /** 0 in an anonymous vote: the order would tell it, too. */
+  /** 0 in an anonymous vote, because the order could reveal the voters, too. */
   castAt: number
 }
 
@@ -78,7 +78,7 @@ interface NewVote extends Pick<Vote, 'teamId' | 'title' | 'voteType' | 'maxChoic
   endsAt: number
 }
 
-/** Who asks, and the secret that hides them in anonymous votes. */
+/** The requesting account, and the secret for its hash in anonymous votes. */
 interface Asking {
   app: Pick<App, 'secret'>
   account: string
@@ -131,7 +131,7 @@ export async function createVote(tx: Tx, asking: Asking, { anonymous, options, .
   return show(tx, asking, row)
 }
 
-/** Everybody votes once. Who asks again because the answer was lost gets it again. */
+/** Each account votes once. Repeating the same ballot changes nothing. */
 export async function castVote(tx: Tx, asking: Asking, id: number, chosen: readonly string[]): Promise<Vote> {
   await tx.lock(`vote ${id}`)
   const row = await requireVote(tx, asking.account, id)
@@ -158,7 +158,7 @@ export async function closeVote(tx: Tx, asking: Asking, id: number): Promise<Vot
   return show(tx, asking, await (row.status === VoteStatus.open ? end(tx, row) : count(tx, row)))
 }
 
-/** Those whose time has come, also while no server ran. Another server may be at it as well. */
+/** Ends votes whose time is over. Another server may do the same at the same moment. */
 export async function endDueVotes({ db, clock }: App): Promise<void> {
   const due = await db.read.selectFrom('votes').select('id').where('status', '=', VoteStatus.open).where('endsAt', '<=', clock.now()).execute()
   for (const { id } of due) {
@@ -173,14 +173,14 @@ export async function endDueVotes({ db, clock }: App): Promise<void> {
 async function end(tx: Tx, row: VoteRow): Promise<CountedVote> {
   const ended = await renew(tx, row, { status: VoteStatus.ended, endsAt: Math.min(row.endsAt, tx.now) })
   const team = await tx.selectFrom('teams').select('bannedAt').where('id', '=', row.teamId).executeTakeFirstOrThrow()
-  // Nothing new is said in a team that is closed, nor by somebody who has left it.
+  // No message in a banned team, or on behalf of a creator who has left the team.
   if (!team.bannedAt && (await findMember(tx, row.teamId, row.creatorId))) {
     await writeMarkedText(tx, row.creatorId, row.teamId, { text: `${voteAnnouncements.ended[0]}${row.title}`, marks: marksOf(ended) })
   }
   return ended
 }
 
-/** After every change, the first announcement shows how the vote stands, in every open chat and list. */
+/** Changes the vote, and then the message that announced it, which shows the current result. */
 async function renew(tx: Tx, row: VoteRow, change: Partial<Pick<VoteRow, 'status' | 'totalVoters' | 'endsAt'>>): Promise<CountedVote> {
   const version = row.version + 1
   await tx
@@ -195,7 +195,7 @@ async function renew(tx: Tx, row: VoteRow, change: Partial<Pick<VoteRow, 'status
 
 type CountedVote = VoteRow & Pick<VoteMark, 'counts'>
 
-/** How often each option was taken. */
+/** Counts the ballots for each option. */
 async function count(db: Reader, row: VoteRow): Promise<CountedVote> {
   const taken = optionsOf(row).map(({ id }) => sql<number>`count(case when "optionIds" like ${`%"${id}"%`} then 1 end)`.as(id))
   const counts = await db.selectFrom('ballots').select(taken).where('voteId', '=', row.id).executeTakeFirstOrThrow()
@@ -222,7 +222,7 @@ const optionsOf = ({ options }: VoteRow) =>
 
 const show = async (db: Reader, asking: Asking, row: CountedVote): Promise<Vote> => showTo(await findBallot(db, asking, row), row)
 
-/** To whoever has cast this ballot, or none. */
+/** `own`: the ballot of the account that sees the vote, if it has voted. */
 function showTo(own: Pick<BallotRow, 'optionIds'> | undefined, row: CountedVote): Vote {
   const { id, teamId, title, creatorId, voteType, maxChoices, status, version, totalVoters, endsAt, counts } = row
   return {
