@@ -31,7 +31,7 @@ export const announcementTables: Migrations = {
       { id: autoId, teamId: 'text', title: 'text', content: 'text', publisherId: 'text', createdAt: 'number', updatedAt: 'number' },
       { indexes: { announcementsByTeam: ['teamId', 'id'] } },
     )
-    // Before, a team had one, of which only the text was kept.
+    // Earlier versions stored one announcement, as a text in the row of its team.
     await sql`insert into announcements ("teamId", title, content, "publisherId", "createdAt", "updatedAt")
       select id, announcement, announcement, "ownerId", "updatedAt", "updatedAt" from teams where announcement != ''`.execute(db)
   },
@@ -90,7 +90,7 @@ export async function deleteAnnouncement(tx: Tx, account: string, teamId: string
 
 const gone = () => refuse(['公告已被删除', 'This announcement was deleted'])
 
-/** What is new stands in the chat, too. */
+/** New and changed announcements also appear in the chat. */
 async function tellChange(tx: Tx, account: string, teamId: string, id: number): Promise<Announcement> {
   const row = await announcements(tx, teamId).where('announcements.id', '=', id).executeTakeFirstOrThrow()
   await renewTeam(tx, teamId)
@@ -98,7 +98,7 @@ async function tellChange(tx: Tx, account: string, teamId: string, id: number): 
   return show(row)
 }
 
-/** The team's record names the newest one. Members hear of every change, so that open lists are read anew. */
+/** Stores the newest announcement with the team. Members get an event for every change, so that their apps reload open lists. */
 async function renewTeam(tx: Tx, teamId: string): Promise<void> {
   const newest = await announcements(tx, teamId).orderBy('announcements.id', 'desc').limit(1).executeTakeFirst()
   await tx

@@ -21,7 +21,7 @@ export async function createTeam(tx: Tx, account: string, name: string, accountI
   return team.id
 }
 
-/** Ten digits: neither an account nor a phone number has as many. */
+/** Ten digits, since no account or phone number has that many. */
 async function freeTeamId(tx: Tx): Promise<string> {
   for (;;) {
     const id = String(randomInt(1_000_000_000, 10_000_000_000))

@@ -5,23 +5,23 @@ import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
 import { autoId, createTable, type Migrations } from '#server/core/tables.ts'
 import { hearing } from '#server/people/blocks.ts'
 
-/** Somebody asks to join or asks others to, or says no to that. */
+/** An application to join a team, an invitation, or the refusal of one of them. */
 export interface TeamJoinActionRow {
   id: number
   teamId: string
   type: JoinActionType
   status: JoinActionStatus
-  /** Who would be the new member. */
+  /** The account that would join the team. */
   joinerId: string
   fromId: string
-  /** "" for an application: it is for everybody who manages the team at the time. */
+  /** "" for an application, which goes to all managers of the team. */
   toId: string
   postscript: string
   at: number
   updatedAt: number
 }
 
-/** Up to here the account has emptied its list of join actions. */
+/** The account has cleared its list: join actions with ids up to `upTo` are hidden from it. */
 interface ClearedJoinActionsRow {
   accountId: string
   upTo: number
@@ -78,7 +78,7 @@ function show(row: TeamJoinActionRow): TeamJoinAction {
   }
 }
 
-/** Tells whoever it is for. */
+/** Stores the action and notifies its receivers. */
 export async function enterJoinAction(
   tx: Tx,
   action: Pick<TeamJoinActionRow, 'teamId' | 'type' | 'status' | 'joinerId' | 'fromId' | 'toId' | 'postscript'>,
@@ -97,7 +97,7 @@ async function managerIds(db: Reader, teamId: string): Promise<string[]> {
   return rows.map(row => row.accountId)
 }
 
-/** Answers what waits between the team and these people, or only what is of one type. */
+/** Sets the status of these people's open applications and invitations. `type`: only of this type. */
 export async function settleJoinActions(
   tx: Tx,
   teamId: string,
@@ -122,7 +122,10 @@ export async function findJoinAction(db: Reader, serverId: string, type: JoinAct
 export const isOpen = (action: TeamJoinActionRow, now: number): boolean =>
   action.status === JoinActionStatus.open && action.at > now - imLimits.requestsExpireAfter
 
-/** What was sent to the account, and what people ask of the teams that it manages, unless it has blocked them; newest first. */
+/**
+ * Returns what was sent to the account, and applications to the teams that it manages, newest first. Leaves out accounts
+ * that it has blocked.
+ */
 export async function joinActionsOf(
   db: Reader,
   account: string,
@@ -145,7 +148,7 @@ export async function joinActionsOf(
   return rows.map(show)
 }
 
-/** Empties the account's own list; who else manages the team keeps theirs. */
+/** Clears the list for this account only. Other managers still see theirs. */
 export async function clearJoinActions(tx: Tx, accountId: string): Promise<void> {
   const { newest } = await tx
     .selectFrom('teamJoinActions')
@@ -168,7 +171,7 @@ export async function expireJoinActions(tx: Tx): Promise<void> {
     .execute()
 }
 
-/** Who was removed lets nobody in any more. */
+/** Called when members were removed from the team. The invitations that they have sent expire. */
 export async function withdrawInvitations(tx: Tx, teamId: string, fromIds: readonly string[]): Promise<void> {
   await expire(tx).where('teamId', '=', teamId).where('fromId', 'in', fromIds).execute()
 }

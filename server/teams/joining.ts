@@ -13,7 +13,7 @@ const { invite, invitationAccepted, applicationPassed } = TeamNoticeType
 const { application, applicationRejected, invitation, invitationRejected } = JoinActionType
 const { open, rejected } = JoinActionStatus
 
-/** Who is a member already stays one. */
+/** Ignores accounts that are members already. */
 export async function inviteMembers(tx: Tx, account: string, teamId: string, accountIds: readonly string[], postscript: string): Promise<void> {
   const team = await requireRight(tx, teamId, account, 'invite')
   const members = await memberIds(tx, teamId)
@@ -28,7 +28,7 @@ export async function inviteMembers(tx: Tx, account: string, teamId: string, acc
   for (const id of invited) await enterJoinAction(tx, { teamId, type: invitation, status: open, joinerId: id, fromId: account, toId: id, postscript })
 }
 
-/** Joins, or asks those who manage the team. */
+/** Joins the team, or sends an application to its managers. The team's settings decide which. */
 export async function applyToJoin(tx: Tx, account: string, teamId: string, postscript: string): Promise<Team> {
   const team = await requireTeam(tx, teamId)
   if (await findMember(tx, teamId, account)) refuse(['已在群组', 'Team member already exist'], ImCode.alreadyMember)

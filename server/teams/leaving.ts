@@ -24,7 +24,7 @@ export async function kickMembers(tx: Tx, account: string, teamId: string, accou
   await withdrawInvitations(tx, teamId, targetIds)
 }
 
-/** An owner leaves the team to the next in order; who is alone in it ends it. */
+/** If the owner leaves, a manager takes over, or else the member who joined first. If nobody is left, the team is dismissed. */
 export async function leaveTeam(tx: Tx, account: string, teamId: string): Promise<void> {
   const { member } = await requireMember(tx, teamId, account)
   if (member.role === MemberRole.owner) {
@@ -44,7 +44,7 @@ export async function leaveTeam(tx: Tx, account: string, teamId: string): Promis
   await removeMembers(tx, teamId, [account], false)
 }
 
-/** Of an account that is cancelled. */
+/** Called when the account is deleted. */
 export async function leaveAllTeams(tx: Tx, account: string): Promise<void> {
   await withdrawJoinActions(tx, account)
   const own = await tx.selectFrom('teamMembers').select('teamId').where('accountId', '=', account).execute()

@@ -9,7 +9,7 @@ import { changeMembers } from './members.ts'
 import { writeNotice } from './records.ts'
 import { requireRight } from './rights.ts'
 
-/** Who has the role already keeps it: the app asks through both doors of the server. */
+/** Ignores accounts that have the role already, so the same request may arrive twice. */
 export async function changeManagers(tx: Tx, account: string, teamId: string, accountIds: readonly string[], appoint: boolean): Promise<void> {
   const team = await requireRight(tx, teamId, account, 'own')
   if (isDiscussionGroup({ serverExtension: team.extension })) refuse(['讨论组没有管理员', 'Discussion groups have no managers'], ImCode.noTeamRight)
@@ -23,7 +23,7 @@ export async function changeManagers(tx: Tx, account: string, teamId: string, ac
   await writeNotice(tx, teamId, account, { type: appoint ? TeamNoticeType.managerAdded : TeamNoticeType.managerRemoved, targetIds: changing })
 }
 
-/** The app offers a membership when the refusal names it. */
+/** Refuses too many managers. If the text of the refusal contains "VIP", the app offers a membership. */
 async function requireFreePlaces(tx: Tx, owner: string, wanted: number): Promise<void> {
   if (await hasVip(tx, owner, tx.now)) {
     if (wanted > mostManagers.vip)

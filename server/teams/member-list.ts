@@ -7,19 +7,19 @@ import { findMember } from '#server/people/membership.ts'
 import { showMember } from './records.ts'
 import { requireMember, requireTeam } from './rights.ts'
 
-/** The owner, then managers, then everybody else. */
+/** Sorts the owner first, then managers, then all others. */
 const rank = sql<number>`(case role when ${sql.lit(MemberRole.owner)} then 0 when ${sql.lit(MemberRole.manager)} then 1 else 2 end)`
 
-/** A page's token names its last member, so that nobody is lost when others leave meanwhile. */
+/** The cursor of a page is the sort key of its last member. So nobody is skipped if members leave meanwhile. */
 const tokenOf = (last: { rank: number; joinedAt: number; accountId: string }) => `${last.rank} ${last.joinedAt} ${last.accountId}`
-/** Empty for the first page. */
+/** A cursor, or "" for the first page. */
 export const MemberToken = z.string().regex(/^(\d \d{1,15} \S{1,64})?$/)
 function isAfter(token: string) {
   const [lastRank, joinedAt, accountId = ''] = token.split(' ')
   return sql<boolean>`(${rank}, "joinedAt", "accountId") > (${Number(lastRank)}, ${Number(joinedAt)}, ${accountId})`
 }
 
-/** In the order of rank and joining. */
+/** Sorted by role, and then by the time of joining. */
 export async function memberPage(db: Reader, account: string, args: ImArgs<'getTeamMemberList'>): Promise<ImData<'getTeamMemberList'>> {
   await requireMember(db, args.teamId, account)
   const rows = await db
@@ -44,7 +44,7 @@ export async function memberPage(db: Reader, account: string, args: ImArgs<'getT
   }
 }
 
-/** Who is no member sees only whose team it is. */
+/** Accounts outside the team see only its owner. */
 export async function membersById(db: Reader, account: string, teamId: string, accountIds: readonly string[]): Promise<TeamMember[]> {
   const { ownerId } = await requireTeam(db, teamId)
   const isMember = await findMember(db, teamId, account)

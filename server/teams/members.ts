@@ -13,7 +13,7 @@ import { settleJoinActions } from './join-actions.ts'
 import { showMember, teamRecord, writeNotice } from './records.ts'
 import { requireMember, requireRight } from './rights.ts'
 
-/** Only people: without cancelled accounts, and without those who blocked whoever asks, who hear nothing of it. */
+/** Returns the accounts that `asker` can add to a team. Deleted accounts, and those that have blocked `asker`, are left out. */
 export async function reachableBy(db: Reader, asker: string, asked: readonly string[]): Promise<string[]> {
   const accountIds = asked.filter(isPerson)
   if (accountIds.length === 0) return []
@@ -35,7 +35,7 @@ export async function insertMembers(
   accountIds: readonly string[],
   common: Pick<Partial<TeamMemberRow>, 'role' | 'inviterId'>,
 ): Promise<TeamMemberRow[]> {
-  // Later than all that was said: newcomers see what is said from now on.
+  // Later than the last message, because new members see only messages that follow.
   const joinedAt = Math.max(tx.now, (await newestTime(tx, teamChat(teamId).key)) + 1)
   const rows = accountIds.map(accountId => ({ teamId, accountId, joinedAt, updatedAt: tx.now, ...common }))
   return tx.insertInto('teamMembers').values(rows).returningAll().execute()
@@ -46,7 +46,7 @@ export function requireRoom(team: TeamRow, members: number, more: number): void 
   if (members + more > team.memberLimit) refuse(['群组人数达到上限', 'Team member limited.'], ImCode.teamFull)
 }
 
-/** The notice says how they came, in the name of `by`. */
+/** Also writes a notice into the chat, which says how the members have joined. `by` is its sender. */
 export async function addMembers(
   tx: Tx,
   team: TeamRow,
@@ -69,7 +69,7 @@ export async function addMembers(
   await writeNotice(tx, team.id, notice.by, { type: notice.type, targetIds: notice.targetIds })
 }
 
-/** They hear of it last, after the notice. */
+/** Write the notice about it first: removed members get no more messages. */
 export async function removeMembers(tx: Tx, teamId: string, accountIds: readonly string[], wasKicked: boolean): Promise<void> {
   const gone = await tx.deleteFrom('teamMembers').where('teamId', '=', teamId).where('accountId', 'in', accountIds).returningAll().execute()
   await forgetConversations(tx, teamChat(teamId).key, accountIds)
@@ -95,7 +95,7 @@ export async function changeMembers(
   await tx.deliver(await memberIds(tx, teamId), 'onTeamMemberInfoUpdated', { members: members.map(member => showMember(member)) })
 }
 
-/** One's own, or anybody's for those who manage the team. */
+/** Members can change their own nickname, and managers that of every member. */
 export async function changeNick(tx: Tx, account: string, teamId: string, accountId: string, nick: string): Promise<void> {
   await refuseBanned(tx, teamId)
   if (accountId === account) await requireMember(tx, teamId, account)

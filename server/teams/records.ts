@@ -8,7 +8,7 @@ import { refuse } from '#server/core/refusal.ts'
 import { storeMessage } from '#server/im/messages.ts'
 import type { TeamMemberRow, TeamRow } from '#server/people/membership.ts'
 
-/** Every team there was, also dismissed ones. */
+/** Includes dismissed teams. */
 function teams(db: Reader) {
   return db
     .selectFrom('teams')
@@ -22,7 +22,7 @@ function teams(db: Reader) {
     )
 }
 
-/** As its members see it, or others. */
+/** `isMember`: whether the record is for a member. Others do not get the announcement. */
 export async function teamRecord(db: Reader, teamId: string, isMember = true): Promise<Team> {
   const team = await teams(db).where('id', '=', teamId).executeTakeFirst()
   return team ? showTeam(team, isMember) : refuse(refusals.noTeam, ImCode.notFound)
@@ -68,11 +68,11 @@ function showTeam(team: TeamRow & { memberCount: number | null }, isMember: bool
   }
 }
 
-/** Only the service writes these, whatever a member's app sends. */
+/** Keys of the team's extension that only the server sets. Values from the app are ignored. */
 export const serviceKeys = ['status', 'yxAllowAt', 'lastOpt', 'im_ui_kit_group']
 const banned = 3
 
-/** Who may name everybody is known to apps by two names. */
+/** Adds older names of two settings, which some apps still read. */
 function showExtension(extension: string, isBanned: boolean): string {
   const keys = readJsonRecord(extension)
   const { aitPrivilege, lastOption } = keys
@@ -98,7 +98,7 @@ export function showMember(member: TeamMemberRow, inTeam = true): TeamMember {
   }
 }
 
-/** The line in the chat that says what `by` did. */
+/** Adds a line to the chat that says what `by` has done. */
 export async function writeNotice(tx: Tx, teamId: string, by: string, attachment: TeamNoticeAttachment): Promise<void> {
   await storeMessage(tx, { conversationType: TEAM, messageType: MessageType.notification, senderId: by, receiverId: teamId, text: '', attachment })
 }

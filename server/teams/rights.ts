@@ -21,7 +21,7 @@ export async function requireMember(db: Reader, teamId: string, account: string)
 export async function requireRight(db: Reader, teamId: string, account: string, right: TeamRight): Promise<TeamRow> {
   const { team, member } = await requireMember(db, teamId, account)
   await refuseBanned(db, teamId)
-  // Everybody reads in the chat what the team is called now.
+  // The chat shows every change of the name, so a muted member must not change it.
   if (right === 'editInfo' && member.role === MemberRole.normal) await requireMayWrite(db, teamId, account)
   return hasTeamRight(right, { ...team, serverExtension: team.extension }, member.role) ? team : refuse(refusals.noRight, ImCode.noTeamRight)
 }

@@ -28,7 +28,7 @@ async function createTeam(owner: TestAccount, ...members: Pick<TestAccount, 'id'
 const setTeam = (teamId: string, change: Partial<TeamRow>) =>
   server.app.db.write(tx => tx.updateTable('teams').set(change).where('id', '=', teamId).execute())
 
-/** What has come so far, a notice by its kind. Answers arrive after all earlier events. */
+/** Returns the events so far, and team notices by their type. The reply to a request arrives after all earlier events. */
 async function heard(device: TestDevice): Promise<unknown[]> {
   await device.ask('getTotalUnreadCount')
   return device.events.splice(0).map(({ event, data }) => {
@@ -74,7 +74,7 @@ test('a new team is there for everybody with its record, its conversation and it
   const sent = await annas.ask('sendMessage', textIn(teamId))
   expect(await bens.next('onReceiveMessages')).toEqual({ messages: [sent], unreadCount: 1 })
 
-  // They are no friends.
+  // Anna and Ben are not friends.
   await annas.ask('updateSelfUserProfile', { name: '小安' })
   expect((await bens.next('onUserProfileChanged')).users).toMatchObject([{ accountId: anna.id, name: '小安' }])
 
