@@ -12,7 +12,7 @@ import { changeExtension } from './profile.ts'
 
 interface PrivacyRow {
   accountId: string
-  /** JSON of `PrivacyChoices`, as many as there were when the account chose. */
+  /** `PrivacyChoices` as JSON. Choices that were added later are missing. */
   choices: string
 }
 declare module '#server/core/database.ts' {
@@ -49,13 +49,13 @@ export const privacyTables: Migrations = {
   },
 }
 
-/** Each choice had one of its own. */
+/** Earlier versions stored each choice in a column of its own. */
 const columns = [
   ...['accountSearchEnabled', 'phoneSearchEnabled', 'qrAddFriendEnabled', 'circleAddFriendEnabled', 'filterAd'],
   ...['forbidSaveAlbum', 'forbidAddFriend', 'rejectFriendBroadcast', 'forbidAvCall', 'addFriendMode'],
 ]
 
-/** During an update, older servers go on with the columns: whichever of the two is written, the other one follows. */
+/** During an update, older servers still use the columns. A trigger copies changes from these to `choices`, and back. */
 async function keepColumnsInStep(db: Schema): Promise<void> {
   await sql`create function same_privacy() returns trigger language plpgsql as $$
     begin
@@ -83,7 +83,7 @@ export async function privacyOf(db: Reader, accountId: string): Promise<PrivacyC
 export async function changePrivacy(tx: Tx, accountId: string, wanted: Partial<PrivacyChoices>): Promise<void> {
   const before = await privacyOf(tx, accountId)
   const after = { ...before, ...wanted }
-  // Apps may send all choices at once, so a change that takes a membership is left out and not refused.
+  // Only VIPs can change this. It is ignored instead of refused, because apps may send all choices at once.
   if (!(await hasVip(tx, accountId, tx.now))) after.filterAd = before.filterAd
   const choices = JSON.stringify(after)
   await tx
@@ -97,7 +97,7 @@ export async function changePrivacy(tx: Tx, accountId: string, wanted: Partial<P
   await changeExtension(tx, accountId, { circleAddFriendEnabled, circleAddFriend: circleAddFriendEnabled === 1 })
 }
 
-/** Sending one text to many is for VIP users, and reaches nobody who does not want that. */
+/** Only VIPs can send a message to many people at once, and only to people who accept that. */
 export async function checkGroupSend(tx: Tx, { senderId, receiverId }: NewMessage): Promise<void> {
   if (!(await hasVip(tx, senderId, tx.now))) {
     refuse(['开通VIP会员即可使用群发助手功能', 'With VIP you can send a message to many people at once'], ImCode.forbidden)
