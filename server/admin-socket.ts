@@ -8,7 +8,7 @@ import type { Server as Tovrel } from './server.ts'
 
 const pathIn = (dataDir: string): string => join(dataDir, 'admin.sock')
 
-/** Only who owns the data folder can open the socket there. */
+/** Takes commands of `npm run admin`. Only the system user who runs the server can open the socket. */
 export function listenForCommands({ app, commands }: Pick<Tovrel, 'app' | 'commands'>): Server {
   const fail = (error: Error) => app.log.error({ err: error }, 'npm run admin does not reach this server')
   const server = createServer({ allowHalfOpen: true }, async socket => {
@@ -20,7 +20,7 @@ export function listenForCommands({ app, commands }: Pick<Tovrel, 'app' | 'comma
     }
   }).on('error', fail)
   const path = pathIn(app.settings.dataDir)
-  // A server that was killed has left it behind.
+  // A killed server leaves its socket behind.
   rmSync(path, { force: true })
   const usual = process.umask(0o177)
   server.listen(path)
@@ -28,7 +28,7 @@ export function listenForCommands({ app, commands }: Pick<Tovrel, 'app' | 'comma
   return server
 }
 
-/** Nothing when no server runs on this data folder. */
+/** Returns `undefined` if no server is running on this data folder. */
 export async function askServer(dataDir: string, words: readonly string[]): Promise<CommandAnswer | undefined> {
   const socket = connect({ path: pathIn(dataDir), allowHalfOpen: true })
   try {

@@ -13,7 +13,7 @@ async function start(): Promise<void> {
     throw new SetupProblem(`PORT ${settings.port} cannot be used: ${error.message}`)
   })
   const commands = listenForCommands(server)
-  // Only now is it certain that somebody reads the passwords.
+  // Comes last, because the passwords are only shown once, after a successful start.
   const samples = await addSampleAccounts(server.app)
   const { port } = server.http.server.address() as AddressInfo
   console.log(`Tovrel is ready: http://localhost:${port}`)
@@ -21,7 +21,7 @@ async function start(): Promise<void> {
 
   let isStopping = false
   const stop = () => {
-    // It may be told twice, by systemd or the terminal and by npm: that must not cut it short.
+    // The signal may arrive twice, as from the terminal and from npm. The second one must not interrupt the shutdown.
     if (isStopping) return
     isStopping = true
     commands.close()

@@ -47,7 +47,7 @@ import { wallet } from './wallet/module.ts'
 import { websites } from './websites/module.ts'
 import { welcomeMessage } from './welcome-message/module.ts'
 
-/** In the order in which their tables build on each other. */
+/** Ordered by dependency: migrations of a module may need the tables of earlier ones. */
 export const modules: readonly Module[] = [
   sharedSecret,
   sessions,

@@ -10,7 +10,7 @@ export async function serveClient(http: FastifyInstance, root: string): Promise<
     root,
     preCompressed: true,
     setHeaders(reply, path) {
-      // Names in assets/ change with their content; all else is asked for again.
+      // Files in assets/ have a hash of their content in the name. Browsers check all others for changes.
       reply.header('cache-control', path.includes('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache')
       reply.header('content-security-policy', policy)
     },
@@ -18,8 +18,8 @@ export async function serveClient(http: FastifyInstance, root: string): Promise<
 }
 
 /**
- * Whatever comes to stand in the app, it runs no other scripts, nor does it tell another server who reads it. HTML from the
- * operator, in a frame of its own, keeps to the same.
+ * Returns the content security policy. A page runs no foreign scripts and sends nothing to other servers, whatever gets
+ * into it. The same applies to the operator's HTML, which the app shows in a frame.
  */
 function policyFor(page: string): string {
   const scripts = [...page.matchAll(/<script>(.*?)<\/script>/gs)].map(
@@ -27,12 +27,12 @@ function policyFor(page: string): string {
   )
   return [
     "default-src 'self' blob: data:",
-    // Reading QR codes takes WebAssembly on many phones.
+    // Many phones need WebAssembly to read QR codes.
     `script-src 'self' 'wasm-unsafe-eval' ${scripts.join(' ')}`,
     "style-src 'self' 'unsafe-inline'",
-    // Older browsers do not count the chat socket as our own.
+    // In older browsers, 'self' does not include the chat socket.
     "connect-src 'self' blob: data: ws: wss:",
-    // What a page shows of other websites is theirs alone.
+    // The app shows other websites in frames. They have no access to it.
     'frame-src https:',
     "object-src 'none'",
     "base-uri 'none'",
