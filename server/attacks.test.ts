@@ -29,9 +29,9 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
-/** New in each row: nobody has used up a share, and all may use everything. */
+/** New accounts for each row, all of them VIPs. None has reached a rate limit. */
 interface People {
-  /** Has a program of their own. */
+  /** The attacker, who sends requests with a program of their own. */
   mallory: TestAccount
   anna: TestAccount
   ben: TestAccount
@@ -54,7 +54,7 @@ function publish(author: TestAccount, content: string, mentionAccounts: string[]
 const cardTo = (receiver: TestAccount, type: string, data: object) =>
   textTo(receiver, { messageType: MessageType.custom, text: '加我领奖', attachment: { type, data } })
 
-/** The longest that a person can send. */
+/** Sends messages with the maximum length. */
 async function sendLong(device: TestDevice, to: TestAccount, count: number): Promise<MessageRef[]> {
   const filling = 'x'.repeat(30_000)
   const long = { messageType: MessageType.custom, attachment: { type: 1, data: filling }, serverExtension: JSON.stringify({ filling }) }
@@ -65,7 +65,7 @@ async function sendLong(device: TestDevice, to: TestAccount, count: number): Pro
   })
 }
 
-/** Of what is asked for together, so much is worked on with files at the same moment. */
+/** Makes the requests at the same moment, and returns how many of them worked on files at once. */
 async function mostAtOnce(how: 'write' | 'onDisk', asked: (() => Promise<unknown>)[]): Promise<number> {
   const { files } = server.app
   const work = files[how].bind(files) as (...args: unknown[]) => Promise<unknown>
@@ -79,7 +79,7 @@ async function mostAtOnce(how: 'write' | 'onDisk', asked: (() => Promise<unknown
   return most
 }
 
-/** What was tried with success, and what comes of it now. */
+/** Each row: an attack that once succeeded, and its result now. */
 test.each<[string, (people: People) => Promise<unknown>, unknown]>([
   [
     'half a form with speech is refused',

@@ -17,24 +17,24 @@ import { startTestServer, TestAccount, type TestDevice, type TestServer } from '
 
 type Schema = z.ZodType & z.core.$ZodTypes
 
-/** A call, or an operation of the chat socket. */
+/** An HTTP call, or an operation of the chat socket. */
 interface Door {
   name: string
   schema: Schema | undefined
 }
 
-/** As the modules declare them: what is new is tried without a line here. */
+/** All calls and operations that the modules declare. New ones are tested without a change here. */
 const doors: Door[] = []
 const declare = (name: string, schema: Schema | undefined) => void doors.push({ name, schema })
 for (const { routes, operations } of modules) {
   routes?.({ on: declare, free: declare, open: declare } as never)
   operations?.(declare as never)
 }
-/** Who closes their account tries nothing more. */
+/** After deleting its account, a visitor could not try anything else. */
 const doorsForMore = doors.filter(({ name }) => name !== 'POST /api/user/cancel')
 
 let server: TestServer
-/** The sample accounts: three friends with some days behind them. */
+/** The sample accounts: three friends with some days of chats. */
 const people = ['210000001', '210000002', '210000003'] as const
 let team: string
 let messages: MessageRow[]
@@ -62,14 +62,14 @@ async function signIn(accountId: string): Promise<Visitor> {
   return { account, device: await account.connect() }
 }
 
-/** With all that is asked for before somebody may do this or that. */
+/** Creates an account that meets the requirements of all features: a verified name, VIP and Pevo. */
 async function newcomer(): Promise<Visitor> {
   const { id } = await server.account({ phone: null, realName: '马洛里', vipUntil: server.clock.now() + 1e11 })
   await server.admin(`pevo ${id} 100000 欢迎`)
   return signIn(id)
 }
 
-/** What the names in a request stand for. */
+/** Returns the value for a parameter with this name. */
 type Meaning = (name: string) => unknown
 
 async function knock({ account, device }: Visitor, { name }: Door, meaning: Meaning, input: unknown): Promise<{ code: number; data?: unknown }> {
@@ -87,7 +87,7 @@ async function knock({ account, device }: Visitor, { name }: Door, meaning: Mean
 
 const usual = [1, '你好', 'Abc123', '13800000001', '2030-01-01 00:00:00', '110101199003070011', randomUUID()]
 
-/** Something that the schema takes; the whole of it has what may be left out, too. */
+/** Creates input that the schema accepts. `isWhole`: with all optional fields. */
 function example(schema: Schema | undefined, meaning: Meaning, isWhole = false, name = ''): unknown {
   if (!schema) return undefined
   const { def } = schema._zod
@@ -117,10 +117,10 @@ function example(schema: Schema | undefined, meaning: Meaning, isWhole = false, 
   }
 }
 
-/** So many of each kind are tried: the three have fewer of most. */
+/** Highest row id that is tried. In most tables, the friends have fewer rows. */
 const things = 20
 
-/** The last of the three, and whatever of theirs has this number, each thing in its table. */
+/** Returns parameters that refer to data of the friends: their team, a message, and the row with the id `number`. */
 function thingsOf(visitor: string, number: number): Meaning {
   const { id, clientId, senderId, receiverId, createTime, chat } = messages.at(number - things) as MessageRow
   const named: Record<string, unknown> = {
@@ -203,7 +203,7 @@ test('a caller without a session learns of at most a hundred numbers an hour whe
   expect(await server.call('POST', '/api/auth/register', { ...newcomer, verifyCode })).toMatchObject({ code: 0 })
 })
 
-/** All that the database knows of the three and their team, but for what it knows of the visitor as well. */
+/** Returns all database rows about the friends and their team, except those that also contain the visitor's id. */
 async function knownWithout(visitor: string): Promise<string[]> {
   const { read } = server.app.db
   const rowsIn = async (table: string) => (await read.run(`select * from "${table}"`, [])).map(row => `${table} ${JSON.stringify(row)}`)
@@ -230,11 +230,11 @@ test('who was blocked by people, and removed from their team, changes nothing of
     for (let number = 1; number <= things; number++) {
       const meaning = thingsOf(id, number)
       const { data = '' } = await knock(mallory, door, meaning, example(door.schema, meaning, number % 2 === 0))
-      // Whom Mallory has not named.
+      // Mallory's requests never contain these two ids.
       if (people.slice(0, 2).some(friend => JSON.stringify(data).includes(friend))) learned.add(door.name)
     }
   }
-  // Everybody may read who has the most experience, and whose a team is.
+  // Everybody may see the rankings, and who owns a team.
   expect([...learned]).toEqual([...['daily', 'weekly', 'total'].map(ranking => `GET /api/level/rank/${ranking}`), 'getTeamInfo'])
   expect(await knownWithout(id)).toEqual(before)
 })
@@ -262,11 +262,11 @@ test('whoever asks who is there, and who is not, is counted among those who gues
       if (isFree && nobody === nobodyElse && nobody !== somebody) guessed.push(door.name)
     }
   }
-  // It may be asked a hundred times an hour.
+  // This call has a limit of its own: 100 requests an hour.
   expect(guessed).toEqual(['POST /api/friend/add'])
 })
 
-/** A good input with something else in one place: in each that the whole one has. */
+/** Returns variants of a valid input, each with `by` in place of one value. `whole` is the same input with all optional fields. */
 function* spoilt(good: unknown, whole: unknown, by: unknown): Generator<unknown> {
   yield by
   if (typeof whole !== 'object') return
@@ -275,7 +275,7 @@ function* spoilt(good: unknown, whole: unknown, by: unknown): Generator<unknown>
   }
 }
 
-/** Answers as ever, and stores nothing: who leaves their team, or closes their account, goes on like that. */
+/** Rolls back all writes, but returns their results. So calls that leave the team or delete the account can be tried, too. */
 function storeNothing(): void {
   const { db } = server.app
   const undone = new Error('undone')

@@ -39,7 +39,7 @@ function columnsIn(dataDir: string): unknown[] {
   return names
 }
 
-/** Something in every table, also in those that are still to come. */
+/** Inserts a row into each empty table. This includes tables that are added later. */
 function fillEmptyTables(database: File): void {
   for (const table of tablesIn(database)) {
     if (database.prepare(`select 1 from "${table}"`).get()) continue
@@ -53,7 +53,7 @@ const tablesIn = (database: File) =>
 
 const inOrder = (rows: object[]) => rows.map(row => JSON.stringify(Object.entries(row).sort())).sort()
 
-/** What a message says, or what kind it is. */
+/** Returns the text of a message, or else its file name or type. */
 const told = ({ text, attachment, revokeAccountId, messageType }: SentMessage) =>
   text || (attachment as FileAttachment | undefined)?.name || (revokeAccountId ? 'revoked' : messageType)
 
@@ -75,7 +75,7 @@ describe('the data of an earlier version', () => {
 
   beforeAll(async () => {
     const dataDir = unpackEarlierData()
-    // It comes from a time before PostgreSQL.
+    // The earlier version did not support PostgreSQL.
     if (onPostgres) await moveToPostgres({ port: 0, dataDir, databaseUrl: await databaseFor(dataDir) })
     server = await startTestServer(dataDir)
     anna = (await signIn('200000001', '13800000001')).account
@@ -155,7 +155,7 @@ test.runIf(onPostgres)('everything moves to an empty PostgreSQL, and new numbers
   await (await createServer(settings, undefined, pino({ level: 'silent' }))).close()
   const database = new SqliteDatabase(join(settings.dataDir, 'tovrel.db'))
   fillEmptyTables(database)
-  // So it is after a write that found nothing to write.
+  // SQLite stores a 0 here after an insert that has added no row.
   database.exec(`update sqlite_sequence set seq = 0 where name <> 'sessions'`)
 
   await moveToPostgres({ ...settings, databaseUrl })
@@ -164,7 +164,7 @@ test.runIf(onPostgres)('everything moves to an empty PostgreSQL, and new numbers
   const ask = async (question: string) => (await client.query(question)).rows
   for (const table of tablesIn(database)) {
     const rows = database.prepare(`select * from "${table}"`).all() as object[]
-    // Columns of earlier versions stay there a little longer.
+    // Compares only these. PostgreSQL has more columns, which older servers still use.
     const columns = Object.keys(rows[0] ?? {}).map(name => `"${name}"`)
     expect(inOrder(await ask(`select ${columns} from "${table}"`)), table).toEqual(inOrder(rows).map(row => row.replaceAll('\\u0000 ', ' ')))
   }

@@ -11,7 +11,7 @@ afterAll(() => server.close())
 
 const draft = { title: '周六', content: '七点见' }
 
-/** Two who may both publish in a team, which has as many announcements as were made. */
+/** Creates a team with two people who may publish announcements. `count` returns the number of announcements. */
 async function publishers() {
   const [anna, ben] = [await server.account(), await server.account()]
   const teamId = await server.team(anna, { managers: [ben] })
@@ -42,7 +42,7 @@ test('a refusal is forgotten: the same tap works when its reason is gone', async
   const setRole = (action: string) => anna.post('/api/team/manager/update', { teamId, memberAccountIds: [ben.id], action }, 'the same')
   await setRole('remove')
   expect((await publish(ben, 'a')).code).not.toBe(0)
-  // What sets something and makes nothing is done each time, whatever its key.
+  // Calls that are marked as repeatable run each time, even with the same key.
   await setRole('add')
   expect([(await publish(ben, 'a')).code, await count()]).toEqual([0, 1])
   await setRole('remove')

@@ -8,7 +8,7 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
-/** Titles say when each was changed, and which came first. */
+/** Each title contains the time of the last change. Letters show the order of insertion. */
 const rows = [
   { title: '5a', updatedAt: 5 },
   { title: '9', updatedAt: 9 },

@@ -37,7 +37,7 @@ test('a server that stops finishes what it is asked', async () => {
   const { server: http } = stopping.server.http
   const line = connect((http.address() as AddressInfo).port, '127.0.0.1')
   const answers = text(line)
-  // It does not lose its patience.
+  // With fake timers, the server never gives up waiting for open connections.
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const ask = (path: string) => `POST ${path} HTTP/1.1\r\nHost: a\r\nContent-Type: application/json\r\nContent-Length: 2\r\n\r\n{`
   line.write(ask('/api/auth/sms/send'))
@@ -49,7 +49,7 @@ test('a server that stops finishes what it is asked', async () => {
   await stopped
 })
 
-/** On PostgreSQL, writes run side by side. */
+/** On PostgreSQL, writes run in parallel. */
 test.skipIf(inject('postgresUrl'))('messages do not wait for what a crowd changes, but for what their own device has changed before', async () => {
   const { db } = server.app
   const done: string[] = []

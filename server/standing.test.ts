@@ -13,7 +13,7 @@ beforeEach(async () => {
 })
 afterEach(() => server.close())
 
-/** Two friends; the second one's device watches. */
+/** Creates two friends. Ben is connected. */
 async function friends() {
   const [anna, ben] = [await server.account(), await server.account()]
   await server.app.db.write(tx => makeFriends(tx, anna.id, ben.id))

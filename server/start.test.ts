@@ -18,7 +18,7 @@ test('a first start makes the folders that a backup copies, for the user of the 
   for (const folder of [dataDir, join(dataDir, 'files')]) expect(statSync(folder).mode & 0o777).toBe(0o700)
 })
 
-/** What the person reads who started it. */
+/** Returns the error messages that the operator sees. */
 async function failToStart(dataDir: string, databaseUrl?: string): Promise<unknown> {
   const exit = vi.spyOn(process, 'exit').mockReturnValue(undefined as never)
   const say = vi.spyOn(console, 'error').mockReturnValue()
