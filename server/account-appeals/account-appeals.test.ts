@@ -29,7 +29,7 @@ async function appeal(reason: AccountAppealRequest['reason']) {
   return { request, answer: await post('appeal/submit', request) }
 }
 
-/** The first one that the operator sees. */
+/** Decides the oldest open appeal, as the operator. */
 async function decide(decision: string) {
   const [number] = (await server.admin('appeals')).text.split(' ')
   return server.admin(`appeal ${number} ${decision}`)

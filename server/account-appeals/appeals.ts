@@ -17,16 +17,16 @@ import { tellProfile } from '#server/people/profile-news.ts'
 import { AccountStatus } from '#server/people/standing.ts'
 import { findUser, findUserByPhone } from '#server/people/users.ts'
 
-/** Somebody who cannot sign in asks for their account; the row goes with the decision. */
+/** A request by a person who cannot sign in, to get their account back. Deleted when the operator decides. */
 interface AccountAppealRow {
   id: number
   accountId: string
   reason: AccountAppealReason
   statement: string
-  /** Addresses of both sides of the identity card. */
+  /** Addresses of the photos of both sides of the identity card. */
   front: string
   back: string
-  /** In which the decision is told. */
+  /** Language of the SMS with the decision. */
   language: Language
   createdAt: number
 }
@@ -55,7 +55,7 @@ export const accountAppealTables: Migrations = {
     ),
 }
 
-/** Of whom this phone number is, unless they wait for an answer already. */
+/** Returns the account with this phone number. Refuses if it has an open appeal already. */
 export async function requireAppellant(db: Reader, phone: string): Promise<string> {
   const { id } = (await findUserByPhone(db, phone)) ?? refuse(notRegistered)
   const waiting = await db.selectFrom('accountAppeals').select('id').where('accountId', '=', id).executeTakeFirst()
@@ -79,7 +79,7 @@ export async function isSubmitted(db: Reader, { front, back }: Pick<Appeal, 'fro
   return known !== undefined
 }
 
-/** For the operator, oldest first. */
+/** Appeals that the operator has to decide, oldest first. */
 export const openAppeals = (db: Reader) =>
   db
     .selectFrom('accountAppeals')
@@ -95,7 +95,7 @@ const returned: Text = [
   'Tovrel: your appeal was accepted, and all devices are signed out. Tap "Forgot your password?" to set a new one with a code.',
 ]
 
-/** A ban ends; and whoever has stolen the account is out, and does not know its next password. */
+/** Lifts a ban or freeze. If the account was stolen, also signs out all devices and removes the password. */
 export async function acceptAppeal(app: App, tx: Tx, id: number): Promise<void> {
   const { accountId, reason, language } = await endAppeal(tx, id)
   const { status, phone } = (await findUser(tx, accountId)) ?? refuse(refusals.noAccount)
@@ -119,7 +119,7 @@ async function endAppeal(tx: Tx, id: number): Promise<AccountAppealRow> {
   return appeal ?? refuse(refusals.appealDecided)
 }
 
-/** For who has lost the old number, perhaps with a phone that is still signed in. */
+/** For people who have lost their old number. Signs out all devices, since a lost phone may still be signed in. */
 export async function changePhone(app: App, tx: Tx, accountId: string, phone: string): Promise<void> {
   if (await findUserByPhone(tx, phone)) refuse(isRegistered)
   await tx.updateTable('users').set({ phone }).where('id', '=', accountId).execute()
@@ -132,10 +132,10 @@ export async function changePhone(app: App, tx: Tx, accountId: string, phone: st
   tx.afterCommit(() => tellBySms(app, phone, text, 'zh'))
 }
 
-/** Whoever uploads them sends the appeal at once. */
+/** Milliseconds. Photos without an appeal are deleted after this. The app sends the appeal right after the upload. */
 const waitsForAppeal = 3600_000
 
-/** Photos of identity cards go with the appeal, and those that came with none. */
+/** Deletes photos of identity cards whose appeal was decided or never sent. */
 export async function forgetPhotos(app: App, tx: Tx): Promise<void> {
   const open = await tx.selectFrom('accountAppeals').select(['front', 'back']).execute()
   const gone = await tx

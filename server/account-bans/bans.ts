@@ -10,11 +10,11 @@ import { autoId, createTable, type Migrations } from '#server/core/tables.ts'
 import { closeAccount } from '#server/people/change-standing.ts'
 import { AccountStatus } from '#server/people/standing.ts'
 
-/** The last ban of an account. When it ends stands with the account itself. */
+/** The latest ban of an account. Its end is `bannedUntil` in `users`. */
 interface AccountBanRow {
   id: number
   accountId: string
-  /** JSON: name of one in the operator's list of reasons. */
+  /** JSON: name of the violation in both languages. */
   violation: string
   createdAt: number
 }
@@ -36,9 +36,9 @@ export const accountBanTables: Migrations = {
 
 interface Ban {
   until: number
-  /** Everybody reads this. */
+  /** Public, in the list of today's bans. */
   violation: Text
-  /** Only the account itself reads this. */
+  /** Shown only to the owner of the account. */
   reason: string
 }
 
@@ -51,7 +51,7 @@ export async function banAccount(tx: Tx, accountId: string, { until, violation, 
     .execute()
 }
 
-/** Those that nobody has lifted. */
+/** Bans that are still in force. */
 const standingBans = (db: Reader) =>
   db
     .selectFrom('accountBans')
@@ -69,7 +69,7 @@ export function bansOfToday(app: App, position: Position, language: Language): P
   return pageOf(today, position, rows => rows.map(show), { by: 'accountBans.id' })
 }
 
-/** For the operator, with frozen accounts: whoever comes back first stands first. */
+/** Banned and frozen accounts. The one that reopens first comes first. */
 export const closedAccounts = (db: Reader) =>
   db
     .selectFrom('users')

@@ -12,7 +12,7 @@ import { called, requirePerson } from '#server/people/standing-commands.ts'
 import { reasons } from '#server/reports/reasons.ts'
 import { accountBanTables, banAccount, bansOfToday, closedAccounts } from './bans.ts'
 
-/** The operator keeps somebody out for a time, and everybody reads for what. */
+/** The operator bans accounts for some days. A public list shows today's bans, with masked account numbers. */
 export const accountBans: Module = {
   migrations: accountBanTables,
   personal: ['accountBans.accountId'],

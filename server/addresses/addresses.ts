@@ -7,7 +7,7 @@ import { autoId, createTable, type Migrations } from '#server/core/tables.ts'
 interface AddressRow extends Omit<NewAddress, 'isDefault'> {
   id: number
   accountId: string
-  /** 1 for the default one. */
+  /** 1 for the default address, otherwise 0. */
   isDefault: number
 }
 
@@ -55,7 +55,7 @@ const find = statement<Pick<AddressRow, 'accountId' | 'id'>>()((db, value) =>
   db.selectFrom('addresses').selectAll().where('accountId', '=', value('accountId')).where('id', '=', value('id')),
 )
 
-/** For whatever is sent there. */
+/** The address as an order copies it: without `id` and `isDefault`. */
 export async function findReceiver(db: Reader, accountId: string, id: number): Promise<Receiver> {
   const { receiverName, receiverMobile, province, city, district, detailAddress } = await findAddress(db, accountId, id)
   return { receiverName, receiverMobile, province, city, district, detailAddress }
