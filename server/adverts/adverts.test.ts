@@ -63,7 +63,7 @@ test('whoever watches an advert is paid for it, as often as there are some today
   expect(await earned(anna)).toBe(6)
 })
 
-/** What somebody tries with a program of their own, and what it brings. */
+/** Attempts to cheat with a modified app, and the Pevo that each one earns. */
 test.each<[string, (mallory: TestAccount) => Promise<unknown>, number]>([
   ['an advert that is not over', async mallory => end(mallory, await begin(mallory)), 0],
   [

@@ -14,7 +14,7 @@ const Written = z
     title: BilingualText,
     picture: pictures.Name.optional(),
     scene: z.enum(advertScenes).optional(),
-    /** A tap opens it. */
+    /** Opened by a tap on the advert. */
     link: WebsiteLink.optional(),
   })
   .refine(({ picture, scene }) => !picture !== !scene, 'An advert has either a picture or a scene')

@@ -7,7 +7,7 @@ import { privacyOf } from '#server/users/privacy.ts'
 import { adverts, advertsFor } from './adverts.ts'
 import { beginWatch, cancelWatch, endWatch, watchTables } from './watches.ts'
 
-/** What the operator advertises, as it stands in `adverts.json`, and what people get for watching it. */
+/** Shows the adverts in `adverts.json`, and rewards people for watching some of them. */
 export const advertising: Module = {
   migrations: watchTables,
   personal: ['advertWatches.accountId'],
@@ -16,7 +16,7 @@ export const advertising: Module = {
     route.free('GET /api/ads', z.object({ slot: z.enum(advertSlots) }), async ({ app, account, request, input: { slot } }) => {
       const { db, clock } = app
       if (slot !== 'rewarded' && (await hasVip(db.read, account, clock.now()))) {
-        // Those in lists are filtered for VIPs until they say otherwise.
+        // VIPs never get splash adverts, and banners only if they have turned off the advert filter.
         if (slot === 'splash' || (await privacyOf(db.read, account)).filterAd) return []
       }
       return advertsFor(app, slot, languageOf(request))

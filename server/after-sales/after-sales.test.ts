@@ -20,7 +20,7 @@ afterAll(() => server.close())
 
 const goods = newSku(1000)
 
-/** Had 1000 Pevo, and has paid 100 of them, or a yuan, for each piece. */
+/** Creates an account with 1000 Pevo, which orders `qty` pieces at 100 Pevo or 1 yuan each. */
 async function buyer(qty: number, paymentMethod: PayMethod = 'coin') {
   const anna = await server.account()
   await server.admin(`pevo ${anna.id} 1000 欢迎`)

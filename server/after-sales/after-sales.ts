@@ -12,20 +12,20 @@ import { findOrder, refund, refundFor, requestBack, showOrder, tellBuyer, withdr
 export interface AfterSaleRow {
   id: number
   accountId: string
-  /** Of the mall. */
+  /** Id of the order in `mallOrders`. */
   orderId: number
   type: AfterSaleType
   status: AfterSaleStatus
   qty: number
-  /** What comes back: money or Pevo. */
+  /** The refund: money in `cents`, or Pevo in `coins`. The other amount is 0. */
   cents: number
   coins: number
   reason: AfterSaleReason | ''
   description: string
   createdAt: number
-  /** What the operator wrote to refuse it. */
+  /** The operator's reason, shown to the buyer. */
   rejectReason: string
-  /** Where the operator wants the goods. */
+  /** Where the buyer sends the goods, as the operator has entered it. */
   returnAddress: string
   company: string
   trackingNo: string
@@ -67,7 +67,7 @@ export const afterSaleTables: Migrations = {
 
 type Request = Pick<AfterSaleRow, 'accountId' | 'orderId' | 'type' | 'qty' | 'reason' | 'description'>
 
-/** Until it is decided, the order is not shipped, and nobody asks for the same pieces again. */
+/** Creates a refund request. Until it is decided, the order is not shipped, and the same pieces cannot be requested again. */
 export async function askBack(tx: Tx, request: Request): Promise<AfterSaleRow> {
   const { accountId, orderId, type, qty } = request
   const order = await requestBack(tx, accountId, orderId, qty)
@@ -81,7 +81,7 @@ export async function askBack(tx: Tx, request: Request): Promise<AfterSaleRow> {
     .executeTakeFirstOrThrow()
 }
 
-/** What was paid back can still be proved, without what a buyer who is gone has said. */
+/** For deleted accounts: removes what the buyer has written. The rest stays as proof of the refund. */
 export async function forgetWords(tx: Tx, accountId: string): Promise<void> {
   await tx.updateTable('afterSales').set({ description: '', company: '', trackingNo: '' }).where('accountId', '=', accountId).execute()
 }
@@ -99,7 +99,7 @@ export async function sendBack(tx: Tx, accountId: string, id: number, parcel: Pi
   return change(tx, request, { ...parcel, status: 'RETURNED_WAIT_RECEIVE' })
 }
 
-/** The operator agrees, and waits for the goods. */
+/** Accepts the request. The buyer gets the refund after sending the goods back. */
 export async function approveReturn(tx: Tx, id: number, returnAddress: string): Promise<void> {
   const request = await find(tx, id)
   if (request.type === 'REFUND_ONLY') refuse(['商品还没有发出', `The goods of request ${id} were never sent: give the money back`])
@@ -109,14 +109,14 @@ export async function approveReturn(tx: Tx, id: number, returnAddress: string): 
 
 export async function giveMoneyBack(tx: Tx, id: number): Promise<AfterSaleRow> {
   const request = await find(tx, id)
-  // Goods may arrive before anybody has said so.
+  // The goods may arrive before the buyer has entered a tracking number.
   requireStatus(request, request.type === 'REFUND_ONLY' ? ['APPLYING'] : ['APPROVED_WAIT_RETURN', 'RETURNED_WAIT_RECEIVE'])
   await refund(tx, request.orderId, { pieces: request.qty, key: `after-sale ${id}` })
-  // Pevo are there at once. Of money, the buyer is told when its channel has taken it.
+  // Pevo are refunded at once. A refund of money is complete when the payment provider confirms it, see `endRefund`.
   return request.coins > 0 ? decide(tx, request, { status: 'REFUNDED', refundedAt: tx.now }) : change(tx, request, { status: 'REFUNDING' })
 }
 
-/** Also when the parcel that came back is empty. */
+/** Refuses a request in any open state, for example because the returned parcel is empty. */
 export async function reject(tx: Tx, id: number, rejectReason: string): Promise<void> {
   const request = await find(tx, id)
   requireStatus(request, openStatuses)
@@ -124,7 +124,7 @@ export async function reject(tx: Tx, id: number, rejectReason: string): Promise<
   await decide(tx, request, { status: 'REJECTED', rejectReason })
 }
 
-/** The channel has taken the money that goes back. */
+/** Called when the payment provider has returned the money. */
 export async function endRefund(tx: Tx, { order, key }: { order: OrderRow; key: string }): Promise<void> {
   const id = /^after-sale (\d+)$/.exec(key)?.[1]
   if (order.kind === OrderKind.mall && id) await decide(tx, await find(tx, Number(id)), { status: 'REFUNDED', refundedAt: tx.now })
@@ -132,7 +132,7 @@ export async function endRefund(tx: Tx, { order, key }: { order: OrderRow; key: 
 
 const openStatuses: readonly AfterSaleStatus[] = ['APPLYING', 'APPROVED_WAIT_RETURN', 'RETURNED_WAIT_RECEIVE']
 
-/** The oldest first. */
+/** Oldest first. */
 export const openRequests = (db: Reader): Promise<AfterSaleRow[]> =>
   db.selectFrom('afterSales').selectAll().where('status', 'in', openStatuses).orderBy('id').execute()
 
@@ -153,7 +153,7 @@ const news: Record<Decision, Text> = {
   REJECTED: ['退款申请未通过', 'Your refund request was refused'],
 }
 
-/** What the house does with a request, its buyer is told. */
+/** Stores the new state and notifies the buyer. */
 async function decide(tx: Tx, request: AfterSaleRow, decision: Partial<AfterSaleRow> & { status: Decision }): Promise<AfterSaleRow> {
   const { id, orderId, cents, coins } = request
   const amount = coins > 0 ? `${coins} Pevo` : `¥${exactYuan(cents)}`

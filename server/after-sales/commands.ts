@@ -10,7 +10,7 @@ import { type AfterSaleRow, approveReturn, giveMoneyBack, openRequests, reject }
 
 const Request = z.object({ number: RowNumber })
 
-/** What the operator decides when somebody wants the money back. */
+/** The operator's commands for refund requests. */
 export function afterSaleCommands(on: Commands): void {
   on('after-sales', 'lists who wants the money for an order back', z.object({}), async tx => {
     const open = await openRequests(tx)
