@@ -40,7 +40,7 @@ beforeEach(() => {
 })
 
 const stateOf = ({ text, aiConfig }: SentMessage) => [text, aiConfig?.aiStreamStatus]
-/** The last answer that came, once it has ended in this way. */
+/** Waits until an answer reaches this state, and returns its message. */
 async function ended(device: TestDevice, how: number): Promise<SentMessage> {
   for (;;) {
     const { message } = await device.next('onMessageModified')
@@ -52,7 +52,7 @@ async function talk(account: TestAccount) {
   const bot = await device.ask('addUserAIBot', { accountId: 'ai-tovi' })
   return { device, bot, say: (text: string) => device.ask('sendMessage', textTo(bot.accid, { text })) }
 }
-/** The message in which the answer will stand. */
+/** Waits for the empty message that the next answer will be written into. */
 async function nextAnswer(device: TestDevice): Promise<SentMessage> {
   for (;;) {
     const { messages } = await device.next('onReceiveMessages')
@@ -121,7 +121,7 @@ test('who has asked can stop an answer and have another one; nobody else can', a
   const said = await bens.ask('searchMessages', { ...chatIn(ben, teamId), senderId: anna.id })
   expect(said.map(({ text }) => text)).toEqual(['@Tovi where?', 'What people say to each other'])
 
-  // Nobody fills a group with answers.
+  // New answers are rate-limited, or an account could fill a group with them.
   expect(() => {
     for (;;) server.app.limits.takeChange(anna.id)
   }).toThrow()

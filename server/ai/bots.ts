@@ -9,11 +9,11 @@ import { createTable, type Migrations } from '#server/core/tables.ts'
 import { createUser } from '#server/people/users.ts'
 import { aiUsersOf } from './ai-users.ts'
 
-/** The account with which one person has one conversation with an AI user. */
+/** One conversation of a person with an AI user. The AI user has a separate account for each. */
 interface AiBotRow {
   accountId: string
   ownerId: string
-  /** The beginning of what was asked first. */
+  /** Beginning of the first question. Empty before that. */
   name: string
   createdAt: number
 }

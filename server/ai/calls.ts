@@ -8,22 +8,25 @@ import { aiUsersOf } from './ai-users.ts'
 import { answerOf } from './models.ts'
 import { instructionsOf } from './questions.ts'
 
-/** Each of them costs the operator something. */
+/** Limits requests to the language model, which cost the operator money. */
 export function takeAiCall({ limits }: App, account: string): void {
   limits.take(`AI calls of ${account}`, 20, 60_000)
-  // A program would ask day and night.
+  // Stops programs that ask day and night.
   limits.take(`AI calls of ${account} in a day`, 1000, day, {
     refusal: ['今天问得太多，请明天再试', 'Too many questions for one day. Please try again tomorrow.'],
     step: 10,
   })
 }
 
-/** Beside the share of AI users, who answer during a call too. It is enough for the captions of two people who never stop talking. */
+/**
+ * Limits speech recognition. Counted separately, since people may ask AI users during a call. Enough for the captions of two
+ * people who talk without a pause.
+ */
 export function takeSpeech({ limits }: App, account: string): void {
   limits.take(`speech of ${account}`, 30, 60_000)
 }
 
-/** Asks an AI user outside all chats. */
+/** Asks an AI user outside of any chat. The answer arrives as an event. */
 export async function proxyAIModelCall({ app, account, device, args }: OperationCall<'proxyAIModelCall'>): Promise<void> {
   const user = aiUsersOf(app).of(args.accountId)
   const service = app.settings.ai
@@ -43,7 +46,7 @@ export async function proxyAIModelCall({ app, account, device, args }: Operation
     .catch(failed)
     .then(({ code, msg }) => {
       const data: ImEvents['onAIProxyResponse'] = { code, requestId: args.requestId, msg }
-      // It may have connected anew meanwhile.
+      // Looks for the session, since the device may have reconnected meanwhile.
       for (const { session, send } of app.devices.of(account))
         if (session.id === device.session.id) send(JSON.stringify({ event: 'onAIProxyResponse', data }))
     })

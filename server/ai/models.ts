@@ -8,7 +8,7 @@ export interface ModelMessage {
 
 type Request = Pick<RequestInit, 'body' | 'headers' | 'signal'>
 
-/** Throws when the service does not answer as it should; what it says may hold what people wrote, and goes nowhere. */
+/** Throws if the service fails. The error leaves out the response body, which may quote what people wrote. */
 async function ask({ url, key }: ModelService, path: string, request: Request): Promise<Response> {
   const headers = { ...request.headers, ...(key ? { authorization: `Bearer ${key}` } : {}) }
   const response = await fetch(url + path, { ...request, method: 'POST', headers, redirect: 'error' })
@@ -20,7 +20,7 @@ async function ask({ url, key }: ModelService, path: string, request: Request): 
 const longestSilence = 60_000
 const Piece = z.object({ choices: z.array(z.object({ delta: z.object({ content: z.string().nullish() }) })) })
 
-/** The answer, piece by piece. Throws when it breaks off, or when nothing comes for too long. */
+/** Yields the answer piece by piece. Throws if it breaks off, or if nothing arrives for `longestSilence`. */
 export async function* answerOf(
   service: ModelService,
   request: { messages: readonly ModelMessage[]; temperature?: number },
@@ -51,7 +51,7 @@ export async function* answerOf(
 
 async function* eventsOf({ body }: Response, signal: AbortSignal): AsyncGenerator<string> {
   const reader = body?.getReader()
-  // Node forgets who may end a request once its answer has begun.
+  // Cancels the response, since Node may ignore the signal of a request once its response has begun.
   const leave = () => reader?.cancel().catch(() => {})
   signal.addEventListener('abort', leave)
   const decoder = new TextDecoder()
@@ -71,7 +71,7 @@ async function* eventsOf({ body }: Response, signal: AbortSignal): AsyncGenerato
 const speechWithin = 60_000
 const Transcription = z.object({ text: z.string() })
 
-/** The service tells the kind of recording by the end of its name. */
+/** `name`: its extension tells the service the audio format. */
 export async function textOfSpeech(service: ModelService, recording: Uint8Array<ArrayBuffer>, name: string): Promise<string> {
   const form = new FormData()
   form.append('file', new Blob([recording]), name)

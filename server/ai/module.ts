@@ -17,7 +17,7 @@ const Call = z.object({
   modelConfigParams: z.object({ temperature: z.number().min(0).max(2).optional() }).optional(),
 })
 
-/** What is asked of models outside: where the operator names none, no AI user is there. */
+/** AI users and speech recognition, both by external services. Features whose service is not set up are off. */
 export const ai: Module = {
   migrations: { ...botTables, ...answerTables },
   personal: ['aiBots.ownerId'],

@@ -10,20 +10,20 @@ import type { AiUser } from './ai-users.ts'
 import type { ModelMessage } from './models.ts'
 
 const mostMessages = 30
-/** Small models understand no more. */
+/** UTF-16 units in one prompt. Small models cannot read more, so the oldest messages are left out. */
 const mostCharacters = 12_000
 
 export const isToAi = ({ conversationType, receiverId }: Pick<SentMessage, 'conversationType' | 'receiverId'>): boolean =>
   conversationType === P2P && isAiAccount(receiverId)
 
-/** The AI user to whom somebody speaks, or whom they name in another chat. */
+/** Returns the AI user that a message is for: its receiver, or the one that it mentions in another chat. */
 export function addressedIn(message: SentMessage): string | undefined {
   if (isAiReply(message)) return undefined
   if (isToAi(message)) return aiUserOf(message.receiverId)
   return namedIn(message).find(isAiAccount)
 }
 
-/** Title and text, where there are both. */
+/** Returns the title of a message, if it has one, and its text. */
 export function wordsOf({ text, attachment }: Pick<SentMessage, 'text' | 'attachment'>): string {
   const { title, body } = readRecord(readRecord(attachment).data)
   return tagsToCharacters(readText(body) ? [readText(title), readText(body)].filter(Boolean).join('\n') : text)
@@ -34,8 +34,8 @@ export function instructionsOf({ instructions }: AiUser, variables: Record<strin
 }
 
 /**
- * What the model is told for an answer: the message that the question refers to, else what was said before it. What people
- * say to each other is none of its business.
+ * Builds the prompt. It contains the question and the message that it replies to, or else the earlier messages of a chat with
+ * the AI user. Other messages between people are never sent to a model.
  */
 export async function contextOf(db: Database, question: SentMessage, user: AiUser): Promise<ModelMessage[]> {
   const earlier = question.threadReply
@@ -46,7 +46,7 @@ export async function contextOf(db: Database, question: SentMessage, user: AiUse
   return [instructionsOf(user), ...newestOf([...earlier, question].map(toModel).filter(({ content }) => content))]
 }
 
-/** The question itself goes along however long it is. */
+/** Leaves out the oldest messages beyond `mostCharacters`, but never the question, which comes last. */
 function newestOf(messages: readonly ModelMessage[]): ModelMessage[] {
   let first = messages.length - 1
   let room = mostCharacters - (messages[first]?.content.length ?? 0)

@@ -2,18 +2,18 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { ModelService } from '#server/core/settings.ts'
 
-/** What came in, and how to answer it. */
+/** A request to the simulated model, with functions to respond. */
 export interface Asked {
   path: string
   authorization?: string
   body: string
   write(text: string): void
-  /** A piece of an answer that streams. */
+  /** Sends one piece of a streamed answer. */
   say(piece: string): void
   end(status?: number): void
 }
 
-/** A small service with the usual interface of language models. Tests answer in its place. */
+/** Starts a simulated language model with the usual API. Tests decide how it responds. */
 export async function startModel(answer: (asked: Asked) => void): Promise<{ service: ModelService; stop(): void }> {
   const http = createServer(async (request, response) => {
     const parts: Buffer[] = []

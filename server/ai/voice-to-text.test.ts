@@ -10,7 +10,7 @@ async function speakTo(server: TestServer, speaker: TestAccount, recording = 'a 
   return response.json()
 }
 
-/** What the app asks before anybody speaks. */
+/** Whether the app offers speech recognition. */
 async function isOffered({ address }: TestServer): Promise<unknown> {
   const { data } = await (await fetch(`${address}/api/common/config`)).json()
   return data.features.voiceToText

@@ -7,7 +7,7 @@ import { hasVip } from '#server/people/standing.ts'
 import { takeSpeech } from './calls.ts'
 import { textOfSpeech } from './models.ts'
 
-/** The recording is not kept. */
+/** Turns a recording into text, without storing the recording. */
 export function voiceToText(route: Routes): void {
   route.free('POST /api/upload/voice-to-text', undefined, async ({ app, account, request }) => {
     const service = app.settings.speech ?? refuse(['语音识别未开通', 'Speech recognition is not available here'])
