@@ -98,7 +98,7 @@ test('strangers who guess codes, or ask for them, keep nobody else from signing 
   const bad = good === '000000' ? '000001' : '000000'
   expect(await ask('203.0.113.2')).toMatchObject({ code: 0 })
   for (let guess = 0; guess < 6; guess++) await enter('203.0.113.2', bad)
-  // Their phone has left the Wi-Fi meanwhile.
+  // The owner's address has changed since the request. The cookie still identifies the browser.
   const owner = await enter('203.0.113.3', good, cookie)
   expect(owner).toMatchObject({ code: 0 })
 
@@ -107,14 +107,14 @@ test('strangers who guess codes, or ask for them, keep nobody else from signing 
     await ask(`203.0.113.${10 + (codes % 5)}`)
   }
   expect(sent.mock.calls.length).toBeLessThan(25)
-  // They have lost their phone, and hold a new one.
+  // The owner has a new phone, without cookies. The long code works there, too.
   const forAnybody = sent.mock.lastCall?.[2] ?? ''
   expect(await ask('203.0.113.4')).toMatchObject({ code: ReplyCode.refused })
   for (let guess = 0; guess < 21; guess++) await enter('203.0.113.2', '000000000000')
   expect(await enter('203.0.113.4', forAnybody)).toMatchObject({ code: 0 })
   expect(await enter('203.0.113.4', forAnybody)).toMatchObject({ code: ReplyCode.refused })
   expect(await ask('203.0.113.4', owner.cookie)).toMatchObject({ code: 0 })
-  // The answer was lost with its cookie, and the code came all the same.
+  // The response with the new cookie was lost, but the text message with the code has arrived.
   expect(await enter('203.0.113.4', sent.mock.lastCall?.[2] ?? '', owner.cookie)).toMatchObject({ code: 0 })
 })
 
@@ -199,7 +199,7 @@ test('another device takes the place of the first, a tab of the same browser doe
   await connected.closed
   for (const token of [first?.token, tab?.token]) expect(await account(token)).toMatchObject({ code: ReplyCode.sessionEnded })
 
-  // It was without a network meanwhile.
+  // This device was offline when it was signed out. It learns the reason when it connects again.
   const away = new TestDevice(new WebSocket(`${server.address.replace('http', 'ws')}/im`))
   await away.opened
   expect(await away.request('login', { accountId: first?.account, imToken: first?.imToken })).toMatchObject({ code: ImCode.signedOut })

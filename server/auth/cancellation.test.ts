@@ -18,7 +18,7 @@ afterAll(() => server.close())
 
 const week = 7 * day
 
-/** Tables that tell of an account and are not `personal`, each with the reason. */
+/** Tables with account data that are not listed as `personal`, each with the reason. */
 const kept = {
   afterSales: 'what was paid back can still be proved',
   calls: 'ended ones are forgotten soon',
@@ -110,7 +110,7 @@ test('what somebody has written to the service, or about themselves, stands nowh
   await server.admin('after-sale 1 refund')
   expect(await anna.post('/api/user/cancel')).toEqual({ code: 0, data: { until: shownChinaTime(server.clock.now() + week) } })
   await server.advance(week)
-  // What devices were told is kept for those that come back.
+  // The event log keeps its entries for a week. This waits until they are deleted.
   await server.advance(week + 3600_000)
   const tables = await server.app.db.read.introspection.getTables()
   const found = tables.map(async ({ name }) => {

@@ -10,16 +10,19 @@ import { AccountStatus } from '#server/people/standing.ts'
 
 declare module '#server/core/events.ts' {
   interface DomainEvents {
-    /** Somebody wants to give the account up. Refused by whoever has something for them that would be lost. */
+    /** The owner wants to delete the account. Listeners refuse if something would be lost, such as an unfinished order. */
     cancellationAsked: { accountId: string }
-    /** The account is gone for good. For what is more than deleting its rows: those that modules call `personal` go afterwards. */
+    /**
+     * The account was deleted. Listeners clean up where it takes more than deleting rows. Rows that modules list as `personal`
+     * are deleted afterwards.
+     */
     accountCancelled: { accountId: string }
   }
 }
 
 const waits = 7 * day
 
-/** Until the time is up, a sign-in can take it back. */
+/** Schedules the deletion of the account. Until then, the owner can sign in and withdraw. */
 export async function askCancellation(tx: Tx, accountId: string): Promise<{ until: string }> {
   await tx.emit('cancellationAsked', { accountId })
   await tx.updateTable('users').set({ cancelAskedAt: tx.now }).where('id', '=', accountId).execute()
@@ -37,7 +40,10 @@ export async function withdrawCancellation(tx: Tx, accountId: string): Promise<v
   if (numUpdatedRows === 0n) refuse(['没有待处理的注销申请', 'This account is not being deleted'])
 }
 
-/** Nobody gets rid of a ban by it: the phone number is free only when that is over. */
+/**
+ * Deletes the accounts whose time is up. Banned accounts wait until their ban ends: deletion frees the phone number, and would
+ * let the owner register again.
+ */
 export async function carryOutCancellations(tx: Tx): Promise<void> {
   const due = await tx
     .selectFrom('users')
@@ -62,7 +68,7 @@ export async function deletePersonalRows(tx: Tx, modules: readonly Module[], acc
   await Promise.all(places.map(([table, column]) => sql`delete from ${sql.table(table)} where ${sql.ref(column)} = ${accountId}`.execute(tx)))
 }
 
-/** What is left of a cancelled account: others still see its name beside old messages. */
+/** Columns of a deleted account. Others still see this name beside its old messages. */
 const nobody = {
   phone: null,
   passwordHash: '',

@@ -9,8 +9,8 @@ const keptFor = 400 * 24 * 3600
 const nameFor = (accountId: string) => `device_of_${accountId}`
 
 /**
- * Who signs in leaves a cookie in the browser that only this server can make. It opens nothing:
- * it tells a device that the account has used from one that anybody could claim to be.
+ * Sets a signed cookie that marks the browser as a known device of the account. It does not sign anybody in. Rate limits use
+ * it to tell the owner's devices from those of strangers.
  */
 export function rememberDevice<Answer extends { userId: string }>({ app, request, reply }: Caller, answer: Answer): Answer {
   const { userId } = answer

@@ -13,7 +13,7 @@ import { hashSecret, matchesSecret } from './secrets.ts'
 import { sms } from './sms.ts'
 
 interface AskedCodeRow {
-  /** Known to the browser that asked, and to nobody else. */
+  /** Random. Stored in a cookie of the browser that has requested the code. */
   id: string
   phone: string
   purpose: SmsCodePurpose
@@ -30,7 +30,7 @@ declare module '#server/core/database.ts' {
 }
 
 export const smsCodeTables: Migrations = {
-  // For the servers of the version before, which work beside this one during an update.
+  // No longer used. Servers of the previous version need it while an update is in progress.
   'sms codes': db =>
     createTable(
       db,
@@ -61,7 +61,7 @@ export const notRegistered: Text = ['该手机号还没有注册', 'Nobody has r
 export const noLongerValid: Text = ['验证码已失效，请重新获取', 'This code no longer works. Please ask for a new one.']
 
 const mostTries = 5
-/** An appeal checks its code only after its other steps. */
+/** Longer for appeals, where people take photos before the code is used up. */
 const lifetimeFor = (purpose: SmsCodePurpose) => (purpose === 'appeal' ? 30 : 5) * minute
 
 const textOf = (code: string, minutes: number): Text => [
@@ -73,9 +73,9 @@ type Caller = Pick<OpenCall<never, undefined>, 'app' | 'address' | 'request' | '
 
 const cookieFor = (purpose: SmsCodePurpose) => `code_for_${purpose}`
 
-/** How a code is made, and how soon the next one may follow. */
+/** How a code is generated, and when the next one may be requested. */
 interface Terms {
-  /** Who asked: a device that the account has used, or an address. */
+  /** Who has requested the code: id of a known device, or a network address. */
   origin: string
   digits: number
   lifetime: number
@@ -84,9 +84,8 @@ interface Terms {
 }
 
 /**
- * Each code can be guessed at a few times: without an end to the codes, one of them would be met some day. A number that
- * has had all of its day gets one that is too long for guessing, and that works for whoever reads it there: strangers
- * who ask and guess without end still keep nobody out.
+ * For a number that has received too many codes in a day. More short codes would give attackers more guesses. This code is too
+ * long to guess and works in any browser, so the owner can still sign in.
  */
 const forAnybody: Terms = {
   origin: 'anybody',
@@ -102,8 +101,8 @@ export function takePhoneLookup({ app, address }: Pick<Caller, 'app' | 'address'
 }
 
 /**
- * Everybody who asks gets a code of their own, with its own tries: strangers who ask for a number, or guess, take nothing
- * from its owner. A device that the account has used counts for itself also when many of them are at it.
+ * Creates a separate code for each request, with its own limit of wrong tries. Strangers who request or guess codes for a
+ * number therefore do not affect its owner. Known devices do not count towards the daily limit of the number.
  */
 export async function sendSmsCode(call: Caller, phone: string, purpose: SmsCodePurpose): Promise<void> {
   const { app, address, request, reply } = call
@@ -148,23 +147,23 @@ export async function sendSmsCode(call: Caller, phone: string, purpose: SmsCodeP
     await sms.send(app, phone, code, inLanguage(textOf(code, lifetime / minute), languageOf(request)))
   } catch (error) {
     app.log.error({ err: error }, 'a code was not sent')
-    // They need not wait for another try. The code stays good: it may have gone out all the same.
+    // Lets the person try again at once. The code stays valid, since it may have been sent after all.
     await app.db.write(tx => tx.updateTable('askedCodes').set({ sentAt: 0 }).where('id', '=', id).execute())
     refuse(['短信没有发出去，请重试', 'The text message could not be sent. Please try again.'])
   }
 }
 
-/** A good code, which works once: `useUp` belongs into the write that it was asked for. */
+/** A code that was entered correctly. To let it work only once, call `useUp` in the transaction that it permits. */
 interface CheckedCode {
   useUp(tx: Tx): Promise<void>
-  /** For a later step, which asks for it again: the right code was no guess, and takes no try away. */
+  /** Keeps the code valid for a later step. A check with the right code does not count as a try. */
   keep(tx: Tx): Promise<void>
 }
 
 export async function checkSmsCode(call: Caller, phone: string, purpose: SmsCodePurpose, code: string): Promise<CheckedCode> {
   const isOwn = !isForAnybody(code)
   if (!isOwn) call.app.limits.take(`long codes from ${call.address}`, 20, 10 * minute)
-  // Counted before it is compared, so that many tries at once are no way around the limit.
+  // Counts before comparing. Otherwise, many tries at once could exceed the limit.
   const { id, codeHash } = await call.app.db.write(async tx => {
     const row = await findCodeOf(call, tx, phone, purpose, code)
     if (!row || row.expiresAt <= tx.now || (isOwn && row.tries >= mostTries)) return refuse(noLongerValid)
@@ -196,7 +195,10 @@ export const hasSmsCode = async (call: Caller, phone: string, purpose: SmsCodePu
 
 const isForAnybody = (code: string) => code.length === forAnybody.digits
 
-/** The answer that brought the cookie may have been lost, though the code arrived: then it is the last one asked for from there. */
+/**
+ * Finds the code by the cookie of the browser. If the response with the cookie was lost, takes the latest code that was
+ * requested from the same device or address.
+ */
 async function findCodeOf(call: Caller, db: Reader, phone: string, purpose: SmsCodePurpose, given: string): Promise<AskedCodeRow | undefined> {
   const [codes, user] = await Promise.all([findCodes(db, phone, purpose), findUserByPhone(db, phone)])
   if (isForAnybody(given)) return codes.find(({ origin }) => origin === forAnybody.origin)
@@ -205,7 +207,7 @@ async function findCodeOf(call: Caller, db: Reader, phone: string, purpose: SmsC
   return codes.find(code => code.id === id) ?? codes.find(code => code.origin === origin)
 }
 
-/** The newest first. */
+/** Newest first. */
 function findCodes(db: Reader, phone: string, purpose: SmsCodePurpose): Promise<AskedCodeRow[]> {
   return db.selectFrom('askedCodes').selectAll().where('phone', '=', phone).where('purpose', '=', purpose).orderBy('expiresAt', 'desc').execute()
 }

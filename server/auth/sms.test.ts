@@ -36,7 +36,7 @@ test.each([
   const send = () => server.call('POST', '/api/auth/sms/send', { phone, type: 'register' })
   expect(await send()).toEqual(reply)
   expect(asked).toEqual([{ phone, text: expect.stringMatching(/^Tovrel验证码：\d{6}，5分钟内有效/) }])
-  // Who got nothing need not wait.
+  // After a failure, the next code can be requested at once.
   expect(await send()).toMatchObject(next)
   gateway.close().closeAllConnections()
 })

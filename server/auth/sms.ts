@@ -1,17 +1,17 @@
 import { inLanguage, type Language, type Text } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
 
-/** The app waits a little longer for its answer. */
+/** Milliseconds to wait for the SMS gateway. The app waits longer for its own response. */
 const answersWithin = 10_000
 
-/** For news that nobody waits for on the screen. */
+/** Sends a text message in the background. A failure is only logged. */
 export function tellBySms(app: Pick<App, 'settings' | 'log'>, phone: string | null | undefined, text: Text, language: Language): void {
   const told = inLanguage(text, language)
   if (phone) sms.send(app, phone, told, told).catch(error => app.log.error({ err: error }, 'a text message was not sent'))
 }
 
 export const sms = {
-  /** By the operator's gateway; without one, whoever runs the server reads the code in its output. Throws when nothing went out. */
+  /** Sends the text through the operator's SMS gateway, or throws. Without a gateway, prints the code to the console. */
   async send({ settings }: Pick<App, 'settings'>, phone: string, code: string, text: string): Promise<void> {
     if (!settings.smsUrl) return console.log(`[SMS] ${phone} ${code}`)
     const response = await fetch(settings.smsUrl, {
