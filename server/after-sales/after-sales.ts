@@ -112,7 +112,7 @@ export async function giveMoneyBack(tx: Tx, id: number): Promise<AfterSaleRow> {
   // The goods may arrive before the buyer has entered a tracking number.
   requireStatus(request, request.type === 'REFUND_ONLY' ? ['APPLYING'] : ['APPROVED_WAIT_RETURN', 'RETURNED_WAIT_RECEIVE'])
   await refund(tx, request.orderId, { pieces: request.qty, key: `after-sale ${id}` })
-  // Pevo are refunded at once. A refund of money is complete when the payment provider confirms it, see `endRefund`.
+  // Pevo are refunded at once. A refund of money is complete when the payment provider accepts it, see `endRefund`.
   return request.coins > 0 ? decide(tx, request, { status: 'REFUNDED', refundedAt: tx.now }) : change(tx, request, { status: 'REFUNDING' })
 }
 
@@ -124,7 +124,7 @@ export async function reject(tx: Tx, id: number, rejectReason: string): Promise<
   await decide(tx, request, { status: 'REJECTED', rejectReason })
 }
 
-/** Called when the payment provider has returned the money. */
+/** Called when the payment provider has accepted a refund. */
 export async function endRefund(tx: Tx, { order, key }: { order: OrderRow; key: string }): Promise<void> {
   const id = /^after-sale (\d+)$/.exec(key)?.[1]
   if (order.kind === OrderKind.mall && id) await decide(tx, await find(tx, Number(id)), { status: 'REFUNDED', refundedAt: tx.now })

@@ -13,7 +13,7 @@ import { sendRefunds } from './refunds.ts'
 
 const Ticket = z.string().min(1).max(100)
 
-/** Where everything that has a price is ordered and paid. */
+/** Orders and payments for everything that has a price. */
 export const cashier: Module = {
   migrations: orderTables,
   start(app) {

@@ -1,4 +1,4 @@
 import { z } from 'zod'
 
-/** Of every call that orders something. */
+/** Schema for all calls that place an order. */
 export const Paying = z.object({ paymentMethod: z.enum(['coin', 'alipay', 'wechat']), price: z.int() })

@@ -4,12 +4,12 @@ import type { OrderRow } from './orders.ts'
 
 declare module '#server/core/events.ts' {
   interface DomainEvents {
-    /** The money is on its way to who paid; `key` is that of `giveBack`. */
+    /** The payment provider has accepted a refund. `key`: as passed to `giveBack`. */
     refunded: { order: OrderRow; key: string }
   }
 }
 
-/** Each is tried until its channel has taken it. */
+/** Passes refunds of money to the payment provider. A refund that fails is tried again. */
 export async function sendRefunds(app: App): Promise<void> {
   const due = await app.db.read.selectFrom('refunds').selectAll().where('doneAt', '=', 0).execute()
   for (const { orderId, key, amount: cents } of due) {
