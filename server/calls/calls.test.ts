@@ -16,7 +16,7 @@ afterAll(() => server.close())
 
 const vip = () => ({ vipUntil: server.clock.now() + day })
 
-/** As the apps name themselves. */
+/** Name of each device, as its app sends it. */
 const names = new Map<TestDevice, string>()
 const from = (device: TestDevice, callId: string) => {
   const name = names.get(device) ?? `device ${names.size}`
@@ -27,9 +27,9 @@ const from = (device: TestDevice, callId: string) => {
 interface Scene {
   anna: TestAccount
   ben: TestAccount
-  /** Anna calls from it. */
+  /** The device that Anna calls from. */
   annas: TestDevice
-  /** Both of Ben's ring. */
+  /** Ben's two devices. Both ring. */
   bens: TestDevice
   bensOther: TestDevice
   callId: string
@@ -53,7 +53,7 @@ async function talk(): Promise<Scene> {
   return scene
 }
 
-/** Its socket breaks, and nobody comes back in time. */
+/** Disconnects the device, and waits until it is too late to return to the call. */
 async function lose(device: TestDevice): Promise<void> {
   device.close()
   await device.closed
@@ -67,7 +67,7 @@ async function lose(device: TestDevice): Promise<void> {
 }
 const lost = sql`select 1 from "callMembers" where "lostAt" > 0 and state = 'joined'`
 
-/** The machine's clock, by which silence is measured. */
+/** Advances `Date.now`, by which the server measures how long a device has been silent. */
 function setForward(by = 0) {
   const now = Date.now
   const spy = vi.spyOn(Date, 'now').mockImplementation(() => now() + clock.by)
@@ -75,7 +75,7 @@ function setForward(by = 0) {
   return clock
 }
 
-/** Its network is gone, which no socket says; the other one is still heard. */
+/** Simulates a lost network: the socket of the device stays open, but nothing arrives. The other device keeps sending. */
 async function fallSilent(device: TestDevice, other: TestDevice): Promise<void> {
   device.socket.pause()
   const clock = setForward()
@@ -254,7 +254,7 @@ test('a call outlives the server, for those who come back in time', async () => 
 
 test('a server that stood still has heard nobody, and takes that for no silence', async () => {
   const { annas, bens, callId } = await talk()
-  // Every sign of life that is still on its way arrives before the second answer.
+  // With the second reply to each device, everything that it has sent before has arrived.
   for (const device of [annas, bens, annas, bens]) await device.ask('getCall')
   const clock = setForward(25_000)
   await server.advance(25_000)

@@ -60,7 +60,7 @@ async function requireMayCall(tx: Tx, account: string, accountIds: readonly stri
     await refuseBanned(tx, teamId)
     const members = await Promise.all([account, ...accountIds].map(accountId => findMember(tx, teamId, accountId)))
     if (!members.every(Boolean)) refuse(refusals.notMember, ImCode.notMember)
-    // Phones that ring are louder than any message.
+    // Ringing disturbs more than a message, so muted members may not call either.
     await requireMayWrite(tx, teamId, account)
     return
   }
@@ -71,7 +71,7 @@ async function requireMayCall(tx: Tx, account: string, accountIds: readonly stri
   if (await isBlocked(tx, accountId, account)) refuse(['您已被对方拉黑', 'You have been blocked.'], ImCode.blockedByPeer)
 }
 
-/** Nothing rings there, and the caller learns no more than from somebody who answers so. */
+/** Returns why the phone must not ring, or `undefined`. To the caller, a block looks as if the person had declined. */
 async function whyNotReached(tx: Reader, caller: string, accountId: string): Promise<CallEnd | undefined> {
   const [{ forbidAvCall }, isBlocking, other] = await Promise.all([privacyOf(tx, accountId), isBlocked(tx, accountId, caller), callOf(tx, accountId)])
   if (forbidAvCall || isBlocking) return CallEnd.calleeReject
@@ -115,7 +115,10 @@ export async function resumeCall({ app, db, account, device, args }: OperationCa
   return showCall(call, db.now())
 }
 
-/** Two browsers that do not find each other are connected by a server, and another one takes over where the first does not answer. */
+/**
+ * Lets this server relay the call, because two browsers cannot connect directly. `insteadOf`: the server that has relayed it
+ * before, and does not respond.
+ */
 export async function forwardCall({ app, db, account, args: { callId, insteadOf } }: OperationCall<'callForward'>): Promise<void> {
   await inTurn(db, tx =>
     changeCall(tx, callId, call => {
@@ -133,7 +136,7 @@ export async function setMedia({ db, account, args: { callId, microphone, camera
   )
 }
 
-/** Two browsers in different networks do when somebody tells them how the world sees them, or relays everything. */
+/** Whether browsers in different networks can connect directly. They need a STUN or TURN server for that. */
 const findEachOther = ({ stunUrl, turn }: Settings): boolean => stunUrl !== undefined || turn !== undefined
 
 function requireMember(call: StoredCall, account: string): MemberRow {

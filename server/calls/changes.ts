@@ -8,12 +8,12 @@ import { findCall, insertCall, type MemberRow, type StoredCall, showCall, update
 
 declare module '#server/core/events.ts' {
   interface DomainEvents {
-    /** Also a new call. `before`: the states of its members. */
+    /** A call was created or has changed. `before`: the states of its members before the change. */
     callChanged: { call: StoredCall; before: MemberStates }
   }
 }
 
-/** Everything that happens to calls takes turns: two people who act at once find the same picture, and nobody is in two calls. */
+/** Runs the changes to all calls one after another. Otherwise, an account could end up in two calls at once. */
 export function inTurn<T>(db: Database, work: (tx: Tx) => Promise<T>): Promise<T> {
   return db.write(async tx => {
     await tx.lock('calls')
@@ -21,14 +21,17 @@ export function inTurn<T>(db: Database, work: (tx: Tx) => Promise<T>): Promise<T
   })
 }
 
-/** Keeps a new call, and tells everybody whose phone rings. The caller has the answer. */
+/** Stores a new call and notifies the members' devices. */
 export async function beginCall(tx: Tx, call: StoredCall): Promise<void> {
   await insertCall(tx, call)
   if (call.endedAt) await writeRecord(tx, call)
   await tell(tx, call, statesOf(call))
 }
 
-/** Changes a call that has not ended, and tells everybody concerned, if anything is new; `by` is the device that has asked for it. */
+/**
+ * Changes a call that has not ended. Notifies the members' devices if anything is different. `by`: the device that asks for
+ * the change.
+ */
 export async function changeCall(tx: Tx, id: string, change: (call: StoredCall) => void, by?: Device): Promise<StoredCall | undefined> {
   const call = await findCall(tx, id)
   if (!call || call.endedAt) return undefined
@@ -70,13 +73,13 @@ async function tell(tx: Tx, stored: StoredCall, before: MemberStates, by?: Devic
   await tx.emit('callChanged', { call: stored, before })
 }
 
-/** What stays of a call between two people, in their chat. */
+/** Writes a message about the ended call into the chat of its two members. */
 async function writeRecord(tx: Tx, call: StoredCall): Promise<void> {
   const { id, callType, callerId, teamId, connectedAt, endedAt, members } = call
   const called = members.find(({ accountId }) => accountId !== callerId)
   if (teamId !== null || !called) return
   const status = recordStatus(call)
-  // Whoever has lost the connection heard nothing any more, long before they were taken out.
+  // After losing the connection, a member heard nothing any more. That time does not count.
   const talkedUntil = Math.min(...members.map(({ lostAt }) => lostAt || endedAt))
   const duration = connectedAt && Math.max(0, Math.floor((talkedUntil - connectedAt) / 1000))
   await storeMessage(tx, {
@@ -91,7 +94,7 @@ async function writeRecord(tx: Tx, call: StoredCall): Promise<void> {
       status,
       durations: status === 1 ? members.map(({ accountId }) => ({ accountId, duration })) : [],
     },
-    // Only a call that was missed is news.
+    // Only missed calls count as unread.
     messageConfig: { readReceiptEnabled: false, lastMessageUpdateEnabled: true, unreadEnabled: status !== 1 && status !== 3 },
   })
 }

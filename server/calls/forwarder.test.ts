@@ -35,7 +35,7 @@ test('who joins a team call is offered a way through the server, also after its 
   await expect.poll(() => forwarderOf(server.app).process).toBeUndefined()
   await offered(annas)
   await offered(bens)
-  // Each is told where the other one sits.
+  // Each browser is told which tracks carry the other person.
   const seats = { callId, message: { is: 'seats', seats: expect.arrayContaining([{ accountId: ben.id, picture: true }]) } }
   await expect.poll(() => annas.events.map(({ data }) => data)).toContainEqual(seats)
   await server.close()
@@ -53,7 +53,8 @@ test('while another server has the media port, this one says so once, and goes o
     return process !== undefined
   }
   const waitAMinute = async () => {
-    // A busy machine takes its time to start a process, and who says nothing for some seconds would be taken out of the call.
+    // Both devices send something first. On a busy machine, starting a process can take seconds, and silent devices are
+    // removed from the call.
     await Promise.all([annas.ask('getCall'), bens.ask('getCall')])
     await server.advance(60_000)
   }

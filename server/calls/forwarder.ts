@@ -12,14 +12,17 @@ declare module '#server/core/server-bus.ts' {
 }
 
 const usualPort = 47000
-/** The port of a server that is just ending is free again soon. */
+/** Milliseconds until the next try. The port may belong to a server that is about to end. */
 const triesAgainAfter = 60_000
 
-/** The way to the process that passes voices and pictures on. It runs while there is something to do, on the server that the call names. */
+/**
+ * Starts the media process, which relays audio and video, and exchanges messages with it. The process runs only while calls
+ * need it, on the server that is named in the call.
+ */
 class Forwarder {
-  /** None while nobody needs it. */
+  /** Missing while no call needs it. */
   process: ChildProcess | undefined
-  /** Since when another program has the port, such as a second server on this machine. */
+  /** When the port was last found in use, such as by a second server on this machine. */
   #hasNoPortSince: number | undefined
 
   constructor(private readonly app: App) {
@@ -42,7 +45,7 @@ class Forwarder {
     this.process?.disconnect()
   }
 
-  /** When it has ended, the next one to join starts it again: pages join anew when they hear nothing any more. */
+  /** Passes a message to the media process. `join` starts it if necessary: browsers send it again after a crash. */
   private pass(told: ToMedia): void {
     const { clock } = this.app
     const isWorthTrying = this.#hasNoPortSince === undefined || clock.now() >= this.#hasNoPortSince + triesAgainAfter
@@ -69,7 +72,7 @@ class Forwarder {
     return child
   }
 
-  /** Said once: everything else works. */
+  /** Goes on without relaying calls. The reason is logged only once. */
   private goWithout(port: number): void {
     const { log, clock } = this.app
     if (this.#hasNoPortSince === undefined) {
@@ -81,7 +84,6 @@ class Forwarder {
 
 const running = new WeakMap<App, Forwarder>()
 
-/** That of a running server. */
 export function forwarderOf(app: App): Forwarder {
   const known = running.get(app) ?? new Forwarder(app)
   running.set(app, known)

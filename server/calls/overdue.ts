@@ -5,14 +5,14 @@ import { changeCall, inTurn } from './changes.ts'
 import { leave } from './rules.ts'
 
 const keptFor = 3600_000
-/** A phone without a network says nothing. In a call, that is noticed sooner than elsewhere. */
+/** Milliseconds. A device that sends nothing for longer is disconnected. Outside of calls, this takes more time. */
 const silentAtMost = 8000
-/** Nobody is heard over such a line either: they have talked until then, should it be over now. */
+/** Milliseconds. After a longer silence, the connection counts as lost since the device was last heard. */
 const quietAtMost = 3000
 
 type Waiting = Awaited<ReturnType<typeof findWaiting>>[number]
 
-/** Ends what rings too long, and takes out who has lost the connection and does not come back. */
+/** Ends calls that nobody answers. Removes members who have lost the connection and do not return in time. */
 export async function endOverdue(app: App): Promise<void> {
   const now = app.db.now()
   for (const member of await findWaiting(app)) {
@@ -32,12 +32,12 @@ const findWaiting = ({ db }: App) =>
 
 const isOver = ({ lostAt }: Waiting, now: number) => lostAt > 0 && lostAt <= now - callLimits.lostFor
 
-/** Since when the device that has the call was not heard any more; 0 while it is there. */
+/** Returns when the device in the call was last heard, or 0 while it is connected. */
 function lostSince({ devices }: App, { accountId, callId, lostAt }: Waiting, now: number): number {
   const withCall = [...devices.of(accountId)].filter(device => device.callId === callId)
   if (withCall.length === 0) return now
   const silences = withCall.flatMap(device => device.probe?.(silentAtMost) ?? [])
-  // Another server hears it.
+  // The device is connected to another server, which checks its connection.
   if (silences.length === 0) return lostAt
   const silent = Math.min(...silences)
   return silent > quietAtMost ? now - silent : 0

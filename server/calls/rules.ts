@@ -3,7 +3,7 @@ import { ImCode } from '#common/im/codes.ts'
 import { refuse } from '#server/core/refusal.ts'
 import type { MemberRow, StoredCall } from './tables.ts'
 
-/** Also to who has no part in it: they learn nothing of the call. */
+/** Refuses the request. Outsiders get the same refusal, so that they learn nothing about the call. */
 export const ended = () => refuse(['通话已结束', 'The call has ended'], ImCode.notFound)
 
 const inState = (call: StoredCall, state: MemberRow['state']) => call.members.filter(member => member.state === state)
@@ -13,7 +13,7 @@ export function join(call: StoredCall, member: MemberRow, device: string, now: n
   if (!call.connectedAt) call.connectedAt = now
 }
 
-/** Somebody refuses, leaves or is lost: where nobody is left to talk to, that ends the call for all. */
+/** Takes a member out of the call. Ends the call if nobody is left to talk to. */
 export function leave(call: StoredCall, member: MemberRow, end: CallEnd, now: number): void {
   Object.assign(member, { state: 'left', end, microphone: 0, camera: 0 })
   const joined = inState(call, 'joined')
@@ -35,7 +35,7 @@ function endForOthers(call: StoredCall, end: CallEnd): CallEnd {
   return call.connectedAt ? CallEnd.peerDisconnected : CallEnd.callerCancel
 }
 
-/** What the record in the chat says: 1 completed, 2 cancelled, 3 refused, 4 not answered, 5 busy. */
+/** Status in the chat message about the call: 1 completed, 2 cancelled, 3 refused, 4 not answered, 5 busy. */
 export function recordStatus({ connectedAt, members }: StoredCall): 1 | 2 | 3 | 4 | 5 {
   if (connectedAt) return 1
   const end = members.at(-1)?.end

@@ -22,13 +22,13 @@ export const ForwarderMessage = z.discriminatedUnion('is', [
   z.object({ is: z.literal('answer'), sdp: z.string().max(100_000) }),
 ])
 
-/** Only between two who have both joined, and from the device that has the call to the one that has it there. */
+/** Passes signalling data from one member's browser to another one. Both devices must be in the call. */
 export async function relaySignal({ app, db, account, device, args: { callId, to, signal } }: OperationCall<'callSignal'>): Promise<void> {
   await requireJoined(db.read, device, callId, account, to)
   app.devices.sendLive(to, 'onCallSignal', { callId, from: account, signal }, other => other.callId === callId)
 }
 
-/** Twice as much as a browser on a bad line: each connection keeps the process busy that carries all calls. */
+/** Messages to the media process: twice what a browser needs on a bad connection. More is refused, because all calls share it. */
 const mostForwardedEachMinute = 60
 
 export async function tellForwarder({ app, db, account, device, args: { callId, message } }: OperationCall<'callForwarder'>): Promise<void> {
@@ -45,7 +45,7 @@ async function requireJoined(db: Reader, device: Device, callId: string, ...acco
 
 const credentialsLast = 6 * 3600
 
-/** Relays cost whoever runs them: they are for who is in a call, or is being called. */
+/** Only for accounts that are in a call or being called, because relayed data costs the operator money. */
 export async function getIceServers({ app: { settings, clock }, db, account }: OperationCall<'getIceServers'>): Promise<IceServer[]> {
   if (!(await callOf(db.read, account))) ended()
   const { stunUrl, turn } = settings

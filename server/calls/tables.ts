@@ -9,9 +9,9 @@ interface CallRow {
   teamId: string | null
   version: number
   startedAt: number
-  /** Since when two talk; 0 before. */
+  /** When the first person answered. 0 before that. */
   connectedAt: number
-  /** Ended calls stay for a while, so that nothing asked twice begins them anew. */
+  /** 0 while the call goes on. Ended calls are kept for an hour, so that a repeated request cannot start them again. */
   endedAt: number
   forwarder: string | null
 }
@@ -21,12 +21,12 @@ export interface MemberRow {
   accountId: string
   position: number
   state: CallMember['state']
-  /** The one that has the call; "" while it rings. */
+  /** Name of the device that is in the call. "" while it rings. */
   device: string
   end: CallEnd | null
   microphone: 0 | 1
   camera: 0 | 1
-  /** Since when none of the account's devices that are connected has the call; 0 while one has. */
+  /** When the device lost its connection. 0 while it is connected. */
   lostAt: number
 }
 
@@ -86,7 +86,7 @@ export async function findCall(db: Reader, id: string): Promise<StoredCall | und
   return call && { ...call, members }
 }
 
-/** The call that rings for the account, or that it is in. */
+/** Returns the id of the call that the account is in, or that rings for it. */
 export async function callOf(db: Reader, accountId: string): Promise<string | undefined> {
   const member = await db
     .selectFrom('callMembers')

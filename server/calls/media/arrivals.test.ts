@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { Arrivals } from './arrivals.ts'
 
-/** The number of the report, that of its first packet, and for each packet whether it came. */
+/** Decodes a report: its number, the number of its first packet, and which packets have arrived. */
 function read(report: Buffer | undefined) {
   if (!report) return undefined
   const came = Array.from({ length: report.readUInt16BE(14) }, (_, index) => {

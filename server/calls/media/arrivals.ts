@@ -1,11 +1,11 @@
 import { ahead, arrivalReport } from './packets.ts'
 
-/** A report names every packet that is missing. */
+/** Packets. A report lists every missing packet, so after a longer gap the next report starts behind it. */
 const mostMissing = 400
 
-/** When packets came, by the number that the browser gave them for the whole connection. */
+/** Records when the packets of a browser arrive. The browser numbers them across all tracks of its connection. */
 export class Arrivals {
-  /** The one after the last that was reported. */
+  /** Number of the first packet in the next report. */
   #first: number | undefined
   #times: (number | undefined)[] = []
   #reports = 0
@@ -13,13 +13,13 @@ export class Arrivals {
   add(number: number, now: number): void {
     const index = ahead(number, this.#first ?? number)
     if (this.#first === undefined || Math.abs(index) >= mostMissing) {
-      // The line was dead for a while: what it takes now is found out from here on.
+      // The connection was interrupted. The browser measures its bandwidth anew from here.
       this.#first = number
       this.#times = [now]
     } else if (index >= 0) this.#times[index] = now
   }
 
-  /** What came since the last one, and what is missing among it. */
+  /** Reports the packets since the previous report, including those that are missing. */
   report(stream: number): Buffer | undefined {
     if (this.#first === undefined || this.#times.length === 0) return undefined
     const report = arrivalReport(stream, this.#first, Array.from(this.#times), this.#reports++)

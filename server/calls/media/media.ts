@@ -1,7 +1,4 @@
-/**
- * A process of its own that passes on the voices and pictures of calls, and never decodes any. The server tells it who is
- * in which call.
- */
+/** The media process. It relays the audio and video of calls without decoding them. The server tells it who is in which call. */
 import { createSocket } from 'node:dgram'
 import { cleanup } from 'node-datachannel'
 import type { FromForwarder, ToForwarder } from '#common/calls.ts'
@@ -48,7 +45,7 @@ function leave(callId: string, accountId: string): void {
   participant.close()
 }
 
-/** Where another program has the port, the connections would bring this process down. */
+/** Checks that the port is free. Otherwise, the first connection would crash this process. */
 const test = createSocket('udp4').on('error', () => process.exit(noPort))
 await new Promise<void>(resolve => test.bind(address.port, () => test.close(resolve)))
 

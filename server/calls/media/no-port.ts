@@ -1,2 +1,2 @@
-/** The media process ends with this code when it cannot have its port. */
+/** Exit code of the media process if its port is in use. */
 export const noPort = 3

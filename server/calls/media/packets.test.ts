@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { ahead, arrivalReport, beginsKeyframe, extensionAt, feedbackParts, lineEstimate, requestedAgain, resendRequest } from './packets.ts'
 
-/** With one header extension, number 3 of two bytes, before what it carries. */
+/** Builds a media packet. Its header extension has the id 3 and two bytes. */
 const packet = (...payload: number[]) => Buffer.from([0x90, 96, 0, 1, 0, 0, 0, 0, 0, 0, 0, 7, 0xbe, 0xde, 0, 1, 0x31, 0xab, 0xcd, 0, ...payload])
 
 test('numbers go on after the last one', () => {
@@ -31,7 +31,7 @@ test('resend requests are read as they are written, also with the packets that f
 
 test('a report says which packets came, and the pauses between them in quarters of a millisecond', () => {
   const report = arrivalReport(7, 100, [64, undefined, 65, 200], 9)
-  // 64 ms is the first reference; then 0, 1 and 135 ms later, of which the last takes two bytes.
+  // The reference time is 64 ms. The packets follow after 0, 1 and 135 ms. The last value takes two bytes.
   expect([...report.subarray(12)]).toEqual([0, 100, 0, 4, 0, 0, 1, 9, 0b11010001, 0b10000000, 0, 4, 2, 28, 0, 0])
 })
 

@@ -14,7 +14,7 @@ import {
 
 export type Kind = 'audio' | 'video'
 
-/** Header extensions, by the number that all browsers get for them. */
+/** Ids of the header extensions, the same for all browsers. */
 export const Extension = { level: 1, sentAt: 2, number: 3 } as const
 
 interface Packet {
@@ -28,7 +28,7 @@ const keptPackets = 256
 const asksFor = 5
 const keyframesEvery = 300
 
-/** Passes packets over one line of a connection, which may be gone before this thread hears of it. */
+/** Sends and receives packets on one track. The track may close before this thread is notified. */
 class Line {
   constructor(
     private readonly track: Track,
@@ -38,7 +38,7 @@ class Line {
       try {
         onPacket(packet as Buffer)
       } catch {
-        // Not what a browser sends.
+        // Ignores invalid packets.
       }
     })
   }
@@ -52,12 +52,12 @@ class Line {
   }
 }
 
-/** A voice or a picture that somebody sends. */
+/** Audio or video that a member sends. */
 export class Source {
   readonly places = new Set<Place>()
-  /** The number under which it comes; 0 before. */
+  /** Stream id (SSRC) in the received packets. 0 before the first one. */
   stream = 0
-  /** Since they were counted last. */
+  /** Bytes received in the current second. */
   bytes = 0
   private readonly line: Line
   private highest: number | undefined
@@ -77,7 +77,7 @@ export class Source {
     this.line.send(feedback)
   }
 
-  /** Asks for what got lost on its way here, some times each. */
+  /** Requests lost packets again, at most `asksFor` times each. */
   askAgain(): void {
     for (const [number, times] of this.lost) {
       if (times < asksFor) this.lost.set(number, times + 1)
@@ -86,7 +86,7 @@ export class Source {
     if (this.lost.size > 0) this.tell(resendRequest(this.stream, [...this.lost.keys()]))
   }
 
-  /** One serves all who ask for it within a moment. */
+  /** Requests a keyframe. Members who need one at the same time share it. */
   askKeyframe(): void {
     const now = performance.now()
     if (this.kind === 'audio' || !this.stream || now - this.keyframeAskedAt < keyframesEvery) return
@@ -121,13 +121,13 @@ export class Source {
   }
 }
 
-/** What goes to one person over all lines, in the current second. */
+/** Packets to one member in the current second, on all tracks. */
 export interface Sent {
   packets: number
   again: number
 }
 
-/** Where somebody hears or sees another person. Its packet numbers go on without a gap, whoever sits in it. */
+/** A track on which a member receives another one's audio or video. Its packet numbers have no gap when the source changes. */
 export class Place {
   source: Source | undefined
   private readonly line: Line
@@ -147,7 +147,7 @@ export class Place {
     this.line = new Line(track, packet => isFeedback(packet) && this.answer(packet))
   }
 
-  /** False: it was there already. */
+  /** Returns false if the source is the same as before. */
   show(source: Source | undefined): boolean {
     if (this.source === source) return false
     this.source?.places.delete(this)
@@ -157,7 +157,7 @@ export class Place {
     return true
   }
 
-  /** The packet is written over for each place; what was sent stays in `number` and `time`. */
+  /** Sends a packet to the member. This overwrites the packet's header, so `number` and `time` hold the original values. */
   forward({ number, time, bytes }: Packet, canBegin: boolean): void {
     const at = performance.now()
     if (this.isFresh) {
@@ -173,7 +173,7 @@ export class Place {
     bytes.writeUInt16BE(own.number, 2)
     bytes.writeUInt32BE(own.time, 4)
     bytes.writeUInt32BE(this.stream, 8)
-    // Stamped anew, or the browser would measure the sender's line together with its own.
+    // Replaces the sending time. Otherwise, the browser would measure the sender's connection together with its own.
     const sentAt = extensionAt(bytes, Extension.sentAt)
     if (sentAt) bytes.writeUIntBE(Math.floor(at * 262.144) & 0xffffff, sentAt, 3)
     if (!this.line.send(bytes)) return
@@ -195,7 +195,7 @@ export class Place {
     }
   }
 
-  /** A tenth of what is sent at most: more would choke a weak line. */
+  /** Sends a lost packet again. Limited to about a tenth of all packets, because more would overload a weak connection. */
   private sendAgain(number: number): void {
     const packet = this.source?.find((number - this.numberShift) & 0xffff)
     if (packet && ++this.sent.again < 20 + this.sent.packets / 10) this.forward(packet, false)
