@@ -36,7 +36,7 @@ const get = async <Data>(account: TestAccount, path: string): Promise<Data> => {
 const textsOf = ({ list }: ListPage<CirclePost>) => list.map(post => post.content)
 const friends = (one: TestAccount, other: TestAccount) => server.app.db.write(tx => makeFriends(tx, one.id, other.id))
 
-/** Each way that leads to the post, and whether it is found there. */
+/** Tries every way to find or use the post, and returns which ones work. */
 async function waysTo(post: CirclePost, account: TestAccount) {
   const has = async (path: string) => (await get<ListPage<CirclePost>>(account, path)).list.some(({ id }) => id === post.id)
   const accepted = async (method: 'get' | 'post', path: string, body?: object) => (await account[method](`/api/circle/${path}`, body)).code === 0

@@ -53,7 +53,7 @@ export async function listComments(
   }
   const page = await pageOf(heard.where('threadId', 'is', null), position, showThreads, { rising: true })
   const isWhole = !position.after && !page.next && page.list.every(({ nextReplies }) => !nextReplies)
-  // Of a few, people see how many there are.
+  // When one page shows all comments, people can count them. The total then leaves out comments that the account cannot see.
   return { ...page, total: isWhole ? page.list.reduce((sum, { replies }) => sum + 1 + replies.length, 0) : post.commentCount }
 }
 
@@ -68,7 +68,7 @@ export async function listReplies(sight: Sight, commentId: string, position: Pos
 const commentsOf = (db: Reader, postId: number) => db.selectFrom('comments').selectAll().where('postId', '=', postId)
 const heardBy = ({ db, account }: Sight, post: PostRow) => commentsOf(db, post.id).where(isHeardBy(account, post))
 
-/** Everything that was answered below a comment on the post. */
+/** Replies below a top-level comment, oldest first. */
 const repliesTo = <Shown>(
   heard: ReturnType<typeof heardBy>,
   { id }: CommentRow,
@@ -139,7 +139,7 @@ async function requireComment(db: Reader, postId: number, id: string): Promise<C
   return row ?? refuse(['这条评论已被删除', 'This comment was deleted'])
 }
 
-/** A comment on the post goes with everything that was answered below it. */
+/** Deletes a comment. A top-level comment is deleted with all its replies. */
 export async function deleteComment(tx: Tx, account: string, id: string): Promise<{ removed: number }> {
   const row = await tx.selectFrom('comments').selectAll().where('id', '=', rowNumber(id)).executeTakeFirst()
   if (!row) return { removed: 0 }
@@ -161,7 +161,7 @@ async function removeThread(tx: Tx, { id, postId }: Pick<CommentRow, 'id' | 'pos
   )
   const { numDeletedRows } = await tx.deleteFrom('comments').where(thread).executeTakeFirstOrThrow()
   const removed = Number(numDeletedRows)
-  // It may have gone with the comment that it answers.
+  // The comment may have been deleted meanwhile.
   if (removed > 0) await addToCount(tx, postId, 'commentCount', -removed)
   return removed
 }

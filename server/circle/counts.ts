@@ -3,7 +3,7 @@ import type { PostRow } from './tables.ts'
 
 type Count = keyof Pick<PostRow, 'likeCount' | 'favoriteCount' | 'commentCount' | 'shareCount'>
 
-/** What several people do at the same moment all counts. */
+/** Adds to the count in SQL, so that changes at the same moment all count. */
 export async function addToCount(tx: Tx, postId: number, count: Count, step: number): Promise<void> {
   await tx
     .updateTable('posts')

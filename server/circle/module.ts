@@ -107,7 +107,7 @@ function commentRoutes(route: Routes): void {
   route.on('POST /api/circle/notifications/read-all', undefined, (tx, { account }) => markNoticesRead(tx, account), 'repeatable')
 }
 
-/** Answers whose post it is; nothing when it is gone. */
+/** Stores the operator's decision. Returns the author of the post, or `undefined` if it was deleted. */
 async function review(tx: Tx, post: number, decision: Pick<PostRow, 'status' | 'rejectReason'>): Promise<string | undefined> {
   const row = await tx.selectFrom('posts').selectAll().where('id', '=', post).executeTakeFirst()
   if (!row) return undefined
@@ -119,7 +119,7 @@ async function review(tx: Tx, post: number, decision: Pick<PostRow, 'status' | '
   return row.authorId
 }
 
-/** What the operator does about single posts. */
+/** The operator's commands for single posts. */
 function reviewCommands(on: Commands): void {
   const Post = z.object({ post: RowNumber })
   const noPost = () => refuse(['动态不存在', 'There is no such post'])

@@ -11,10 +11,10 @@ type News = Pick<CircleNoticeRow, 'accountId' | 'actorId' | 'type' | 'postId'> &
 
 const snippetLength = 50
 const keptFor = 90 * day
-/** Nobody is shown more than "99+". */
+/** Counting stops here, because the app shows at most "99+". */
 const mostCounted = 1000
 
-/** Nobody hears of what they did themselves, nor twice of the same like. */
+/** Stores a notice, except for the account's own actions, and for a like that is repeated. */
 export async function notify(tx: Tx, { commentId = null, refCommentId = null, ...news }: News): Promise<void> {
   const { accountId, actorId, type, postId } = news
   if (accountId === actorId) return
@@ -29,14 +29,14 @@ export async function notify(tx: Tx, { commentId = null, refCommentId = null, ..
   tellDevices(tx, [accountId])
 }
 
-/** They ask how many there are now. */
+/** Tells the devices to request the new unread count. */
 export function tellDevices(tx: Tx, accounts: readonly string[]): void {
   tx.afterCommit(() => {
     for (const accountId of new Set(accounts)) tx.devices.sendLive(accountId, 'onCircleNotices', {})
   })
 }
 
-/** Of posts that the account still sees, and of nobody whom it has blocked. */
+/** The account's notices. Leaves out posts that it can no longer see, and people whom it has blocked. */
 const notices = (db: Reader, account: string) =>
   db
     .selectFrom('circleNotices')
@@ -96,7 +96,7 @@ function beginningOf(text: string): string {
   return signs.length > snippetLength ? `${signs.slice(0, snippetLength).join('')}…` : text
 }
 
-/** Without an id: all of them. */
+/** Without `id`, marks all notices as read. */
 export async function markNoticesRead(tx: Tx, account: string, id?: string): Promise<void> {
   const own = tx.updateTable('circleNotices').set({ isRead: 1 }).where('accountId', '=', account).where('isRead', '=', 0)
   await (id === undefined ? own : own.where('id', '=', rowNumber(id))).execute()

@@ -25,7 +25,7 @@ export async function reportPost(
   return submitReport(tx, { ...report, accountId, kind: 'post', targetId: String(post.id), accusedId: post.authorId, evidence }, language)
 }
 
-/** What the account has reported, and how it was decided; a post that is gone leaves its report. */
+/** Posts that the account has reported, with the operator's decisions. The report stays when the post is deleted. */
 export function reportedPosts(sight: Sight, position: Position, language: Language): Promise<ListPage<PostReport>> {
   return pageOf(reportsOf(sight.db, sight.account, ['post']), position, async rows => {
     const posts = await postsByIds(

@@ -5,7 +5,7 @@ import { findUsers, showUser } from '#server/people/users.ts'
 import type { PostRow } from './tables.ts'
 import { findTopic } from './topics.ts'
 
-/** Who looks, and when. */
+/** The account that reads, and the time. What it gets to see depends on both. */
 export interface Sight {
   db: Reader
   account: string
@@ -14,14 +14,14 @@ export interface Sight {
 
 export const sightOf = (tx: Tx, account: string): Sight => ({ db: tx, account, now: tx.now })
 
-/** Everybody who is named in a list, asked for at once. */
+/** Reads the profiles of all these accounts at once. The returned function finds them by id. */
 export async function readPeople({ db, now }: Sight, ids: readonly string[]): Promise<(id: string) => User> {
   const users = new Map((await findUsers(db, [...new Set(ids)])).map(user => [user.id, showUser(user, { as: 'stranger', now })]))
   return id =>
     users.get(id) ?? { accountId: id, name: '', avatar: '', sign: '', gender: 0, birthday: '', serverExtension: '{}', createTime: 0, updateTime: 0 }
 }
 
-/** As the account that asks sees them. */
+/** Converts posts for the app, as the reading account sees them. */
 export async function showPosts(sight: Sight, rows: readonly PostRow[]): Promise<CirclePost[]> {
   if (rows.length === 0) return []
   const { db, account } = sight

@@ -4,7 +4,7 @@ import type { NoticeType } from '#common/circle-comments.ts'
 import type { Defaulted } from '#server/core/database.ts'
 import { addColumns, autoId, createTable, type Migrations } from '#server/core/tables.ts'
 
-/** For ids that come from outside: 0, which no row has, for whatever is no number. */
+/** Parses an id from a request. Returns 0 for an invalid one, which no row has. */
 export function rowNumber(id: string): number {
   return /^\d{1,15}$/.test(id) ? Number(id) : 0
 }
@@ -13,7 +13,7 @@ export interface PostRow {
   id: number
   authorId: string
   content: string
-  /** JSON of `CircleMedia`, in order. */
+  /** JSON: `CircleMedia[]`. */
   media: string
   topicId: string | null
   teamId: string | null
@@ -21,15 +21,15 @@ export interface PostRow {
   commentPerm: CommentPerm
   forbidDownload: 0 | 1
   forbidShare: 0 | 1
-  /** JSON: accounts. */
+  /** JSON: ids of the mentioned accounts. */
   mentions: string
   likeCount: number
   favoriteCount: number
-  /** With replies. */
+  /** Includes replies. */
   commentCount: number
   shareCount: number
   status: (typeof AuditStatus)[keyof typeof AuditStatus]
-  /** Why the operator has taken it out of everybody's sight. */
+  /** Why the operator has hidden the post. "" if it is visible. */
   rejectReason: string
   createdAt: number
 }
@@ -43,7 +43,7 @@ interface PostMarkRow {
   kind: MarkKind
 }
 
-/** Stays when the post is gone. */
+/** A post that an account has hidden from its feeds. The row stays when the post is deleted. */
 interface PostDislikeRow {
   id: number
   postId: number
@@ -54,11 +54,11 @@ interface PostDislikeRow {
 export interface CommentRow {
   id: number
   postId: number
-  /** The comment on the post under which this one is an answer; `null` for such a one itself. */
+  /** The top-level comment above this reply. `null` for top-level comments. */
   threadId: number | null
-  /** Which one it answers. */
+  /** The comment that this one replies to. */
   replyTo: number | null
-  /** Who wrote that one, which may be gone. */
+  /** Author of that comment, which may have been deleted. */
   replyToAccount: string | null
   authorId: string
   content: string
@@ -78,19 +78,19 @@ export interface CircleNoticeRow {
   createdAt: number
 }
 
-/** Whoever has ever posted: among many friends, it tells at once who said something lately. */
+/** An account that has published posts. Serves to find out quickly which of many friends have posted last. */
 interface PostAuthorRow {
   accountId: string
-  /** Number of the last post, also when that is gone by now. */
+  /** Id of the latest post, which may have been deleted. */
   newestPost: number
-  /** Number of the first one, also when that is gone by now; 0 for who began long ago. */
+  /** Id of the first post, which may have been deleted. 0 if it is older than this column. */
   firstPost: number
-  /** When the last one was published: "2026-03-07" in China; and how many were on that day, also those that are gone. */
+  /** Day of the latest post in China, such as "2026-03-07". `postsThatDay` includes deleted posts. */
   day: string
   postsThatDay: number
 }
 
-/** How much is said about a topic. */
+/** Numbers of public posts about a topic, and of their authors. */
 interface TopicCountRow {
   topicId: string
   posts: number
@@ -189,7 +189,7 @@ export const circleTables: Migrations = {
     )
     await createTable(db, 'topicCounts', { topicId: 'text', posts: 'number', people: 'number' }, { key: ['topicId'] })
   },
-  // Only earlier versions write it, as with comments.
+  // Only servers of earlier versions write `draftId`, here and in comments.
   'drafts of posts': db => addColumns(db, 'posts', { draftId: 'text?' }),
   'circle with many people': async db => {
     await createTable(db, 'postAuthors', { accountId: 'text', newestPost: 'number' }, { key: ['accountId'], clustered: true })
@@ -210,7 +210,7 @@ export const circleTables: Migrations = {
     await sql`update comments set "replyToAccount" = (select "authorId" from comments as answered where answered.id = comments."replyTo")
       where "replyTo" is not null`.execute(db)
   },
-  // Lists of them go by the posts.
+  // Lists of liked posts are in the order of the posts, so this index is, too.
   'marked posts in order': async db => {
     await db.schema.createIndex('postMarksInOrder').on('postMarks').columns(['accountId', 'kind', 'postId']).execute()
     await db.schema.dropIndex('postMarksByAccount').execute()
