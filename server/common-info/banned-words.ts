@@ -13,13 +13,13 @@ import {
 import { inLanguage, type Language, type Text } from '#common/text.ts'
 import type { NewMessage } from '#server/im/messages.ts'
 
-/** What the operator has written into `words.json`. */
+/** Content of `words.json`, which the operator edits. */
 interface Words {
-  /** `label` is how apps name it to whoever wrote what was kept back. */
+  /** `label`: number that tells the sender's app why a message was blocked. */
   categories: { id: string; label: number; name: Text; tipMessage: Text }[]
   lexicon: SensitiveRule[]
   nicknames: string[]
-  /** The app marks messages with these words; they are sent all the same. */
+  /** Words for a stricter check in the app. The current app does not use them. */
   closelyChecked: string[]
 }
 
@@ -29,7 +29,7 @@ export const lexicon = compileLexicon(words.lexicon)
 export const categoriesIn = (language: Language): SensitiveCategory[] =>
   words.categories.map(({ id, name, tipMessage }) => ({ id, name: inLanguage(name, language), tipMessage: inLanguage(tipMessage, language) }))
 
-/** The word for which a text is refused: in posts, comments and whatever else people write. */
+/** Returns the word for which a text is refused. Applies to posts, comments and everything else that people publish. */
 export function findBannedWord(text: string): string | undefined {
   const rule = matchLexicon(lexicon, text)
   return rule?.block ? rule.word : undefined
@@ -37,10 +37,10 @@ export function findBannedWord(text: string): string | undefined {
 
 export const findBannedNameWord = (name: string): string | undefined => matchName(words.nicknames, lexicon, name)
 
-/** "Other", where a rule has no category. */
+/** Label of rules without a category. */
 const otherLabel = 900
 
-/** Keeps a message back from everybody but its sender, or marks it, so that its readers are warned. */
+/** Checks a message for banned words. Some block it, so that only the sender sees it. Others add a warning for its readers. */
 export function checkMessage(message: NewMessage): void {
   const rule = matchLexicon(lexicon, wordsIn(message))
   if (!rule) return

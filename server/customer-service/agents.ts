@@ -6,7 +6,7 @@ import { endSessions } from '#server/core/sessions.ts'
 import { tellProfile } from '#server/people/profile-news.ts'
 import { createUser, type UserRow } from '#server/people/users.ts'
 
-/** Accounts of the service that people write to. Whoever has its password answers there; without one, nobody does. */
+/** Accounts for customer service. An agent signs in with the password of one. An account without a password has no agent. */
 const desks = (db: Reader) =>
   db
     .selectFrom('users')
@@ -17,14 +17,14 @@ const desks = (db: Reader) =>
 
 export const agentsIn = (db: Reader): Promise<Pick<UserRow, 'id' | 'name' | 'avatar'>[]> => desks(db).where('passwordHash', '!=', '').execute()
 
-/** Whoever writes where an agent has left would wait for an answer that nobody gives. */
+/** Refuses messages to an account without an agent, because nobody would answer. */
 export async function requireAgent(db: Reader, account: string): Promise<void> {
   const left = await desks(db).where('id', '=', account).where('passwordHash', '=', '').execute()
   if (left.length > 0)
     refuse(['现在没有客服在这里回复，可以到“客服中心”找其他帮助', 'Nobody answers here at the moment. There is other help under “Customer service”.'])
 }
 
-/** Answers the account. Somebody new goes on with the chats of whoever has left; who is there already gets another password. */
+/** Returns the agent's account. Reuses one without an agent, with its chats. An agent who has an account gets a new password. */
 export async function hireAgent(tx: Tx, name: string, passwordHash: string): Promise<string> {
   const all = await desks(tx).execute()
   const desk = all.find(({ name: known }) => known === name) ?? all.find(({ passwordHash }) => passwordHash === '')

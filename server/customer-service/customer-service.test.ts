@@ -29,7 +29,7 @@ test('whoever the operator names answers people in an ordinary chat; the next on
   const anna = await server.account()
   const annas = await anna.connect()
   await annas.ask('sendMessage', textTo(zhou, { text: '充值没到账' }))
-  // The first one comes back with the conversation that it has opened.
+  // The sender also receives the first message of a chat, together with the new conversation.
   await annas.next('onReceiveMessages')
   expect((await desk.next('onReceiveMessages')).messages).toMatchObject([{ senderId: anna.id, text: '充值没到账' }])
   await desk.ask('sendMessage', textTo(anna, { text: '马上帮你看' }))

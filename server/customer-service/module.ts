@@ -6,7 +6,7 @@ import type { Module } from '#server/core/module.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { agentsIn, dismissAgent, hireAgent, requireAgent } from './agents.ts'
 
-/** People who need help write to an account of the service, and somebody answers with the same app. */
+/** People who need help write to an account of customer service. Agents answer with the same app. */
 export const customerService: Module = {
   start({ events }) {
     events.on('cancellationAsked', (_, { accountId }) => {

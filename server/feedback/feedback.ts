@@ -11,15 +11,15 @@ import { removeFiles } from '#server/files/remove.ts'
 import { requireOwnFiles } from '#server/files/store.ts'
 import { storeMessage } from '#server/im/messages.ts'
 
-/** It waits for the operator, and goes with the answer. */
+/** Feedback without an answer. The operator's answer deletes it. */
 interface FeedbackRow {
   id: number
   accountId: string
   content: string
   contact: string
-  /** JSON: addresses. */
+  /** JSON: addresses of the pictures. */
   pictures: string
-  /** In which it is answered. */
+  /** Language of the answer. */
   language: Language
   createdAt: number
 }
@@ -39,7 +39,7 @@ export const feedbackTables: Migrations = {
     ),
 }
 
-/** Of one person: nobody shall push what others write out of sight. */
+/** Open feedback of one account. More is refused, or one person could flood the operator's list. */
 const mostWaiting = 20
 
 type NewFeedback = Pick<FeedbackRow, 'accountId' | 'content' | 'contact' | 'language'> & { pictures: readonly string[] }
@@ -55,7 +55,7 @@ export async function keepFeedback(tx: Tx, { pictures, ...feedback }: NewFeedbac
     .execute()
 }
 
-/** For the operator, oldest first. */
+/** Feedback that the operator has not answered yet, oldest first. */
 export const openFeedback = (db: Reader) =>
   db
     .selectFrom('feedback')
@@ -65,7 +65,7 @@ export const openFeedback = (db: Reader) =>
     .orderBy('feedback.id')
     .execute()
 
-/** Whoever sent it can write back, since it comes as a message. */
+/** Sends the answer as a chat message, so that the person can reply. */
 export async function answerFeedback(app: App, tx: Tx, id: number, answer: string): Promise<void> {
   const { accountId, content, language } = await endFeedback(app, tx, id)
   const about: Text = [`你反馈的“${beginning(content)}”有回复了：`, `About your feedback "${beginning(content)}":`]
@@ -78,7 +78,7 @@ export async function answerFeedback(app: App, tx: Tx, id: number, answer: strin
   })
 }
 
-/** With its pictures. */
+/** Deletes the feedback and its pictures. */
 export async function endFeedback(app: App, tx: Tx, id: number): Promise<FeedbackRow> {
   const [feedback] = await tx.deleteFrom('feedback').where('id', '=', id).returningAll().execute()
   if (!feedback) return refuse(['没有这条反馈', 'There is no such feedback waiting'])

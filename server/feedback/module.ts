@@ -11,7 +11,7 @@ import { answerFeedback, endFeedback, feedbackTables, keepFeedback, openFeedback
 
 const { content, contact, pictures } = feedbackLimits
 
-/** Only the operator reads it. */
+/** Not checked for banned words, because only the operator reads it. */
 const NewFeedback = z.object({
   content: z
     .string()
@@ -26,7 +26,7 @@ const NewFeedback = z.object({
   images: ownPictures('feedback', pictures),
 })
 
-/** People tell the operator what they miss and what went wrong. */
+/** Wishes and problems that people report to the operator. */
 export const feedback: Module = {
   migrations: feedbackTables,
   personal: ['feedback.accountId'],
