@@ -3,15 +3,15 @@ import type { FastifyRequest } from 'fastify'
 import { refuse } from '#server/core/refusal.ts'
 import { brokenOff } from './store.ts'
 
-/** That of a form, if there is one. */
+/** Returns the file in the form, if there is one. */
 export async function fileIn(request: FastifyRequest, mostBytes: number): Promise<MultipartFile | undefined> {
   return request.isMultipart() ? request.file({ limits: { fileSize: mostBytes } }).catch(refuseBrokenForm) : undefined
 }
 
-/** The whole of a small one. */
+/** Reads a small file into memory. */
 export const contentOf = (file: MultipartFile): Promise<Buffer> => file.toBuffer().catch(refuseBrokenForm)
 
-/** Only what goes beyond a limit has a status of its own. */
+/** An error with a status code means that a limit was exceeded. All others mean that the form is incomplete. */
 function refuseBrokenForm(error: Error): never {
   if ('statusCode' in error) throw error
   return refuse(brokenOff)

@@ -8,9 +8,9 @@ import { refuse } from '#server/core/refusal.ts'
 import { createTable, type Migrations } from '#server/core/tables.ts'
 import { findFile, receive, storeFile } from './store.ts'
 
-/** A stretch of a large file that is on its way: after a lost network only the last stretch is sent again. */
+/** A part of a large file during its upload. After a lost connection, only the last part is sent again. */
 interface PartRow {
-  /** `parts/owner/name`: whoever sends it names it. */
+  /** `parts/owner/name`. The app chooses the name. */
   key: string
   createdAt: number
 }
@@ -27,14 +27,14 @@ export const partTables: Migrations = {
 const keptFor = day
 const forgottenAtOnce = 1000
 
-/** Whoever has no session sends pictures of an appeal, which need no parts. */
+/** Refuses uploads without a session. These are photos for an appeal, and need no parts. */
 function keyOf(ownerId: string, name: string): string {
   return ownerId && /^[\w-]{8,40}$/.test(name) ? `parts/${ownerId}/${name}` : refuse(refusals.badRequest)
 }
 
 export async function storePart(app: App, ownerId: string, name: string, content: Readable): Promise<void> {
   const key = keyOf(ownerId, name)
-  // Its row comes first, so that what a power cut leaves is found.
+  // The row is stored first, so that the part can be found and deleted after a power failure.
   await app.db.write(tx =>
     tx
       .insertInto('fileParts')
@@ -45,10 +45,10 @@ export async function storePart(app: App, ownerId: string, name: string, content
   await receive(app, key, ownerId, 'message', content)
 }
 
-/** They become the file, in this order. */
+/** Joins the parts to one file, in the order of `names`. */
 export async function joinParts(app: App, key: string, ownerId: string, names: readonly string[]): Promise<void> {
   if (names.length > mostParts || new Set(names).size < names.length) refuse(refusals.badRequest)
-  // The answer may have been lost.
+  // The app repeats the request if the response was lost.
   if (await findFile(app.db.read, key)) return
   const parts = names.map(name => keyOf(ownerId, name))
   const content = async function* () {
@@ -56,11 +56,12 @@ export async function joinParts(app: App, key: string, ownerId: string, names: r
   }
   const size = await storeFile(app, key, ownerId, content())
   const gone = await app.db.write(tx => forget(app, tx, parts))
-  // Unless another file is made of the same ones at this moment.
+  // The bytes were counted twice: as parts, and as a file. If another request has joined the same parts meanwhile, it corrects
+  // that.
   if (gone === parts.length) app.limits.countStored(ownerId, -size)
 }
 
-/** Of uploads that nobody has finished: a few at a time, so that others write in between. */
+/** Deletes the parts of unfinished uploads, in small transactions that do not delay other writes. */
 export async function forgetOldParts(app: App): Promise<void> {
   const forgetSome = async (tx: Tx) => {
     const old = tx
@@ -73,7 +74,7 @@ export async function forgetOldParts(app: App): Promise<void> {
   while ((await app.db.write(forgetSome)) === forgottenAtOnce);
 }
 
-/** Answers how many there were. */
+/** Deletes the parts, and returns how many there were. */
 async function forget(app: App, tx: Tx, keys: readonly string[]): Promise<number> {
   if (keys.length === 0) return 0
   const gone = await tx.deleteFrom('fileParts').where('key', 'in', keys).returning('key').execute()

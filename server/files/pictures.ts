@@ -4,10 +4,10 @@ import { refuse } from '#server/core/refusal.ts'
 import { hasMoreScans } from './jpeg-scans.ts'
 
 const types = ['image/jpeg', 'image/png', 'image/apng', 'image/gif', 'image/webp', 'image/avif']
-/** Of a kind that small versions can be made of. */
+/** Whether the server can make thumbnails of this type. */
 export const isPicture = (type: string): boolean => types.includes(type)
 
-/** Of those that cannot be read line by line, since the server unpacks them as a whole. */
+/** Pixels, for pictures that cannot be decoded line by line, and need memory for the whole. */
 const mostPointsAtOnce = 16_000_000
 
 /** Progressive JPEGs usually have about ten scans. With hundreds, a small file takes seconds to decode. */
@@ -18,11 +18,11 @@ function mostPointsOf({ format, isProgressive }: Metadata): number {
   return isUnpacked ? mostPointsAtOnce : mostPoints
 }
 
-/** Reads the beginning of a picture. Refuses what would fill the memory; throws another error when it is damaged. */
+/** Reads the header of a picture. Refuses one that needs too much memory. Throws another error if it is damaged. */
 export async function openPicture(place: string): Promise<{ picture: Sharp; width: number; height: number; moves: boolean }> {
-  // Costs much memory, so it comes with the first picture.
+  // Loaded with the first picture, because the library takes much memory.
   const { default: sharp } = await import('sharp')
-  // What is missing further on stays grey.
+  // Missing parts of a damaged picture stay grey.
   const picture = sharp(place, { failOn: 'none', limitInputPixels: false })
   const metadata = await picture.metadata()
   const { width, height, pages = 1 } = metadata

@@ -16,7 +16,7 @@ const scene = z.enum(
 )
 const noFile: Text = ['没有收到文件', 'No file has arrived. Please send it again.']
 const writeWithin = 10 * 60_000
-/** What a form adds around its file. */
+/** Bytes that a form adds to its file, at most. */
 const formFrame = 4096
 
 export function uploadRoutes(route: Routes): void {
@@ -50,7 +50,7 @@ export function uploadRoutes(route: Routes): void {
 
 type Uploading = Pick<OpenCall<'POST /api/upload/oss/:scene', undefined>, 'app' | 'session' | 'address' | 'request'>
 
-/** Without a session only the pictures of an appeal come in, and few of them. */
+/** Returns the owner of an upload. Without a session, there is none: only photos for an appeal are accepted, and few of them. */
 function uploader({ app, session, address, request }: Uploading, scene: UploadScene): string {
   if (session) return session.accountId
   if (scene !== 'appeal') {
@@ -61,7 +61,7 @@ function uploader({ app, session, address, request }: Uploading, scene: UploadSc
   return ''
 }
 
-/** Whoever has no session gets the bare address: it names the picture, and opens it for staff only. */
+/** Without a session, returns the address without a signature. It names the file, but only the operator can open it. */
 function addressFor({ app, session }: Uploading, key: string): string {
   return session ? readableAddress(app, `/files/${key}`) : `/files/${key}`
 }

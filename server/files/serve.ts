@@ -14,7 +14,7 @@ import { findThumbnail, originalOf } from './thumbnails.ts'
 
 type KeyRequest = FastifyRequest<{ Params: { '*': string }; Querystring: Record<string, string> }>
 
-/** Whoever sent it may have sent a huge one. */
+/** Pixels. The first frame of a video is sent in this size, because the uploaded one may be huge. */
 const firstPictureBox = '720x720'
 
 export function serveFiles(http: FastifyInstance, app: App): void {
@@ -26,7 +26,7 @@ export function serveFiles(http: FastifyInstance, app: App): void {
   })
 }
 
-/** The address alone carries the right to write this one file, once: as a whole or in parts, and with the first picture of a video. */
+/** Stores an upload. The signed address permits to write one file once, as a whole or in parts, and the first frame of a video. */
 async function receiveFile(app: App, request: KeyRequest, reply: FastifyReply): Promise<FastifyReply> {
   const { query, headers, raw } = request
   const key = request.params['*']
@@ -56,7 +56,7 @@ async function sendFile(app: App, request: KeyRequest, reply: FastifyReply): Pro
   const ofVideo = 'vframe' in query
   const file = await findFile(app.db.read, ofVideo ? firstPictureOf(request.params['*']) : request.params['*'])
   if (!file) return reply.status(404).send()
-  // Browsers draw whatever they can read, also what nobody has checked as a picture.
+  // Browsers show any picture that they can decode, even if the server has not checked it.
   if (request.headers['sec-fetch-dest'] === 'image' && !isPicture(file.type)) return reply.status(404).send()
   const closed = isPrivate(file.key)
   if (closed && !isSigned(app, 'read', file.key, query)) return reply.status(403).send()
@@ -80,7 +80,7 @@ async function sendFile(app: App, request: KeyRequest, reply: FastifyReply): Pro
   return reply.send(asked.read(range))
 }
 
-/** One range of bytes, as players ask for; anything else gets the whole file. */
+/** Reads a single range of bytes, as media players request it. For any other header, the response is the whole file. */
 function readRange(header: string | undefined, size: number): Range | 'outside' | undefined {
   const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? []
   if (!first && !last) return undefined

@@ -9,7 +9,7 @@ import { isPicture, openPicture } from './pictures.ts'
 import type { FileRow } from './tables.ts'
 
 const isPlayed = (type: string): boolean => /^(video|audio)\//.test(type)
-/** Shown by the browser where it stands; everything else is only ever downloaded. */
+/** Whether browsers may show the file. All other types are only downloaded. */
 export const isShownInline = (type: string): boolean => isPicture(type) || isPlayed(type)
 
 export const brokenOff: Text = ['文件没有传完整，请重新上传', 'The file did not arrive whole. Please send it again.']
@@ -18,7 +18,7 @@ export function findFile(db: Reader, key: string): Promise<FileRow | undefined> 
   return db.selectFrom('files').selectAll().where('key', '=', key).executeTakeFirst()
 }
 
-/** The account has uploaded all of them itself. */
+/** Refuses files that the account has not uploaded itself. */
 export async function requireOwnFiles(db: Reader, ownerId: string, addresses: readonly string[]): Promise<void> {
   const keys = keysOf(addresses)
   if (keys.length === 0) return
@@ -26,13 +26,13 @@ export async function requireOwnFiles(db: Reader, ownerId: string, addresses: re
   if (own.length < keys.length) refuse(['请重新上传图片', 'Please upload the picture again'])
 }
 
-/** The same for what must outlast the account: from now on the files belong to what they were sent with, which removes them. */
+/** Like `requireOwnFiles`, but removes the owner. The files stay when the account is deleted, and the caller must delete them. */
 export async function takeOwnFiles(tx: Tx, ownerId: string, addresses: readonly string[]): Promise<void> {
   await requireOwnFiles(tx, ownerId, addresses)
   if (addresses.length > 0) await tx.updateTable('files').set({ ownerId: '' }).where('key', 'in', keysOf(addresses)).execute()
 }
 
-/** Only what arrived whole, and is what its scene takes, gets a row and can be read. Answers how many bytes it has. */
+/** Stores an uploaded file and returns its size in bytes. Refuses incomplete files, and types that the scene does not accept. */
 export async function storeFile(
   app: App,
   key: string,
@@ -58,10 +58,10 @@ export async function storeFile(
   }
 }
 
-/** What the smallest file takes there, its entry included. */
+/** Bytes that even the smallest file takes on disk. */
 const leastOnDisk = 16 * 1024
 
-/** What breaks off does not stay, but counts: somebody may send it without an end. Answers how many bytes there are. */
+/** Writes an upload to disk and returns its size in bytes. An incomplete one is deleted, but counts towards the daily limit. */
 export async function receive(app: App, key: string, ownerId: string, scene: UploadScene, content: AsyncIterable<Uint8Array>): Promise<number> {
   let size = 0
   const arrived = createHash('sha256')
@@ -80,7 +80,7 @@ export async function receive(app: App, key: string, ownerId: string, scene: Upl
     }
   }
   if (await app.files.write(key, arriving())) return size
-  // When a line breaks before the answer, browsers send the same once more by themselves.
+  // The file exists. The same content is accepted again, because browsers repeat an upload that got no response.
   for await (const _ of arriving());
   const there = createHash('sha256')
   for await (const chunk of app.files.read(key)) there.update(chunk)
@@ -115,7 +115,7 @@ async function checkedType(place: string, scene: UploadScene): Promise<string> {
   return type.startsWith('video/') ? type : refuse(['仅支持照片和视频', 'We only support photos and videos'])
 }
 
-/** One that would fill the memory is refused wherever it goes. */
+/** Returns false for a damaged picture. Refuses one that needs too much memory, for every scene. */
 async function canBeRead(place: string): Promise<boolean> {
   try {
     await openPicture(place)

@@ -1,13 +1,13 @@
 import { createTable, type Migrations } from '#server/core/tables.ts'
 
-/** One row for each file that arrived whole; without a row a file is not served. */
+/** An uploaded file. Without a row, it is incomplete and is not served. */
 export interface FileRow {
-  /** `scene/yyyymm/random.ext`, also its place on the disk. */
+  /** `scene/yyyymm/random.ext`. This is also its path on disk. */
   key: string
-  /** Told by its first bytes, never by its name. */
+  /** Media type. Detected from the content, not from the name. */
   type: string
   size: number
-  /** "" for those who could not sign in, and for what belongs to a report. */
+  /** "" for uploads without a session, evidence of reports, and pictures from the operator. */
   ownerId: string
   createdAt: number
 }

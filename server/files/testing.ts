@@ -4,7 +4,7 @@ import type { TestAccount, TestServer } from '#server/testing.ts'
 
 const onePixel = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64')
 
-/** Sends a picture up, and answers its address; without an account it belongs to an appeal. */
+/** Uploads a picture and returns its address. Only photos for an appeal can be uploaded without an account. */
 export async function uploadPicture(server: TestServer, scene: UploadScene, by?: TestAccount): Promise<string> {
   const { data } = await server.call<{ url: string; uploadUrl: string }>(
     'GET',

@@ -8,7 +8,7 @@ import { runInQueue, runTwoAtOnce } from '#server/core/scheduling.ts'
 import { isPicture, openPicture } from './pictures.ts'
 import type { FileRow } from './tables.ts'
 
-/** Few sizes, so that nobody can fill the disk with them; the next larger one answers. Shapes are rounded to fifths. */
+/** Pixels of the longer side. Requests get the next larger size, because thumbnails of all sizes could fill the disk. */
 const sides = [120, 240, 360, 480, 720, 1080]
 const largestSide = 1080
 const smallAnimation = 2 * 1024 * 1024
@@ -20,14 +20,14 @@ interface Box {
   fit: 'inside' | 'cover'
 }
 
-/** What is sent to whoever asks for a file. */
+/** The original file or a thumbnail, as it is sent to the app. */
 interface ReadableFile extends Pick<FileRow, 'type' | 'size'> {
   read(range?: Range): Readable
 }
 
 export const originalOf = (app: App, { key, type, size }: FileRow): ReadableFile => ({ type, size, read: range => app.files.read(key, range) })
 
-/** Small versions of one file lie together, on the disk of each server that was asked for them. */
+/** Folder for all thumbnails of a file. Each server creates its own when they are requested. */
 const folderOf = (app: App, key: string): string => join(app.settings.dataDir, 'thumbnails', key)
 
 export function removeThumbnails(app: App, key: string): Promise<void> {
@@ -35,9 +35,9 @@ export function removeThumbnails(app: App, key: string): Promise<void> {
 }
 
 /**
- * "180x180" fits the picture into the box; "72y180" fills it, and of what stands over shows the beginning. Answers a
- * file that was made when it was first asked for, or nothing: the original never stands in for a small version, since
- * it may cost a phone all its memory. Small animations are the exception, unless a still one is asked for.
+ * Returns a thumbnail, and creates it at the first request. "180x180" fits the picture into the box. "72y180" fills the box,
+ * and shows the top of a long picture. The original is never a substitute, because it may use up a phone's memory. Only small
+ * animations are returned as they are, unless `isStill`.
  */
 export async function findThumbnail(app: App, file: FileRow, asked: string, isStill: boolean): Promise<ReadableFile | undefined> {
   const box = readBox(asked)
@@ -58,7 +58,7 @@ function readBox(asked: string): Box | undefined {
   return Number(width) > Number(height) ? { width: side, height: other, fit: 'cover' } : { width: other, height: side, fit: 'cover' }
 }
 
-/** It would stand still in a small version. */
+/** Whether the picture is an animation that can be sent as it is. Thumbnails do not move. */
 async function isSmallAnimation(app: App, { key, size }: FileRow): Promise<boolean> {
   if (size > smallAnimation) return false
   const opened = await app.files.onDisk(key, openPicture).catch(() => undefined)
@@ -73,7 +73,7 @@ const sizeOf = (place: string): Promise<number | undefined> =>
 
 const running = new Map<string, Promise<number>>()
 
-/** Those of one person are drawn one after another, so that nobody else's wait for many large ones. */
+/** Creates the thumbnails of one owner one after another. Otherwise, many large pictures would delay those of other people. */
 function makeOnce(place: string, ownerId: string, drawIt: () => Promise<Buffer>): Promise<number> {
   const work =
     running.get(place) ??
@@ -90,7 +90,7 @@ async function make(place: string, drawIt: () => Promise<Buffer>): Promise<numbe
   return small.length
 }
 
-/** Empty when it cannot be drawn: that is kept as well, so that nobody tries again. */
+/** Returns an empty buffer for a damaged picture. It is stored, so that this is not tried again. */
 async function draw(original: string, box: Box): Promise<Buffer> {
   try {
     const { picture } = await openPicture(original)
