@@ -11,10 +11,10 @@ import { findUser } from '#server/people/users.ts'
 import { privacyOf } from '#server/users/privacy.ts'
 import { makeFriends } from './friends.ts'
 
-/** A request is two rows, so that each side reads and clears its own list. */
+/** A friend request. Each side has its own row, because it reads and clears its own list. */
 interface FriendApplicationRow {
   id: number
-  /** Whose list the row is in: the applicant or the recipient. */
+  /** Owner of the list that this row is in: the applicant or the recipient. */
   accountId: string
   applicantId: string
   recipientId: string
@@ -68,7 +68,7 @@ const show = (row: Omit<FriendApplicationRow, 'id'>): FriendApplication => ({
   read: row.read === 1,
 })
 
-/** Enters a request into the list of each side, except where the recipient is not to hear of it. */
+/** Adds a request to the lists of both sides. `added`: it is accepted at once. `hidden`: the recipient does not get it. */
 async function enterApplication(tx: Tx, request: Request, { added = false, hidden = false } = {}): Promise<void> {
   const { applicantId, recipientId } = request
   const status = added ? ApplicationStatus.added : ApplicationStatus.pending
@@ -80,8 +80,8 @@ async function enterApplication(tx: Tx, request: Request, { added = false, hidde
 }
 
 /**
- * True when the two are friends now: they were before, the other one takes everybody, or had asked as well.
- * Who is blocked hears nothing of it, and the other one neither.
+ * Sends a friend request. Returns true if the two are friends now: they were before, the recipient accepts everybody, or has
+ * sent a request as well. If the recipient has blocked the applicant, neither of them notices.
  */
 export async function apply(tx: Tx, request: Request, source: 'card' | 'circle'): Promise<boolean> {
   const { applicantId, recipientId } = request
@@ -103,7 +103,7 @@ export async function apply(tx: Tx, request: Request, source: 'card' | 'circle')
   return true
 }
 
-/** The newest request that still waits for this recipient. */
+/** Finds the newest open request between the two, in this direction. */
 function findPending(db: Reader, applicantId: string, recipientId: string, now: number) {
   return db
     .selectFrom('friendApplications')
@@ -117,14 +117,14 @@ function findPending(db: Reader, applicantId: string, recipientId: string, now: 
     .executeTakeFirst()
 }
 
-/** Answers every request that waits between the two, and makes the friendship. */
+/** Accepts all open requests between the two, and makes them friends. */
 async function agree(tx: Tx, { applicantId, recipientId }: Pick<Request, 'applicantId' | 'recipientId'>): Promise<void> {
   await settle(tx, applicantId, recipientId, ApplicationStatus.agreed)
   await settle(tx, recipientId, applicantId, ApplicationStatus.agreed)
   await makeFriends(tx, applicantId, recipientId)
 }
 
-/** False when no request waits, or its sender has thought better of it; friends already are a success. */
+/** Returns false if no request is open, or if the applicant has blocked the recipient meanwhile. Returns true for friends. */
 export async function accept(tx: Tx, recipientId: string, applicantId: string): Promise<boolean> {
   if (await areFriends(tx, recipientId, applicantId)) return true
   const pending = await findPending(tx, applicantId, recipientId, tx.now)
@@ -133,7 +133,7 @@ export async function accept(tx: Tx, recipientId: string, applicantId: string): 
   return true
 }
 
-/** False when no request waits. */
+/** Returns false if no request is open. */
 export async function reject(tx: Tx, recipientId: string, applicantId: string): Promise<boolean> {
   if (!(await findPending(tx, applicantId, recipientId, tx.now))) return false
   for (const row of await settle(tx, applicantId, recipientId, ApplicationStatus.rejected)) {
@@ -153,7 +153,7 @@ function settle(tx: Tx, applicantId: string, recipientId: string, status: Applic
     .execute()
 }
 
-/** Sent and received, newest first. */
+/** Sent and received requests, newest first. */
 export async function applicationsOf(db: Reader, accountId: string, page: { offset: number; limit: number; status?: ApplicationStatus }) {
   const rows = await db
     .selectFrom('friendApplications')
@@ -201,7 +201,7 @@ export async function expireApplications(tx: Tx): Promise<void> {
     .execute()
 }
 
-/** Nobody becomes friends with an account that is gone, or reads how it has introduced itself. */
+/** Called when the applicant's account is deleted. Ends its open requests, and removes what it wrote in them. */
 export async function withdrawApplications(tx: Tx, applicantId: string): Promise<void> {
   await expire(tx).where('applicantId', '=', applicantId).execute()
   await tx.updateTable('friendApplications').set({ postscript: '' }).where('applicantId', '=', applicantId).execute()

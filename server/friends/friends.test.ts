@@ -35,13 +35,13 @@ test('a request reaches the other side, and its acceptance makes both friends at
   expect((await bertsPhone.next('onFriendAdded')).friend).toMatchObject({ accountId: anna.id, userProfile: { accountId: anna.id } })
   expect(await annasPhone.ask('getAddApplicationList', { offset: 0, limit: 10 })).toMatchObject([{ status: 1, operatorAccountId: bert.id }])
   const chat = await bertsPhone.ask('getMessagePage', { conversationId: conversationIdOf(bert.id, 1, anna.id), direction: 'older', limit: 10 })
-  // Nobody says anything in their names.
+  // The chat begins with a tip from the service, and not with a message in the name of a friend.
   expect(chat.map(({ messageType }) => messageType)).toEqual([MessageType.tip])
   for (const phone of [annasPhone, bertsPhone]) {
     expect((await phone.ask('getConversationList', { offset: 0, limit: 10 })).conversations).toMatchObject([{ unreadCount: 0 }])
   }
 
-  // The app tells both doors of the server: the second call is a repeat.
+  // The app accepts a request both over HTTP and over the chat socket. The second call has no effect.
   await bertsPhone.ask('acceptAddApplication', { applicantAccountId: anna.id })
   expect(await bertsPhone.ask('getFriendList')).toHaveLength(1)
 })
@@ -127,7 +127,7 @@ test('who is blocked gets an ordinary answer, and the other side hears nothing',
 
 test('a friendship ends for both; a remark is for its author alone', async () => {
   const [anna, bert] = await two()
-  // Made twice, it exists once.
+  // The second call has no effect.
   for (let time = 0; time < 2; time++) await server.app.db.write(tx => makeFriends(tx, anna.id, bert.id))
   const [annasPhone, bertsPhone] = [await anna.connect(), await bert.connect()]
 

@@ -5,13 +5,13 @@ import { shownColumns, showUser } from '#server/people/users.ts'
 
 declare module '#server/core/events.ts' {
   interface DomainEvents {
-    /** `applicant` asked, `recipient` agreed. */
+    /** `applicant` has sent the request, `recipient` has accepted it. */
     friendshipMade: { applicant: string; recipient: string }
     friendshipEnded: { accountId: string; friendId: string }
   }
 }
 
-/** One question for both records: somebody may have thousands of friends. */
+/** Reads friendships and profiles in one query, because an account may have thousands of friends. */
 export async function friendsOf(db: Reader, accountId: string, now: number, only?: string): Promise<Friend[]> {
   const friendships = db
     .selectFrom('friends')
@@ -34,7 +34,7 @@ export async function friendsOf(db: Reader, accountId: string, now: number, only
   }))
 }
 
-/** Both can write to each other at once. Friends already: nothing happens. */
+/** Has no effect if the two are friends already. */
 export async function makeFriends(tx: Tx, applicant: string, recipient: string): Promise<void> {
   if (await areFriends(tx, applicant, recipient)) return
   for (const [accountId, friendId] of [
@@ -48,7 +48,7 @@ export async function makeFriends(tx: Tx, applicant: string, recipient: string):
   await tx.emit('friendshipMade', { applicant, recipient })
 }
 
-/** Ends it for both; who are no friends stay so. */
+/** Ends the friendship for both sides. Has no effect if the two are not friends. */
 export async function endFriendship(tx: Tx, accountId: string, friendId: string): Promise<void> {
   if (!(await areFriends(tx, accountId, friendId))) return
   for (const [side, other, deletionType] of [
@@ -61,7 +61,7 @@ export async function endFriendship(tx: Tx, accountId: string, friendId: string)
   await tx.emit('friendshipEnded', { accountId, friendId })
 }
 
-/** What one side notes about the other; only its own devices hear of it. False when the two are no friends. */
+/** Changes an account's notes about a friend. Only its own devices are notified. Returns false if the two are not friends. */
 export async function changeFriend(tx: Tx, accountId: string, friendId: string, change: { alias?: string; extension?: string }): Promise<boolean> {
   const rows = await tx
     .updateTable('friends')

@@ -2,10 +2,7 @@ import type { Reader } from '#server/core/database.ts'
 import { AccountStatus } from '#server/people/standing.ts'
 import { privacyOf } from '#server/users/privacy.ts'
 
-/**
- * The one account that the keyword names, if it lets itself be found that way.
- * Digits may be a phone number as well as an account, or a number that was bought.
- */
+/** Finds an account by its id or special number, and with `byPhone` also by its phone number. Respects its privacy settings. */
 export async function lookUp(db: Reader, keyword: string, byPhone: boolean) {
   const find = (column: 'phone' | 'id' | 'prettyNumber') =>
     db

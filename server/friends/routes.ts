@@ -17,7 +17,7 @@ const Friend = z.object({ friendAccountId: Id })
 export function friendRoutes(route: Routes): void {
   const Search = z.object({ keyword: z.string().trim().min(1).max(64), searchType: z.enum(['phone', 'account']).default('account') })
   route.on('GET /api/friend/user-lookup', Search, async (db, { app, account, input }) => {
-    // It tells whose a phone number is: enough for a person who types, too little for a list of numbers.
+    // A search reveals who owns a phone number. The limit suits people who type, but not programs with long lists of numbers.
     app.limits.take(`people searched by ${account}`, 300, day)
     const user = await lookUp(db, input.keyword, input.searchType === 'phone')
     if (!user) return { imAccountId: '' }

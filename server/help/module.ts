@@ -6,7 +6,7 @@ import { findArticle } from '#server/core/operator-articles.ts'
 import { languageOf } from '#server/core/routes.ts'
 import { type HelpEntry, help, pictures, texts } from './written-help.ts'
 
-/** The questions that people ask most, and articles that explain the app. */
+/** Frequently asked questions, and articles that explain the app. */
 export const helpCentre: Module = {
   start: ({ log }) => void help.content(log),
   routes(route) {
