@@ -44,7 +44,7 @@ test('whatever is moved at once and in whatever order, nobody goes below zero, n
         expect(await balanceOf(server.app.db.read, id, 'COIN')).toBe(balance)
         const keys = entries.map(({ key }) => key)
         expect(new Set(keys).size).toBe(keys.length)
-        // Who was told that it was done finds it in the book.
+        // Every transfer that was confirmed is in the ledger.
         wanted.forEach(({ who, key }, index) => {
           if (people[who]?.id === id && done[index]?.status === 'fulfilled') expect(keys).toContain(`${key}`)
         })

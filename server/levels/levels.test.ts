@@ -61,7 +61,7 @@ describe('experience', () => {
       expect(await levelOf(anna)).toBe(level)
       expect(await earn(anna, 1)).toMatchObject({ balance: experience + 1 })
     }
-    // It has this one already, and loses nothing.
+    // The account has this level already, so it keeps its experience.
     await server.admin(`level ${anna.id} 3`)
     expect(await earn(anna, 1)).toMatchObject({ balance: 302 })
   })

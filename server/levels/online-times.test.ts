@@ -7,7 +7,7 @@ const on = (server: TestServer, { id, token, imToken }: TestAccount) => new Test
 const minutesOf = async (account: TestAccount) =>
   Math.floor(((await account.get<LevelStatus>('/api/level/user/status')).data?.onlineDurationSeconds ?? 0) / 60)
 
-/** Until every server knows that it is gone. */
+/** Disconnects the device, and waits until every server knows. */
 async function leave(device: TestDevice, { id }: TestAccount, servers: readonly TestServer[]) {
   const left = servers.map(({ app }) => app.devices.of(id).size - 1)
   device.close()
@@ -31,7 +31,7 @@ test('counts the time with at least one device connected, anew each day in China
   await server.advance(15 * minute)
   expect(await minutesOf(anna)).toBe(60)
 
-  // It was noon in the beginning: ten hours are left.
+  // The test began at noon, so ten hours of the day are left.
   await server.advance(10 * hour + 17 * minute)
   expect(await minutesOf(anna)).toBe(17)
   await server.advance(1000)

@@ -6,7 +6,7 @@ import { yieldToEventLoop } from '#server/core/scheduling.ts'
 import { anyOf } from '#server/core/statement.ts'
 import { createTable, type Migrations } from '#server/core/tables.ts'
 
-/** How long somebody was connected on the day of `until`, as far as it is counted. */
+/** How long an account was online on the day of `until`. Includes everything before `until`. */
 interface OnlineTimeRow {
   accountId: string
   until: number
@@ -28,7 +28,7 @@ interface Stay {
   until: number
 }
 
-/** What is counted already counts no second time, whichever device or server tells of it. Days begin in China. */
+/** Adds a period online to the time of the day. Parts that were counted before are left out, and so are earlier days in China. */
 function withStay({ until: counted, ms }: Pick<OnlineTimeRow, 'until' | 'ms'>, { since, until }: Stay): Pick<OnlineTimeRow, 'until' | 'ms'> {
   if (until <= counted) return { until: counted, ms }
   const today = chinaDayStart(until)
@@ -36,11 +36,11 @@ function withStay({ until: counted, ms }: Pick<OnlineTimeRow, 'until' | 'ms'>, {
 }
 
 const nothing = { until: 0, ms: 0 }
-/** Those who stay for hours are counted now and then: no more is lost when the server stops. */
+/** Milliseconds. Open connections are counted at this interval, so no more than that is lost when the server stops. */
 const countedEvery = 10 * 60_000
 const storedAtOnce = 500
 
-/** Counts when a device leaves, since nobody could write for everybody all the time; and stores a few of them every second. */
+/** Counts the time when a device disconnects. Doing so all the time, for everybody, would be too many writes. */
 export function countOnlineTimes({ db, devices, clock, jobs }: App): void {
   const stays = new Map<string, Stay>()
   const count = (device: Device) => {
@@ -84,7 +84,7 @@ function store(db: Database, stays: ReadonlyMap<string, Stay>): Promise<void> {
   })
 }
 
-/** In milliseconds, the present connection included. */
+/** Milliseconds, including the current connection. */
 export async function onlineToday(db: Reader, { devices, clock }: App, accountId: string): Promise<number> {
   const known = await db.selectFrom('onlineTimes').select(['until', 'ms']).where('accountId', '=', accountId).executeTakeFirst()
   const now = clock.now()

@@ -23,7 +23,7 @@ async function ranking(period: RankingPeriod, { account, of }: { account: TestAc
 test('days and weeks begin at midnight in China; who was there first stands higher; who is banned or gone is not there', async () => {
   const [anna, ben, carla, dan] = [await server.account(), await server.account(), await server.account(), await server.account()]
   const of = { anna, ben, carla, dan }
-  // Saturday noon, and the last moments of Sunday.
+  // Anna earns on Saturday at noon, the others at the very end of Sunday.
   await earn(anna, 50)
   await server.advance(day + 12 * hour - 10)
   await earn(ben, 30)
@@ -33,7 +33,7 @@ test('days and weeks begin at midnight in China; who was there first stands high
 
   await server.advance(10)
   await earn(ben, 5)
-  // What the operator sets was not earned.
+  // The operator's gifts only count in the total.
   await server.admin(`level ${dan.id} 2`)
   for (const period of ['daily', 'weekly'] as const) {
     expect(await ranking(period, { account: ben, of })).toEqual({ list: ['1 ben 5'], own: [1, 5] })

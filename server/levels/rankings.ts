@@ -7,7 +7,7 @@ import { growthOf } from './growth.ts'
 const length = 100
 const columns = { daily: 'earnedInDay', weekly: 'earnedInWeek', total: 'experience' } as const
 
-/** The first hundred, and where the account itself stands. */
+/** Returns the first hundred accounts, and the rank of the requesting account. */
 export async function rankingOf(db: Reader, accountId: string, period: RankingPeriod, now: number): Promise<Ranking> {
   const own = await growthOf(db, accountId, now)
   const column = columns[period]
