@@ -18,6 +18,7 @@ import { mostStoredADay } from './core/rate-limits.ts'
 import { pictureWithScans } from './files/testing.ts'
 import { makeFriends } from './friends/friends.ts'
 import { chatIn, chatWith, textTo } from './im/testing.ts'
+import { newSku, order } from './mall/testing.ts'
 import { newDataDir, startTestServer, type TestAccount, type TestDevice, type TestServer } from './testing.ts'
 
 let server: TestServer
@@ -253,6 +254,16 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
       return (await server.admin('orders-to-ship')).text.split('\n').length
     },
     2,
+  ],
+  [
+    'who orders goods where nobody can pay with money keeps none from others',
+    async ({ mallory }) => {
+      server.app.settings.smsUrl = 'http://127.0.0.1:9'
+      const refusal = await order(server, mallory, newSku(9), 'alipay').catch(({ message }) => message)
+      delete server.app.settings.smsUrl
+      return refusal
+    },
+    'This way to pay is not available now',
   ],
   [
     'the address of a file is no place for a long text, which all friends would get with every change',

@@ -100,10 +100,11 @@ test('nobody keeps goods from others with orders that are never paid, nor by ord
 })
 
 test('where people sign in with their phones, nobody is believed to have paid', async () => {
-  const real = await startTestServer(undefined, undefined, { smsUrl: 'http://127.0.0.1:1/sms' })
+  const real = await startTestServer()
   const anna = await real.account()
-  expect(await anna.get('/api/pay/config')).toMatchObject({ data: { alipay: false, wechat: false } })
   const placed = await anna.post<{ orderId: string }>('/api/coin/recharge', { tierCode: 'c6', price: 600, paymentMethod: 'alipay' })
+  real.app.settings.smsUrl = 'http://127.0.0.1:1/sms'
+  expect(await anna.get('/api/pay/config')).toMatchObject({ data: { alipay: false, wechat: false } })
   expect(await anna.post('/api/pay/start', placed.data)).toMatchObject({ message: '这种支付方式暂时不可用' })
   const { ticket } = await real.app.db.read.selectFrom('orders').select('ticket').executeTakeFirstOrThrow()
   expect(await anna.post('/api/pay/cashier', { ticket, outcome: 'paid' })).toMatchObject({ message: '订单不存在' })

@@ -18,6 +18,9 @@ export const cashier: Module = {
   migrations: orderTables,
   start(app) {
     methods.content(app.log)
+    app.events.on('cashOrderPlacing', (_, { method }) => {
+      if (!isOffered(app, method)) refuse(refusals.notPaidSo)
+    })
     app.jobs.every(1000, 'end orders that nobody has paid', () => endDueOrders(app))
     app.jobs.every(1000, 'give money back', () => sendRefunds(app))
   },
