@@ -51,7 +51,7 @@ export class Customer {
   private async buy(addressId: string): Promise<void> {
     const { sku } = oneOf(offers)
     const isCoin = Math.random() < 0.5
-    const qty = isCoin ? 1 : randomInt(1, 20)
+    const qty = isCoin ? 1 : randomInt(1, 10)
     const price = qty * (isCoin ? sku.coins : sku.cents)
     const order = await this.ask('POST /api/mall/orders', { skuId: sku.id, qty, addressId, price, paymentMethod: isCoin ? 'coin' : 'alipay' })
     if (!order) return

@@ -266,6 +266,18 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     'This way to pay is not available now',
   ],
   [
+    'who never pays holds a tenth of a variant, or one piece of a rare one',
+    async ({ mallory }) => {
+      const hold = async (supplied: number) => {
+        const shirts = newSku(supplied)
+        const orders = await Promise.allSettled([9, 1, 1, 1].map(qty => order(server, mallory, shirts, 'alipay', { qty })))
+        return orders.filter(({ status }) => status === 'fulfilled').length
+      }
+      return [await hold(25), await hold(3)]
+    },
+    [2, 1],
+  ],
+  [
     'the address of a file is no place for a long text, which all friends would get with every change',
     async ({ mallory }) => (await mallory.put('/api/user/profile', { avatar: `/files/avatar/202603/${'x'.repeat(50_000)}` })).code,
     1000,

@@ -41,7 +41,7 @@ test('the last piece is sold once, however many people tap at the same moment; t
 })
 
 test('an order is paid once: a second payment and one after the end come back, and what nobody paid can be bought again', async () => {
-  const [anna, chairs] = [await rich(), sku(3)]
+  const [anna, ben, chairs] = [await rich(), await rich(), sku(3)]
   const paidTwice = await order(anna, chairs, 'wechat')
   const again = await server.app.db.write(tx => payAgain(tx, anna.id, Number(paidTwice.item), { paymentMethod: 'alipay', price: 100 }))
   expect(await settle(anna, again)).toMatchObject({ data: { status: 1 } })
@@ -49,15 +49,16 @@ test('an order is paid once: a second payment and one after the end come back, a
   const third = await server.app.db.write(tx => payAgain(tx, anna.id, Number(paidTwice.item), { paymentMethod: 'coin', price: 100 }))
   expect([third.id, await coinsOf(anna)]).toEqual([again.id, 1000])
 
-  const [cancelled, forgotten] = [await order(anna, chairs, 'wechat'), await order(anna, chairs, 'alipay')]
+  const [cancelled, forgotten] = [await order(anna, chairs, 'wechat'), await order(ben, chairs, 'alipay')]
   await expect(order(anna, chairs, 'coin')).rejects.toThrow('not enough left')
   await server.app.db.write(tx => cancel(tx, anna.id, Number(cancelled.item)))
   await server.app.db.write(tx => cancel(tx, anna.id, Number(cancelled.item)))
   expect(await left(chairs)).toBe(1)
   await server.advance(31 * 60_000)
-  expect([await statusOf(anna, forgotten), await left(chairs)]).toEqual(['CLOSED', 2])
-  for (const late of [cancelled, forgotten]) await settle(anna, late)
-  expect([await statusOf(anna, cancelled), await statusOf(anna, forgotten), await left(chairs)]).toEqual(['CLOSED', 'CLOSED', 2])
+  expect([await statusOf(ben, forgotten), await left(chairs)]).toEqual(['CLOSED', 2])
+  await settle(anna, cancelled)
+  await settle(ben, forgotten)
+  expect([await statusOf(anna, cancelled), await statusOf(ben, forgotten), await left(chairs)]).toEqual(['CLOSED', 'CLOSED', 2])
 
   const back = await server.app.db.read.selectFrom('refunds').select(['orderId', 'amount']).orderBy('orderId').execute()
   expect(back).toEqual([paidTwice, cancelled, forgotten].map(({ id }) => ({ orderId: id, amount: 100 })))
@@ -79,7 +80,7 @@ test('nobody buys for another price than the one on the shelf, in a way that is 
 })
 
 test('nobody keeps goods from others with orders that are never paid, also when each payment was cancelled', async () => {
-  const [anna, wanted] = [await server.account(), sku(9)]
+  const [anna, wanted] = [await server.account(), sku(60)]
   for (let count = 0; count < 5; count++) await settle(anna, await order(anna, wanted, 'wechat'), 'cancelled')
   await expect(order(anna, wanted, 'wechat')).rejects.toThrow('not paid yet')
 })
