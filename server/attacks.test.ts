@@ -297,6 +297,18 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     10,
   ],
   [
+    'who reports everything buries no reports of others',
+    async ({ mallory, anna }) => {
+      const messages: (string | undefined)[] = []
+      for (let count = 0; count < 21; count++) {
+        const { data } = await publish(anna, '今天的晚霞')
+        messages.push((await mallory.post(`/api/circle/posts/${data?.id}/report`, { type: 'spam', content: '广告' })).message)
+      }
+      return messages.slice(19)
+    },
+    [undefined, '你之前的举报还在处理，请过几天再举报'],
+  ],
+  [
     'who merges many long chats at once has one after another',
     async ({ mallory, ben }) => {
       const devices = [await mallory.connect(), await mallory.connect()]

@@ -107,6 +107,8 @@ interface Submission extends Pick<ReportRow, 'accountId' | 'kind' | 'targetId' |
  * does not change.
  */
 const mostWaiting: Record<ReportRow['kind'], number> = { post: 1, user: 5, team: 5 }
+/** Reports of one account, so that it does not bury those of others. */
+const mostWaitingInAll = 20
 
 export async function submitReport(
   tx: Tx,
@@ -114,13 +116,11 @@ export async function submitReport(
   language: Language,
 ): Promise<ReportReceipt> {
   const { accountId, kind, targetId } = report
-  const waiting = await undecided(tx)
-    .select('id')
-    .where('accountId', '=', accountId)
-    .where('kind', '=', kind)
-    .where('targetId', '=', targetId)
-    .execute()
-  if (waiting.length >= mostWaiting[kind]) refuse(['你已经举报过了，正在等待处理', 'You have reported this already, and it is being looked at'])
+  const waiting = await undecided(tx).select(['kind', 'targetId']).where('accountId', '=', accountId).execute()
+  if (waiting.filter(other => other.kind === kind && other.targetId === targetId).length >= mostWaiting[kind])
+    refuse(['你已经举报过了，正在等待处理', 'You have reported this already, and it is being looked at'])
+  if (waiting.length >= mostWaitingInAll)
+    refuse(['你之前的举报还在处理，请过几天再举报', 'We still look at what you reported before. Please report again in a few days.'])
   await takeOwnFiles(tx, accountId, pictures)
   const { id } = await tx
     .insertInto('reports')
