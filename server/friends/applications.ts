@@ -68,11 +68,21 @@ const show = (row: Omit<FriendApplicationRow, 'id'>): FriendApplication => ({
   read: row.read === 1,
 })
 
-/** Adds a request to the lists of both sides. `added`: it is accepted at once. `hidden`: the recipient does not get it. */
+/**
+ * Adds a request to the lists of both sides, and removes an earlier one that waits. `added`: it is accepted at once.
+ * `hidden`: the recipient does not get it.
+ */
 async function enterApplication(tx: Tx, request: Request, { added = false, hidden = false } = {}): Promise<void> {
   const { applicantId, recipientId } = request
   const status = added ? ApplicationStatus.added : ApplicationStatus.pending
   for (const accountId of hidden ? [applicantId] : [applicantId, recipientId]) {
+    await tx
+      .deleteFrom('friendApplications')
+      .where('accountId', '=', accountId)
+      .where('applicantId', '=', applicantId)
+      .where('recipientId', '=', recipientId)
+      .where('status', '=', ApplicationStatus.pending)
+      .execute()
     const row = { ...request, accountId, operatorId: applicantId, status, read: accountId === applicantId ? 1 : 0, at: tx.now } as const
     await tx.insertInto('friendApplications').values(row).execute()
     await tx.deliver(accountId, 'onFriendAddApplication', { application: show(row) })
@@ -167,10 +177,11 @@ export async function applicationsOf(db: Reader, accountId: string, page: { offs
   return rows.map(show)
 }
 
+/** Counts the applicants: earlier versions stored a request each time it was sent. */
 export async function countUnread(db: Reader, accountId: string): Promise<number> {
   const { unread } = await db
     .selectFrom('friendApplications')
-    .select(({ fn }) => fn.countAll<number>().as('unread'))
+    .select(({ fn }) => fn.count<number>('applicantId').distinct().as('unread'))
     .where('accountId', '=', accountId)
     .where('read', '=', 0)
     .executeTakeFirstOrThrow()

@@ -66,6 +66,22 @@ test('nobody becomes a friend without having asked or been asked in time', async
   expect((await bertsPhone.ask('getAddApplicationList', { offset: 0, limit: 10 })).map(application => application.status)).toEqual([3, 2])
 })
 
+test('a request that an earlier version has stored twice counts once, and is answered once', async () => {
+  const [anna, bert] = await two()
+  await add(anna, bert)
+  await server.app.db.write(async tx => {
+    const rows = await tx.selectFrom('friendApplications').selectAll().where('applicantId', '=', anna.id).execute()
+    await tx
+      .insertInto('friendApplications')
+      .values(rows.map(({ id: _, ...row }) => row))
+      .execute()
+  })
+  const phone = await bert.connect()
+  expect(await phone.ask('getAddApplicationUnreadCount')).toBe(1)
+  await phone.ask('rejectAddApplication', { applicantAccountId: anna.id, postscript: '' })
+  expect((await accept(bert, anna)).code).not.toBe(0)
+})
+
 test('what is read or cleared on one device is so on the others', async () => {
   const [anna, bert] = await two()
   const [phone, computer] = [await bert.connect(), await bert.connect()]

@@ -35,7 +35,7 @@ export class FriendApplications {
     this.#stop = service.follow({
       onDataSync: () => void this.applications.renew(),
       onAddApplicationsSeen: () => void this.applications.renew(),
-      onFriendAddApplication: ({ application }) => this.applications.replace([application, ...this.applications.items]),
+      onFriendAddApplication: ({ application }) => this.putFirst(application),
       onFriendAddRejected: ({ application }) => this.settle(peerOf(application, service.account), application),
       onFriendAdded: ({ friend }) => this.settle(friend.accountId, { status: ApplicationStatus.agreed }),
     })
@@ -70,6 +70,14 @@ export class FriendApplications {
 
   dispose(): void {
     this.#stop()
+  }
+
+  /** Replaces a request of the same account that waits. */
+  private putFirst(application: FriendApplication): void {
+    const { applicantAccountId: applicant, recipientAccountId: recipient } = application
+    const isReplaced = ({ applicantAccountId, recipientAccountId, status }: FriendApplication) =>
+      applicantAccountId === applicant && recipientAccountId === recipient && status === ApplicationStatus.pending
+    this.applications.replace([application, ...this.applications.items.filter(item => !isReplaced(item))])
   }
 
   /** Marks the open request between this person and the account as answered. */

@@ -41,10 +41,10 @@ test('repeated requests with the same outcome share a row, which stands where th
     ['a', 0, 0],
     ['b', 2, 0],
   ])
-  tell('onFriendAddApplication', { application: request('a', 'me', { timestamp: 2, read: false }) })
+  for (const from of ['a', 'b']) tell('onFriendAddApplication', { application: request(from, 'me', { timestamp: 2, read: false }) })
   expect(rows()).toEqual([
-    ['a', 0, 1],
     ['b', 0, 1],
+    ['a', 0, 1],
     ['b', 2, 0],
   ])
 })
