@@ -47,6 +47,11 @@ export class FriendApplications {
     )
   }
 
+  /** Whether a request of mine waits for the account. */
+  hasAsked(accountId: string): boolean {
+    return this.applications.items.some(({ recipientAccountId, status }) => recipientAccountId === accountId && status === ApplicationStatus.pending)
+  }
+
   async accept(applicant: string): Promise<void> {
     await this.answering.run(applicant, async () => {
       const accepted = this.#acceptFriend(applicant)

@@ -54,6 +54,7 @@ test('an answer settles what waits with that person and nothing else, wherever i
   await model.accept('a')
   tell('onFriendAddRejected', { application: request('me', 'c', { status: 2 }) })
   expect(rows().map(([, status]) => status)).toEqual([1, 0, 2, 0])
+  expect(['a', 'b', 'c', 'd'].filter(account => model.hasAsked(account))).toEqual(['d'])
 })
 
 test('each request is answered once, beside the others; a refused acceptance changes nothing', async () => {

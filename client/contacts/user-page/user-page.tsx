@@ -3,6 +3,7 @@ import { observer } from 'mobx-react-lite'
 import { useEffect } from 'react'
 import { openChatWith } from '#client/chat/page/pages.ts'
 import { AccountState } from '#client/contacts/list/account-state.tsx'
+import { useHasAsked } from '#client/contacts/requests/has-asked.ts'
 import { mayBeReported, reportPage } from '#client/safety/reports/pages.ts'
 import { isPerson } from '#common/accounts.ts'
 import { succeeded } from '#common/im/codes.ts'
@@ -140,10 +141,6 @@ const MainAction = observer(function MainAction({
   isFriend,
   source,
 }: Pick<UserPageProps, 'accountId' | 'source'> & { isFriend: boolean }) {
-  const page = usePage()
-  const add = async () => {
-    if (await sendFriendRequest(accountId, source)) setTimeout(() => page.close(), 500)
-  }
   return (
     <Footer>
       {isFriend ? (
@@ -151,11 +148,22 @@ const MainAction = observer(function MainAction({
           <MessageCircle /> {t.sendMessage}
         </Button>
       ) : (
-        <Button wide onTap={add}>
-          <UserPlus /> {t.addFriend}
-        </Button>
+        <AddButton accountId={accountId} source={source} />
       )}
     </Footer>
+  )
+})
+
+const AddButton = observer(function AddButton({ accountId, source }: Pick<UserPageProps, 'accountId' | 'source'>) {
+  const page = usePage()
+  const waits = useHasAsked(accountId)
+  const add = async () => {
+    if (await sendFriendRequest(accountId, source)) setTimeout(() => page.close(), 500)
+  }
+  return (
+    <Button wide disabled={waits} onTap={add}>
+      <UserPlus /> {waits ? t.waits : t.addFriend}
+    </Button>
   )
 })
 

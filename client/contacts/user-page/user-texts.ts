@@ -13,6 +13,7 @@ export const t = texts({
   sign: ['签名', 'Bio'],
   sendMessage: ['发消息', 'Message'],
   addFriend: ['添加好友', 'Add friend'],
+  waits: ['等待对方验证', 'Waiting for an answer'],
   more: ['更多', 'More'],
   block: ['加入黑名单', 'Block'],
   unblock: ['移出黑名单', 'Unblock'],
