@@ -1,5 +1,4 @@
 import { spawn, spawnSync } from 'node:child_process'
-import { text } from 'node:stream/consumers'
 
 /** Runs a command and shows its output. If it fails, this process ends, too. */
 export function run(command, args, env = {}) {
@@ -8,14 +7,32 @@ export function run(command, args, env = {}) {
   if (status !== 0) process.exit(status ?? 1)
 }
 
-/** Runs independent commands at the same time. The output of each appears when it has ended. */
+/**
+ * Runs independent commands at the same time. While several run, each shows its output when it has ended. The last one
+ * shows it at once.
+ */
 export async function runTogether(steps) {
-  const ended = steps.map(async ([command, args, env]) => {
+  const running = new Set()
+  const show = output => {
+    for (const data of output.splice(0)) process.stdout.write(data)
+  }
+  const ended = steps.map(([command, args, env]) => {
     const step = spawn(command, args, { stdio: ['ignore', 'pipe', 'pipe'], env: { ...process.env, ...env } })
-    const status = new Promise((resolve, reject) => step.once('error', reject).once('close', resolve))
-    const [said, complained] = await Promise.all([text(step.stdout), text(step.stderr)])
-    process.stdout.write(said + complained)
-    return status
+    const output = []
+    running.add(output)
+    for (const stream of [step.stdout, step.stderr])
+      stream.on('data', data => {
+        output.push(data)
+        if (running.size === 1) show(output)
+      })
+    return new Promise((resolve, reject) => {
+      step.once('error', reject).once('close', status => {
+        running.delete(output)
+        show(output)
+        if (running.size === 1) running.forEach(show)
+        resolve(status)
+      })
+    })
   })
   if ((await Promise.all(ended)).some(status => status !== 0)) process.exit(1)
 }

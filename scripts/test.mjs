@@ -25,7 +25,7 @@ await runTogether([
   ['node_modules/.bin/tsc', ['-p', '.']],
   ...(hasJourneys ? [clientBuild, serverBuild] : []),
 ])
-console.log('Tests run now, beside the journeys in a browser: each tells its results at its end')
+console.log('Running the tests …')
 await runTogether([
   ...(isAll || tests.length > 0 ? [['node_modules/.bin/vitest', ['run', ...tests]]] : []),
   ...(hasJourneys ? [['node_modules/.bin/playwright', ['test', ...journeys], { CHROMIUM: findHeadless() }]] : []),
