@@ -8,8 +8,8 @@ export function run(command, args, env = {}) {
 }
 
 /**
- * Runs independent commands at the same time. While several run, each shows its output when it has ended. The last one
- * shows it at once.
+ * Runs independent commands at the same time, and returns whether all have succeeded. While several run, each shows its
+ * output when it has ended. The last one shows it at once.
  */
 export async function runTogether(steps) {
   const running = new Set()
@@ -34,7 +34,7 @@ export async function runTogether(steps) {
       })
     })
   })
-  if ((await Promise.all(ended)).some(status => status !== 0)) process.exit(1)
+  return (await Promise.all(ended)).every(status => status === 0)
 }
 
 /** Node options for a server that shares its database. With V8's default space for new objects, it would be a fifth slower. */

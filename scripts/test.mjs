@@ -14,20 +14,25 @@ if (!isAll && tests.length + journeys.length === 0) {
   process.exit(1)
 }
 
+const lint = ['node_modules/.bin/biome', ['ci', '--colors=off', '.']]
 const isCi = Boolean(process.env.CI)
 const hasJourneys = isAll || journeys.length > 0
 fetchPackages()
-await runTogether([
+const isReady = await runTogether([
   ...stepsToFinish(),
   // Outside of CI, the tests use a PostgreSQL that is installed, or run without one.
   ...stepsToInstall({ headlessChromium: hasJourneys, postgres: isCi }),
-  ['node_modules/.bin/biome', ['ci', '--colors=off', '.']],
+  ...(isAll ? [lint] : []),
   ['node_modules/.bin/tsc', ['-p', '.']],
   ...(hasJourneys ? [clientBuild, serverBuild] : []),
 ])
+if (!isReady) process.exit(1)
 console.log('Running the tests …')
-await runTogether([
+const havePassed = await runTogether([
   ...(isAll || tests.length > 0 ? [['node_modules/.bin/vitest', ['run', ...tests]]] : []),
   ...(hasJourneys ? [['node_modules/.bin/playwright', ['test', ...journeys], { CHROMIUM: findHeadless() }]] : []),
   ...(isAll && isCi ? [['node_modules/.bin/tsx', ['e2e/storm.ts', '--short']]] : []),
 ])
+// Chosen tests run during the work on a change. Untidy code fails them too, but only at the end.
+const isTidy = isAll || (await runTogether([lint]))
+if (!havePassed || !isTidy) process.exit(1)
