@@ -16,7 +16,7 @@ async function start(): Promise<void> {
   // Comes last, because the passwords are only shown once, after a successful start.
   const samples = await addSampleAccounts(server.app)
   const { port } = server.http.server.address() as AddressInfo
-  console.log(`Tovrel is ready: http://localhost:${port}`)
+  console.log(`Tovrel is ready: ${settings.publicUrl ?? `http://localhost:${port}`}`)
   for (const { name, account, password } of samples) console.log(`Sign in as ${name}: ${account}, password ${password}`)
 
   let isStopping = false
