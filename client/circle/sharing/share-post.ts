@@ -1,5 +1,5 @@
 import { runInAction } from 'mobx'
-import { chooseChatsToShare, type Shared, share, tellShared } from '#client/chat/forwarding/sharing.ts'
+import { chooseChatsToShare, type Shared, share, tellShared } from '#client/chat/sharing.ts'
 import { type CirclePost, cardOf } from '#common/circle.ts'
 import type { ConversationId } from '#common/im/records.ts'
 import { ReplyCode } from '#common/reply.ts'

@@ -1,4 +1,4 @@
-import { chooseChatsToShare, type Shared, share, tellShared } from '#client/chat/forwarding/sharing.ts'
+import { chooseChatsToShare, type Shared, share, tellShared } from '#client/chat/sharing.ts'
 import { extensionOf } from '#common/files.ts'
 import type { ConversationId } from '#common/im/records.ts'
 import { im } from '#im/sdk/im.ts'

@@ -6,7 +6,7 @@ import { failureText } from '#im/failure-text.ts'
 import type { Message } from '#im/sdk/types.ts'
 import { texts } from '#ui/language.ts'
 import { showAppToast } from '#ui/toast.tsx'
-import { chooseChats } from './choose-chats.tsx'
+import { chooseChats } from './forwarding/choose-chats.tsx'
 
 const t = texts({
   sent: [(count: number) => `已发到 ${count} 个会话`, count => (count === 1 ? 'Sent to 1 chat' : `Sent to ${count} chats`)],
