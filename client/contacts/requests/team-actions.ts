@@ -1,5 +1,5 @@
 import { makeAutoObservable, runInAction } from 'mobx'
-import { offerRoom } from '#client/teams/expansion/offer-room.ts'
+import { offerRoom } from '#client/teams/offer-room.ts'
 import { ImCode, succeeded } from '#common/im/codes.ts'
 import { conversationIdOf } from '#common/im/ids.ts'
 import { imLimits } from '#common/im/limits.ts'

@@ -2,7 +2,7 @@ import type { ConversationId } from '#common/im/records.ts'
 import { confirm } from '#ui/dialogs.tsx'
 import { texts } from '#ui/language.ts'
 import { openPage } from '#ui/navigation.tsx'
-import { teamExpansionPage } from './pages.ts'
+import { teamExpansionPage } from './expansion/pages.ts'
 
 const t = texts({
   full: ['群组人数达到上限', 'This group is full'],
