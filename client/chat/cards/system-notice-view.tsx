@@ -1,7 +1,7 @@
 import { Bell } from 'lucide-react'
 import { customContent } from '#client/chat/kinds/custom-content.ts'
 import type { ViewProps } from '#client/chat/kinds/kind.ts'
-import { RichText } from '#client/chat/rich-text/rich-text.tsx'
+import { RichText } from '#client/chat/rich-text.tsx'
 import { texts } from '#ui/language.ts'
 import { Card } from './card.tsx'
 import css from './cards.module.css'

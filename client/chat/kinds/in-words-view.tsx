@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { RichText } from '#client/chat/rich-text/rich-text.tsx'
+import { RichText } from '#client/chat/rich-text.tsx'
 import type { ViewProps } from './kind.ts'
 import { lineOf } from './kinds.ts'
 

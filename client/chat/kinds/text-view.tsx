@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { AnswerView } from '#client/chat/ai/answer-view.tsx'
 import { readMentions } from '#client/chat/rich-text/mentions.ts'
-import { RichText } from '#client/chat/rich-text/rich-text.tsx'
+import { RichText } from '#client/chat/rich-text.tsx'
 import { openUser } from '#client/contacts/user-page/pages.ts'
 import { isAiReply } from '#common/ai.ts'
 import { readExtension } from '#im/sdk/message-extension.ts'

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { RichText } from '#client/chat/rich-text/rich-text.tsx'
+import { RichText } from '#client/chat/rich-text.tsx'
 import { MessageType } from '#common/im/records.ts'
 import { readText } from '#common/lenient.ts'
 import { texts } from '#ui/language.ts'

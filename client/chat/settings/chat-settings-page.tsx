@@ -1,8 +1,10 @@
 import { Flag, Pin, Search, UserRoundPlus } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { AiPinSwitch } from '#client/chat/ai/ai-pin-switch.tsx'
+import { ConversationSwitches } from '#client/chat/conversation-switches.tsx'
 import { historyPage } from '#client/chat/history/pages.ts'
 import { pinsPage } from '#client/chat/pins/pages.ts'
+import { SettingsCards, type SettingsEntry } from '#client/chat/settings-cards.tsx'
 import { openUser } from '#client/contacts/user-page/pages.ts'
 import { mayBeReported, reportPage } from '#client/safety/reports/pages.ts'
 import { createTeam } from '#client/teams/create/create-team.ts'
@@ -16,8 +18,6 @@ import { texts } from '#ui/language.ts'
 import { openPage } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
 import { Row } from '#ui/rows.tsx'
-import { ConversationSwitches } from './conversation-switches.tsx'
-import { SettingsCards, type SettingsEntry } from './settings-cards.tsx'
 
 const t = texts({
   title: ['聊天设置', 'Chat setting'],

@@ -1,10 +1,10 @@
 import { type ReactNode, useMemo } from 'react'
 import { openUser } from '#client/contacts/user-page/pages.ts'
 import { ALL_MEMBERS } from '#common/im/ids.ts'
-import type { Mentions } from './mentions.ts'
-import { confirmExternalLink, openPhoneNumber } from './open-piece.tsx'
-import { cutText, type Piece } from './pieces.ts'
-import css from './rich-text.module.css'
+import type { Mentions } from './rich-text/mentions.ts'
+import { confirmExternalLink, openPhoneNumber } from './rich-text/open-piece.tsx'
+import { cutText, type Piece } from './rich-text/pieces.ts'
+import css from './rich-text/rich-text.module.css'
 
 /** A message with up to this many emoji, and nothing else, shows them larger. */
 const fewEmoji = 3
