@@ -7,7 +7,7 @@ const held = new Set<Writable>()
  * Sends a text over the line of a WebSocket. What is written there in one turn of the event loop leaves in one piece:
  * each piece costs as much as storing a message.
  */
-export function writeText(line: Writable, text: string | Buffer, packs = false): void {
+export function writeText(line: Writable, text: string, packs = false): void {
   if (!held.has(line)) {
     if (held.size === 0) setImmediate(release)
     held.add(line)
@@ -25,14 +25,13 @@ function release(): void {
 /** All friends of somebody are a twentieth when they are packed. */
 const longText = 16 * 1024
 
-function frameOf(text: string | Buffer): Buffer {
+function frameOf(text: string): Buffer {
   const [frame, head] = newFrame(0x81, Buffer.byteLength(text))
-  if (typeof text === 'string') frame.write(text, head)
-  else text.copy(frame, head)
+  frame.write(text, head)
   return frame
 }
 
-function packedFrameOf(text: string | Buffer): Buffer {
+function packedFrameOf(text: string): Buffer {
   const packed = deflateSync(text, { level: 1 })
   const [frame, head] = newFrame(0x82, packed.length)
   packed.copy(frame, head)
