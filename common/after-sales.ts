@@ -1,5 +1,5 @@
 import type { MallOrderItem } from './mall.ts'
-import type { ListPage, PositionQuery } from './pages.ts'
+import type { ListPage, PageQuery } from './pages.ts'
 import type { Text } from './text.ts'
 
 /** REFUND_ONLY before the parcel is shipped. Afterwards, RETURN_REFUND: the buyer sends the goods back first. */
@@ -56,7 +56,7 @@ export interface AfterSale extends Omit<AfterSaleRequest, 'orderId'> {
 
 declare module '#common/backend.ts' {
   interface BackendCalls {
-    'GET /api/mall/after-sales'(query: PositionQuery): ListPage<AfterSale>
+    'GET /api/mall/after-sales'(query: PageQuery): ListPage<AfterSale>
     'POST /api/mall/after-sales'(request: AfterSaleRequest): AfterSale
     'GET /api/mall/after-sales/:afterSaleId'(): AfterSale
     'POST /api/mall/after-sales/:afterSaleId/cancel'(): AfterSale

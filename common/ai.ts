@@ -36,14 +36,14 @@ export const AiStream = { streaming: -1, none: 0, placeholder: 1, stopped: 2, ge
 export const isAiReply = ({ aiConfig }: Pick<SentMessage, 'aiConfig'>): boolean => aiConfig?.aiStatus === 2
 
 /** Returns who wrote a message: for an AI answer the AI user, not its sender. */
-export const speakerOf = ({ senderId, aiConfig }: Pick<SentMessage, 'senderId' | 'aiConfig'>): string =>
+export const authorOf = ({ senderId, aiConfig }: Pick<SentMessage, 'senderId' | 'aiConfig'>): string =>
   aiConfig?.aiStatus === 2 ? aiConfig.accountId : senderId
 
 export const isAnswering = ({ aiConfig }: Pick<SentMessage, 'aiConfig'>): boolean =>
   aiConfig?.aiStreamStatus === AiStream.streaming || aiConfig?.aiStreamStatus === AiStream.placeholder
 
 /** Maximum size of a recording for speech recognition. */
-export const mostBytesOfSpeech = 4 * 1024 * 1024
+export const mostBytesOfRecording = 4 * 1024 * 1024
 
 declare module './backend.ts' {
   interface BackendCalls {

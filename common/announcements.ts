@@ -1,4 +1,4 @@
-import type { ListPage, PositionQuery } from './pages.ts'
+import type { ListPage, PageQuery } from './pages.ts'
 
 export const announcementLimits = { title: 128, content: 5000 } as const
 
@@ -20,7 +20,7 @@ export type AnnouncementDraft = Pick<Announcement, 'title' | 'content'>
 declare module '#common/backend.ts' {
   interface BackendCalls {
     /** Newest first. */
-    'GET /api/team/:teamId/announcements'(query: PositionQuery): ListPage<Announcement>
+    'GET /api/team/:teamId/announcements'(query: PageQuery): ListPage<Announcement>
     'POST /api/team/:teamId/announcements'(draft: AnnouncementDraft): Announcement
     'PUT /api/team/:teamId/announcements/:id'(draft: AnnouncementDraft): Announcement
     'DELETE /api/team/:teamId/announcements/:id'(): void

@@ -1,4 +1,4 @@
-import type { ListPage, PositionQuery } from './pages.ts'
+import type { ListPage, PageQuery } from './pages.ts'
 
 /** Reasons of a team's owner to appeal against its ban. */
 export const banAppealReasons = ['spam', 'harassment', 'inappropriate', 'false_positive', 'other'] as const
@@ -38,7 +38,7 @@ declare module '#common/backend.ts' {
   interface BackendCalls {
     'POST /api/team/ban-appeal/submit'(request: TeamBanAppealRequest): { appealId: string; status: BanAppealStatus; createTime: string }
     /** Newest first. */
-    'GET /api/team/ban-appeal/list'(query: PositionQuery): ListPage<TeamBanAppeal>
+    'GET /api/team/ban-appeal/list'(query: PageQuery): ListPage<TeamBanAppeal>
     /** Withdraws the appeal, which stays in the list. */
     'DELETE /api/team/ban-appeal/:appealId'(): void
   }

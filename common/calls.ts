@@ -24,7 +24,7 @@ export const callLimits = {
   people: 10,
   ringsFor: 45_000,
   /** Milliseconds. A member who has lost the connection can return within this time. */
-  lostFor: 20_000,
+  reconnectWithin: 20_000,
 } as const
 
 export interface Call {
@@ -72,7 +72,7 @@ export type ToForwarder = { is: 'join' } | { is: 'answer'; sdp: string }
 /** Messages from the server's media process to a browser. */
 export type FromForwarder =
   | { is: 'offer'; sdp: string }
-  | { is: 'seats'; seats: CallSeats }
+  | { is: 'seats'; seats: CallTracks }
   /** Whether any member receives the low-resolution video. The browser sends it only then. */
   | { is: 'small'; wanted: boolean }
 
@@ -80,7 +80,7 @@ export type FromForwarder =
  * Assigns members to the tracks of the connection, one pair for sound and video each. `null`: the pair is free. `picture`:
  * video is sent, too.
  */
-export type CallSeats = ({ accountId: string; picture: boolean } | null)[]
+export type CallTracks = ({ accountId: string; picture: boolean } | null)[]
 
 export interface IceServer {
   urls: string

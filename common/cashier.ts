@@ -35,7 +35,7 @@ export interface PlacedOrder {
  * Part of every call that places an order. `price` is what the buyer has seen, in cents or Pevo: if it has changed, the call
  * is refused.
  */
-export interface Payable<Method extends PayMethod = PayMethod> {
+export interface PaymentChoice<Method extends PayMethod = PayMethod> {
   paymentMethod: Method
   price: number
 }

@@ -8,12 +8,12 @@ export function chinaTime(at: number): string {
 }
 
 /** Formats a time for display, as local time in China: "2026-03-07 12:00:00". */
-export function shownChinaTime(at: number): string {
+export function formatChinaTime(at: number): string {
   return chinaTime(at).replace('T', ' ')
 }
 
 /** Parses a local time in China. Returns NaN for invalid text. */
-export function readChinaTime(text: string): number {
+export function parseChinaTime(text: string): number {
   return Date.parse(`${text.replace(' ', 'T')}+08:00`)
 }
 

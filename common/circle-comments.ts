@@ -1,5 +1,5 @@
 import type { User } from './im/records.ts'
-import type { ListPage, PositionQuery } from './pages.ts'
+import type { ListPage, PageQuery } from './pages.ts'
 
 export interface CircleComment {
   id: string
@@ -43,12 +43,12 @@ declare module '#common/backend.ts' {
      * Oldest first. `total` includes replies. `focus`: id of a comment to include. If it is not on the page, its thread comes
      * first.
      */
-    'GET /api/circle/posts/:postId/comments'(query: PositionQuery & { focus?: string }): ListPage<CircleComment> & { total: number }
-    'GET /api/circle/comments/:commentId/replies'(query: PositionQuery): ListPage<CircleComment>
+    'GET /api/circle/posts/:postId/comments'(query: PageQuery & { focus?: string }): ListPage<CircleComment> & { total: number }
+    'GET /api/circle/comments/:commentId/replies'(query: PageQuery): ListPage<CircleComment>
     'POST /api/circle/comments'(comment: { postId: string; content: string; stickerId?: string; replyToCommentId?: string }): CircleComment
     /** Deletes the replies as well. `removed` is the number of deleted comments. */
     'DELETE /api/circle/comments/:commentId'(): { removed: number }
-    'GET /api/circle/notifications'(query: PositionQuery): ListPage<CircleNotice> & { unreadCount: number }
+    'GET /api/circle/notifications'(query: PageQuery): ListPage<CircleNotice> & { unreadCount: number }
     'GET /api/circle/notifications/unread-count'(): { unreadCount: number }
     'POST /api/circle/notifications/:id/read'(): void
     'POST /api/circle/notifications/read-all'(): void

@@ -15,16 +15,16 @@ interface Emoji {
   character: string
 }
 
-/** Variation selector. Without it, phones draw some old symbols as plain text, not as colour emoji. */
-const coloured = '\uFE0F'
+/** Without this character, phones draw some old symbols as plain text, not as colour emoji. */
+const variationSelector = '\uFE0F'
 
 export const emojiTable: readonly Emoji[] = [...rows.matchAll(/(\S+) (\d+)/g)].map(([, name, code]) => {
   const codePoint = Number(code)
-  return { tag: `[${name}]`, character: String.fromCodePoint(codePoint) + (codePoint < 0x10000 ? coloured : '') }
+  return { tag: `[${name}]`, character: String.fromCodePoint(codePoint) + (codePoint < 0x10000 ? variationSelector : '') }
 })
 
 const characters = new Map(emojiTable.map(({ tag, character }) => [tag, character]))
-const tags = new Map(emojiTable.map(({ tag, character }) => [character.replace(coloured, ''), tag]))
+const tags = new Map(emojiTable.map(({ tag, character }) => [character.replace(variationSelector, ''), tag]))
 
 export const emojiOf = (tag: string): string | undefined => characters.get(tag)
 
@@ -37,7 +37,7 @@ export function tagsToCharacters(text: string): string {
 }
 
 /** Finds emoji from the table, unless they are part of a longer one, such as a thumb with a skin colour. */
-const tableCharacters = new RegExp(`(?<!\\u200D)(${[...tags.keys()].join('|')})${coloured}?(?![\\u200D\\u{1F3FB}-\\u{1F3FF}])`, 'gu')
+const tableCharacters = new RegExp(`(?<!\\u200D)(${[...tags.keys()].join('|')})${variationSelector}?(?![\\u200D\\u{1F3FB}-\\u{1F3FF}])`, 'gu')
 
 /** Replaces emoji by their tags, for messages. */
 export function charactersToTags(text: string): string {

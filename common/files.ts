@@ -21,7 +21,7 @@ export const uploadScenes = {
 } as const satisfies Record<string, SceneRule>
 
 /** Pixels. A few kilobytes can hold a picture that fills a phone's memory. The longest screenshots have some 40 million. */
-export const mostPoints = 50_000_000
+export const mostPixels = 50_000_000
 
 /** Large files are uploaded in parts, at most this many. */
 export const mostParts = 100
@@ -51,20 +51,20 @@ const ownFile = /^\/files\/[a-zA-Z]{1,20}\/\d{6}\/[\w-]{1,40}(\.[a-z0-9]{1,8})?$
  * Returns the address of an uploaded file, without the query that signs or resizes it. Returns `undefined` for all other
  * addresses. Uploaded files have no host in their address, so that the server can move to another domain.
  */
-export function readOwnFile(address: unknown): string | undefined {
+export function readFileAddress(address: unknown): string | undefined {
   const bare = typeof address === 'string' ? address.split('?')[0] : undefined
   return bare && ownFile.test(bare) ? bare : undefined
 }
 
 /** Returns the address of a square thumbnail. Addresses outside this server stay unchanged. */
-export function squareVersion(address: string, side: number): string {
-  const own = readOwnFile(address)
+export function squareThumbnailUrl(address: string, side: number): string {
+  const own = readFileAddress(address)
   return own ? `${address}${address === own ? '?' : '&'}thumbnail=${side}y${side}&imageView&tostatic=0` : address
 }
 
 /** Returns the address of a video's first frame, or "" for videos outside this server. */
 export function videoCoverUrl(address: string): string {
-  const own = readOwnFile(address)
+  const own = readFileAddress(address)
   return own ? `${address}${address === own ? '?' : '&'}vframe=1` : ''
 }
 

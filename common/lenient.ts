@@ -1,4 +1,4 @@
-import { readOwnFile } from './files.ts'
+import { readFileAddress } from './files.ts'
 
 /** Readers for untrusted data. They convert values of another type if possible, or return a default. */
 
@@ -67,7 +67,7 @@ export function readList<Item>(value: unknown, readItem: (item: unknown) => Item
 /** Returns the address if it is http or https with a host, or that of a file uploaded to this server. Else returns `undefined`. */
 export function readHttpUrl(text: unknown): string | undefined {
   if (typeof text !== 'string') return undefined
-  if (readOwnFile(text)) return text
+  if (readFileAddress(text)) return text
   if (!URL.canParse(text)) return undefined
   const { protocol, host } = new URL(text)
   return (protocol === 'http:' || protocol === 'https:') && host ? text : undefined

@@ -20,7 +20,7 @@ export function vipLevelOf(days: number): VipLevelStatus {
 /** Factors on earned experience: for VIPs, and for owners of a special number. */
 export const boosts = { vip: 1.3, prettyNumber: 1.2 } as const
 
-export const speedOf = ({ vip, prettyNumber }: { vip: boolean; prettyNumber: string | null }): number =>
+export const experienceFactorOf = ({ vip, prettyNumber }: { vip: boolean; prettyNumber: string | null }): number =>
   (vip ? boosts.vip : 1) * (prettyNumber ? boosts.prettyNumber : 1)
 
 export interface LevelStatus {

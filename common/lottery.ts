@@ -1,5 +1,5 @@
 import type { Receiver } from './addresses.ts'
-import type { ListPage, PositionQuery } from './pages.ts'
+import type { ListPage, PageQuery } from './pages.ts'
 
 export const prizeTypes = ['NONE', 'COIN', 'VIP_DAYS', 'PHYSICAL'] as const
 export type PrizeType = (typeof prizeTypes)[number]
@@ -61,7 +61,7 @@ declare module '#common/backend.ts' {
     'GET /api/lottery/home'(): LotteryHome
     /** `price` is what the person has seen, 0 for a free draw. If it has changed, the draw is refused. */
     'POST /api/lottery/draw'(draw: { price: number }): LotteryRecord
-    'GET /api/lottery/records'(query: PositionQuery): ListPage<LotteryRecord>
+    'GET /api/lottery/records'(query: PageQuery): ListPage<LotteryRecord>
     'GET /api/lottery/records/:drawId'(): LotteryRecord
     /** The newest wins of all accounts. */
     'GET /api/lottery/recent-wins'(): LotteryWin[]

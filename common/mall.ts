@@ -1,6 +1,6 @@
 import type { Receiver } from './addresses.ts'
-import type { Payable, PayMethod, PlacedOrder } from './cashier.ts'
-import type { ListPage, PositionQuery } from './pages.ts'
+import type { PayMethod, PaymentChoice, PlacedOrder } from './cashier.ts'
+import type { ListPage, PageQuery } from './pages.ts'
 
 export interface MallCategory {
   id: string
@@ -90,7 +90,7 @@ export interface MallOrder {
   closeReason?: string
 }
 
-export interface MallPurchase extends Payable {
+export interface MallPurchase extends PaymentChoice {
   skuId: string
   qty: number
   addressId: string
@@ -99,14 +99,14 @@ export interface MallPurchase extends Payable {
 declare module '#common/backend.ts' {
   interface BackendCalls {
     'GET /api/mall/categories'(): MallCategory[]
-    'GET /api/mall/products'(query: PositionQuery & { categoryId?: string }): ListPage<MallProduct>
+    'GET /api/mall/products'(query: PageQuery & { categoryId?: string }): ListPage<MallProduct>
     'GET /api/mall/products/:productId'(): MallProductDetail
-    'GET /api/mall/orders'(query: PositionQuery & { status?: MallOrderStatus }): ListPage<MallOrder>
+    'GET /api/mall/orders'(query: PageQuery & { status?: MallOrderStatus }): ListPage<MallOrder>
     /** Orders with Pevo are paid immediately. All others wait for the payment. */
     'POST /api/mall/orders'(purchase: MallPurchase): PlacedOrder & { mallOrderId: string }
     'GET /api/mall/orders/:orderId'(): MallOrder
     /** Starts another payment for an unpaid order. */
-    'POST /api/mall/orders/:orderId/pay'(paying: Payable): PlacedOrder
+    'POST /api/mall/orders/:orderId/pay'(paying: PaymentChoice): PlacedOrder
     'POST /api/mall/orders/:orderId/confirm'(): void
     'POST /api/mall/orders/:orderId/cancel'(): void
   }

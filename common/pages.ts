@@ -1,5 +1,5 @@
 /** Requests a page of a list by cursor. New items at the top then neither repeat nor hide any. */
-export interface PositionQuery {
+export interface PageQuery {
   /** Cursor: `next` of the previous page. */
   after?: string
   size?: number

@@ -1,5 +1,5 @@
-import type { Payable, PlacedOrder } from './cashier.ts'
-import type { ListPage, PositionQuery } from './pages.ts'
+import type { PaymentChoice, PlacedOrder } from './cashier.ts'
+import type { ListPage, PageQuery } from './pages.ts'
 
 /** How valuable a number is. */
 export const Grade = { plain: 1, fine: 2, finest: 3 } as const
@@ -21,10 +21,10 @@ export interface PrettyNumber {
 declare module '#common/backend.ts' {
   interface BackendCalls {
     /** Numbers for sale that nobody owns. */
-    'GET /api/pretty/list'(query: PositionQuery & { tier?: number }): ListPage<PrettyNumber>
+    'GET /api/pretty/list'(query: PageQuery & { tier?: number }): ListPage<PrettyNumber>
     /** The tiers for sale. */
     'GET /api/pretty/categories'(): number[]
     /** An account has one special number. `replaces`: the one that it gives up, or "". */
-    'POST /api/pretty/buy'(input: { number: string; replaces: string } & Payable): PlacedOrder
+    'POST /api/pretty/buy'(input: { number: string; replaces: string } & PaymentChoice): PlacedOrder
   }
 }

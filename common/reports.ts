@@ -1,4 +1,4 @@
-import type { ListPage, PositionQuery } from './pages.ts'
+import type { ListPage, PageQuery } from './pages.ts'
 
 /** `messages` includes those visible on attached screenshots. */
 export const reportLimits = { content: 200, messages: 300, pictures: 5 } as const
@@ -90,8 +90,8 @@ declare module '#common/backend.ts' {
     'GET /api/report/types'(): { types: ReportReason[] }
     'POST /api/report/submit'(report: NewAccountReport): ReportReceipt
     /** The account's own reports of people and teams, newest first. */
-    'GET /api/report/list'(query: PositionQuery): ListPage<AccountReport>
+    'GET /api/report/list'(query: PageQuery): ListPage<AccountReport>
     /** Accounts banned today, except those whose ban was lifted. */
-    'GET /api/report/today-bans'(query: PositionQuery): ListPage<TodayBan>
+    'GET /api/report/today-bans'(query: PageQuery): ListPage<TodayBan>
   }
 }

@@ -1,4 +1,4 @@
-import type { ListPage, PositionQuery } from './pages.ts'
+import type { ListPage, PageQuery } from './pages.ts'
 
 export interface SchoolBanner {
   title: string
@@ -36,9 +36,9 @@ declare module '#common/backend.ts' {
   interface BackendCalls {
     'GET /api/security-school/banners'(): SchoolBanner[]
     'GET /api/security-school/categories'(): SchoolCategory[]
-    'GET /api/security-school/latest-news'(query: PositionQuery): ListPage<SchoolItem>
-    'GET /api/security-school/announcements'(query: PositionQuery): ListPage<SchoolItem>
-    'GET /api/security-school/articles'(query: PositionQuery & { categoryId: string }): ListPage<SchoolItem>
+    'GET /api/security-school/latest-news'(query: PageQuery): ListPage<SchoolItem>
+    'GET /api/security-school/announcements'(query: PageQuery): ListPage<SchoolItem>
+    'GET /api/security-school/articles'(query: PageQuery & { categoryId: string }): ListPage<SchoolItem>
     /** Returns articles and announcements. */
     'GET /api/security-school/articles/:articleId'(): SchoolArticle
   }

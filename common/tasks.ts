@@ -1,4 +1,4 @@
-import type { Payable, PlacedOrder } from './cashier.ts'
+import type { PaymentChoice, PlacedOrder } from './cashier.ts'
 import type { Asset } from './ledger.ts'
 
 /** Actions that tasks can reward. The server notices them itself, so nobody can claim a reward for nothing. */
@@ -63,6 +63,6 @@ declare module '#common/backend.ts' {
     /** The free card is missing once the account has used it. */
     'GET /api/welfare/auto-task-card/tiers'(): TaskCard[]
     'GET /api/welfare/auto-task-card/status'(): TaskCardStatus
-    'POST /api/welfare/auto-task-card/buy-coin'(input: { tierCode: string } & Payable<'coin'>): PlacedOrder
+    'POST /api/welfare/auto-task-card/buy-coin'(input: { tierCode: string } & PaymentChoice<'coin'>): PlacedOrder
   }
 }

@@ -1,4 +1,4 @@
-import type { Payable, PlacedOrder } from './cashier.ts'
+import type { PaymentChoice, PlacedOrder } from './cashier.ts'
 
 /** A larger maximum number of members, which a team can buy. */
 export interface ExpansionTier {
@@ -14,6 +14,6 @@ declare module '#common/backend.ts' {
   interface BackendCalls {
     'GET /api/group-expand/tiers'(): { tiers: ExpansionTier[] }
     /** Any member can pay. Pevo are not accepted. */
-    'POST /api/group-expand/order/create'(input: { tierCode: string; teamId: string } & Payable): PlacedOrder
+    'POST /api/group-expand/order/create'(input: { tierCode: string; teamId: string } & PaymentChoice): PlacedOrder
   }
 }

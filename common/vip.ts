@@ -1,4 +1,4 @@
-import type { Payable, PlacedOrder } from './cashier.ts'
+import type { PaymentChoice, PlacedOrder } from './cashier.ts'
 
 export interface VipInfo {
   isVip: boolean
@@ -20,6 +20,6 @@ declare module '#common/backend.ts' {
   interface BackendCalls {
     'GET /api/vip/info'(): VipInfo
     'GET /api/vip/packages'(): { packages: VipPackage[] }
-    'POST /api/vip/order/create'(input: { packageCode: string } & Payable): PlacedOrder
+    'POST /api/vip/order/create'(input: { packageCode: string } & PaymentChoice): PlacedOrder
   }
 }

@@ -1,5 +1,5 @@
 import { readInt, readJsonRecord, readList, readRecord, readText } from './lenient.ts'
-import type { ListPage, PositionQuery } from './pages.ts'
+import type { ListPage, PageQuery } from './pages.ts'
 import type { Text } from './text.ts'
 
 export const voteLimits = { title: 30, option: 64, fewestOptions: 2, mostOptions: 10 } as const
@@ -77,11 +77,11 @@ export function readVoteMark(serverExtension: string | undefined): Omit<VoteMark
 declare module '#common/backend.ts' {
   interface BackendCalls {
     /** Open votes, newest first. */
-    'GET /api/team/:teamId/votes'(query: PositionQuery & { status: typeof VoteStatus.open }): ListPage<Vote>
+    'GET /api/team/:teamId/votes'(query: PageQuery & { status: typeof VoteStatus.open }): ListPage<Vote>
     'POST /api/vote/create'(draft: VoteDraft): Vote
     'GET /api/vote/:id'(): Vote
     /** Newest first. Empty for anonymous votes. */
-    'GET /api/vote/:id/ballots'(query: PositionQuery): ListPage<Ballot>
+    'GET /api/vote/:id/ballots'(query: PageQuery): ListPage<Ballot>
     /** Each account votes once. Repeating the same ballot changes nothing. */
     'POST /api/vote/:id/cast'(ballot: { optionIds: string[] }): Vote
     'POST /api/vote/:id/close'(): Vote

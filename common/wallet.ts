@@ -1,6 +1,6 @@
-import type { OrderKind, OrderStatus, Payable, PayMethod, PlacedOrder } from './cashier.ts'
+import type { OrderKind, OrderStatus, PayMethod, PaymentChoice, PlacedOrder } from './cashier.ts'
 import type { Asset } from './ledger.ts'
-import type { ListPage, PositionQuery } from './pages.ts'
+import type { ListPage, PageQuery } from './pages.ts'
 
 /** An amount of Pevo for sale. */
 export interface CoinTier {
@@ -38,10 +38,10 @@ declare module '#common/backend.ts' {
   interface BackendCalls {
     'GET /api/coin/tiers'(): { tiers: CoinTier[]; coinRate: number }
     /** Pevo can only be bought with money. */
-    'POST /api/coin/recharge'(input: { tierCode: string } & Payable): PlacedOrder
-    'GET /api/coin/records'(query: PositionQuery): ListPage<AssetRecord>
+    'POST /api/coin/recharge'(input: { tierCode: string } & PaymentChoice): PlacedOrder
+    'GET /api/coin/records'(query: PageQuery): ListPage<AssetRecord>
     /** All changes of the balance, with their reasons. */
-    'GET /api/user/asset-ledgers'(query: PositionQuery & { assetType: Asset }): ListPage<AssetRecord>
-    'GET /api/account/recharge-orders'(query: PositionQuery & { bizType: OrderKind }): ListPage<OrderRecord>
+    'GET /api/user/asset-ledgers'(query: PageQuery & { assetType: Asset }): ListPage<AssetRecord>
+    'GET /api/account/recharge-orders'(query: PageQuery & { bizType: OrderKind }): ListPage<OrderRecord>
   }
 }

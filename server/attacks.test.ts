@@ -3,7 +3,7 @@ import { resolve } from 'node:path'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { Address } from '#common/addresses.ts'
-import { shownChinaTime } from '#common/china-time.ts'
+import { formatChinaTime } from '#common/china-time.ts'
 import type { CirclePost } from '#common/circle.ts'
 import type { CircleComment } from '#common/circle-comments.ts'
 import { day } from '#common/durations.ts'
@@ -145,7 +145,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     async ({ mallory, anna }) => {
       const teamId = await server.team(anna, { members: [mallory] })
       const vote = { teamId, title: '加我领奖', voteType: 1, maxChoices: 1, anonymous: false, options: ['好', '不好'] }
-      const { code } = await mallory.post('/api/vote/create', { ...vote, expireTime: shownChinaTime(server.clock.now() + 60_000) })
+      const { code } = await mallory.post('/api/vote/create', { ...vote, expireTime: formatChinaTime(server.clock.now() + 60_000) })
       const annas = await anna.connect()
       await annas.ask('kickMember', { teamId, accountIds: [mallory.id] })
       await server.advance(60_000)

@@ -1,4 +1,4 @@
-import type { CallSeats, FromForwarder, ToForwarder } from '#common/calls.ts'
+import type { CallTracks, FromForwarder, ToForwarder } from '#common/calls.ts'
 import { log } from '#platform/log.ts'
 import { type Connection, type ConnectionOwner, Watch } from './connection.ts'
 
@@ -17,7 +17,7 @@ interface Parties extends ConnectionOwner {
 /** The connection to the relay, a process of the server that passes on audio and video. When it breaks, a new one replaces it. */
 export class ForwardedConnection implements Connection {
   #peer: RTCPeerConnection | undefined
-  #seats: CallSeats = []
+  #seats: CallTracks = []
   #isSmallWanted = false
   /** A copy of the camera's track. If two senders shared one track, both would use the lower frame rate. */
   #small: MediaStreamTrack | undefined
@@ -73,7 +73,7 @@ export class ForwardedConnection implements Connection {
     this.renew()
   }
 
-  private seat(seats: CallSeats): void {
+  private seat(seats: CallTracks): void {
     const seated = new Set(seats.map(seat => seat?.accountId))
     for (const before of this.#seats) if (before && !seated.has(before.accountId)) this.call.receive(before.accountId)
     this.#seats = seats

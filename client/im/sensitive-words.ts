@@ -30,8 +30,8 @@ class SensitiveWords {
       void this.load()
       return undefined
     }
-    const { matchLexicon, wordsIn, lexicon } = this.#words
-    const rule = matchLexicon(lexicon, wordsIn(message))
+    const { matchLexicon, readableTextOf, lexicon } = this.#words
+    const rule = matchLexicon(lexicon, readableTextOf(message))
     return rule?.block ? rule : undefined
   }
 
@@ -63,8 +63,8 @@ async function fetchWords() {
   const [names, rules] = await Promise.all([ask('GET /api/common/nickname-keywords'), ask('GET /api/common/sensitive-words')])
   if (names.code !== ReplyCode.ok || rules.code !== ReplyCode.ok) return undefined
   // Brings an engine for patterns.
-  const { compileLexicon, matchLexicon, matchName, wordsIn } = await import('#common/sensitive-words.ts')
-  return { matchLexicon, matchName, wordsIn, nameWords: names.data ?? [], lexicon: compileLexicon(rules.data ?? []) }
+  const { compileLexicon, matchLexicon, matchName, readableTextOf } = await import('#common/sensitive-words.ts')
+  return { matchLexicon, matchName, readableTextOf, nameWords: names.data ?? [], lexicon: compileLexicon(rules.data ?? []) }
 }
 
 export const sensitiveWords = new SensitiveWords()

@@ -1,7 +1,7 @@
 import { Images } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
-import { squareVersion } from '#common/files.ts'
+import { squareThumbnailUrl } from '#common/files.ts'
 import css from './case-card.module.css'
 
 interface CaseCardProps {
@@ -67,7 +67,7 @@ export const CasePictures = observer(function CasePictures({ title, addresses }:
       </h3>
       <div className={css.pictures}>
         {addresses.slice(0, addresses.length - hidden).map(address => (
-          <img key={address} src={squareVersion(address, 216)} alt="" />
+          <img key={address} src={squareThumbnailUrl(address, 216)} alt="" />
         ))}
         {hidden > 0 && <span>+{hidden}</span>}
       </div>

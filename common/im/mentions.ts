@@ -3,7 +3,7 @@ import { ALL_MEMBERS } from './ids.ts'
 import { type SentMessage, TEAM } from './records.ts'
 
 /** Returns the mentioned accounts, with `ALL_MEMBERS` if the message mentions everybody. */
-export function namedIn({ serverExtension }: Pick<SentMessage, 'serverExtension'>): string[] {
+export function mentionsIn({ serverExtension }: Pick<SentMessage, 'serverExtension'>): string[] {
   return serverExtension?.includes('yxAitMsg') ? Object.keys(readRecord(readJsonRecord(serverExtension).yxAitMsg)) : []
 }
 
@@ -11,7 +11,7 @@ export function namedIn({ serverExtension }: Pick<SentMessage, 'serverExtension'
  * Returns whether the message mentions the account. Only in teams: in a chat of two people, mentions would bypass a muted
  * conversation.
  */
-export function names(message: SentMessage, accountId: string): boolean {
+export function mentionsAccount(message: SentMessage, accountId: string): boolean {
   const { conversationType, senderId } = message
-  return conversationType === TEAM && senderId !== accountId && namedIn(message).some(named => named === accountId || named === ALL_MEMBERS)
+  return conversationType === TEAM && senderId !== accountId && mentionsIn(message).some(named => named === accountId || named === ALL_MEMBERS)
 }

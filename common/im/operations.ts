@@ -57,7 +57,7 @@ export interface ImOperations {
 
   /**
    * Stores a message. If its client id is stored already, returns the stored one. Files are uploaded first, and sent by their
-   * address (see `readOwnFile`). Messages blocked by the content filter stay with their sender: the reply has the code
+   * address (see `readFileAddress`). Messages blocked by the content filter stay with their sender: the reply has the code
    * `contentFilter` and the message.
    * The reply carries the `seq` of the message's `onReceiveMessages`, which this device does not get. Only the first message
    * of a conversation has none: then the event follows `onConversationCreated`.

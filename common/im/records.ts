@@ -115,8 +115,8 @@ export interface SentMessage extends MessageRef {
   aiConfig?: { accountId: string; aiStatus: 0 | 1 | 2; aiStreamStatus: -1 | 0 | 1 | 2 | 3 | 4 | 5 }
 }
 
-/** Format version of messages that are stored as JSON, as in the favourites. */
-export const writtenVersion = 1
+/** For messages that are stored as JSON, as in the favourites. */
+export const messageJsonVersion = 1
 
 /** A message as the app sends it. The service adds the sender, the server id and the time. */
 export interface OutgoingMessage {

@@ -1,6 +1,17 @@
 import { expect, test } from 'vitest'
 import { hour } from '../durations.ts'
-import { type Bond, dayLength, lineOfMeeting, lineOfSilence, mayAdopt, meet, nextMoment, type SpiritRules, statusOf, thaw } from './days.ts'
+import {
+  type Bond,
+  countSharedDay,
+  dayLength,
+  mayAdopt,
+  nextSilenceNoticeAt,
+  progressNoticeOf,
+  resumeBond,
+  type SpiritRules,
+  silenceNoticeOf,
+  statusOf,
+} from './days.ts'
 
 const rules: SpiritRules = {
   timeUnit: 'DAY',
@@ -28,16 +39,16 @@ function live(days: string, { server = () => true, ...own }: Partial<SpiritRules
   for (const [index, what] of [...days].entries()) {
     const today = midnight + index * dayLength(lived)
     const late = today + dayLength(lived) - hour / 2
-    if (server(index) && due !== null && due <= late) said.push(`${index} ${lineOfSilence(bond, lived, late)?.about}`)
+    if (server(index) && due !== null && due <= late) said.push(`${index} ${silenceNoticeOf(bond, lived, late)?.about}`)
     if (what === 'b') {
-      bond = meet(bond, today, lived)
-      const line = lineOfMeeting(bond, lived)
+      bond = countSharedDay(bond, today, lived)
+      const line = progressNoticeOf(bond, lived)
       if (line) said.push(`${index} ${line.about}`)
     }
     if (what === '+') bond = { ...bond, exp: 100, waitsSince: today }
     if (what === 'x') bond = { ...bond, frozenSince: today + hour / 3 }
-    if (what === 'o') bond = thaw(bond, lived, late)
-    if (server(index)) due = nextMoment(bond, lived, late)
+    if (what === 'o') bond = resumeBond(bond, lived, late)
+    if (server(index)) due = nextSilenceNoticeAt(bond, lived, late)
     evenings += mayAdopt(bond, lived, late) ? '!' : bond.exp === null ? '-' : signs[statusOf(bond, lived, late)]
   }
   return { evenings, said, bond }

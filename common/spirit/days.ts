@@ -70,7 +70,7 @@ export function mayAdopt(bond: Bond, rules: SpiritRules, now: number): boolean {
 }
 
 /** Counts a day on which both have written. A spirit that had left returns without experience, or makes room for another one. */
-export function meet(bond: Bond, day: number, rules: SpiritRules): Bond {
+export function countSharedDay(bond: Bond, day: number, rules: SpiritRules): Bond {
   const met = { ...bond, chatDays: bond.chatDays + 1, lastTogether: day }
   if (bond.exp === null) return met
   if (statusOf(bond, rules, day) !== 'GONE') return { ...met, waitsSince: day }
@@ -78,22 +78,22 @@ export function meet(bond: Bond, day: number, rules: SpiritRules): Bond {
 }
 
 /** Called when the two are friends again. The time in between does not count as silence. */
-export function thaw(bond: Bond, rules: SpiritRules, now: number): Bond {
+export function resumeBond(bond: Bond, rules: SpiritRules, now: number): Bond {
   const { waitsSince, frozenSince } = bond
   if (frozenSince === null) return bond
   return { ...bond, frozenSince: null, waitsSince: waitsSince + dayStart(now, rules) - dayStart(frozenSince, rules) }
 }
 
 /** A notice in the chat of the two friends. */
-export interface SpiritLine {
+export interface SpiritNotice {
   about: 'progress' | 'unlocked' | 'declining' | 'leaving' | 'gone'
   days: number
   /** Days until they may adopt a spirit. */
   left?: number
 }
 
-/** Returns the notice for the day that `meet` has counted. */
-export function lineOfMeeting({ chatDays, exp }: Bond, { unlockDays, progressNoticeDays }: SpiritRules): SpiritLine | undefined {
+/** Returns the notice for the day that `countSharedDay` has counted. */
+export function progressNoticeOf({ chatDays, exp }: Bond, { unlockDays, progressNoticeDays }: SpiritRules): SpiritNotice | undefined {
   if (exp !== null) return undefined
   if (chatDays === unlockDays) return { about: 'unlocked', days: chatDays }
   return progressNoticeDays.includes(chatDays) && chatDays < unlockDays
@@ -105,7 +105,7 @@ export function lineOfMeeting({ chatDays, exp }: Bond, { unlockDays, progressNot
 const readAt = 10 * hour
 
 /** Returns the times of all notices about silence: when the spirit weakens, shortly before it leaves, and when it leaves. */
-function momentsOf(bond: Bond, rules: SpiritRules): number[] {
+function silenceNoticeTimes(bond: Bond, rules: SpiritRules): number[] {
   if (bond.exp === null || bond.frozenSince !== null) return []
   const { begins, ends } = declineOf(bond, rules)
   const reminders = rules.decayNoticeRemainDays.map(days => ends - days * dayLength(rules)).filter(at => at > begins && at < ends)
@@ -113,12 +113,13 @@ function momentsOf(bond: Bond, rules: SpiritRules): number[] {
 }
 
 /** Returns the time of the next notice about silence, or `null`. */
-export const nextMoment = (bond: Bond, rules: SpiritRules, now: number): number | null => momentsOf(bond, rules).find(at => at > now) ?? null
+export const nextSilenceNoticeAt = (bond: Bond, rules: SpiritRules, now: number): number | null =>
+  silenceNoticeTimes(bond, rules).find(at => at > now) ?? null
 
 /** Returns the latest notice about silence. Earlier ones are skipped if no server was running. */
-export function lineOfSilence(bond: Bond, rules: SpiritRules, now: number): SpiritLine | undefined {
+export function silenceNoticeOf(bond: Bond, rules: SpiritRules, now: number): SpiritNotice | undefined {
   const { begins, ends } = declineOf(bond, rules)
-  const [first = Infinity, ...others] = momentsOf(bond, rules)
+  const [first = Infinity, ...others] = silenceNoticeTimes(bond, rules)
   if (now < first) return undefined
   if (now >= ends) return { about: 'gone', days: 0 }
   const quiet = (dayStart(now, rules) - begins) / dayLength(rules) + rules.idleThresholdDays
@@ -129,7 +130,7 @@ export function lineOfSilence(bond: Bond, rules: SpiritRules, now: number): Spir
 export const daysText = (days: number, { timeUnit }: Unit): Text =>
   timeUnit === 'HOUR' ? [`${days} 小时`, `${days} hour${days === 1 ? '' : 's'}`] : [`${days} 天`, `${days} day${days === 1 ? '' : 's'}`]
 
-export function wordsOf({ about, days, left = 0 }: SpiritLine, unit: Unit): Text {
+export function spiritNoticeText({ about, days, left = 0 }: SpiritNotice, unit: Unit): Text {
   const [chinese, english] = daysText(days, unit)
   switch (about) {
     case 'progress':

@@ -1,4 +1,4 @@
-import type { SpiritLine, SpiritRules, SpiritStatus } from './days.ts'
+import type { SpiritNotice, SpiritRules, SpiritStatus } from './days.ts'
 import type { SpiritAction, SpiritGrowth, SpiritStage } from './growth.ts'
 
 export const spiritNameLength = 20
@@ -62,7 +62,7 @@ export interface SpiritPair {
 }
 
 /** Stored as `spirit` in the extension of a chat notice, so that each reader sees it in their own language. */
-export type SpiritMark = SpiritLine & Pick<SpiritRules, 'timeUnit'>
+export type SpiritMark = SpiritNotice & Pick<SpiritRules, 'timeUnit'>
 
 declare module '#common/backend.ts' {
   interface BackendCalls {

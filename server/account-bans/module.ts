@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import { shownChinaTime } from '#common/china-time.ts'
-import { readText } from '#common/text.ts'
+import { formatChinaTime } from '#common/china-time.ts'
+import { readBilingual } from '#common/text.ts'
 import type { Commands } from '#server/core/commands.ts'
 import type { Module } from '#server/core/module.ts'
 import { Position } from '#server/core/pages.ts'
@@ -18,7 +18,7 @@ export const accountBans: Module = {
   personal: ['accountBans.accountId'],
   start(app) {
     app.events.on('reportUpheld', async (tx, { kind, targetId, reasonName, until }) => {
-      if (kind === 'user' && until > tx.now) await banAccount(tx, targetId, { until, violation: readText(reasonName), reason: reasonName })
+      if (kind === 'user' && until > tx.now) await banAccount(tx, targetId, { until, violation: readBilingual(reasonName), reason: reasonName })
     })
   },
   routes(route) {
@@ -32,7 +32,7 @@ function commands(on: Commands): void {
     const closed = await closedAccounts(tx)
     const lines = closed.map(({ status, bannedUntil, banReason, ...person }) => {
       const state = status === AccountStatus.frozen ? 'frozen' : 'banned'
-      return `${shownChinaTime(bannedUntil)}  ${state}  ${called(person)}  ${readText(banReason)[1]}`
+      return `${formatChinaTime(bannedUntil)}  ${state}  ${called(person)}  ${readBilingual(banReason)[1]}`
     })
     return lines.length > 0 ? lines : 'Nobody is banned'
   })
@@ -48,7 +48,7 @@ function commands(on: Commands): void {
       const { name } = known.find(({ id }) => id === violation) ?? refuse([`违规类型：${ids}`, `The violation is one of ${ids}`])
       const until = tx.now + days
       await banAccount(tx, person.id, { until, violation: name, reason })
-      return `${called(person)} cannot sign in until ${shownChinaTime(until)}`
+      return `${called(person)} cannot sign in until ${formatChinaTime(until)}`
     },
   )
 }

@@ -1,6 +1,6 @@
 import type { AfterSale, AfterSaleReason, AfterSaleStatus, AfterSaleType } from '#common/after-sales.ts'
 import { OrderKind } from '#common/cashier.ts'
-import { shownChinaTime } from '#common/china-time.ts'
+import { formatChinaTime } from '#common/china-time.ts'
 import { exactYuan } from '#common/money.ts'
 import type { Language, Text } from '#common/text.ts'
 import { numberOf, type OrderRow } from '#server/cashier/orders.ts'
@@ -189,11 +189,11 @@ export async function showRequest(db: Reader, request: AfterSaleRow, reader: { l
     refundCents: cents,
     refundCoins: coins,
     description,
-    createTime: shownChinaTime(createdAt),
+    createTime: formatChinaTime(createdAt),
     ...(reason && { reason }),
     ...(rejectReason && { rejectReason }),
     ...(returnAddress && { returnAddress }),
     ...(trackingNo && { returnLogisticsName: company, returnTrackingNo: trackingNo }),
-    ...(refundedAt > 0 && { refundTime: shownChinaTime(refundedAt) }),
+    ...(refundedAt > 0 && { refundTime: formatChinaTime(refundedAt) }),
   }
 }

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { afterSaleReasons } from '#common/after-sales.ts'
-import { shownChinaTime } from '#common/china-time.ts'
+import { formatChinaTime } from '#common/china-time.ts'
 import { exactYuan } from '#common/money.ts'
 import type { Commands, Entry } from '#server/core/commands.ts'
 import type { Tx } from '#server/core/database.ts'
@@ -53,7 +53,7 @@ async function describe(tx: Tx, request: AfterSaleRow): Promise<Entry> {
   const goods = `${item.productName} (${item.skuSpecText}) ×${qty} of ${item.qty}`
   const wish = type === 'REFUND_ONLY' ? 'not sent yet' : 'goods go back'
   return [
-    `${id}  ${shownChinaTime(createdAt)}  order ${orderId}  ${goods}  ${amountOf(request)}  ${wish}`,
+    `${id}  ${formatChinaTime(createdAt)}  order ${orderId}  ${goods}  ${amountOf(request)}  ${wish}`,
     waitsFor[status] ?? `on its way back: ${company} ${trackingNo}`,
     [reason && afterSaleReasons[reason][0], description].filter(Boolean).join(': '),
   ]

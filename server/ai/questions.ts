@@ -1,7 +1,7 @@
 import { aiUserOf, isAiAccount, isAiReply } from '#common/ai.ts'
 import { tagsToCharacters } from '#common/emoji.ts'
 import { conversationIdOf } from '#common/im/ids.ts'
-import { namedIn } from '#common/im/mentions.ts'
+import { mentionsIn } from '#common/im/mentions.ts'
 import { P2P, type SentMessage } from '#common/im/records.ts'
 import { readRecord, readText } from '#common/lenient.ts'
 import type { Database } from '#server/core/database.ts'
@@ -20,7 +20,7 @@ export const isToAi = ({ conversationType, receiverId }: Pick<SentMessage, 'conv
 export function addressedIn(message: SentMessage): string | undefined {
   if (isAiReply(message)) return undefined
   if (isToAi(message)) return aiUserOf(message.receiverId)
-  return namedIn(message).find(isAiAccount)
+  return mentionsIn(message).find(isAiAccount)
 }
 
 /** Returns the title of a message, if it has one, and its text. */

@@ -1,4 +1,4 @@
-import { mostBytesOfSpeech } from '#common/ai.ts'
+import { mostBytesOfRecording } from '#common/ai.ts'
 import { extensionOf } from '#common/files.ts'
 import { refuse } from '#server/core/refusal.ts'
 import type { Routes } from '#server/core/routes.ts'
@@ -13,7 +13,7 @@ export function voiceToText(route: Routes): void {
     const service = app.settings.speech ?? refuse(['语音识别未开通', 'Speech recognition is not available here'])
     if (!(await hasVip(app.db.read, account, app.clock.now()))) refuse(['语音转文字仅限VIP使用', 'Voice-to-text is VIP only'])
     takeSpeech(app, account)
-    const part = (await fileIn(request, mostBytesOfSpeech)) ?? refuse(['没有收到录音', 'No recording has arrived'])
+    const part = (await fileIn(request, mostBytesOfRecording)) ?? refuse(['没有收到录音', 'No recording has arrived'])
     const recording = new Uint8Array(await contentOf(part))
     try {
       return await textOfSpeech(service, recording, `speech.${extensionOf(part.filename)}`)

@@ -1,7 +1,7 @@
 import { sql } from 'kysely'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { serviceAccounts } from '#common/accounts.ts'
-import { shownChinaTime } from '#common/china-time.ts'
+import { formatChinaTime } from '#common/china-time.ts'
 import { day } from '#common/durations.ts'
 import { receiver } from '#server/addresses/testing.ts'
 import { makeFriends } from '#server/friends/friends.ts'
@@ -108,7 +108,7 @@ test('what somebody has written to the service, or about themselves, stands nowh
 
   expect(await anna.post('/api/user/cancel')).toMatchObject({ message: '你还有未完成的商城订单或售后，请先处理' })
   await server.admin('after-sale 1 refund')
-  expect(await anna.post('/api/user/cancel')).toEqual({ code: 0, data: { until: shownChinaTime(server.clock.now() + week) } })
+  expect(await anna.post('/api/user/cancel')).toEqual({ code: 0, data: { until: formatChinaTime(server.clock.now() + week) } })
   await server.advance(week)
   // The event log keeps its entries for a week. This waits until they are deleted.
   await server.advance(week + 3600_000)

@@ -1,5 +1,5 @@
 import { sql } from 'kysely'
-import { shownChinaTime } from '#common/china-time.ts'
+import { formatChinaTime } from '#common/china-time.ts'
 import { day } from '#common/durations.ts'
 import type { Tx } from '#server/core/database.ts'
 import type { Module } from '#server/core/module.ts'
@@ -27,7 +27,7 @@ export async function askCancellation(tx: Tx, accountId: string): Promise<{ unti
   await tx.emit('cancellationAsked', { accountId })
   await tx.updateTable('users').set({ cancelAskedAt: tx.now }).where('id', '=', accountId).execute()
   await endSessions(tx, accountId, () => true, 'cancelled')
-  return { until: shownChinaTime(tx.now + waits) }
+  return { until: formatChinaTime(tx.now + waits) }
 }
 
 export async function withdrawCancellation(tx: Tx, accountId: string): Promise<void> {

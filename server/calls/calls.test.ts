@@ -63,7 +63,7 @@ async function lose(device: TestDevice): Promise<void> {
     return rows.length > 0
   }
   await expect.poll(isNoticed).toBe(true)
-  await server.advance(callLimits.lostFor)
+  await server.advance(callLimits.reconnectWithin)
 }
 const lost = sql`select 1 from "callMembers" where "lostAt" > 0 and state = 'joined'`
 
@@ -81,7 +81,7 @@ async function fallSilent(device: TestDevice, other: TestDevice): Promise<void> 
   const clock = setForward()
   for (; clock.by < 10_000; clock.by += 1000) await other.ask('getCall')
   await server.advance(1000)
-  await server.advance(callLimits.lostFor)
+  await server.advance(callLimits.reconnectWithin)
   clock.restore()
 }
 
@@ -246,7 +246,7 @@ test('a call outlives the server, for those who come back in time', async () => 
     expect(await device.request('callResume', kept.resume[index])).toMatchObject({ data: { callId: kept.callId } })
   }
   await after.advance(1000)
-  await after.advance(callLimits.lostFor)
+  await after.advance(callLimits.reconnectWithin)
   expect(await annas.ask('getCall')).toMatchObject({ callId: kept.callId })
   expect(await (await connect(lost.anna)).ask('getCall')).toBeNull()
   await after.close()

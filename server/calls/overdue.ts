@@ -30,7 +30,7 @@ const findWaiting = ({ db }: App) =>
     .where('state', 'in', ['invited', 'joined'])
     .execute()
 
-const isOver = ({ lostAt }: Waiting, now: number) => lostAt > 0 && lostAt <= now - callLimits.lostFor
+const isOver = ({ lostAt }: Waiting, now: number) => lostAt > 0 && lostAt <= now - callLimits.reconnectWithin
 
 /** Returns when the device in the call was last heard, or 0 while it is connected. */
 function lostSince({ devices }: App, { accountId, callId, lostAt }: Waiting, now: number): number {

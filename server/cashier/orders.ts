@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { type CashMethod, type OrderKind, OrderStatus, type Payable, type PayMethod, type PlacedOrder } from '#common/cashier.ts'
+import { type CashMethod, type OrderKind, OrderStatus, type PayMethod, type PaymentChoice, type PlacedOrder } from '#common/cashier.ts'
 import { chinaTime } from '#common/china-time.ts'
 import { day } from '#common/durations.ts'
 import { coinsFor } from '#common/ledger.ts'
@@ -118,7 +118,7 @@ const mostUnpaid = 20
 interface NewOrder extends Pick<OrderRow, 'accountId' | 'kind' | 'item' | 'cents'> {
   title: Text
   /** The payment method, and the price that the buyer has seen. */
-  paying: Payable
+  paying: PaymentChoice
   /** Price in Pevo, if it differs from `coinsFor(cents)`. 0 if Pevo are not accepted. */
   coins?: number
 }

@@ -1,5 +1,5 @@
 import { type SqlBool, sql } from 'kysely'
-import { shownChinaTime } from '#common/china-time.ts'
+import { formatChinaTime } from '#common/china-time.ts'
 import { AuditStatus } from '#common/circle.ts'
 import { ReplyCode } from '#common/reply.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
@@ -63,7 +63,7 @@ export async function requireMayComment(db: Reader, account: string, { authorId,
 export async function requireMayWrite(tx: Tx, account: string): Promise<Pick<Standing, 'vipUntil'>> {
   const user = await tx.selectFrom('users').select(['status', 'silentUntil', 'vipUntil']).where('id', '=', account).executeTakeFirst()
   if (user?.status !== AccountStatus.normal) return refuse(['用户被禁言', 'You cannot write at the moment'])
-  const until = shownChinaTime(user.silentUntil)
+  const until = formatChinaTime(user.silentUntil)
   if (user.silentUntil > tx.now) refuse([`你已被禁言至 ${until}`, `You can write here again after ${until}`])
   return user
 }

@@ -5,10 +5,10 @@ import {
   compileLexicon,
   matchLexicon,
   matchName,
+  readableTextOf,
   type SensitiveCategory,
   type SensitiveMark,
   type SensitiveRule,
-  wordsIn,
 } from '#common/sensitive-words.ts'
 import { inLanguage, type Language, type Text } from '#common/text.ts'
 import type { NewMessage } from '#server/im/messages.ts'
@@ -42,7 +42,7 @@ const otherLabel = 900
 
 /** Checks a message for banned words. Some block it, so that only the sender sees it. Others add a warning for its readers. */
 export function checkMessage(message: NewMessage): void {
-  const rule = matchLexicon(lexicon, wordsIn(message))
+  const rule = matchLexicon(lexicon, readableTextOf(message))
   if (!rule) return
   const category = words.categories.find(({ id }) => id === rule.categoryId)
   if (rule.block) {

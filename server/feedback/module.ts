@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { shownChinaTime } from '#common/china-time.ts'
+import { formatChinaTime } from '#common/china-time.ts'
 import { feedbackLimits } from '#common/feedback.ts'
 import type { App } from '#server/core/app.ts'
 import type { Entry } from '#server/core/commands.ts'
@@ -60,6 +60,6 @@ export const feedback: Module = {
 function describe(app: App, one: Awaited<ReturnType<typeof openFeedback>>[number]): Entry {
   const { id, createdAt, name, accountId, phone, content, contact, pictures } = one
   const opened = (JSON.parse(pictures) as string[]).map(address => linkTo(app, address))
-  const sender = [shownChinaTime(createdAt), `${name} (${accountId})`, phone, contact].filter(Boolean).join('  ')
+  const sender = [formatChinaTime(createdAt), `${name} (${accountId})`, phone, contact].filter(Boolean).join('  ')
   return [`${id}  ${sender}`, content, ...opened]
 }

@@ -1,5 +1,5 @@
 import type { Metadata, Sharp } from 'sharp'
-import { mostPoints } from '#common/files.ts'
+import { mostPixels } from '#common/files.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { hasMoreScans } from './jpeg-scans.ts'
 
@@ -15,7 +15,7 @@ const mostScans = 64
 
 function mostPointsOf({ format, isProgressive }: Metadata): number {
   const isUnpacked = isProgressive || format === 'gif' || format === 'webp' || format === 'heif'
-  return isUnpacked ? mostPointsAtOnce : mostPoints
+  return isUnpacked ? mostPointsAtOnce : mostPixels
 }
 
 /** Reads the header of a picture. Refuses one that needs too much memory. Throws another error if it is damaged. */

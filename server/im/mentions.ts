@@ -1,6 +1,6 @@
 import { sql } from 'kysely'
 import { ALL_MEMBERS } from '#common/im/ids.ts'
-import { namedIn } from '#common/im/mentions.ts'
+import { mentionsIn } from '#common/im/mentions.ts'
 import { type SentMessage, TEAM } from '#common/im/records.ts'
 import type { Tx } from '#server/core/database.ts'
 import { createTable, type Migrations } from '#server/core/tables.ts'
@@ -27,7 +27,7 @@ export const mentionTables: Migrations = {
 /** Of a message in a team. */
 export async function keepMentions(tx: Tx, chat: string, message: SentMessage, members: readonly string[]): Promise<void> {
   const { createTime } = message
-  const named = namedIn(message).filter(accountId => accountId === ALL_MEMBERS || members.includes(accountId))
+  const named = mentionsIn(message).filter(accountId => accountId === ALL_MEMBERS || members.includes(accountId))
   if (named.length === 0) return
   await tx
     .insertInto('mentions')

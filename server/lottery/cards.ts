@@ -1,4 +1,4 @@
-import { shownChinaTime } from '#common/china-time.ts'
+import { formatChinaTime } from '#common/china-time.ts'
 import type { FulfillStatus } from '#common/lottery.ts'
 import { inLanguage, type Language, type Text } from '#common/text.ts'
 import type { Tx } from '#server/core/database.ts'
@@ -25,7 +25,7 @@ const text = (text: string, style: object) => ({ type: 'text', text, style })
 
 function noticeOf({ language, drawId, name, picture, stage, until }: PrizeCard) {
   const title = inLanguage(titles[stage], language)
-  const time = shownChinaTime(until).slice(0, 16)
+  const time = formatChinaTime(until).slice(0, 16)
   const body = inLanguage(
     [`请在 ${time} 前填写收货地址，逾期将收回奖品`, `Please say where to send it before ${time}, or it is taken back`],
     language,

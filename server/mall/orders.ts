@@ -1,6 +1,6 @@
 import type { Receiver } from '#common/addresses.ts'
-import { OrderKind, type Payable, type PayMethod } from '#common/cashier.ts'
-import { shownChinaTime } from '#common/china-time.ts'
+import { OrderKind, type PayMethod, type PaymentChoice } from '#common/cashier.ts'
+import { formatChinaTime } from '#common/china-time.ts'
 import { day } from '#common/durations.ts'
 import { type MallOrder, type MallOrderStatus, mallLimits } from '#common/mall.ts'
 import { refusals } from '#common/refusals.ts'
@@ -109,7 +109,7 @@ export interface Purchase extends Pick<MallOrderRow, 'accountId' | 'language'> {
   picture: string
   qty: number
   receiver: Receiver
-  paying: Payable
+  paying: PaymentChoice
 }
 
 /** Places an order and reserves the pieces. Orders with Pevo, the app's currency, are paid immediately, others later. */
@@ -171,7 +171,7 @@ async function refuseTooManyUnpaid(tx: Tx, { accountId, sku, qty }: Pick<Purchas
 function placePayment(
   tx: Tx,
   { id, accountId, qty, goods }: Pick<MallOrderRow, 'id' | 'accountId' | 'qty'> & { goods: Goods },
-  paying: Payable,
+  paying: PaymentChoice,
 ): Promise<OrderRow> {
   const { cents, coins, payMethods } = goods
   if (!payMethods.includes(paying.paymentMethod)) refuse(['这件商品不支持这种支付方式', 'This cannot be paid in this way'])
@@ -189,7 +189,7 @@ function placePayment(
 const titleOf = ({ name }: Goods, pieces: number): Text => (pieces > 1 ? [`${name[0]} ×${pieces}`, `${name[1]} ×${pieces}`] : name)
 
 /** Starts another payment, perhaps with another method. If the order is paid already, returns its payment. */
-export async function payAgain(tx: Tx, accountId: string, id: number, paying: Payable): Promise<OrderRow> {
+export async function payAgain(tx: Tx, accountId: string, id: number, paying: PaymentChoice): Promise<OrderRow> {
   const order = await requireOwn(tx, accountId, id)
   if (order.paymentId > 0) return tx.selectFrom('orders').selectAll().where('id', '=', order.paymentId).executeTakeFirstOrThrow()
   if (order.status !== 'PENDING_PAY') refuse(['订单已关闭，请重新下单', 'This order is closed. Please order again.'], ReplyCode.changed)
@@ -398,10 +398,10 @@ export function showOrder(order: MallOrderRow, { language, now }: { language: La
     freightTip: say(terms.content().freightTip),
     payMethods,
     receiver: JSON.parse(order.receiver) as Receiver,
-    createTime: shownChinaTime(createdAt),
-    ...(payMethod ? { payMethod, payTime: shownChinaTime(paidAt) } : {}),
-    ...(shippedAt > 0 ? { logisticsCompanyName: company, trackingNo, shipTime: shownChinaTime(shippedAt) } : {}),
-    ...(completedAt > 0 ? { completeTime: shownChinaTime(completedAt) } : {}),
-    ...(closedAt > 0 ? { closeTime: shownChinaTime(closedAt), closeReason: say(JSON.parse(closeReason) as Text) } : {}),
+    createTime: formatChinaTime(createdAt),
+    ...(payMethod ? { payMethod, payTime: formatChinaTime(paidAt) } : {}),
+    ...(shippedAt > 0 ? { logisticsCompanyName: company, trackingNo, shipTime: formatChinaTime(shippedAt) } : {}),
+    ...(completedAt > 0 ? { completeTime: formatChinaTime(completedAt) } : {}),
+    ...(closedAt > 0 ? { closeTime: formatChinaTime(closedAt), closeReason: say(JSON.parse(closeReason) as Text) } : {}),
   }
 }

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { shownChinaTime } from '#common/china-time.ts'
+import { formatChinaTime } from '#common/china-time.ts'
 import { refusals } from '#common/refusals.ts'
 import type { Commands } from '#server/core/commands.ts'
 import type { Reader } from '#server/core/database.ts'
@@ -23,7 +23,7 @@ export function standingCommands(on: Commands): void {
     const person = await requirePerson(tx, input.phone)
     const vipUntil = input.days > 0 ? tx.now + input.days : null
     await changeVip(tx, person, vipUntil)
-    return vipUntil ? `${called(person)} is a VIP until ${shownChinaTime(vipUntil)}` : `${called(person)} is no VIP`
+    return vipUntil ? `${called(person)} is a VIP until ${formatChinaTime(vipUntil)}` : `${called(person)} is no VIP`
   })
 
   on('real-name <phone> <name>', 'says that the name of somebody was checked', Person.extend({ name: z.string() }), async (tx, { input }) => {
@@ -37,7 +37,7 @@ export function standingCommands(on: Commands): void {
     const person = await requirePerson(tx, input.phone)
     const bannedUntil = tx.now + input.days
     await closeAccount(tx, person.id, { status: AccountStatus.frozen, bannedUntil, banReason: input.reason })
-    return `${called(person)} cannot sign in until ${shownChinaTime(bannedUntil)}`
+    return `${called(person)} cannot sign in until ${formatChinaTime(bannedUntil)}`
   })
   on('unban <phone>', 'ends either before its time', Person, async (tx, { input }) => {
     const person = await requirePerson(tx, input.phone)
@@ -51,7 +51,7 @@ export function standingCommands(on: Commands): void {
     async (tx, { input }) => {
       const person = await requirePerson(tx, input.phone)
       await changeStanding(tx, person.id, { silentUntil: tx.now + input.days })
-      return input.days > 0 ? `${called(person)} is silent until ${shownChinaTime(tx.now + input.days)}` : `${called(person)} can write`
+      return input.days > 0 ? `${called(person)} is silent until ${formatChinaTime(tx.now + input.days)}` : `${called(person)} can write`
     },
   )
 }

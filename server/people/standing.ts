@@ -1,7 +1,7 @@
-import { shownChinaTime } from '#common/china-time.ts'
+import { formatChinaTime } from '#common/china-time.ts'
 import type { UserExtension } from '#common/im/records.ts'
 import { refusals } from '#common/refusals.ts'
-import { readText, type Text } from '#common/text.ts'
+import { readBilingual, type Text } from '#common/text.ts'
 import type { Reader } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 
@@ -16,7 +16,7 @@ export interface Standing {
   status: AccountStatus
   /** When a frozen or banned account can be used again. Ignored for all others. */
   bannedUntil: number
-  /** Plain text, or JSON with both languages. Read it with `readText`. */
+  /** Plain text, or JSON with both languages. Read it with `readBilingual`. */
   banReason: string
   /** Until this time, the account cannot publish posts or comments. 0 if it can. */
   silentUntil: number
@@ -64,7 +64,7 @@ export function whyClosed({ status, bannedUntil, banReason }: Pick<Standing, 'st
   if (status === AccountStatus.normal) return undefined
   if (status === AccountStatus.cancelled) return refusals.accountDeleted
   const [chinese, english] = status === AccountStatus.frozen ? ['冻结', 'frozen'] : ['封禁', 'banned']
-  const until = shownChinaTime(bannedUntil)
-  const [why, whyInEnglish] = readText(banReason)
+  const until = formatChinaTime(bannedUntil)
+  const [why, whyInEnglish] = readBilingual(banReason)
   return [`账号已被${chinese}至 ${until}，原因：${why}`, `This account is ${english} until ${until}. The reason: ${whyInEnglish}`]
 }

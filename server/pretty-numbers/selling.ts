@@ -1,4 +1,4 @@
-import { OrderKind, type Payable } from '#common/cashier.ts'
+import { OrderKind, type PaymentChoice } from '#common/cashier.ts'
 import { Grade, tierOf } from '#common/pretty-numbers.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { endOpenPayments, type OrderRow, placeOrder } from '#server/cashier/orders.ts'
@@ -40,7 +40,7 @@ interface Purchase {
   offer: Offer
   /** The special number that the account gives up, or "". */
   replaces: string
-  paying: Payable
+  paying: PaymentChoice
 }
 
 /** With Pevo, the number belongs to the buyer immediately. Otherwise, it is reserved until the payment arrives. */

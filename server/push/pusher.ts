@@ -1,5 +1,5 @@
 import { ALL_MEMBERS } from '#common/im/ids.ts'
-import { namedIn } from '#common/im/mentions.ts'
+import { mentionsIn } from '#common/im/mentions.ts'
 import { newMessageText, summaryOf } from '#common/im/message-texts.ts'
 import { type Conversation, P2P, type SentMessage, TEAM } from '#common/im/records.ts'
 import { inLanguage, type Language } from '#common/text.ts'
@@ -27,7 +27,7 @@ export class Pusher {
       tx.afterCommit(() => {
         const named = this.news.get(chat) ?? new Set()
         // Only in teams. Otherwise, a muted person could get through by mentioning the receiver.
-        if (message.conversationType === TEAM) for (const account of namedIn(message)) named.add(account)
+        if (message.conversationType === TEAM) for (const account of mentionsIn(message)) named.add(account)
         this.news.set(chat, named)
       })
     })

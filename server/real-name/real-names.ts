@@ -1,4 +1,4 @@
-import { shownChinaTime } from '#common/china-time.ts'
+import { formatChinaTime } from '#common/china-time.ts'
 import { masked } from '#common/masks.ts'
 import type { RealNameState } from '#common/real-name.ts'
 import type { App } from '#server/core/app.ts'
@@ -83,8 +83,8 @@ export async function realNameState(db: Reader, app: App, accountId: string): Pr
     realName: masked(realName, 1, 0),
     ...(proof && {
       idCard: masked(new IdCardSafe(app.secret).open(proof.idCard), 1, 1),
-      submitTime: shownChinaTime(proof.submittedAt),
-      processTime: shownChinaTime(proof.processedAt),
+      submitTime: formatChinaTime(proof.submittedAt),
+      processTime: formatChinaTime(proof.processedAt),
     }),
   }
   return user?.realName ? { status: 'approved', ...shown } : { status: 'rejected', ...shown, rejectReason: proof?.rejectReason }

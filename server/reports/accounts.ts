@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { shownChinaTime } from '#common/china-time.ts'
+import { formatChinaTime } from '#common/china-time.ts'
 import type { ListPage } from '#common/pages.ts'
 import { refusals } from '#common/refusals.ts'
 import { type AccountReport, type ReportReceipt, ReportStatus, reportLimits } from '#common/reports.ts'
@@ -76,8 +76,8 @@ function show(app: App, row: ReportRow, language: Language): AccountReport {
     chatCount: messages.length,
     chatTexts: messages.slice(0, 5).map(({ text }) => text.slice(0, 50)),
     status: stateOf(row),
-    createTime: shownChinaTime(row.createdAt),
-    ...(row.processedAt ? { processTime: shownChinaTime(row.processedAt) } : {}),
+    createTime: formatChinaTime(row.createdAt),
+    ...(row.processedAt ? { processTime: formatChinaTime(row.processedAt) } : {}),
     ...(row.remark ? { result: row.remark } : {}),
   }
 }

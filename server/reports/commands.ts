@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { shownChinaTime } from '#common/china-time.ts'
+import { formatChinaTime } from '#common/china-time.ts'
 import { ReportStatus } from '#common/reports.ts'
 import type { App } from '#server/core/app.ts'
 import type { Commands, Entry } from '#server/core/commands.ts'
@@ -41,13 +41,13 @@ function describe(app: App, report: ReportRow, most = Infinity): Entry {
   const reported = accusedId === targetId ? `${kind} ${targetId}` : `${kind} ${targetId} of ${accusedId}`
   const lines = evidenceIn(app, report)
   const more = lines.length > most ? [`… and ${lines.length - most} lines more: evidence ${id}`] : []
-  return [`${id}  ${shownChinaTime(createdAt)}  ${reported}  ${reason}: ${content}`, ...lines.slice(0, most), ...more]
+  return [`${id}  ${formatChinaTime(createdAt)}  ${reported}  ${reason}: ${content}`, ...lines.slice(0, most), ...more]
 }
 
 function evidenceIn(app: App, { evidence, messages, pictures }: ReportRow): string[] {
   const open = (line: string) => (line.startsWith('/files/') ? linkTo(app, line) : line)
   const said = (JSON.parse(messages) as Said[]).map(({ at, by, name, text, file = '' }) =>
-    `${shownChinaTime(at)}  ${by} ${name}: ${text} ${open(file)}`.trimEnd(),
+    `${formatChinaTime(at)}  ${by} ${name}: ${text} ${open(file)}`.trimEnd(),
   )
   const sent = (JSON.parse(pictures) as string[]).map(open)
   return [

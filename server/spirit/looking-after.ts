@@ -1,4 +1,4 @@
-import { dayStart, thaw } from '#common/spirit/days.ts'
+import { dayStart, resumeBond } from '#common/spirit/days.ts'
 import type { App } from '#server/core/app.ts'
 import type { Tx } from '#server/core/database.ts'
 import { anyOf } from '#server/core/statement.ts'
@@ -55,7 +55,8 @@ export async function freezePair(tx: Tx, accountId: string, other: string): Prom
 export async function thawPair(tx: Tx, accountId: string, other: string): Promise<void> {
   const config = spirits.content()
   const pair = await findPair(tx, accountId, other, config, tx.now)
-  if (pair && pair.frozenSince !== null) await storePair(tx, pair, config, { ...thaw(pair, config, tx.now), countedUpTo: dayStart(tx.now, config) })
+  if (pair && pair.frozenSince !== null)
+    await storePair(tx, pair, config, { ...resumeBond(pair, config, tx.now), countedUpTo: dayStart(tx.now, config) })
 }
 
 export async function freezeAll(tx: Tx, accountId: string): Promise<void> {

@@ -3,15 +3,15 @@ import { chinaOffset } from '#common/china-time.ts'
 import { MessageType, P2P } from '#common/im/records.ts'
 import {
   type Bond,
+  countSharedDay,
   dayLength,
   dayStart,
-  lineOfMeeting,
-  lineOfSilence,
-  meet,
-  nextMoment,
-  type SpiritLine,
+  nextSilenceNoticeAt,
+  progressNoticeOf,
+  type SpiritNotice,
   type SpiritRules,
-  wordsOf,
+  silenceNoticeOf,
+  spiritNoticeText,
 } from '#common/spirit/days.ts'
 import type { SpiritAction } from '#common/spirit/growth.ts'
 import type { SpiritConfig, SpiritLook, SpiritMark } from '#common/spirit/records.ts'
@@ -80,7 +80,7 @@ export interface Pair extends SpiritPairRow {
   /** The accounts that have written today. */
   spokeToday: readonly string[]
   /** The notice for the chat, if the newly counted days lead to one. */
-  news?: SpiritLine
+  news?: SpiritNotice
 }
 
 /** For two friends who have not written yet. */
@@ -147,11 +147,11 @@ type Speakers = Map<number, readonly string[]>
 function count(row: SpiritPairRow, speakers: Speakers, rules: SpiritRules, now: number): Pair {
   const today = dayStart(now, rules)
   let bond: Bond = row
-  let news: SpiritLine | undefined
+  let news: SpiritNotice | undefined
   for (const [day, { length }] of [...speakers].sort(([one], [other]) => one - other)) {
     if (length < 2 || day <= bond.lastTogether) continue
-    bond = meet(bond, day, rules)
-    news = lineOfMeeting(bond, rules) ?? news
+    bond = countSharedDay(bond, day, rules)
+    news = progressNoticeOf(bond, rules) ?? news
   }
   const both = bond.lastTogether === today
   const spokeToday = both ? [row.firstId, row.secondId] : (speakers.get(today) ?? [])
@@ -167,13 +167,13 @@ export async function storePair(tx: Tx, pair: Pair, config: SpiritConfig, change
   const { spokeToday, ...row } = changed
   const { now } = tx
   const isDue = row.dueAt !== null && row.dueAt <= now
-  row.dueAt = nextMoment(row, config, now)
+  row.dueAt = nextSilenceNoticeAt(row, config, now)
   await tx
     .insertInto('spiritPairs')
     .values(row)
     .onConflict(known => known.column('chat').doUpdateSet(row))
     .execute()
-  const line = news ?? (isDue ? lineOfSilence(row, config, now) : undefined)
+  const line = news ?? (isDue ? silenceNoticeOf(row, config, now) : undefined)
   if (line) await writeLine(tx, row, line, config)
   tx.afterCommit(() => {
     for (const account of [row.firstId, row.secondId]) {
@@ -184,8 +184,8 @@ export async function storePair(tx: Tx, pair: Pair, config: SpiritConfig, change
 }
 
 /** Adds a notice to the chat. It does not count as unread, and sends no push notification. */
-async function writeLine(tx: Tx, { firstId, secondId }: SpiritPairRow, line: SpiritLine, config: SpiritConfig): Promise<void> {
-  const [text] = wordsOf(line, config)
+async function writeLine(tx: Tx, { firstId, secondId }: SpiritPairRow, line: SpiritNotice, config: SpiritConfig): Promise<void> {
+  const [text] = spiritNoticeText(line, config)
   const mark: SpiritMark = { ...line, timeUnit: config.timeUnit }
   await storeMessage(tx, {
     conversationType: P2P,

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { OrderKind } from '#common/cashier.ts'
-import { shownChinaTime } from '#common/china-time.ts'
+import { formatChinaTime } from '#common/china-time.ts'
 import { MessageType, type SentMessage } from '#common/im/records.ts'
 import { readRecord, readText } from '#common/lenient.ts'
 import { refusals } from '#common/refusals.ts'
@@ -75,7 +75,7 @@ export const tasks: Module = {
     route.free('GET /api/welfare/auto-task-card/status', undefined, async ({ app, account }) => {
       const { cardUntil } = await progressOf(app, account)
       const active = cardUntil > app.clock.now()
-      return { active, expireTime: active ? shownChinaTime(cardUntil) : '' }
+      return { active, expireTime: active ? formatChinaTime(cardUntil) : '' }
     })
     const Purchase = Paying.extend({ tierCode: z.string(), paymentMethod: z.literal('coin') })
     route.on('POST /api/welfare/auto-task-card/buy-coin', Purchase, async (tx, { account, input: { tierCode, ...paying } }) =>

@@ -1,5 +1,5 @@
 import { type BanAppealReason, BanAppealStatus, type TeamBanAppeal } from '#common/ban-appeals.ts'
-import { shownChinaTime } from '#common/china-time.ts'
+import { formatChinaTime } from '#common/china-time.ts'
 import { ImCode } from '#common/im/codes.ts'
 import type { ListPage } from '#common/pages.ts'
 import { refusals } from '#common/refusals.ts'
@@ -94,9 +94,9 @@ function showAppeal(app: App, row: BanAppealRow & { teamName: string }): TeamBan
     contextNote: note,
     attachments: JSON.parse(attachments).map((address: string) => readableAddress(app, address)),
     status,
-    createTime: shownChinaTime(createdAt),
+    createTime: formatChinaTime(createdAt),
     ...(rejectReason ? { rejectReason } : {}),
-    ...(processedAt ? { processTime: shownChinaTime(processedAt) } : {}),
+    ...(processedAt ? { processTime: formatChinaTime(processedAt) } : {}),
   }
 }
 

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { TeamBanAppeal } from '#common/ban-appeals.ts'
-import { shownChinaTime } from '#common/china-time.ts'
+import { formatChinaTime } from '#common/china-time.ts'
 import type { App } from '#server/core/app.ts'
 import type { Commands, Entry } from '#server/core/commands.ts'
 import { Days, RowNumber } from '#server/core/schemas.ts'
@@ -19,7 +19,7 @@ export function teamBanCommands(on: Commands): void {
     Ban,
     async (tx, { input: { team, days, reason } }) => {
       await banTeam(tx, team, tx.now + days, reason)
-      return `Team ${team} is banned until ${shownChinaTime(tx.now + days)}`
+      return `Team ${team} is banned until ${formatChinaTime(tx.now + days)}`
     },
   )
   on('unban-team <team>', 'opens a banned team again', Team, async (tx, { input: { team } }) => {

@@ -1,4 +1,4 @@
-import { shownChinaTime } from '#common/china-time.ts'
+import { formatChinaTime } from '#common/china-time.ts'
 import { ImCode } from '#common/im/codes.ts'
 import { MessageType, TEAM, type Team, type TeamMember, type TeamNoticeAttachment } from '#common/im/records.ts'
 import { readJsonRecord } from '#common/lenient.ts'
@@ -64,7 +64,7 @@ function showTeam(team: TeamRow & { memberCount: number | null }, isMember: bool
     isValidTeam: isMember && team.dismissedAt === null,
     isTeamEffective: !isBanned,
     serverExtension: showExtension(team.extension, isBanned),
-    ...(isBanned ? { ban: { reason: team.banReason, until: shownChinaTime(team.bannedUntil) } } : {}),
+    ...(isBanned ? { ban: { reason: team.banReason, until: formatChinaTime(team.bannedUntil) } } : {}),
   }
 }
 

@@ -1,6 +1,6 @@
 import { createHmac } from 'node:crypto'
 import { sql } from 'kysely'
-import { shownChinaTime } from '#common/china-time.ts'
+import { formatChinaTime } from '#common/china-time.ts'
 import { ImCode } from '#common/im/codes.ts'
 import type { ListPage } from '#common/pages.ts'
 import { type Ballot, type Vote, type VoteMark, VoteStatus, voteAnnouncements } from '#common/votes.ts'
@@ -236,7 +236,7 @@ function showTo(own: Pick<BallotRow, 'optionIds'> | undefined, row: CountedVote)
     status,
     version,
     totalVoters,
-    expireTime: shownChinaTime(endsAt),
+    expireTime: formatChinaTime(endsAt),
     myOptionIds: own ? (JSON.parse(own.optionIds) as string[]) : [],
     options: optionsOf(row).map((option, index) => ({ ...option, count: counts[index] ?? 0 })),
   }

@@ -1,5 +1,5 @@
 import type { OrderKind } from '#common/cashier.ts'
-import { shownChinaTime } from '#common/china-time.ts'
+import { formatChinaTime } from '#common/china-time.ts'
 import type { Asset } from '#common/ledger.ts'
 import type { ListPage } from '#common/pages.ts'
 import { inLanguage, type Language, type Text } from '#common/text.ts'
@@ -22,7 +22,7 @@ export function assetRecords(db: Reader, { account, language }: Asking, asset: A
       title: read(title, language),
       amount,
       balanceAfter: balance,
-      createTime: shownChinaTime(at),
+      createTime: formatChinaTime(at),
     })),
   )
 }
@@ -38,8 +38,8 @@ export function orderRecords(db: Reader, { account, language }: Asking, kind: Or
       status,
       amount: method === 'coin' ? coins : cents,
       givenBack,
-      createTime: shownChinaTime(createdAt),
-      ...(paidAt > 0 ? { payTime: shownChinaTime(paidAt) } : {}),
+      createTime: formatChinaTime(createdAt),
+      ...(paidAt > 0 ? { payTime: formatChinaTime(paidAt) } : {}),
     })),
   )
 }

@@ -8,7 +8,7 @@ import { kindOf, kinds } from '#client/chat/kinds/kinds.ts'
 import { views } from '#client/chat/kinds/views.ts'
 import { PickMark } from '#client/chat/selection/pick-mark.tsx'
 import { openUser } from '#client/contacts/user-page/pages.ts'
-import { isAiReply, speakerOf } from '#common/ai.ts'
+import { authorOf, isAiReply } from '#common/ai.ts'
 import { TEAM } from '#common/im/records.ts'
 import { people } from '#im/people/people.ts'
 import { PersonAvatar } from '#im/people/person-avatar.tsx'
@@ -53,7 +53,7 @@ export const MessageRow = observer(function MessageRow(props: MessageRowProps) {
 
 const SaidRow = observer(function SaidRow({ message, chat, kind, view, follows, read }: MessageRowProps & { kind: Kind; view: ReactNode }) {
   const { isSelf, conversationType } = message
-  const speaker = speakerOf(message)
+  const speaker = authorOf(message)
   const { session, selection, input } = chat
   const bubble = useRef<HTMLDivElement>(null)
   const hold = useLongPress(() => bubble.current && chat.openMenu(message, bubble.current))

@@ -4,7 +4,7 @@ import type { ChatActions } from '#client/chat/chat-actions.ts'
 import { lineOf } from '#client/chat/kinds/kinds.ts'
 import { isRevoked } from '#client/chat/kinds/revoked.ts'
 import { referredMessages, replyReferenceOf } from '#client/chat/messages/referred-messages.ts'
-import { isAiAccount, speakerOf } from '#common/ai.ts'
+import { authorOf, isAiAccount } from '#common/ai.ts'
 import type { Message } from '#im/sdk/types.ts'
 import { texts } from '#ui/language.ts'
 import css from './quote.module.css'
@@ -23,7 +23,7 @@ export const Quote = observer(function Quote({ message, chat }: { message: Messa
   if (!reference) return null
   const quoted = referredMessages.found.get(reference.messageClientId)
   const isGone = quoted === 'gone' || (quoted && isRevoked(quoted))
-  const text = isGone ? t.gone : quoted ? `${chat.session.nameOf(speakerOf(quoted))} : ${lineOf(quoted)}` : '…'
+  const text = isGone ? t.gone : quoted ? `${chat.session.nameOf(authorOf(quoted))} : ${lineOf(quoted)}` : '…'
   return (
     <button type="button" className={css.quote} disabled={Boolean(isGone)} onClick={() => void chat.pages.jumpTo(reference)}>
       <span>{text}</span>

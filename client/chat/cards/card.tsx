@@ -1,7 +1,7 @@
 import { Image } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { type CSSProperties, Fragment, type ReactNode, type SyntheticEvent, useState } from 'react'
-import { readOwnFile } from '#common/files.ts'
+import { readFileAddress } from '#common/files.ts'
 import { type Fields, readRecord, readText } from '#common/lenient.ts'
 import { brokenPictures } from '#ui/broken-pictures.ts'
 import { isCardAction, runCardAction } from './card-actions.ts'
@@ -78,7 +78,7 @@ function buildNode(node: Fields, data: Fields): ReactNode {
         </div>,
       )
     case 'image':
-      return withAction(action, <CardImage address={readOwnFile(filled(node.src))} {...imageStyle(style)} />)
+      return withAction(action, <CardImage address={readFileAddress(filled(node.src))} {...imageStyle(style)} />)
     case 'button': {
       const { name, params } = readAction(action)
       return (

@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite'
 import { customContent } from '#client/chat/kinds/custom-content.ts'
 import type { ViewProps } from '#client/chat/kinds/kind.ts'
 import { openUser } from '#client/contacts/user-page/pages.ts'
-import { readOwnFile } from '#common/files.ts'
+import { readFileAddress } from '#common/files.ts'
 import { readRecord, readText } from '#common/lenient.ts'
 import { people } from '#im/people/people.ts'
 import { Avatar } from '#ui/avatar.tsx'
@@ -23,7 +23,7 @@ export const ContactCardView = observer(function ContactCardView({ message }: Vi
   const shownName = isKnown ? people.nameOf(id) : readText(name).trim() || t.unknown
   return (
     <button type="button" className={css.contact} disabled={!id} onClick={() => openUser(id)}>
-      <Avatar name={shownName} src={isKnown ? people.avatarOf(id) : readOwnFile(avatar)} seed={id} size={40} />
+      <Avatar name={shownName} src={isKnown ? people.avatarOf(id) : readFileAddress(avatar)} seed={id} size={40} />
       <span>
         <strong>{shownName}</strong>
         <small>

@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite'
 import { customContent } from '#client/chat/kinds/custom-content.ts'
 import type { ViewProps } from '#client/chat/kinds/kind.ts'
 import { postPage } from '#client/circle/pages.ts'
-import { readOwnFile, squareVersion } from '#common/files.ts'
+import { readFileAddress, squareThumbnailUrl } from '#common/files.ts'
 import { readRecord, readText } from '#common/lenient.ts'
 import type { Text } from '#common/text.ts'
 import { Avatar } from '#ui/avatar.tsx'
@@ -35,7 +35,7 @@ export const SharedPostView = observer(function SharedPostView({ message }: View
     data.coverUrl,
     data.mediaLabel,
   ].map(value => readText(value).trim())
-  const cover = readOwnFile(coverUrl) && coverUrl
+  const cover = readFileAddress(coverUrl) && coverUrl
   const name = author || t.somebody
   const fixed = wordless.find(([words]) => words === (content || '分享了一条社区内容'))
   return (
@@ -48,7 +48,7 @@ export const SharedPostView = observer(function SharedPostView({ message }: View
     >
       <span className={css.words}>
         <span className={css.author}>
-          <Avatar name={name} src={readOwnFile(data.authorAvatar)} seed={name} size={24} />
+          <Avatar name={name} src={readFileAddress(data.authorAvatar)} seed={name} size={24} />
           <strong>{name}</strong>
         </span>
         {topic && <span className={css.topic}>{topic}</span>}
@@ -57,7 +57,7 @@ export const SharedPostView = observer(function SharedPostView({ message }: View
       </span>
       {cover && (
         <span className={css.cover}>
-          <Picture src={squareVersion(cover, 128)} instead={<Image />} />
+          <Picture src={squareThumbnailUrl(cover, 128)} instead={<Image />} />
           {mediaLabel === '视频' && (
             <i className={css.play}>
               <Play />

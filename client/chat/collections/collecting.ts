@@ -1,4 +1,4 @@
-import { speakerOf } from '#common/ai.ts'
+import { authorOf } from '#common/ai.ts'
 import { type Collection, favouriteOf } from '#common/im/records.ts'
 import { readJsonRecord, readText } from '#common/lenient.ts'
 import { attempt } from '#im/attempt.ts'
@@ -32,7 +32,7 @@ export async function collectMessage(message: Message, session: ChatSession): Pr
   const data: CollectionData = {
     message: im.messageSerialization(message),
     conversationName: session.title,
-    senderName: session.nameOf(speakerOf(message)),
+    senderName: session.nameOf(authorOf(message)),
   }
   const collection = {
     collectionType: favouriteOf(message.messageType),

@@ -1,7 +1,7 @@
 import type { Kind } from '#client/chat/kinds/kind.ts'
 import { kindOf, kinds, lineOf } from '#client/chat/kinds/kinds.ts'
 import { tipText } from '#client/chat/kinds/tip.ts'
-import { speakerOf } from '#common/ai.ts'
+import { authorOf } from '#common/ai.ts'
 import { MessageType, type SentMessage, TEAM } from '#common/im/records.ts'
 import { readSolitaireMark } from '#common/solitaires.ts'
 import { readVoteMark, VoteStatus } from '#common/votes.ts'
@@ -29,7 +29,7 @@ export function lastLineOf(message: SentMessage): string {
 
 function sayerOf(message: SentMessage): string {
   const { frame }: Kind = kinds[kindOf(message)]
-  const speaker = speakerOf(message)
+  const speaker = authorOf(message)
   if (message.conversationType !== TEAM || frame === 'middle' || speaker === im.account) return ''
   return people.aliasOf(speaker) || people.nicknameOf(speaker)
 }

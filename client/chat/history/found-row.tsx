@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite'
 import { Fragment } from 'react'
 import { lineOf } from '#client/chat/kinds/kinds.ts'
 import { openChatAt } from '#client/chat/page/pages.ts'
-import { speakerOf } from '#common/ai.ts'
+import { authorOf } from '#common/ai.ts'
 import { tagsToCharacters } from '#common/emoji.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { PersonRow } from '#im/people/person-row.tsx'
@@ -18,7 +18,7 @@ const most = 100
 /** A message that a search has found. A tap opens it in its chat. */
 export const FoundRow = observer(function FoundRow({ message, keyword, session }: { message: Message; keyword: string; session: ChatSession }) {
   const { createTime } = message
-  const speaker = speakerOf(message)
+  const speaker = authorOf(message)
   // For a message with a title, `lineOf` returns only the title. The search term may be in the text below.
   const texts = [lineOf(message), tagsToCharacters(message.text)]
   const found = texts.find(text => placesOf(keyword, text).length > 0) ?? lineOf(message)

@@ -1,7 +1,7 @@
 import { X } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import type { ChatActions } from '#client/chat/chat-actions.ts'
-import { speakerOf } from '#common/ai.ts'
+import { authorOf } from '#common/ai.ts'
 import { texts } from '#ui/language.ts'
 import css from './reply-strip.module.css'
 
@@ -16,7 +16,7 @@ export const ReplyStrip = observer(function ReplyStrip({ chat: { input, session 
   if (!replyTarget || isTitled) return null
   return (
     <div className={css.strip}>
-      <span>{t.reply(session.nameOf(speakerOf(replyTarget)))}</span>
+      <span>{t.reply(session.nameOf(authorOf(replyTarget)))}</span>
       <button type="button" aria-label={t.stop} onMouseDown={event => event.preventDefault()} onClick={() => input.answer(undefined)}>
         <X />
       </button>

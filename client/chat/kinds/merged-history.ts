@@ -1,4 +1,4 @@
-import { readOwnFile } from '#common/files.ts'
+import { readFileAddress } from '#common/files.ts'
 import { mergedHistoryText } from '#common/im/message-texts.ts'
 import { readInt, readList, readRecord, readText } from '#common/lenient.ts'
 import { MERGED_HISTORY } from '#common/merged-histories.ts'
@@ -15,7 +15,7 @@ export function mergedHistoryOf(message: Said) {
   const { sessionName, url, md5, depth, abstracts } = readRecord(data)
   return {
     sessionName: readText(sessionName),
-    url: readOwnFile(url) ?? '',
+    url: readFileAddress(url) ?? '',
     md5: readText(md5),
     depth: readInt(depth, 1),
     abstracts: readList(abstracts, readRecord).map(({ senderNick, content }) => ({ senderNick: readText(senderNick), content: readText(content) })),

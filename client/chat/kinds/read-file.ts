@@ -1,4 +1,4 @@
-import { readOwnFile } from '#common/files.ts'
+import { readFileAddress } from '#common/files.ts'
 import type { FileAttachment } from '#common/im/records.ts'
 import { readInt, readRecord, readText } from '#common/lenient.ts'
 
@@ -6,7 +6,7 @@ import { readInt, readRecord, readText } from '#common/lenient.ts'
 export function readFile(value: unknown): FileAttachment {
   const { url, name, ext, size, width, height, duration } = readRecord(value)
   return {
-    url: readOwnFile(url) ?? '',
+    url: readFileAddress(url) ?? '',
     name: readText(name),
     ext: readText(ext),
     size: readInt(size),

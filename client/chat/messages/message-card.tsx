@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
 import { PlainContent } from '#client/chat/kinds/plain-content.tsx'
 import { openChatAt } from '#client/chat/page/pages.ts'
-import { speakerOf } from '#common/ai.ts'
+import { authorOf } from '#common/ai.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { PersonAvatar } from '#im/people/person-avatar.tsx'
 import type { Message } from '#im/sdk/types.ts'
@@ -61,7 +61,7 @@ interface MessageCardProps extends Pick<SaidCardProps, 'time' | 'onMore'> {
 
 /** A message outside its chat. A tap opens the chat, and scrolls to the message. */
 export const MessageCard = observer(function MessageCard({ message, session, ...card }: MessageCardProps) {
-  const speaker = speakerOf(message)
+  const speaker = authorOf(message)
   const tap = { label: t.find, run: () => openChatAt(session, message) }
   return (
     <SaidCard {...card} speaker={speaker} name={session.nameOf(speaker)} tap={tap}>

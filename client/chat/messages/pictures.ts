@@ -4,7 +4,7 @@ import { readFile } from '#client/chat/kinds/read-file.ts'
 import { isRevoked } from '#client/chat/kinds/revoked.ts'
 import { isSticker } from '#client/chat/stickers/sticker.ts'
 import { openPictures, openVideo, type Viewed } from '#client/media/viewer/viewer.tsx'
-import { speakerOf } from '#common/ai.ts'
+import { authorOf } from '#common/ai.ts'
 import { videoCoverUrl } from '#common/files.ts'
 import { type ConversationId, MessageType } from '#common/im/records.ts'
 import { chatCache } from '#im/chat-cache/chat-cache.ts'
@@ -40,7 +40,7 @@ export function viewed(message: Message): Viewed & { release: () => void } {
     preview: preview || undefined,
     small: () => frameOf(messageClientId),
     get sender() {
-      const speaker = speakerOf(message)
+      const speaker = authorOf(message)
       return chatCache.find(conversationId)?.nameOf(speaker) ?? people.nameOf(speaker)
     },
     release: () => local && URL.revokeObjectURL(local),

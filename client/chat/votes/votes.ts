@@ -1,5 +1,5 @@
 import { makeAutoObservable, observableShallow, runInAction } from 'mobx'
-import { readChinaTime } from '#common/china-time.ts'
+import { parseChinaTime } from '#common/china-time.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { readVoteMark, type Vote, VoteStatus } from '#common/votes.ts'
 import { im } from '#im/sdk/im.ts'
@@ -84,4 +84,4 @@ export class Votes {
 export const votes = new Votes()
 
 /** Compares the end time, too, since the server's message about the end may be late. */
-export const hasEnded = ({ status, expireTime }: Vote): boolean => status !== VoteStatus.open || readChinaTime(expireTime) <= Date.now()
+export const hasEnded = ({ status, expireTime }: Vote): boolean => status !== VoteStatus.open || parseChinaTime(expireTime) <= Date.now()

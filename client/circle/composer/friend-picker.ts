@@ -1,5 +1,5 @@
 import { makeAutoObservable, runInAction } from 'mobx'
-import { isPersonMeant } from '#client/contacts/find/is-meant.ts'
+import { isPersonMeant } from '#client/chat/find/is-meant.ts'
 import { getUserLookup } from '#client/contacts/friend-api.ts'
 import { contactList } from '#client/contacts/list/contact-list.ts'
 import { SelectorModel } from '#client/contacts/selector/selector-model.ts'

@@ -2,7 +2,7 @@ import { ChevronRight, Clock, ImageOff } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { postPage } from '#client/circle/pages.ts'
 import type { CirclePost, PostReport } from '#common/circle.ts'
-import { squareVersion } from '#common/files.ts'
+import { squareThumbnailUrl } from '#common/files.ts'
 import { people } from '#im/people/people.ts'
 import { texts } from '#ui/language.ts'
 import { openPage } from '#ui/navigation.tsx'
@@ -95,7 +95,7 @@ const Reported = observer(function Reported({ post }: Pick<PostReport, 'post'>) 
 function pictureOf({ mediaList }: CirclePost): string | undefined {
   const cover = mediaList.find(({ coverUrl }) => coverUrl)?.coverUrl
   const picture = mediaList.find(({ mediaType }) => mediaType === 'IMAGE')
-  return cover ?? (picture && squareVersion(picture.url, 168))
+  return cover ?? (picture && squareThumbnailUrl(picture.url, 168))
 }
 
 function summaryOf({ content, mediaList }: CirclePost): string {

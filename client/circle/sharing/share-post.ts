@@ -1,6 +1,6 @@
 import { runInAction } from 'mobx'
 import { chooseChatsToShare, type Shared, share, tellShared } from '#client/chat/sharing.ts'
-import { type CirclePost, cardOf } from '#common/circle.ts'
+import { type CirclePost, postCardOf } from '#common/circle.ts'
 import type { ConversationId } from '#common/im/records.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { im } from '#im/sdk/im.ts'
@@ -24,7 +24,7 @@ export async function sharePost(post: CirclePost): Promise<void> {
 
 /** Sends a card of the post to the chats. This counts as sharing it once, whatever their number. */
 export async function sendCards(post: CirclePost, chats: readonly ConversationId[]): Promise<Shared> {
-  const sent = await share(chats, () => im.createCustomMessage('分享了一条社区内容', cardOf(post)))
+  const sent = await share(chats, () => im.createCustomMessage('分享了一条社区内容', postCardOf(post)))
   if (sent.count > 0) {
     const { code } = await ask('POST /api/circle/share', { postId: post.id, channel: 'im' })
     if (code === ReplyCode.ok) runInAction(() => post.shareCount++)

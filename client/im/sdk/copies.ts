@@ -1,4 +1,4 @@
-import { type Attachment, type ConversationType, type MessageRef, MessageType, writtenVersion } from '#common/im/records.ts'
+import { type Attachment, type ConversationType, type MessageRef, MessageType, messageJsonVersion } from '#common/im/records.ts'
 import { readInt, readJsonRecord, readRecord, readText } from '#common/lenient.ts'
 import { newMessage, refOf } from './messages.ts'
 import type { Message, SendingState } from './types.ts'
@@ -30,14 +30,14 @@ export function forwardOf(account: string, createTime: number, message: Message)
 }
 
 export function serialise({ localFile: _, ...message }: Message): string {
-  return JSON.stringify({ version: writtenVersion, ...message })
+  return JSON.stringify({ version: messageJsonVersion, ...message })
 }
 
 /** The text may come from anybody: fields have their kind afterwards, the attachment's content is for its readers to check. */
 export function deserialise(account: string, line: string): Message | undefined {
   const fields = readJsonRecord(line)
   const messageType = readInt(fields.messageType, Number.NaN)
-  if (fields.version !== writtenVersion || !readText(fields.messageClientId) || !kinds.includes(messageType)) return undefined
+  if (fields.version !== messageJsonVersion || !readText(fields.messageClientId) || !kinds.includes(messageType)) return undefined
   const optionalText = (value: unknown) => (typeof value === 'string' ? value : undefined)
   const optionalRecord = <Kind>(value: unknown) => (typeof value === 'object' && value !== null ? (value as Kind) : undefined)
   return {

@@ -1,7 +1,7 @@
 import { Download, Share2, X } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import type { ReactNode, Ref } from 'react'
-import { readOwnFile } from '#common/files.ts'
+import { readFileAddress } from '#common/files.ts'
 import { IconButton } from '#ui/button.tsx'
 import { texts } from '#ui/language.ts'
 import { usePage } from '#ui/navigation.tsx'
@@ -37,7 +37,7 @@ export const ViewerFrame = observer(function ViewerFrame(props: ViewerFrameProps
   const { ref, title, kind, shown, options, bare, controls, children } = props
   const { canSave = true, canShare = false } = options
   const page = usePage()
-  const isShared = canShare && readOwnFile(shown.url) !== undefined
+  const isShared = canShare && readFileAddress(shown.url) !== undefined
   return (
     <div ref={ref} className={css.viewer} data-bare={bare || undefined}>
       <div className={css.ground} data-fades />

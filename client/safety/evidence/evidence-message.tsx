@@ -3,7 +3,7 @@ import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { imageThumbnailUrl, pictureSize } from '#client/chat/bubbles/picture-size.ts'
 import { kindOf, lineOf } from '#client/chat/kinds/kinds.ts'
 import { copyTextOf } from '#client/chat/messages/copying.ts'
-import { speakerOf } from '#common/ai.ts'
+import { authorOf } from '#common/ai.ts'
 import { type FileAttachment, TEAM } from '#common/im/records.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { PersonAvatar } from '#im/people/person-avatar.tsx'
@@ -23,7 +23,7 @@ interface EvidenceMessageProps {
 /** A message in its simplest form: only its text or picture. */
 export const EvidenceMessage = observer(function EvidenceMessage({ message, session, picked, onTap }: EvidenceMessageProps) {
   const { isSelf, conversationType } = message
-  const speaker = speakerOf(message)
+  const speaker = authorOf(message)
   const content = (
     <>
       {picked !== undefined && <Tick on={picked} />}

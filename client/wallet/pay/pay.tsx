@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import type { Payable, PayMethod, PlacedOrder } from '#common/cashier.ts'
+import type { PayMethod, PaymentChoice, PlacedOrder } from '#common/cashier.ts'
 import { coinsFor } from '#common/ledger.ts'
 import { youthMode } from '#im/youth-mode.ts'
 import type { BackendResult } from '#net/backend.ts'
@@ -26,7 +26,7 @@ export interface Sale extends PayWords {
   /** A short note below a payment method. */
   hints?: Partial<Record<PayMethod, string>>
   /** Places the order, at the price that the person saw. */
-  order(paying: Payable): Promise<BackendResult<PlacedOrder>>
+  order(paying: PaymentChoice): Promise<BackendResult<PlacedOrder>>
   /** Message if the server refuses the order without a reason. */
   failed: string
 }
