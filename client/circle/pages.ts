@@ -41,7 +41,7 @@ export interface ComposerPageProps {
 }
 
 /** The page for writing a post. `openPage` resolves to `true` once the post is published. */
-export const composerPage = definePage<ComposerPageProps, true>('composer', () => import(`./composer/composer-page.tsx`), { answers: true })
+export const composerPage = definePage<ComposerPageProps, true>('composer', () => import(`./composer/composer-page.tsx`), { hasResult: true })
 
 /** Opens the page for writing a post. Once published, it is at the top of the community tab. */
 export async function compose(): Promise<void> {

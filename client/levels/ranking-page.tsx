@@ -82,7 +82,7 @@ export default observer(function RankingPage() {
   return (
     <Page
       title={t.title}
-      ground="white"
+      background="white"
       actions={
         <IconButton label={t.tasks} onTap={openTaskSheet}>
           <ListTodo />

@@ -59,7 +59,7 @@ export default observer(function LotteryPage() {
   useEffect(() => onNewDay(() => void luck.offer.refresh()), [luck])
   return (
     <Page
-      ground="night"
+      background="night"
       actions={
         <button type="button" className={css.draws} onClick={() => void openPage(drawsPage)}>
           <ReceiptText />

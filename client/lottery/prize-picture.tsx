@@ -21,5 +21,5 @@ export const PrizePicture = observer(function PrizePicture({ type, image, size =
       {icons[type]}
     </i>
   )
-  return <Picture className={css.picture} style={box} src={image} instead={kind} />
+  return <Picture className={css.picture} style={box} src={image} fallback={kind} />
 })

@@ -7,7 +7,7 @@ import css from './goods-picture.module.css'
 export const GoodsPicture = observer(function GoodsPicture({ address }: { address: string }) {
   return (
     <i className={css.picture}>
-      <Picture src={address} instead={<Package />} />
+      <Picture src={address} fallback={<Package />} />
     </i>
   )
 })

@@ -33,7 +33,7 @@ export const ArticleCard = observer(function ArticleCard({ cover, tag, title, su
 const Cover = observer(function Cover({ address }: { address: string }) {
   return (
     <span className={css.cover}>
-      <Picture src={address} loading="lazy" instead={<FileText />} />
+      <Picture src={address} loading="lazy" fallback={<FileText />} />
     </span>
   )
 })

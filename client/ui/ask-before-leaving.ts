@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent } from 'react'
+import { useBusyAction } from './busy-action.ts'
 import { confirm } from './dialogs.tsx'
 import { texts } from './language.ts'
 import { usePage } from './navigation.tsx'
-import { useRunning } from './running.ts'
 
 const t = texts({
   title: ['放弃编辑？', 'Leave without saving?'],
@@ -15,9 +15,9 @@ const t = texts({
  * Asks for confirmation before the page closes, if unsaved changes would be lost. Returns a function that runs `save`. While
  * it runs, the page does not close.
  */
-export function useAskBeforeLeaving(wouldLose: boolean, save?: () => Promise<unknown>): ReturnType<typeof useRunning> {
+export function useAskBeforeLeaving(wouldLose: boolean, save?: () => Promise<unknown>): ReturnType<typeof useBusyAction> {
   const page = usePage()
-  const saving = useRunning(save)
+  const saving = useBusyAction(save)
   const [, isSaving] = saving
   const hold = useEffectEvent(() => {
     if (wouldLose && !isSaving) void ask()

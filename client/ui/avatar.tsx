@@ -28,7 +28,7 @@ export function colourOf(seed: string): string {
  * Returns the address of a thumbnail for this size and screen resolution. `undefined` without a picture, or if it has failed
  * to load.
  */
-export const pictureOf = (src: string | undefined, size: number): string | undefined =>
+export const thumbnailUrlOf = (src: string | undefined, size: number): string | undefined =>
   src && !brokenPictures.has(src) ? squareThumbnailUrl(src, Math.round(size * Math.min(devicePixelRatio, 3))) : undefined
 
 interface AvatarProps {
@@ -47,7 +47,7 @@ interface AvatarProps {
  * around it.
  */
 export const Avatar = observer(function Avatar({ name, src, seed, size, online }: AvatarProps) {
-  const picture = pictureOf(src, size)
+  const picture = thumbnailUrlOf(src, size)
   return (
     <span
       aria-hidden="true"
@@ -62,7 +62,7 @@ export const Avatar = observer(function Avatar({ name, src, seed, size, online }
 
 /** A soft background in the colours of an avatar. `size`: that of the avatar, so that both use the same thumbnail. */
 export const AvatarWash = observer(function AvatarWash({ src, seed, size }: Pick<AvatarProps, 'src' | 'seed' | 'size'>) {
-  const picture = pictureOf(src, size)
+  const picture = thumbnailUrlOf(src, size)
   return (
     <div className={css.wash} style={{ background: picture ? `url("${picture}") 0 0 / 500%` : `color-mix(in srgb, ${colourOf(seed)} 60%, white)` }} />
   )

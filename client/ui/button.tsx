@@ -1,14 +1,13 @@
 import type { ReactNode } from 'react'
+import { useBusyAction } from './busy-action.ts'
 import css from './button.module.css'
-import { useRunning } from './running.ts'
 import { Spinner } from './spinner.tsx'
 
 interface ButtonProps {
   children: ReactNode
   /** If it returns a promise, the button shows a spinner and ignores taps until it settles. */
   onTap?: () => unknown
-  /** Label while the button is busy. */
-  meanwhile?: string
+  busyLabel?: string
   /**
    * full: the main action of a page. soft: a secondary action. plain: only text. quiet: like plain, but grey. row: small, at
    * the end of a list row.
@@ -24,8 +23,8 @@ interface ButtonProps {
   type?: 'button' | 'submit'
 }
 
-export function Button({ children, onTap, meanwhile, look = 'full', danger, wide, busy, disabled, type = 'button' }: ButtonProps) {
-  const [tap, runs] = useRunning(onTap)
+export function Button({ children, onTap, busyLabel, look = 'full', danger, wide, busy, disabled, type = 'button' }: ButtonProps) {
+  const [tap, runs] = useBusyAction(onTap)
   const isBusy = busy || runs
   return (
     <button
@@ -41,7 +40,7 @@ export function Button({ children, onTap, meanwhile, look = 'full', danger, wide
       onClick={event => (isBusy ? event.preventDefault() : void tap())}
     >
       {isBusy && <Spinner small />}
-      {(isBusy && meanwhile) || children}
+      {(isBusy && busyLabel) || children}
     </button>
   )
 }

@@ -8,6 +8,6 @@ const t = texts({
 })
 
 /** Copies text to the clipboard, and shows a toast with the result. */
-export async function copy(text: string, copied = t.copied): Promise<void> {
+export async function copyToClipboard(text: string, copied = t.copied): Promise<void> {
   showAppToast((await copyText(text)) ? copied : t.notCopied)
 }

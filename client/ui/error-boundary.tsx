@@ -16,7 +16,7 @@ const t = texts({
 interface BoundaryProps {
   children: ReactNode
   /** Shown instead of the error message. */
-  instead?: ReactNode
+  fallback?: ReactNode
   /** Adds a button that closes the page. Without it, the person can only reload the app. */
   onBack?: () => void
 }
@@ -36,10 +36,10 @@ export class ErrorBoundary extends Component<BoundaryProps, { error?: unknown }>
   private readonly begin = () => this.setState({ error: undefined })
 
   override render() {
-    const { children, instead, onBack } = this.props
+    const { children, fallback, onBack } = this.props
     const { error } = this.state
     if (error === undefined) return children
-    if (instead) return instead
+    if (fallback) return fallback
     const back = onBack && (
       <Button look="soft" onTap={onBack}>
         {t.back}

@@ -2,7 +2,7 @@ import { Copy } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
 import { IconButton } from './button.tsx'
-import { copy } from './copy.ts'
+import { copyToClipboard } from './copy.ts'
 import css from './facts.module.css'
 import { texts } from './language.ts'
 
@@ -23,7 +23,7 @@ export const Facts = observer(function Facts({ facts }: { facts: readonly Fact[]
               <dd>
                 {value}
                 {copied && (
-                  <IconButton label={t.copy} onTap={() => void copy(String(value), copied)}>
+                  <IconButton label={t.copy} onTap={() => void copyToClipboard(String(value), copied)}>
                     <Copy />
                   </IconButton>
                 )}

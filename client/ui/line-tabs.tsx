@@ -7,7 +7,7 @@ interface Tab<Key> {
   /** New items, shown as a red badge. */
   count?: number
   /** All items, shown as a grey number. Hidden at 0. */
-  size?: number
+  total?: number
 }
 
 interface LineTabsProps<Key> {
@@ -22,10 +22,10 @@ interface LineTabsProps<Key> {
 export function LineTabs<Key extends string>({ tabs, current, onPick, inBar }: LineTabsProps<Key>) {
   return (
     <div className={css.tabs} data-in-bar={inBar || undefined} role="tablist">
-      {tabs.map(({ key, label, count = 0, size = 0 }) => (
+      {tabs.map(({ key, label, count = 0, total = 0 }) => (
         <button type="button" key={key} role="tab" aria-selected={key === current} onClick={() => onPick(key)}>
           {label}
-          {size > 0 && <small>{size < 100 ? size : '99+'}</small>}
+          {total > 0 && <small>{total < 100 ? total : '99+'}</small>}
           <Badge count={count} />
         </button>
       ))}

@@ -2,10 +2,10 @@ import { makeAutoObservable, observableRef } from 'mobx'
 import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
 import { logError } from '#platform/log.ts'
-import { Gone } from './gone.ts'
 import { usePageModel } from './navigation.tsx'
 import { Empty, Failed, PageLoading } from './page-states.tsx'
 import { showAppToast } from './toast.tsx'
+import { UnavailableError } from './unavailable-error.ts'
 
 /**
  * Returns the message to display. Requests throw a plain `Error` with such a message. All other errors are bugs: they are
@@ -26,9 +26,9 @@ export class Loaded<Value> {
   readonly #load: (signal: AbortSignal) => Promise<Value>
   #running = new AbortController()
 
-  constructor(load: (signal: AbortSignal) => Promise<Value>, seenBefore?: Value) {
+  constructor(load: (signal: AbortSignal) => Promise<Value>, cachedValue?: Value) {
     this.#load = load
-    if (seenBefore !== undefined) this.state = { at: 'ready', value: seenBefore }
+    if (cachedValue !== undefined) this.state = { at: 'ready', value: cachedValue }
     makeAutoObservable(this, { state: observableRef })
     void this.refresh()
   }
@@ -49,7 +49,7 @@ export class Loaded<Value> {
       if (signal.aborted) return
       const message = readableMessage(error)
       if (this.state.at === 'ready') showAppToast(message)
-      else this.show({ at: error instanceof Gone ? 'gone' : 'failed', message })
+      else this.show({ at: error instanceof UnavailableError ? 'gone' : 'failed', message })
     }
   }
 
@@ -63,11 +63,11 @@ export class Loaded<Value> {
 }
 
 /**
- * Loads the value that a page displays, and cancels the request when the page closes. `seenBefore`: a stored value from an
+ * Loads the value that a page displays, and cancels the request when the page closes. `cachedValue`: a stored value from an
  * earlier start, shown until then.
  */
-export function useLoaded<Value>(load: (signal: AbortSignal) => Promise<Value>, seenBefore?: Value): Loaded<Value> {
-  return usePageModel(() => new Loaded(load, seenBefore))
+export function useLoaded<Value>(load: (signal: AbortSignal) => Promise<Value>, cachedValue?: Value): Loaded<Value> {
+  return usePageModel(() => new Loaded(load, cachedValue))
 }
 
 /** Shows the loaded value, a spinner, or an error message. If retrying can help, there is a button for it. */

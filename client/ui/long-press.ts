@@ -1,7 +1,7 @@
 import { type MouseEvent, type PointerEvent, useRef } from 'react'
 
-const holdFor = 420
-const mayMove = 10
+const longPressTime = 420
+const tapTolerance = 10
 
 /** Ignores the tap that browsers may report when the finger is lifted. It would hit whatever the long press has opened. */
 function swallowTap(): void {
@@ -33,11 +33,11 @@ export function useLongPress(onHold: (() => void) | undefined) {
   return {
     onPointerDown(event: PointerEvent) {
       cancel()
-      const timer = event.pointerType === 'mouse' ? undefined : setTimeout(fire, holdFor)
+      const timer = event.pointerType === 'mouse' ? undefined : setTimeout(fire, longPressTime)
       hold.current = { x: event.clientX, y: event.clientY, done: false, timer }
     },
     onPointerMove(event: PointerEvent) {
-      if (Math.hypot(event.clientX - hold.current.x, event.clientY - hold.current.y) > mayMove) cancel()
+      if (Math.hypot(event.clientX - hold.current.x, event.clientY - hold.current.y) > tapTolerance) cancel()
     },
     onPointerUp: cancel,
     onPointerCancel: cancel,

@@ -4,11 +4,11 @@ import { usePage } from './navigation.tsx'
 /** Calls `look` when the person returns from another page, tab or app, because the displayed data may be out of date. */
 export function useOnReturn(look: () => unknown, isShown = true): void {
   const { isTop } = usePage()
-  const isSeen = isTop && isShown
+  const isVisible = isTop && isShown
   const wasLeft = useRef(false)
   const lookAgain = useEffectEvent(() => void look())
   useEffect(() => {
-    if (!isSeen) return undefined
+    if (!isVisible) return undefined
     if (wasLeft.current) lookAgain()
     const follow = () => document.visibilityState === 'visible' && lookAgain()
     document.addEventListener('visibilitychange', follow)
@@ -16,5 +16,5 @@ export function useOnReturn(look: () => unknown, isShown = true): void {
       wasLeft.current = true
       document.removeEventListener('visibilitychange', follow)
     }
-  }, [isSeen])
+  }, [isVisible])
 }

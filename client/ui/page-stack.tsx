@@ -13,7 +13,7 @@ export interface PageDefinition<Props, Result> {
   /** Loads the page's code before the page is opened. */
   preload(): Promise<void>
   /** The page returns a result to its caller. It is not restored after a reload, because the caller no longer exists. */
-  readonly answers?: true
+  readonly hasResult?: true
   /** Only for type inference: the type of the result. */
   readonly result?: Result
 }
@@ -51,7 +51,7 @@ export interface Layer {
   dismissible: boolean
   closing: boolean
   /** Restored after a reload: it appears without an animation. */
-  still: boolean
+  isRestored: boolean
   settle(result: unknown): void
 }
 
@@ -64,7 +64,7 @@ interface SavedPage {
  * True if all props are strings, numbers or other primitives, which can be stored. Functions and objects do not survive a
  * reload.
  */
-const isPlain = (props: object): boolean => Object.values(props).every(value => Object(value) !== value)
+const isStorable = (props: object): boolean => Object.values(props).every(value => Object(value) !== value)
 
 /**
  * Goes back by `steps` entries of the stack. `history.go` would also count the entries that links in an embedded website have
@@ -83,7 +83,7 @@ function goBack(steps: number): void {
  */
 const leaveTime = (kind: Kind) => (kind === 'full' ? 260 : 600)
 /** Milliseconds. Restored pages that have been open for this long did not crash the app. */
-const provenAfter = 4000
+const safeAfter = 4000
 
 export class PageStack {
   /** All layers from bottom to top, including those with a running closing animation. */
@@ -91,12 +91,12 @@ export class PageStack {
   mayOpen: (name: string) => boolean = () => true
   #nextKey = 1
   /** True while the browser is going back, which takes effect later. The history is not changed until then. */
-  #moving = false
+  #isGoingBack = false
   /** The account whose open pages are stored, or "" before signing in. */
   #owner = ''
   /** Stored pages from before a reload, with their account. The history is not changed until they are restored. */
-  #left: { owner: string; pages: SavedPage[] } | undefined
-  #isProven = true
+  #toRestore: { owner: string; pages: SavedPage[] } | undefined
+  #isSafe = true
 
   /** `defined`: all pages whose code is known so far. `loadParts` loads lazy parts, which may define more pages. */
   constructor(
@@ -115,8 +115,8 @@ export class PageStack {
   }
 
   /** False while a sheet or dialog is open, or while pages are being restored after a reload. */
-  get isCalm(): boolean {
-    return !this.#left && this.open.at(-1)?.kind === 'page'
+  get mayInterrupt(): boolean {
+    return !this.#toRestore && this.open.at(-1)?.kind === 'page'
   }
 
   push(kind: Kind, name: string, content: ReactNode, dismissible: boolean, saved?: SavedPage): Promise<unknown> {
@@ -134,14 +134,17 @@ export class PageStack {
         back: () => handle.onBack?.() || handle.close(),
         onBack: undefined,
       }
-      this.set([...this.layers, { key, name, kind, content, saved, handle, abort, dismissible, closing: false, still: Boolean(this.#left), settle }])
+      this.set([
+        ...this.layers,
+        { key, name, kind, content, saved, handle, abort, dismissible, closing: false, isRestored: Boolean(this.#toRestore), settle },
+      ])
       this.matchHistory()
     })
   }
 
   openPage(page: AnyPage, props: object): Promise<unknown> {
     if (!this.mayOpen(page.name)) return Promise.resolve()
-    const saved = !page.answers && isPlain(props) ? { name: page.name, props } : undefined
+    const saved = !page.hasResult && isStorable(props) ? { name: page.name, props } : undefined
     return this.push('page', page.name, <page.View {...props} />, true, saved)
   }
 
@@ -178,7 +181,7 @@ export class PageStack {
   startWith(page: AnyPage, owner = ''): void {
     const old = this.open
     if (old.length === 0) this.begin()
-    else if (this.#left?.owner !== owner) this.#left = undefined
+    else if (this.#toRestore?.owner !== owner) this.#toRestore = undefined
     this.#owner = owner
     this.set([])
     for (const layer of old.toReversed()) {
@@ -186,13 +189,13 @@ export class PageStack {
       layer.settle(undefined)
     }
     void this.push('page', page.name, <page.View />, false)
-    if (this.#left && owner) void this.reopen(this.#left.pages)
+    if (this.#toRestore && owner) void this.reopen(this.#toRestore.pages)
   }
 
   private begin(): void {
     window.addEventListener('popstate', this.follow)
     const { depth, left } = history.state ?? {}
-    this.#left = left && JSON.parse(left)
+    this.#toRestore = left && JSON.parse(left)
     // Removes the stored pages first: if one of them crashes the app, the next start does not restore it.
     if (left) history.replaceState({ depth }, '')
   }
@@ -208,13 +211,13 @@ export class PageStack {
       if (!last || this.open.length !== depth) break
       void this.openPage(last, props)
     }
-    this.#left = undefined
-    this.#isProven = false
+    this.#toRestore = undefined
+    this.#isSafe = false
     this.matchHistory()
     setTimeout(() => {
-      this.#isProven = true
+      this.#isSafe = true
       this.matchHistory()
-    }, provenAfter)
+    }, safeAfter)
   }
 
   /** Handles the escape key. Closes a sheet or dialog, or calls the page's `onBack`, but never closes the page. */
@@ -227,11 +230,11 @@ export class PageStack {
 
   /** Called when the browser has moved in its history. Closes layers if the person went back, but not after `goBack`. */
   readonly follow = (): void => {
-    if (!this.#moving) {
-      this.#moving = true
+    if (!this.#isGoingBack) {
+      this.#isGoingBack = true
       this.goBackTo(history.state?.depth ?? 0)
     }
-    this.#moving = false
+    this.#isGoingBack = false
     this.matchHistory()
   }
 
@@ -245,16 +248,16 @@ export class PageStack {
 
   /** Keeps one history entry for each layer above the first. */
   private matchHistory(): void {
-    if (this.#moving || this.#left || this.open.length === 0) return
+    if (this.#isGoingBack || this.#toRestore || this.open.length === 0) return
     const wanted = this.open.length - 1
     let depth: number = history.state?.depth ?? 0
     if (depth > wanted) {
-      this.#moving = true
+      this.#isGoingBack = true
       goBack(depth - wanted)
       return
     }
     while (depth < wanted) history.pushState({ depth: ++depth }, '')
-    history.replaceState({ depth, left: this.#isProven ? this.saved() : undefined }, '')
+    history.replaceState({ depth, left: this.#isSafe ? this.saved() : undefined }, '')
   }
 
   /** Returns the pages to restore after a reload: from the bottom up to the first layer that cannot be restored. */

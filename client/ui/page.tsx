@@ -23,7 +23,7 @@ interface PageProps {
   /** Stays at the bottom while the content scrolls. */
   footer?: ReactNode
   /** Background. white: forms and lists without cards. fading: profiles. night: the lottery. sky: spirits. */
-  ground?: 'page' | 'white' | 'fading' | 'night' | 'sky'
+  background?: 'page' | 'white' | 'fading' | 'night' | 'sky'
   /** A soft colour behind the top of the page, such as an `AvatarWash`. */
   wash?: ReactNode
   /** Adds a light colour to the title bar, for the main tabs. */
@@ -36,9 +36,9 @@ interface PageProps {
 /** The frame of every page: title bar, scrolling content and footer. */
 export const Page = observer(function Page(props: PageProps) {
   const page = usePage()
-  const { title, subtitle, actions, back = true, closes, floating, footer, ground = 'page', wash, tinted, fixed, children } = props
+  const { title, subtitle, actions, back = true, closes, floating, footer, background = 'page', wash, tinted, fixed, children } = props
   return (
-    <div className={css.page} data-ground={ground}>
+    <div className={css.page} data-background={background}>
       {wash && <div className={css.wash}>{wash}</div>}
       <header className={css.bar} data-tinted={tinted || undefined}>
         <div className={css.side} data-back>

@@ -62,7 +62,7 @@ test('whoever comes back to a long list finds their place again', async () => {
   await list.more()
   await list.more()
   pages.b = { list: ['B'], next: 'c' }
-  await list.renew()
+  await list.reloadAll()
   expect(list).toMatchObject({ items: ['a', 'B'], hasMore: true })
   await list.more()
   expect(list.items).toEqual(['a', 'B', 'c'])

@@ -4,9 +4,9 @@ import css from './pull-to-refresh.module.css'
 import { Spinner } from './spinner.tsx'
 
 /** Pixels that the spinner has to be pulled down to start a refresh. */
-const far = 64
+const refreshDistance = 64
 /** Returns how far the spinner moves when the finger has moved by `distance`. The resistance increases. */
-const followed = (distance: number) => Math.max(0.1, distance / (1 + distance / 200))
+const withResistance = (distance: number) => Math.max(0.1, distance / (1 + distance / 200))
 
 /**
  * A spinner that the person pulls down to refresh a page, when it is scrolled to the top. Must be the first element of the
@@ -47,10 +47,10 @@ export function PullToRefresh({ onRefresh }: { onRefresh: () => Promise<unknown>
         return
       }
       event.preventDefault()
-      pull(followed(down))
+      pull(withResistance(down))
     }
     const end = async ({ type }: TouchEvent) => {
-      const isMeant = type === 'touchend' && pulled > far
+      const isMeant = type === 'touchend' && pulled > refreshDistance
       from = undefined
       pull(0)
       if (!isMeant) return

@@ -102,18 +102,18 @@ interface SwitchRowProps extends Pick<RowProps, 'start' | 'title' | 'detail'> {
 
 /** A row with a switch. A tap anywhere on the row changes it. */
 export const SwitchRow = observer(function SwitchRow({ on, disabled, onChange, ...content }: SwitchRowProps) {
-  const [asked, setAsked] = useState<boolean>()
+  const [pendingValue, setPendingValue] = useState<boolean>()
   const change = async () => {
-    if (asked !== undefined) return
-    setAsked(!on)
+    if (pendingValue !== undefined) return
+    setPendingValue(!on)
     try {
       await onChange(!on)
     } finally {
-      setAsked(undefined)
+      setPendingValue(undefined)
     }
   }
   return (
-    <button type="button" role="switch" aria-checked={asked ?? on} className={css.row} disabled={disabled} onClick={() => void change()}>
+    <button type="button" role="switch" aria-checked={pendingValue ?? on} className={css.row} disabled={disabled} onClick={() => void change()}>
       <Content {...content}>
         <i className={css.switch} />
       </Content>

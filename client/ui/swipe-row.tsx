@@ -11,17 +11,17 @@ interface SwipeChoice {
 let closeOpen: (() => void) | undefined
 
 /** Pixels. A finger that moves less may still be tapping. */
-const slack = 8
+const tapTolerance = 8
 
 /** A row that reveals buttons when it is swiped to the left. Each button is a quarter of the row's width. */
 export function SwipeRow({ choices, children }: { choices: readonly SwipeChoice[]; children: ReactNode }) {
   const row = useRef<HTMLDivElement>(null)
   const drag = useRef<{ x: number; y: number; from: number; moving: boolean }>(undefined)
   /** True after a swipe. Browsers then report a click, which must not count as a tap. */
-  const wasPull = useRef(false)
+  const wasSwiped = useRef(false)
   const [open, setOpen] = useState(false)
   const [pulled, setPulled] = useState(false)
-  const share = -0.25 * choices.length
+  const openOffset = -0.25 * choices.length
 
   const place = (offset: number) => {
     if (row.current) row.current.style.transform = offset === 0 ? '' : `translateX(${offset}px)`
@@ -35,7 +35,7 @@ export function SwipeRow({ choices, children }: { choices: readonly SwipeChoice[
     if (!toOpen) return close()
     closeOpen = close
     setOpen(true)
-    place((row.current?.offsetWidth ?? 0) * share)
+    place((row.current?.offsetWidth ?? 0) * openOffset)
   }
 
   const move = (event: PointerEvent) => {
@@ -44,27 +44,27 @@ export function SwipeRow({ choices, children }: { choices: readonly SwipeChoice[
     const dx = event.clientX - current.x
     if (!current.moving) {
       const dy = Math.abs(event.clientY - current.y)
-      if (dy > slack && dy > Math.abs(dx)) drag.current = undefined
-      if (Math.abs(dx) <= slack || Math.abs(dx) <= dy) return
+      if (dy > tapTolerance && dy > Math.abs(dx)) drag.current = undefined
+      if (Math.abs(dx) <= tapTolerance || Math.abs(dx) <= dy) return
       current.moving = true
       row.current.setPointerCapture(event.pointerId)
       setPulled(true)
     }
-    place(Math.min(0, Math.max(row.current.offsetWidth * share, current.from + dx)))
+    place(Math.min(0, Math.max(row.current.offsetWidth * openOffset, current.from + dx)))
   }
   const end = (event: PointerEvent) => {
     const { current } = drag
     drag.current = undefined
     if (!current?.moving) return
-    wasPull.current = true
+    wasSwiped.current = true
     const dx = event.clientX - current.x
-    settle(event.type === 'pointerup' ? (open ? dx < slack * 3 : dx < -slack * 3) : open)
+    settle(event.type === 'pointerup' ? (open ? dx < tapTolerance * 3 : dx < -tapTolerance * 3) : open)
   }
 
   return (
     <div className={css.swipe}>
       {pulled && (
-        <div className={css.choices} style={{ width: `${-share * 100}%` }} inert={!open}>
+        <div className={css.choices} style={{ width: `${-openOffset * 100}%` }} inert={!open}>
           {choices.map(({ label, colour, onTap }) => (
             <button
               type="button"
@@ -85,17 +85,17 @@ export function SwipeRow({ choices, children }: { choices: readonly SwipeChoice[
         className={css.row}
         onPointerDown={event => {
           if (closeOpen !== close) closeOpen?.()
-          wasPull.current = false
+          wasSwiped.current = false
           if (event.button === 0)
-            drag.current = { x: event.clientX, y: event.clientY, from: open ? event.currentTarget.offsetWidth * share : 0, moving: false }
+            drag.current = { x: event.clientX, y: event.clientY, from: open ? event.currentTarget.offsetWidth * openOffset : 0, moving: false }
         }}
         onPointerMove={move}
         onPointerUp={end}
         onPointerCancel={end}
         onClickCapture={event => {
-          if (!open && !wasPull.current) return
+          if (!open && !wasSwiped.current) return
           event.stopPropagation()
-          if (!wasPull.current) close()
+          if (!wasSwiped.current) close()
         }}
       >
         {children}

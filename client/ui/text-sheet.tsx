@@ -34,11 +34,11 @@ export async function editText(question: TextQuestion): Promise<void> {
 const TextSheet = observer(function TextSheet({ title, ok = t.save, value, save, ...field }: TextQuestion) {
   const sheet = usePage()
   const [text, setText] = useState(value)
-  const [known, setKnown] = useState<string | undefined>(value)
+  const [savedValue, setSavedValue] = useState<string | undefined>(value)
   const [submit, isSaving] = useAskBeforeLeaving(text.trim() !== value, async () => {
-    if (text.trim() === known || (await save(text.trim()))) return sheet.close()
+    if (text.trim() === savedValue || (await save(text.trim()))) return sheet.close()
     // The server may have saved the text, even if its response was lost. From now on, the original text has to be sent, too.
-    setKnown(undefined)
+    setSavedValue(undefined)
   })
   return (
     <SheetFrame

@@ -43,7 +43,7 @@ export function showAppToast(message: string): void {
 }
 
 /** Resolves when no toast is visible. For dialogs, which would otherwise be covered. */
-export const toastGone = (): Promise<void> => when(() => !toasts.shown)
+export const waitUntilToastEnds = (): Promise<void> => when(() => !toasts.shown)
 
 /** Shows a red message at the bottom, such as after being signed out. If the app is hidden, waits until it is visible. */
 export function showAlertBar(message: string): void {
@@ -60,7 +60,7 @@ export const ToastView = observer(function ToastView() {
 function Toast({ shown: { text, look, ms } }: { shown: Shown }) {
   const toast = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
-    if (toast.current && look === 'plain') toast.current.style.top = `${freeTop(toast.current)}px`
+    if (toast.current && look === 'plain') toast.current.style.top = `${findFreePosition(toast.current)}px`
   }, [look])
   return (
     <div ref={toast} className={css.toast} data-look={look} style={{ animationDelay: `0ms, ${ms}ms` }}>
@@ -75,7 +75,7 @@ const gap = 12
  * Returns the highest free position, in pixels from the top, where the toast covers no form field and not the button that was
  * tapped.
  */
-function freeTop({ offsetTop, offsetHeight: height }: HTMLElement): number {
+function findFreePosition({ offsetTop, offsetHeight: height }: HTMLElement): number {
   const room = visualViewport?.height ?? innerHeight
   const taken = [...document.querySelectorAll('form, label, input, textarea, button:focus')]
     .filter(element => !element.closest('[inert]'))

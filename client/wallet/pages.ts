@@ -12,6 +12,6 @@ export const cashierPage = definePage<{ method: CashMethod; ticket: string }, Pa
   'cashier',
   () => import(`./cashier/cashier-page.tsx`),
   {
-    answers: true,
+    hasResult: true,
   },
 )

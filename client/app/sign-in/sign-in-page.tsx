@@ -15,9 +15,9 @@ import { type Credentials, SignInModel } from './sign-in-model.ts'
 import { t } from './sign-in-texts.ts'
 
 /** `openPage` resolves to the new credentials for both pages. */
-const registerPage = definePage<{ phone: string }, Credentials>('register', () => import(`./register-page.tsx`), { answers: true })
+const registerPage = definePage<{ phone: string }, Credentials>('register', () => import(`./register-page.tsx`), { hasResult: true })
 const resetPasswordPage = definePage<{ phone: string }, Credentials>('reset-password', () => import(`./reset-password-page.tsx`), {
-  answers: true,
+  hasResult: true,
 })
 
 /** Loaded on demand: phones never show the QR code. */

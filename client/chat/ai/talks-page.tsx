@@ -37,7 +37,7 @@ export default observer(function AiTalksPage({ accountId }: { accountId: string 
   return (
     <Page
       title={people.nameOf(accountId)}
-      ground="white"
+      background="white"
       footer={
         <FooterButton onTap={begin}>
           <MessageCirclePlus /> {t.begin}

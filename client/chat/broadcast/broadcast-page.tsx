@@ -12,7 +12,7 @@ import { Card } from '#ui/rows.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 import { t } from './broadcast-texts.ts'
 
-const receiversPage = definePage<{ text: string }, 'sent'>('broadcast-receivers', () => import(`./receivers-page.tsx`), { answers: true })
+const receiversPage = definePage<{ text: string }, 'sent'>('broadcast-receivers', () => import(`./receivers-page.tsx`), { hasResult: true })
 
 export default observer(function BroadcastPage() {
   const page = usePage()

@@ -5,7 +5,7 @@ import { realNamePage } from '#client/mine/real-name/pages.ts'
 import { type Fields, readHttpUrl, readText } from '#common/lenient.ts'
 import { session } from '#im/session.ts'
 import { openLink } from '#platform/links.ts'
-import { copy } from '#ui/copy.ts'
+import { copyToClipboard } from '#ui/copy.ts'
 import { openPage } from '#ui/navigation.tsx'
 
 type Act = (params: Fields) => unknown
@@ -30,7 +30,7 @@ const actions = new Map<string, Act>([
   ['openUrl', openWebPage],
   ['openWebView', openWebPage],
   ['openAppRoute', params => routes.get(readText(params.route))?.(params)],
-  ['copyText', ({ text }) => readText(text) && copy(readText(text))],
+  ['copyText', ({ text }) => readText(text) && copyToClipboard(readText(text))],
   ['callPhone', ({ phone }) => openLink(`tel:${readText(phone).replace(/[\s-]/g, '')}`)],
   ['dismiss', () => {}],
 ])

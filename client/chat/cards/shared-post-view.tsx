@@ -57,7 +57,7 @@ export const SharedPostView = observer(function SharedPostView({ message }: View
       </span>
       {cover && (
         <span className={css.cover}>
-          <Picture src={squareThumbnailUrl(cover, 128)} instead={<Image />} />
+          <Picture src={squareThumbnailUrl(cover, 128)} fallback={<Image />} />
           {mediaLabel === '视频' && (
             <i className={css.play}>
               <Play />

@@ -12,7 +12,7 @@ import { requireNetwork } from '#im/connection-status.ts'
 import { im } from '#im/sdk/im.ts'
 import type { Message } from '#im/sdk/types.ts'
 import { Button } from '#ui/button.tsx'
-import { copy } from '#ui/copy.ts'
+import { copyToClipboard } from '#ui/copy.ts'
 import { choose, confirm } from '#ui/dialogs.tsx'
 import { texts } from '#ui/language.ts'
 import { LineTabs } from '#ui/line-tabs.tsx'
@@ -108,7 +108,7 @@ const FavouriteCard = observer(function FavouriteCard({ favourite, onPick }: Fav
     const send = () => message && (onPick ? onPick(message) : forward([message], conversationName))
     const run = await choose<() => unknown>([
       ...(mayBeSent ? [{ value: send, label: t.forward, icon: <Forward /> }] : []),
-      ...(message && copyTextOf(message) ? [{ value: () => copy(copyTextOf(message), t.copied), label: t.copy, icon: <Copy /> }] : []),
+      ...(message && copyTextOf(message) ? [{ value: () => copyToClipboard(copyTextOf(message), t.copied), label: t.copy, icon: <Copy /> }] : []),
       { value: () => remove(favourite), label: t.remove, icon: <Trash2 />, danger: true },
     ])
     await run?.()

@@ -42,7 +42,7 @@ export class Favourites {
     this.lists = Object.fromEntries(favouriteTabs.map(tab => [tab, new PagedList(after => this.load(tab, after))])) as typeof this.lists
     makeAutoObservable(this, { lists: false })
     const change = (renew: (items: readonly Favourite[], tab: Tab) => readonly Favourite[]) => {
-      for (const tab of favouriteTabs) if (this.lists[tab].answers > 0) this.lists[tab].replace(renew(this.lists[tab].items, tab))
+      for (const tab of favouriteTabs) if (this.lists[tab].responses > 0) this.lists[tab].replace(renew(this.lists[tab].items, tab))
       void this.recount()
     }
     this.#stop = service.follow({
@@ -53,7 +53,7 @@ export class Favourites {
       onCollectionsRemoved: ({ collectionIds }) =>
         change(items => items.filter(({ collection }) => !collectionIds.includes(collection.collectionId))),
       onDataSync: () => {
-        for (const list of Object.values(this.lists)) if (list.answers > 0 || list.state === 'failed') void list.refresh()
+        for (const list of Object.values(this.lists)) if (list.responses > 0 || list.state === 'failed') void list.refresh()
       },
     })
   }

@@ -25,7 +25,7 @@ export default observer(function FindPage() {
     { title: t.chats, rows: model.strangers.map(id => <FoundPerson key={id} accountId={id} onTap={openChatWith} />) },
   ].filter(({ rows }) => rows.length > 0)
   return (
-    <Page title={t.title} ground="white" fixed>
+    <Page title={t.title} background="white" fixed>
       <SearchField value={model.text} onChange={text => model.type(text)} placeholder={t.placeholder} />
       {sections.length > 0 ? (
         <SectionList sections={sections} />

@@ -10,7 +10,7 @@ export interface ChosenChat {
   memberCount?: number
 }
 
-const pickerPage = definePage<{ most: number }, readonly ChosenChat[]>('chat-picker', () => import(`./picker-sheet.tsx`), { answers: true })
+const pickerPage = definePage<{ most: number }, readonly ChosenChat[]>('chat-picker', () => import(`./picker-sheet.tsx`), { hasResult: true })
 
 /**
  * Lets the user choose among chats, friends and teams: one with a single tap, or up to `most`. Resolves with at least one, in

@@ -37,7 +37,7 @@ export default observer(function DaysPage() {
   return (
     <Page
       title={t.byDate}
-      ground="white"
+      background="white"
       fixed
       actions={
         <Button look="plain" onTap={() => page.close(days)}>

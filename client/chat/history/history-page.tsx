@@ -28,7 +28,7 @@ export default observer(function HistoryPage({ conversationId }: { conversationI
   const search = usePageModel(() => new HistorySearch(im, conversationId))
   const { text, keyword, found, isEmpty } = search
   return (
-    <Page title={t.title} ground="white">
+    <Page title={t.title} background="white">
       <SearchField value={text} onChange={text => search.change({ text })} placeholder={t.field} />
       <Filters search={search} session={session} />
       {isEmpty ? (

@@ -14,4 +14,4 @@ export const mediaPage = definePage<OfChat & { kind: MediaKind }>('history-media
 export type MediaKind = 'image' | 'video' | 'file'
 
 /** Lets the user choose one or more days, and closes with them. */
-export const daysPage = definePage<Record<never, never>, Days>('history-days', () => import(`./days-page.tsx`), { answers: true })
+export const daysPage = definePage<Record<never, never>, Days>('history-days', () => import(`./days-page.tsx`), { hasResult: true })

@@ -29,7 +29,7 @@ export default observer(function MergedPage({ url, md5 }: { url: string; md5: st
     page.close()
   }, [state, page])
   return (
-    <Page title={t.title} ground="white">
+    <Page title={t.title} background="white">
       <LoadedView of={history}>{merged => <Messages merged={merged} />}</LoadedView>
     </Page>
   )

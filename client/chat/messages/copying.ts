@@ -1,7 +1,7 @@
 import type { Kind } from '#client/chat/kinds/kind.ts'
 import { kindOf, kinds } from '#client/chat/kinds/kinds.ts'
 import type { Message } from '#im/sdk/types.ts'
-import { copy } from '#ui/copy.ts'
+import { copyToClipboard } from '#ui/copy.ts'
 
 /** Returns "" if there is nothing to copy. */
 export function copyTextOf(message: Message): string {
@@ -9,4 +9,4 @@ export function copyTextOf(message: Message): string {
   return kind.copyText?.(message) ?? ''
 }
 
-export const copyMessage = (message: Message): Promise<void> => copy(copyTextOf(message))
+export const copyMessage = (message: Message): Promise<void> => copyToClipboard(copyTextOf(message))

@@ -1,7 +1,7 @@
 import { Copy, Phone } from 'lucide-react'
 import { openWebsite } from '#client/websites/open-website.ts'
 import { openLink } from '#platform/links.ts'
-import { copy } from '#ui/copy.ts'
+import { copyToClipboard } from '#ui/copy.ts'
 import { choose, confirm } from '#ui/dialogs.tsx'
 import { texts } from '#ui/language.ts'
 import { normaliseUrl } from './links.ts'
@@ -47,5 +47,5 @@ export async function openPhoneNumber(text: string): Promise<void> {
     t.phone(text),
   )
   if (choice === 'call') openLink(`tel:${number}`)
-  if (choice === 'copy') await copy(number)
+  if (choice === 'copy') await copyToClipboard(number)
 }

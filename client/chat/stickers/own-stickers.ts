@@ -65,7 +65,7 @@ export class OwnStickers {
   }
 
   private get isLoaded(): boolean {
-    return this.collections.answers > 0
+    return this.collections.responses > 0
   }
 
   private replace(change: (known: readonly Collection[]) => readonly Collection[]): void {

@@ -7,7 +7,7 @@ import { ask } from '#net/backend.ts'
 import { FileRefused } from '#net/file-refused.ts'
 import { uploadFile } from '#net/uploads.ts'
 import { pause } from '#platform/pause.ts'
-import { decide } from '#ui/dialogs.tsx'
+import { confirmOrDismiss } from '#ui/dialogs.tsx'
 import { Composer } from './composer-model.ts'
 import { draft } from './draft.ts'
 
@@ -16,7 +16,7 @@ vi.mock('#net/backend.ts', async original => ({ ...(await original<object>()), a
 vi.mock('#net/uploads.ts', async original => ({ ...(await original<object>()), uploadFile: vi.fn() }))
 vi.mock('#client/media/picking.ts')
 vi.mock('#platform/pause.ts', () => ({ pause: vi.fn() }))
-vi.mock('#ui/dialogs.tsx', () => ({ decide: vi.fn() }))
+vi.mock('#ui/dialogs.tsx', () => ({ confirmOrDismiss: vi.fn() }))
 
 const published = { code: 0, data: { id: '1', author: { accountId: 'me' }, mediaList: [] } as unknown as CirclePost }
 const setLine = (status: 'logined' | 'connecting') => runInAction(() => Object.assign(im, { status }))
@@ -89,7 +89,7 @@ test.each([
 ])('whether readers may ask for friendship is decided after the first post: %s', async (_, said, circleAddFriendEnabled) => {
   const composer = new Composer()
   composer.change({ content: '晚霞' })
-  vi.mocked(decide).mockResolvedValue(said)
+  vi.mocked(confirmOrDismiss).mockResolvedValue(said)
   vi.mocked(ask).mockResolvedValue({ code: 0, data: { ...published.data, firstPublish: true } })
   expect(await composer.publish()).toBe('发表成功')
   expect(ask).toHaveBeenLastCalledWith('PUT /api/user/privacy-settings', { circleAddFriendEnabled })

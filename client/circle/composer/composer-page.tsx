@@ -45,7 +45,7 @@ export default observer(function ComposerPage({ topic }: ComposerPageProps) {
   return (
     <Page
       title={t.title}
-      ground="white"
+      background="white"
       closes
       actions={
         <Button look={isPublishing ? 'soft' : 'full'} busy={isPublishing} onTap={() => void publish()}>

@@ -2,12 +2,12 @@ import { definePage } from '#ui/navigation.tsx'
 import type { Named, PostSettings } from './draft.ts'
 
 /** Chooses who may see a post, comment on it, share it and save its pictures. */
-export const settingsPage = definePage<PostSettings, PostSettings>('post-settings', () => import(`./settings-page.tsx`), { answers: true })
+export const settingsPage = definePage<PostSettings, PostSettings>('post-settings', () => import(`./settings-page.tsx`), { hasResult: true })
 
 /** Chooses the team that a post belongs to. */
-export const teamPage = definePage<{ chosen?: string }, Named>('post-team', () => import(`./team-page.tsx`), { answers: true })
+export const teamPage = definePage<{ chosen?: string }, Named>('post-team', () => import(`./team-page.tsx`), { hasResult: true })
 
 /** Chooses the friends that a post mentions. */
 export const friendsPage = definePage<{ chosen: readonly string[] }, readonly string[]>('post-friends', () => import(`./friends-page.tsx`), {
-  answers: true,
+  hasResult: true,
 })

@@ -48,7 +48,7 @@ export default observer(function PostTeamPage({ chosen: before }: { chosen?: str
   return (
     <Page
       title={t.title}
-      ground="white"
+      background="white"
       actions={
         chosen && (
           <Button look="plain" onTap={confirm}>

@@ -56,7 +56,7 @@ export default observer(function FootprintsPage() {
       <PullToRefresh onRefresh={() => Promise.all([people.refresh(accountId), model.list.refresh()])} />
       <PersonHead accountId={accountId} />
       <div className={css.tabs} data-record={isRecord || undefined}>
-        <LineTabs<Tab> tabs={tabs.map(key => ({ key, label: t[key], size: model.count(key) }))} current={tab} onPick={key => model.open(key)} />
+        <LineTabs<Tab> tabs={tabs.map(key => ({ key, label: t[key], total: model.count(key) }))} current={tab} onPick={key => model.open(key)} />
         <IconButton label={t.records} onTap={control => void openRecords(control)}>
           <Ellipsis />
         </IconButton>

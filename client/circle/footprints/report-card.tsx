@@ -74,7 +74,7 @@ const Reported = observer(function Reported({ post }: Pick<PostReport, 'post'>) 
   const picture = post && pictureOf(post)
   return (
     <>
-      {picture && <Picture src={picture} loading="lazy" instead={<ImageOff />} />}
+      {picture && <Picture src={picture} loading="lazy" fallback={<ImageOff />} />}
       <span>
         <small>
           {t.reported}

@@ -77,7 +77,7 @@ export const BannerCard = observer(function BannerCard({ banner }: { banner: Ban
   const { advert, isClosed } = banner
   if (!advert || isClosed) return null
   const { title, imageUrl, linkUrl } = advert
-  const picture = <Picture src={imageUrl} alt={title} instead={t.noPicture} />
+  const picture = <Picture src={imageUrl} alt={title} fallback={t.noPicture} />
   return (
     <aside className={css.banner}>
       {linkUrl ? (

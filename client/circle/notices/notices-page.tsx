@@ -29,7 +29,7 @@ export default observer(function NoticesPage() {
   return (
     <Page
       title={t.title}
-      ground="white"
+      background="white"
       actions={
         circleNews.unread > 0 && (
           <Button look="plain" onTap={() => void notices.readAll()}>

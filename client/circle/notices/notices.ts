@@ -45,7 +45,7 @@ export class Notices {
   /** Adds new notices at the top. People who have scrolled down keep their place. */
   private async addNew(): Promise<void> {
     const { code, data } = await ask('GET /api/circle/notifications', {})
-    if (code !== ReplyCode.ok || !data || this.list.answers === 0) return
+    if (code !== ReplyCode.ok || !data || this.list.responses === 0) return
     runInAction(() => {
       people.keep(data.list.map(({ actor }) => actor))
       const found = new Map(data.list.map(notice => [notice.id, notice]))

@@ -39,7 +39,7 @@ export const RelationButton = observer(function RelationButton({ accountId }: { 
 const AddButton = observer(function AddButton({ accountId }: { accountId: string }) {
   if (useHasAsked(accountId)) return <Button disabled>{t.waits}</Button>
   return (
-    <Button meanwhile={t.sending} onTap={() => addFromCircle(accountId)}>
+    <Button busyLabel={t.sending} onTap={() => addFromCircle(accountId)}>
       <UserPlus /> {t.add}
     </Button>
   )

@@ -44,7 +44,7 @@ export const PostMedia = observer(function PostMedia({ post }: { post: CirclePos
       )}
       {video && (
         <button type="button" className={css.video} aria-label={t.video} onClick={event => play(video, event.currentTarget)}>
-          <Picture src={cover} loading="lazy" instead={<CirclePlay />} />
+          <Picture src={cover} loading="lazy" fallback={<CirclePlay />} />
           <Play className={css.play} />
           {video.durationSec > 0 && <small>{formatVideoLength(video.durationSec)}</small>}
         </button>

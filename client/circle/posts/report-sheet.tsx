@@ -53,7 +53,7 @@ const ReportSheet = observer(function ReportSheet({ postId }: { postId: string }
           <Button look="soft" wide disabled={isSending} onTap={() => sheet.close()}>
             {t.cancel}
           </Button>
-          <Button wide meanwhile={t.submitting} onTap={submit}>
+          <Button wide busyLabel={t.submitting} onTap={submit}>
             {t.submit}
           </Button>
         </div>

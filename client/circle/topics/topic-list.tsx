@@ -67,7 +67,7 @@ export const TopicList = observer(function TopicList({ turn }: { turn: number })
 export const TopicCover = observer(function TopicCover({ topic: { coverUrl } }: { topic: Pick<CircleTopic, 'coverUrl'> }) {
   return (
     <span className={css.cover}>
-      <Picture src={coverUrl} loading="lazy" instead={<Hash />} />
+      <Picture src={coverUrl} loading="lazy" fallback={<Hash />} />
     </span>
   )
 })

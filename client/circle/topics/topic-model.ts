@@ -90,9 +90,9 @@ export class TopicModel {
     for (;;) {
       await when(() => list.state !== 'loading')
       if (isLoaded() || !list.hasMore) return isLoaded()
-      const before = list.answers
+      const before = list.responses
       await list.more()
-      if (list.answers === before) return isLoaded()
+      if (list.responses === before) return isLoaded()
     }
   }
 }

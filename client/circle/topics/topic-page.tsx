@@ -34,13 +34,13 @@ export default observer(function TopicPage({ topic, focusPostId }: TopicPageProp
     ['hot', t.hot],
   ]
   const compose = async () => {
-    if (await openPage(composerPage, { topic: { id: topic.id, name: topic.name } })) await list.renew()
+    if (await openPage(composerPage, { topic: { id: topic.id, name: topic.name } })) await list.reloadAll()
   }
   const nothing = <Empty icon={<Hash />} text={t.none} />
   return (
     <Page
       title={t.title}
-      ground="white"
+      background="white"
       floating={
         <>
           {model.offersJump && (

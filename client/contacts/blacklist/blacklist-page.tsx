@@ -26,7 +26,7 @@ export default observer(function BlacklistPage() {
   return (
     <Page
       title={t.title}
-      ground="white"
+      background="white"
       actions={
         <IconButton label={t.add} onTap={() => void add()}>
           <Plus />

@@ -37,7 +37,7 @@ export class TeamActions {
   constructor(service: Pick<typeof im, 'account' | 'call' | 'follow'> = im) {
     this.#service = service
     makeAutoObservable(this)
-    const renew = () => void this.actions.renew()
+    const renew = () => void this.actions.reloadAll()
     this.#stop = service.follow({
       onDataSync: renew,
       // Another manager may have answered the request, or the person on another device.

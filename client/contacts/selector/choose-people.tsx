@@ -11,7 +11,7 @@ export interface PeopleChoice {
   asSheet?: boolean
 }
 
-const selectorPage = definePage<PeopleChoice, readonly string[]>('selector', () => import(`./selector-page.tsx`), { answers: true })
+const selectorPage = definePage<PeopleChoice, readonly string[]>('selector', () => import(`./selector-page.tsx`), { hasResult: true })
 
 /**
  * Lets the person choose among their friends. Resolves to one account or more, in the order of choosing, or to `undefined`

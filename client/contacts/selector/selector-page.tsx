@@ -47,7 +47,7 @@ export default observer(function SelectorPage({ asSheet, ...choice }: PeopleChoi
       {content}
     </SheetFrame>
   ) : (
-    <Page title={t.title} actions={done} ground="white" fixed>
+    <Page title={t.title} actions={done} background="white" fixed>
       {content}
     </Page>
   )

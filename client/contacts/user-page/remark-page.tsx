@@ -23,7 +23,7 @@ export default observer(function RemarkPage({ accountId }: { accountId: string }
   return (
     <Page
       title={t.setRemark}
-      ground="white"
+      background="white"
       actions={
         <Button look="plain" busy={isSaving} onTap={save}>
           {t.save}

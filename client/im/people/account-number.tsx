@@ -1,7 +1,7 @@
 import { Copy } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { masked } from '#common/masks.ts'
-import { copy } from '#ui/copy.ts'
+import { copyToClipboard } from '#ui/copy.ts'
 import { texts } from '#ui/language.ts'
 import css from './account-number.module.css'
 import { people } from './people.ts'
@@ -23,7 +23,7 @@ export const AccountNumber = observer(function AccountNumber({ accountId, discre
       {t.account}
       <span>{discreet ? endsOf(number) : number}</span>
       {!discreet && (
-        <button type="button" aria-label={t.copy} title={t.copy} onClick={() => void copy(number, t.copied)}>
+        <button type="button" aria-label={t.copy} title={t.copy} onClick={() => void copyToClipboard(number, t.copied)}>
           <Copy />
         </button>
       )}

@@ -124,7 +124,7 @@ const Actions = observer(function Actions({ order, onChange }: { order: MallOrde
         <Button look="soft" onTap={async () => (await cancelOrder(orderId)) && onChange()}>
           {t.cancel}
         </Button>
-        <Button wide meanwhile={t.paying} onTap={payNow}>
+        <Button wide busyLabel={t.paying} onTap={payNow}>
           {t.pay(exactYuan(totalCents))}
         </Button>
       </div>

@@ -88,7 +88,7 @@ const ProductView = observer(function ProductView({ product, sku, onChoose, chil
   return (
     <div className={css.product}>
       <div className={css.gallery}>
-        <SwipePages at={sku.picture} over>
+        <SwipePages index={sku.picture} dotsOnPages>
           {pictures.map(picture => (
             <GoodsPicture key={picture} address={picture} />
           ))}

@@ -2,7 +2,7 @@ import { Apple, Globe, Laptop, Monitor, Smartphone } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
 import { Chip } from '#ui/chip.tsx'
-import { copy } from '#ui/copy.ts'
+import { copyToClipboard } from '#ui/copy.ts'
 import { IconTile } from '#ui/icon-tile.tsx'
 import { texts } from '#ui/language.ts'
 import { Page } from '#ui/page.tsx'
@@ -60,7 +60,7 @@ export default observer(function DownloadsPage() {
             start={<IconTile>{icon}</IconTile>}
             title={t[platform]}
             detail={t[`${platform}Note`]}
-            end={<Chip onTap={() => void copy(address || location.origin, t.copied(t[platform]))}>{t.copy}</Chip>}
+            end={<Chip onTap={() => void copyToClipboard(address || location.origin, t.copied(t[platform]))}>{t.copy}</Chip>}
           />
         ))}
       </RowGroup>

@@ -9,7 +9,7 @@ import { im } from '#im/sdk/im.ts'
 import { sensitiveWords } from '#im/sensitive-words.ts'
 import { session } from '#im/session.ts'
 import { Chip } from '#ui/chip.tsx'
-import { copy } from '#ui/copy.ts'
+import { copyToClipboard } from '#ui/copy.ts'
 import { choose } from '#ui/dialogs.tsx'
 import { Page } from '#ui/page.tsx'
 import { Row, RowGroup } from '#ui/rows.tsx'
@@ -44,7 +44,7 @@ const Account = observer(function Account({ number }: { number: string }) {
   return (
     <span className={css.account}>
       <span>{number}</span>
-      <Chip onTap={() => void copy(number, t.copied)}>{t.copy}</Chip>
+      <Chip onTap={() => void copyToClipboard(number, t.copied)}>{t.copy}</Chip>
     </span>
   )
 })
@@ -62,8 +62,8 @@ async function changeGender(current: number | undefined): Promise<void> {
   if (!requireNetwork()) return
   const gender = await choose<1 | 2>(
     [
-      { value: 1, label: t.male, holds: current === 1 },
-      { value: 2, label: t.female, holds: current === 2 },
+      { value: 1, label: t.male, isCurrent: current === 1 },
+      { value: 2, label: t.female, isCurrent: current === 2 },
     ],
     t.gender,
   )

@@ -4,8 +4,8 @@ import { requireNetwork } from '#im/connection-status.ts'
 import { people } from '#im/people/people.ts'
 import { presence } from '#im/presence/presence.ts'
 import { session } from '#im/session.ts'
+import { useBusyAction } from '#ui/busy-action.ts'
 import { texts } from '#ui/language.ts'
-import { useRunning } from '#ui/running.ts'
 import { Spinner } from '#ui/spinner.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 import css from './online-chip.module.css'
@@ -23,7 +23,7 @@ const offer = texts({ title: ['VIP专属功能', 'Part of VIP'], ok: ['开通VIP
 /** Shows whether other people see this person online. A tap changes it. */
 export const OnlineChip = observer(function OnlineChip() {
   const { isOwnKnown, selfInvisible } = presence
-  const [change, runs] = useRunning(async () => {
+  const [change, runs] = useBusyAction(async () => {
     if (!people.badgesOf(session.accountId).vip) return offerVip(t.takesVip, offer)
     if (!requireNetwork()) return
     const isDone = await presence.setStatus(!selfInvisible)

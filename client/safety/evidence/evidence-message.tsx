@@ -48,7 +48,7 @@ const wordsOf = (message: Message) => copyTextOf(message) || lineOf(message)
 const Said = observer(function Said({ message }: { message: Message }) {
   const file = kindOf(message) === 'image' ? (message.attachment as FileAttachment) : undefined
   const words = <p>{wordsOf(message)}</p>
-  return file ? <Picture src={imageThumbnailUrl(file.url, file)} alt={lineOf(message)} style={pictureSize(file)} instead={words} /> : words
+  return file ? <Picture src={imageThumbnailUrl(file.url, file)} alt={lineOf(message)} style={pictureSize(file)} fallback={words} /> : words
 })
 
 /** A list of messages that opens at its end, where the newest ones are. */

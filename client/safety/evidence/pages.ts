@@ -11,10 +11,10 @@ export interface Screenshot {
 export const chooseMessagesPage = definePage<{ conversationId: ConversationId; chosen: readonly string[] }, string[]>(
   'choose-messages',
   () => import(`./choose-messages-page.tsx`),
-  { answers: true },
+  { hasResult: true },
 )
 export const screenshotsPage = definePage<{ conversationId: ConversationId; most: number }, Screenshot[]>(
   'screenshots',
   () => import(`./screenshots-page.tsx`),
-  { answers: true },
+  { hasResult: true },
 )

@@ -12,13 +12,13 @@ export const Banners = observer(function Banners({ banners }: { banners: readonl
   return (
     <div className={css.banners}>
       {banners.length > 0 ? (
-        <SwipePages over turnsEvery={4000}>
+        <SwipePages dotsOnPages autoplayInterval={4000}>
           {banners.map(({ title, subtitle, imageUrl }) => (
             <Slide key={imageUrl} title={title} subtitle={subtitle} picture={<Picture src={imageUrl} />} />
           ))}
         </SwipePages>
       ) : (
-        <SwipePages over>
+        <SwipePages dotsOnPages>
           <Slide title={t.week} subtitle={t.weekAbout} picture={<Shield />} />
           <Slide title={t.fraud} subtitle={t.fraudAbout} picture={<QuietPhone />} red />
           <Slide title={t.data} subtitle={t.dataAbout} picture={<LockedCard />} />

@@ -2,7 +2,7 @@ import { HandHeart, Lock, Volleyball } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { type SpiritAction, spiritActions, unlockLevelOf } from '#common/spirit/growth.ts'
 import type { ChatSpirit, SpiritConfig, SpiritPair } from '#common/spirit/records.ts'
-import { useRunning } from '#ui/running.ts'
+import { useBusyAction } from '#ui/busy-action.ts'
 import css from './care-tiles.module.css'
 import type { Raising } from './raising.ts'
 import { t } from './raising-texts.ts'
@@ -26,7 +26,7 @@ export const CareTiles = observer(function CareTiles(props: CareProps) {
 })
 
 const Tile = observer(function Tile({ action, raising, spirit, pair, config }: CareProps & { action: SpiritAction }) {
-  const [interact, runs] = useRunning(() => raising.interact(action))
+  const [interact, runs] = useBusyAction(() => raising.interact(action))
   const { icon, title, gain, left } = {
     TOUCH: { icon: <HandHeart />, title: t.touch, gain: config.touchExp, left: pair.touchRemainToday },
     PLAY: { icon: <Volleyball />, title: t.play, gain: config.playExp, left: pair.playRemainToday },

@@ -26,7 +26,7 @@ export default observer(function SpiritPage({ peerAccount }: { peerAccount: stri
   const isSeen = useIsSeen(hero)
   const spirit = pair?.spirit?.status === 'GONE' ? undefined : pair?.spirit
   return (
-    <Page ground="sky" title={!isSeen && (pair && spirit ? <Name pair={pair} spirit={spirit} /> : t.title)}>
+    <Page background="sky" title={!isSeen && (pair && spirit ? <Name pair={pair} spirit={spirit} /> : t.title)}>
       <PullToRefresh onRefresh={() => raising.config.refresh()} />
       <Motes />
       <LoadedView of={raising.config}>

@@ -34,9 +34,9 @@ export default observer(function EditorPage({ conversationId, announcement }: { 
   return (
     <Page
       title={announcement ? t.changeTitle : t.newTitle}
-      ground="white"
+      background="white"
       actions={
-        <Button look="plain" meanwhile={t.publishing} onTap={submit}>
+        <Button look="plain" busyLabel={t.publishing} onTap={submit}>
           {t.publish}
         </Button>
       }

@@ -17,5 +17,5 @@ export const newAnnouncementPage = definePage<OfTeam>('new-announcement', () => 
 export const changeAnnouncementPage = definePage<OfTeam & { announcement: Announcement }, boolean>(
   'change-announcement',
   () => import(`./editor-page.tsx`),
-  { answers: true },
+  { hasResult: true },
 )

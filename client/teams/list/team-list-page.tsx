@@ -14,7 +14,7 @@ import { TeamList } from './team-list.ts'
 import { t } from './team-list-texts.ts'
 import { TeamRow } from './team-row.tsx'
 
-const newTeamPage = definePage<Record<never, never>, 'join' | 'create'>('new-team', () => import(`./new-team-page.tsx`), { answers: true })
+const newTeamPage = definePage<Record<never, never>, 'join' | 'create'>('new-team', () => import(`./new-team-page.tsx`), { hasResult: true })
 
 export default observer(function TeamListPage() {
   const list = usePageModel(() => new TeamList())
@@ -27,7 +27,7 @@ export default observer(function TeamListPage() {
   return (
     <Page
       title={t.title}
-      ground="white"
+      background="white"
       fixed
       actions={
         <IconButton label={t.add} onTap={() => void add()}>

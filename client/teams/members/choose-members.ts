@@ -12,7 +12,9 @@ export interface MembersChoice {
   full: string
 }
 
-const membersChoicePage = definePage<MembersChoice, readonly string[]>('choose-members', () => import(`./members-choice-page.tsx`), { answers: true })
+const membersChoicePage = definePage<MembersChoice, readonly string[]>('choose-members', () => import(`./members-choice-page.tsx`), {
+  hasResult: true,
+})
 
 /** Lets the person choose members of a team. Resolves to one account or more, or to `undefined` if they went back. */
 export const chooseMembers = (choice: MembersChoice): Promise<readonly string[] | undefined> => openPage(membersChoicePage, choice)

@@ -11,7 +11,7 @@ import { imTexts } from '#im/failure-text.ts'
 import { texts } from '#ui/language.ts'
 import { Empty, Failed, PageLoading } from '#ui/page-states.tsx'
 import { SearchField } from '#ui/search-field.tsx'
-import { SteadyRow } from '#ui/steady-row.tsx'
+import { VisibleRow } from '#ui/visible-row.tsx'
 
 const t = texts({
   search: ['搜索成员', 'Search Member'],
@@ -45,7 +45,7 @@ export const MemberList = observer(function MemberList({ session, among = () => 
     <>
       <SearchField value={text} onChange={setText} placeholder={t.search} autoFocus={false} />
       {members.length > 0 ? (
-        <VList data={members} item={SteadyRow} itemSize={62}>
+        <VList data={members} item={VisibleRow} itemSize={62}>
           {children}
         </VList>
       ) : (

@@ -25,7 +25,7 @@ export default observer(function MembersChoicePage({ conversationId, title, done
   return (
     <Page
       title={title}
-      ground="white"
+      background="white"
       fixed
       actions={
         <Button look={chosen.length > 0 ? 'plain' : 'quiet'} onTap={() => (chosen.length > 0 ? page.close(chosen) : showAppToast(t.chooseFirst))}>

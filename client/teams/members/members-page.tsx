@@ -14,7 +14,7 @@ import { removeMember } from './removing.tsx'
 export default observer(function MembersPage({ conversationId }: { conversationId: ConversationId }) {
   const session = useChatSession(conversationId)
   return (
-    <Page title={t.members} ground="white" fixed>
+    <Page title={t.members} background="white" fixed>
       <MemberList session={session}>{member => <Member key={member.accountId} session={session} member={member} />}</MemberList>
     </Page>
   )

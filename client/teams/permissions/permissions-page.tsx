@@ -118,8 +118,8 @@ const RightRow = observer(function RightRow({ title, session, all, changeTo }: R
     if (!session.isOwnerOrManager) return showAppToast(t.noRight)
     const chosen = await choose(
       [
-        { value: true, label: t.allMembers, holds: all },
-        { value: false, label: t.byManagers, holds: !all },
+        { value: true, label: t.allMembers, isCurrent: all },
+        { value: false, label: t.byManagers, isCurrent: !all },
       ],
       title,
     )

@@ -3,5 +3,5 @@ import { definePage } from '#ui/navigation.tsx'
 
 /** `openPage` resolves to `true` if the person has left the team. */
 export const teamSettingsPage = definePage<{ conversationId: ConversationId }, boolean>('team-settings', () => import(`./team-settings-page.tsx`), {
-  answers: true,
+  hasResult: true,
 })

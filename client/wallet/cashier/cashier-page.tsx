@@ -32,7 +32,7 @@ export default observer(function CashierPage({ method, ticket }: { method: CashM
     else showAppToast(message ?? t.failed)
   }
   return (
-    <Page title={t[method]} closes ground="white">
+    <Page title={t[method]} closes background="white">
       <LoadedView of={order}>
         {({ title, cents, status }) => (
           <div className={css.cashier}>

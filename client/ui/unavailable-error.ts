@@ -2,4 +2,4 @@
  * The requested item does not exist, or the person may not see it. Repeating the request does not help. The message is for
  * people.
  */
-export class Gone extends Error {}
+export class UnavailableError extends Error {}

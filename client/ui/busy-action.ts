@@ -1,0 +1,13 @@
+import { useState } from 'react'
+
+/** Prevents an action from running twice at the same time. `run` starts it. `isRunning`: true until the returned promise settles. */
+export function useBusyAction(act: (() => unknown) | undefined): readonly [run: () => Promise<void>, isRunning: boolean] {
+  const [isRunning, setRunning] = useState(false)
+  const run = async () => {
+    const done = isRunning ? undefined : act?.()
+    if (!(done instanceof Promise)) return
+    setRunning(true)
+    await done.finally(() => setRunning(false))
+  }
+  return [run, isRunning]
+}
