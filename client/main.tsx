@@ -6,7 +6,7 @@ import { session } from '#im/session.ts'
 import { showSplash } from './adverts/splash.ts'
 import { StartPage } from './app/start/start-page.tsx'
 import { startUp } from './app/start/start-up.ts'
-import { setUpBackendClient } from './net/backend.ts'
+import { loadSessionToken } from './net/backend.ts'
 import { logError } from './platform/log.ts'
 import { onNetworkBack } from './platform/network.ts'
 import { pause } from './platform/pause.ts'
@@ -24,19 +24,19 @@ autorun(() => {
   document.documentElement.lang = language.current
 })
 
-setUpBackendClient()
+loadSessionToken()
 startWithPage({ name: 'start', View: StartPage, preload: async () => {} })
 
 /**
  * Milliseconds that the first page waits for the conversation list, so that both appear together. Reading a stored list takes
  * less.
  */
-const waitsForList = 400
+const listTimeout = 400
 
 /** Renders the app. Until there is something to display, the launch screen of index.html stays. */
 async function draw(root: Element): Promise<void> {
   await when(() => topPageName() !== 'start' || hasOverlay())
-  await Promise.race([when(() => conversationList.loaded || conversationList.isNew || !session.accountId), pause(waitsForList)])
+  await Promise.race([when(() => conversationList.loaded || conversationList.isNew || !session.accountId), pause(listTimeout)])
   await showSplash()
   createRoot(root).render(
     <>

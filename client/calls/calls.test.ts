@@ -7,7 +7,7 @@ import { youthMode } from '#im/youth-mode.ts'
 import { Calls } from './calls.ts'
 
 vi.mock('#ui/toast.tsx', () => ({ showAppToast: vi.fn() }))
-vi.mock('#client/media/permissions/explained.tsx', () => ({ explained: (_: string, ask: () => unknown) => ask() }))
+vi.mock('#client/media/permissions/explanation.tsx', () => ({ withExplanation: (_: string, ask: () => unknown) => ask() }))
 
 let im: ReturnType<typeof fakeIm>
 const asked = () => im.call.mock.calls

@@ -1,5 +1,5 @@
 import { makeAutoObservable, observableRef } from 'mobx'
-import { explained } from '#client/media/permissions/explained.tsx'
+import { withExplanation } from '#client/media/permissions/explanation.tsx'
 import { type Call, CallEnd, type CallMember, CallType } from '#common/calls.ts'
 import { succeeded } from '#common/im/codes.ts'
 import { attempt } from '#im/attempt.ts'
@@ -195,7 +195,7 @@ async function open({ own, callType, teamId }: OngoingCall): Promise<boolean> {
   const devices = isVideo ? (['microphone', 'camera'] as const) : (['microphone'] as const)
   const isAllowed = (await Promise.all(devices.map(permissionStatus))).every(status => status === 'granted')
   const turnOn = () => Promise.all([own.setMicrophone(true), isVideo && own.setCamera(true)])
-  const opened = isAllowed ? turnOn() : explained(isVideo ? 'videoCall' : 'call', turnOn)
+  const opened = isAllowed ? turnOn() : withExplanation(isVideo ? 'videoCall' : 'call', turnOn)
   // If the permission was given before, the other phones ring while the devices open.
   if (isAllowed || teamId) return true
   const [hasVoice] = await opened

@@ -21,12 +21,12 @@ export class PickedPictures {
     return ruleFor(this.purpose).most
   }
 
-  private get room(): number {
+  private get remaining(): number {
     return this.most - this.list.length
   }
 
   get hasRoom(): boolean {
-    return this.room > 0
+    return this.remaining > 0
   }
 
   async pick({ camera = false } = {}): Promise<void> {
@@ -34,7 +34,7 @@ export class PickedPictures {
   }
 
   /** Lets the person replace the picture, where only one is allowed. */
-  async pickAnother(): Promise<void> {
+  async replacePicture(): Promise<void> {
     const [next] = await pick(this.purpose)
     const [before] = this.list
     if (next && before) this.remove(before)
@@ -43,7 +43,7 @@ export class PickedPictures {
 
   /** Adds files until the maximum number is reached. */
   add(files: readonly File[]): void {
-    for (const file of files.slice(0, this.room)) {
+    for (const file of files.slice(0, this.remaining)) {
       const address = URL.createObjectURL(file)
       this.list.push({ id: address, address, file })
     }

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { endNotes, playNotes } from './chime.ts'
+import { playNotes, stopNotes } from './chime.ts'
 
 test('what is ended before it could begin makes no sound', async () => {
   const OscillatorNode = vi.fn()
@@ -10,8 +10,8 @@ test('what is ended before it could begin makes no sound', async () => {
   vi.stubGlobal('AudioContext', AudioContext)
   vi.stubGlobal('OscillatorNode', OscillatorNode)
   vi.stubGlobal('navigator', { userActivation: { hasBeenActive: true } })
-  const played = playNotes([{ frequency: 440, at: 0, lasts: 1 }])
-  endNotes()
+  const played = playNotes([{ frequency: 440, at: 0, duration: 1 }])
+  stopNotes()
   await played
   expect(OscillatorNode).not.toHaveBeenCalled()
   vi.unstubAllGlobals()

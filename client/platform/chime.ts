@@ -4,15 +4,15 @@ interface Note {
   frequency: number
   /** Seconds from now. */
   at: number
-  lasts: number
+  duration: number
   volume?: number
 }
 
 /** Plays two soft notes for a new message. */
 export const playChime = (): Promise<void> =>
   playNotes([
-    { frequency: 880, at: 0, lasts: 0.4 },
-    { frequency: 1318.5, at: 0.09, lasts: 0.4 },
+    { frequency: 880, at: 0, duration: 0.4 },
+    { frequency: 1318.5, at: 0.09, duration: 0.4 },
   ])
 
 /** Plays notes. Browsers allow sound only after the person has touched the page. */
@@ -21,24 +21,24 @@ export async function playNotes(notes: readonly Note[]): Promise<void> {
   audio ??= new AudioContext()
   const context = audio
   await context.resume()
-  // `endNotes` may have been called while the audio device was starting, as when a call is declined immediately.
+  // `stopNotes` may have been called while the audio device was starting, as when a call is declined immediately.
   if (context === audio) for (const note of notes) play(context, note)
 }
 
 /** Stops all notes immediately. */
-export function endNotes(): void {
+export function stopNotes(): void {
   void audio?.close()
   audio = undefined
 }
 
-function play(context: AudioContext, { frequency, at, lasts, volume = 0.16 }: Note): void {
+function play(context: AudioContext, { frequency, at, duration, volume = 0.16 }: Note): void {
   const start = context.currentTime + at
   const oscillator = new OscillatorNode(context, { frequency })
   const loudness = new GainNode(context, { gain: 0 })
   loudness.gain.setValueAtTime(0.001, start)
   loudness.gain.exponentialRampToValueAtTime(volume, start + 0.02)
-  loudness.gain.exponentialRampToValueAtTime(0.001, start + lasts)
+  loudness.gain.exponentialRampToValueAtTime(0.001, start + duration)
   oscillator.connect(loudness).connect(context.destination)
   oscillator.start(start)
-  oscillator.stop(start + lasts)
+  oscillator.stop(start + duration)
 }

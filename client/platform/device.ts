@@ -7,7 +7,7 @@ interface UserAgentData {
 }
 
 /** Returns what the browser reveals about the phone. Unknown values are "". */
-export async function deviceFacts(): Promise<{ model: string; platformVersion: string; architecture: string }> {
+export async function readDeviceInfo(): Promise<{ model: string; platformVersion: string; architecture: string }> {
   const facts = await askBrowser().catch(error => log(`[DeviceInfoService] 采集失败: ${error}`))
   const { model, platformVersion, architecture } = readRecord(facts)
   return { model: readText(model), platformVersion: readText(platformVersion), architecture: readText(architecture) }

@@ -1,7 +1,7 @@
 import { pause } from './pause.ts'
 
 /** Milliseconds. The first paint may never come, as in a hidden tab or below an advert. */
-const patience = 1000
+const timeout = 1000
 
 let end = () => {}
 const drawn = new Promise<void>(resolve => {
@@ -15,7 +15,7 @@ let over: Promise<unknown> = Promise.resolve()
  */
 export const firstPaint = {
   begin(): void {
-    over = Promise.race([drawn, pause(patience)])
+    over = Promise.race([drawn, pause(timeout)])
   },
   end: () => end(),
   get over() {

@@ -12,5 +12,5 @@ test('a keyboard is what takes space while somebody types', () => {
   expect([see(600, false), see(800, false)]).toEqual([200, 0])
   // The window was made smaller, then rotated.
   expect([see(400, false), see(390, true, 800)]).toEqual([0, 0])
-  expect(keyboard.usual).toBe(300)
+  expect(keyboard.lastHeight).toBe(300)
 })

@@ -2,7 +2,7 @@ import { makeAutoObservable, when } from 'mobx'
 import { stored } from './storage.ts'
 
 /** Pixels. If less of the page is hidden, it is by the browser's own bars, not by a keyboard. */
-const lowest = 140
+const lowestKeyboard = 140
 const key = 'keyboard_height'
 
 interface View {
@@ -15,7 +15,7 @@ export class Keyboard {
   /** Pixels. 0 while the keyboard is closed, or if there is a real one. */
   height = 0
   /** Last known height in pixels, or 0. */
-  usual = Number(stored.text(key)) || 0
+  lastHeight = Number(stored.text(key)) || 0
   #whole: View = { width: 0, height: 0 }
   #last = 0
 
@@ -32,35 +32,35 @@ export class Keyboard {
     if (isAnotherWindow || height > this.#whole.height) this.#whole = { width, height }
     this.#last = height
     const hidden = Math.round(this.#whole.height - height)
-    this.height = hidden >= lowest ? hidden : 0
+    this.height = hidden >= lowestKeyboard ? hidden : 0
     if (this.height === 0 || !isTyping) return
-    this.usual = this.height
+    this.lastHeight = this.height
     stored.setText(key, String(this.height))
   }
 
   /** Resolves when the keyboard is open, or after 400 ms if none appears. */
   async opened(): Promise<void> {
-    if (hasKeys()) return
+    if (hasMouse()) return
     await when(() => this.height > 0, { timeout: 400 }).catch(() => {})
   }
 }
 export const keyboard = new Keyboard()
 
 /** Whether the device has a mouse, and so probably a real keyboard. */
-export const hasKeys = () => matchMedia('(pointer: fine)').matches
+export const hasMouse = () => matchMedia('(pointer: fine)').matches
 
 /** Whether a text field has the focus. */
 export const isTyping = () => document.activeElement?.matches('input, textarea, [contenteditable]') ?? false
 
 function look(view: VisualViewport): void {
   if (view.scale > 1.01) return
-  keyboard.measure(view, isTyping() && !hasKeys())
+  keyboard.measure(view, isTyping() && !hasMouse())
   fitPage(view)
 }
 
 /** Some browsers open the keyboard on top of the page. Reduces the page to the visible height. */
 function fitPage(view: VisualViewport): void {
-  const isCovered = keyboard.height > 0 && window.innerHeight - view.height >= lowest
+  const isCovered = keyboard.height > 0 && window.innerHeight - view.height >= lowestKeyboard
   const { style } = document.documentElement
   if (isCovered) style.setProperty('--view-height', `${view.height}px`)
   else style.removeProperty('--view-height')

@@ -5,7 +5,7 @@ export const hasNetwork = (): boolean => navigator.onLine !== false
  * Milliseconds after the browser's `online` event. It comes when the device joins a network, but requests may still fail for a
  * moment.
  */
-const triesAfter = [0, 1000, 3000, 10_000]
+const retryDelays = [0, 1000, 3000, 10_000]
 const waiting = new Set<() => void>()
 
 /** Calls `tryAgain` when the network returns, and several times in the next seconds. Returns a function that ends this. */
@@ -19,5 +19,5 @@ function callWaiting(): void {
   const callAll = () => {
     for (const tryAgain of [...waiting]) tryAgain()
   }
-  for (const after of triesAfter) setTimeout(callAll, after)
+  for (const after of retryDelays) setTimeout(callAll, after)
 }

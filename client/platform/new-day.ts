@@ -1,18 +1,18 @@
 import { chinaDayStart } from '#common/china-time.ts'
 
 /** Milliseconds between two checks. */
-const looksEvery = 10_000
+const checkInterval = 10_000
 /** Milliseconds. The server's clock may be behind this device's. Without this delay, it could still return yesterday's data. */
-const clocksDiffer = 3000
+const clockTolerance = 3000
 
 /** Calls `begun` when a new day begins in China. Returns a function that ends this. */
 export function onNewDay(begun: () => void): () => void {
-  const today = () => chinaDayStart(Date.now() - clocksDiffer)
+  const today = () => chinaDayStart(Date.now() - clockTolerance)
   let day = today()
   const clock = setInterval(() => {
     const now = today()
     if (now !== day) begun()
     day = now
-  }, looksEvery)
+  }, checkInterval)
   return () => clearInterval(clock)
 }

@@ -2,7 +2,7 @@
  * True on Apple's phones and tablets, which save pictures and videos to the album only through their share sheet. On other
  * devices, downloads appear in the album.
  */
-const savesBySharing = (): boolean =>
+const savesThroughShareSheet = (): boolean =>
   /iPhone|iPad|iPod/.test(navigator.userAgent) || (/Macintosh/.test(navigator.userAgent) && navigator.maxTouchPoints > 1)
 
 interface SaveOptions {
@@ -20,7 +20,7 @@ interface SaveOptions {
 export async function saveFile(address: string, name: string, { tapAgain }: SaveOptions = {}): Promise<boolean> {
   const content = await fetchFile(address)
   const file = new File([content], withExtension(name, content.type), { type: content.type })
-  if (savesBySharing() && navigator.canShare?.({ files: [file] }) && (await wasOffered(file, tapAgain))) return false
+  if (savesThroughShareSheet() && navigator.canShare?.({ files: [file] }) && (await openShareSheet(file, tapAgain))) return false
   const link = document.createElement('a')
   link.href = URL.createObjectURL(file)
   link.download = file.name
@@ -38,13 +38,13 @@ async function fetchFile(address: string): Promise<Blob> {
 }
 
 /** Opens the share sheet. Returns false if the browser refuses. */
-async function wasOffered(file: File, tapAgain?: () => Promise<boolean>): Promise<boolean> {
+async function openShareSheet(file: File, tapAgain?: () => Promise<boolean>): Promise<boolean> {
   try {
     await navigator.share({ files: [file] })
     return true
   } catch (error) {
     const name = error instanceof DOMException ? error.name : ''
-    if (name === 'NotAllowedError' && tapAgain) return !(await tapAgain()) || wasOffered(file)
+    if (name === 'NotAllowedError' && tapAgain) return !(await tapAgain()) || openShareSheet(file)
     return name === 'AbortError'
   }
 }

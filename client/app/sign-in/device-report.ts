@@ -1,7 +1,7 @@
 import type { DeviceReport } from '#common/accounts.ts'
 import { appVersion } from '#common/app-version.ts'
 import { randomHex } from '#common/random-hex.ts'
-import { deviceFacts } from '#platform/device.ts'
+import { readDeviceInfo } from '#platform/device.ts'
 import { stored } from '#platform/storage.ts'
 
 const installIdKey = 'app_device_uuid'
@@ -24,7 +24,7 @@ export function collectDeviceReport(): Promise<DeviceReport> {
 }
 
 async function collect(): Promise<DeviceReport> {
-  const { model, platformVersion, architecture } = await deviceFacts()
+  const { model, platformVersion, architecture } = await readDeviceInfo()
   return {
     deviceId: readOrCreateInstallId(),
     deviceInfo: {

@@ -1,16 +1,21 @@
-import { endNotes, playNotes } from '#platform/chime.ts'
+import { playNotes, stopNotes } from '#platform/chime.ts'
 
 const tunes = {
   /** Four rising notes, played twice. */
   incoming: {
     every: 3600,
     notes: [0, 1.1].flatMap(at =>
-      [659.3, 830.6, 987.8, 1318.5].map((frequency, index) => ({ frequency, at: at + index * 0.14, lasts: index === 3 ? 0.7 : 0.3, volume: 0.24 })),
+      [659.3, 830.6, 987.8, 1318.5].map((frequency, index) => ({
+        frequency,
+        at: at + index * 0.14,
+        duration: index === 3 ? 0.7 : 0.3,
+        volume: 0.24,
+      })),
     ),
     shakes: [500, 600, 500],
   },
   /** The usual tone that callers hear while the other phone rings. */
-  calling: { every: 5000, notes: [{ frequency: 450, at: 0, lasts: 1.4, volume: 0.08 }], shakes: [] },
+  calling: { every: 5000, notes: [{ frequency: 450, at: 0, duration: 1.4, volume: 0.08 }], shakes: [] },
 }
 
 /** Plays a tune again and again. Returns a function that stops it. */
@@ -24,7 +29,7 @@ export function ring(tune: keyof typeof tunes): () => void {
   const timer = setInterval(play, every)
   return () => {
     clearInterval(timer)
-    endNotes()
+    stopNotes()
     if (shakes.length > 0) navigator.vibrate?.(0)
   }
 }

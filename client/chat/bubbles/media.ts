@@ -2,7 +2,7 @@ import { type RefCallback, useCallback, useEffect, useLayoutEffect, useState } f
 import { im } from '#im/sdk/im.ts'
 import { type Message, SendingState } from '#im/sdk/types.ts'
 import { session } from '#im/session.ts'
-import { cutToFrame } from '#platform/pictures.ts'
+import { cropToFrame } from '#platform/pictures.ts'
 import { makeVideoThumbnail } from '#platform/videos.ts'
 
 const rememberedFiles = 30
@@ -52,7 +52,7 @@ export function useLocalFile({ localFile, messageClientId }: Pick<Message, 'loca
   return address
 }
 
-const drawnFor = (frame: Size, file: Blob) => (file.type.startsWith('video/') ? makeVideoThumbnail(file) : cutToFrame(file, frame))
+const drawnFor = (frame: Size, file: Blob) => (file.type.startsWith('video/') ? makeVideoThumbnail(file) : cropToFrame(file, frame))
 
 const frames = new Map<string, Set<HTMLElement>>()
 

@@ -32,7 +32,7 @@ const t = texts({
 })
 
 /** Pixels. A panel is about as high as the keyboard that it replaces. */
-const panelHeight = () => Math.min(380, Math.max(288, keyboard.usual))
+const panelHeight = () => Math.min(380, Math.max(288, keyboard.lastHeight))
 
 /** Keeps the focus in the text field when a button is pressed, so that the keyboard stays open. */
 const keepFocus = (event: { preventDefault(): void }) => event.preventDefault()

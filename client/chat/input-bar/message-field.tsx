@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect, useLayoutEffect, useRef } from 'react'
-import { hasKeys } from '#platform/keyboard.ts'
+import { hasMouse } from '#platform/keyboard.ts'
 import { fitHeight } from '#ui/fit-height.ts'
 import css from './input-bar.module.css'
 import type { InputModel } from './input-model.ts'
@@ -26,7 +26,7 @@ export const MessageField = observer(function MessageField({ input, placeholder,
     if (text && isMine && field.selectionStart === field.selectionEnd && field.selectionEnd !== cursor) field.setSelectionRange(cursor, cursor)
   }, [text, cursor, input])
   useEffect(() => {
-    if (!input.text && !hasKeys()) return
+    if (!input.text && !hasMouse()) return
     const timer = setTimeout(() => {
       // Puts the cursor at the end of the draft.
       input.field?.setSelectionRange(input.cursor, input.cursor)

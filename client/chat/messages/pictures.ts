@@ -3,7 +3,7 @@ import { imageThumbnailUrl } from '#client/chat/bubbles/picture-size.ts'
 import { readFile } from '#client/chat/kinds/read-file.ts'
 import { isRevoked } from '#client/chat/kinds/revoked.ts'
 import { isSticker } from '#client/chat/stickers/sticker.ts'
-import { openPictures, openVideo, type Viewed } from '#client/media/viewer/viewer.tsx'
+import { openPictures, openVideo, type ViewerItem } from '#client/media/viewer/viewer.tsx'
 import { authorOf } from '#common/ai.ts'
 import { videoCoverUrl } from '#common/files.ts'
 import { type ConversationId, MessageType } from '#common/im/records.ts'
@@ -28,22 +28,22 @@ async function findPictures(conversationId: ConversationId): Promise<Message[]> 
 }
 
 /** Describes a picture or video for the viewer. If it was just sent from here, its object URL is valid until `release`. */
-export function viewed(message: Message): Viewed & { release: () => void } {
+export function viewed(message: Message): ViewerItem & { release: () => void } {
   const { messageType, attachment, messageClientId, conversationId } = message
   const file = readFile(attachment)
   const picked = sentFile(message)
-  const local = picked && URL.createObjectURL(picked)
+  const localUrl = picked && URL.createObjectURL(picked)
   const preview = messageType === MessageType.video ? videoCoverUrl(file.url) : imageThumbnailUrl(file.url, file)
   return {
     ...file,
-    local,
+    localUrl,
     preview: preview || undefined,
-    small: () => frameOf(messageClientId),
+    thumbnailElement: () => frameOf(messageClientId),
     get sender() {
       const speaker = authorOf(message)
       return chatCache.find(conversationId)?.nameOf(speaker) ?? people.nameOf(speaker)
     },
-    release: () => local && URL.revokeObjectURL(local),
+    release: () => localUrl && URL.revokeObjectURL(localUrl),
   }
 }
 
@@ -62,6 +62,6 @@ export async function openPicture(message: Message, listed: readonly Message[] =
 
 export async function openFilm(message: Message): Promise<void> {
   const film = viewed(message)
-  if (film.local || film.url) await openVideo(film, options)
+  if (film.localUrl || film.url) await openVideo(film, options)
   film.release()
 }

@@ -1,7 +1,7 @@
 import { makeAutoObservable } from 'mobx'
 import { mayTurnVoiceToText, voiceToText } from '#client/chat/ai/voice-to-text.ts'
 import { voicePlayer } from '#client/chat/bubbles/voice-player.ts'
-import { explained } from '#client/media/permissions/explained.tsx'
+import { withExplanation } from '#client/media/permissions/explanation.tsx'
 import { ReplyCode } from '#common/reply.ts'
 import { log } from '#platform/log.ts'
 import { showAppToast } from '#ui/toast.tsx'
@@ -38,7 +38,7 @@ export class Dictation {
     this.turn('starting')
     voicePlayer.stop()
     try {
-      await explained('voice', () => this.#recorder.open())
+      await withExplanation('voice', () => this.#recorder.open())
       if (this.state !== 'starting') return this.close()
       await this.#recorder.start()
       this.turn('listening')

@@ -1,7 +1,7 @@
 import type { CommentPerm, PostDraft, Visibility } from '#common/circle.ts'
 import { randomHex } from '#common/random-hex.ts'
 import { session } from '#im/session.ts'
-import { forgetFile, forgetFiles, keepFile, readKeptFile } from '#platform/kept-files.ts'
+import { deleteKeptFile, deleteKeptFiles, keepFile, readKeptFile } from '#platform/kept-files.ts'
 import { logError } from '#platform/log.ts'
 import { stored } from '#platform/storage.ts'
 
@@ -49,11 +49,11 @@ export const draft = {
   readFile: (name: string) => readKeptFile(key(), name),
   /** Without enough room on the device, the file can still be published, but is missing after a restart. */
   keepFile: (name: string, file: File) => keepFile(key(), name, file).catch(error => logError('[CirclePost] a file was not kept', error)),
-  forgetFile: (name: string) => forgetFile(key(), name),
+  forgetFile: (name: string) => deleteKeptFile(key(), name),
   /** Deletes the draft, unless it was changed after the post was sent. */
   async forget({ draftId }: Pick<Written, 'draftId'>): Promise<void> {
     if (read().draftId !== draftId) return
     stored.remove(key())
-    await forgetFiles(key())
+    await deleteKeptFiles(key())
   },
 }

@@ -24,13 +24,13 @@ export const PostMedia = observer(function PostMedia({ post }: { post: CirclePos
       pictures.map(({ url }, number) => ({
         url,
         preview: squareThumbnailUrl(url, side),
-        small: () => grid?.children[number] as HTMLElement | undefined,
+        thumbnailElement: () => grid?.children[number] as HTMLElement | undefined,
       })),
       index,
       options,
     )
   const cover = video?.coverUrl
-  const play = ({ url }: CircleMedia, tile: HTMLElement) => void openVideo({ url, preview: cover, small: () => tile }, options)
+  const play = ({ url }: CircleMedia, tile: HTMLElement) => void openVideo({ url, preview: cover, thumbnailElement: () => tile }, options)
   return (
     <>
       {pictures.length > 0 && (

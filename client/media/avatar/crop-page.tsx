@@ -2,7 +2,7 @@ import 'react-easy-crop/react-easy-crop.css'
 import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
 import Cropper, { type Area } from 'react-easy-crop'
-import { cutSquare } from '#platform/pictures.ts'
+import { cropSquare } from '#platform/pictures.ts'
 import { Button } from '#ui/button.tsx'
 import { texts } from '#ui/language.ts'
 import { usePage } from '#ui/navigation.tsx'
@@ -31,7 +31,7 @@ export default observer(function CropPage({ picture, onCut }: CropProps) {
   }, [picture])
   const use = async () => {
     if (!area) return
-    const square = await cutSquare(picture, area, side)
+    const square = await cropSquare(picture, area, side)
     if (square && (await onCut(square, page.signal))) page.close()
   }
   return (

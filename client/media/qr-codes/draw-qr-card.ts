@@ -9,17 +9,17 @@ const scale = 3
 const width = 264
 const margin = 32
 const code = width - 2 * margin
-const face = 42
-const edge = 3
+const avatarSize = 42
+const avatarBorder = 3
 /** Pixels. The person's own page displays the avatar in this size, so it is probably cached and available offline. */
 const knownSize = 64
 /** Milliseconds. After this, the card appears without the avatar, because somebody is waiting to scan the code. */
-const patience = 1000
+const timeout = 1000
 
 /** Draws the whole card as one picture, so that saving and sharing include everything. */
 export async function drawQrCard({ link, name, detail, avatar, seed }: QrCard): Promise<string> {
   const address = thumbnailUrlOf(avatar, knownSize)
-  const picture = address ? await Promise.race([load(address), pause(patience)]) : undefined
+  const picture = address ? await Promise.race([load(address), pause(timeout)]) : undefined
   const canvas = document.createElement('canvas')
   canvas.width = width * scale
   canvas.height = (detail ? 312 : 290) * scale
@@ -29,7 +29,7 @@ export async function drawQrCard({ link, name, detail, avatar, seed }: QrCard): 
   context.fillStyle = '#fff'
   context.fillRect(0, 0, width, canvas.height)
   drawCode(context, link)
-  drawFace(context, picture || { letters: lettersOf(name), colour: colourOf(seed) })
+  drawAvatar(context, picture || { letters: lettersOf(name), colour: colourOf(seed) })
   write(context, name, { y: 258, size: 17, weight: 600, colour: colourNamed('--text') })
   if (detail) write(context, detail, { y: 283, size: 13, weight: 400, colour: colourNamed('--text-2') })
   return canvas.toDataURL('image/png')
@@ -49,37 +49,37 @@ async function load(address: string): Promise<HTMLImageElement | undefined> {
 }
 
 function drawCode(context: CanvasRenderingContext2D, link: string): void {
-  const { size, eyes, others } = qrSquares(link, { covered: true })
+  const { size, markers, others } = qrSquares(link, { covered: true })
   context.save()
   context.translate(margin, margin)
   context.scale(code / size, code / size)
   context.fillStyle = colourNamed('--text')
   context.fill(new Path2D(others))
   context.fillStyle = colourNamed('--brand-deep')
-  context.fill(new Path2D(eyes))
+  context.fill(new Path2D(markers))
   context.restore()
 }
 
-function drawFace(context: CanvasRenderingContext2D, shown: HTMLImageElement | { letters: string; colour: string }): void {
+function drawAvatar(context: CanvasRenderingContext2D, shown: HTMLImageElement | { letters: string; colour: string }): void {
   const middle = margin + code / 2
   const cut = (side: number) => {
     context.beginPath()
     context.roundRect(middle - side / 2, middle - side / 2, side, side, side * 0.32)
   }
-  cut(face + 2 * edge)
+  cut(avatarSize + 2 * avatarBorder)
   context.fillStyle = '#fff'
   context.fill()
   context.save()
-  cut(face)
+  cut(avatarSize)
   context.clip()
   if (shown instanceof HTMLImageElement) {
     const { naturalWidth: width, naturalHeight: height } = shown
-    const grown = face / Math.min(width, height)
+    const grown = avatarSize / Math.min(width, height)
     context.drawImage(shown, middle - (width * grown) / 2, middle - (height * grown) / 2, width * grown, height * grown)
   } else {
     context.fillStyle = shown.colour
     context.fill()
-    write(context, shown.letters, { y: middle + 1, size: face * 0.34, weight: 600, colour: '#fff' })
+    write(context, shown.letters, { y: middle + 1, size: avatarSize * 0.34, weight: 600, colour: '#fff' })
   }
   context.restore()
 }

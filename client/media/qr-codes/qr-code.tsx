@@ -3,11 +3,11 @@ import { qrSquares } from './qr-squares.ts'
 
 /** Fills its container, which must have a white margin. */
 export function QrCode({ text, label }: { text: string; label: string }) {
-  const { size, eyes, others } = useMemo(() => qrSquares(text), [text])
+  const { size, markers, others } = useMemo(() => qrSquares(text), [text])
   return (
     <svg viewBox={`0 0 ${size} ${size}`} shapeRendering="crispEdges" role="img" aria-label={label}>
       <path d={others} fill="var(--text)" />
-      <path d={eyes} fill="var(--brand-deep)" />
+      <path d={markers} fill="var(--brand-deep)" />
     </svg>
   )
 }

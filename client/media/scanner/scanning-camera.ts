@@ -4,7 +4,7 @@ import { pause } from '#platform/pause.ts'
 import { readCode } from './code-reader.ts'
 
 /** Milliseconds between two scans. Scanning all the time would heat up the phone. */
-const betweenLooks = 150
+const scanInterval = 150
 const afterFailure = 2000
 /** Milliseconds. A code that was out of view for this long counts as new. While it stays in view, it is reported only once. */
 const goneAfter = 2000
@@ -35,7 +35,7 @@ export class ScanningCamera {
       log(`[Scanner] ${error}`)
       return this.fail(error instanceof DOMException && error.name === 'NotAllowedError' ? 'notAllowed' : 'noCamera')
     }
-    while (!this.#isOver) await this.look(video)
+    while (!this.#isOver) await this.scan(video)
   }
 
   dispose(): void {
@@ -43,11 +43,11 @@ export class ScanningCamera {
     for (const track of this.#stream?.getTracks() ?? []) track.stop()
   }
 
-  private async look(video: HTMLVideoElement): Promise<void> {
+  private async scan(video: HTMLVideoElement): Promise<void> {
     try {
       const text = await readCode(video)
       if (this.#isOver) return
-      if (!text || this.isInSightStill(text)) return await pause(betweenLooks)
+      if (!text || this.isInSightStill(text)) return await pause(scanInterval)
       video.pause()
       await this.#found(text)
       this.#last = { text, seenAt: Date.now() }

@@ -27,7 +27,7 @@ beforeEach(() => {
     turn,
     close,
   })
-  gestures.rest()
+  gestures.reset()
 })
 afterEach(() => vi.unstubAllGlobals())
 
@@ -102,7 +102,7 @@ test('two fingers zoom around their middle, and a zoomed picture turns the page 
 
 test('a long picture scrolls like a page: it rolls on, stops under a finger, and comes back from beyond its ends', () => {
   picture = longPicture
-  gestures.rest()
+  gestures.reset()
   drag(0, -300, 150)
   const released = drawn.y
   vi.advanceTimersByTime(200)

@@ -4,7 +4,7 @@ import { confirm } from '#ui/dialogs.tsx'
 import { texts } from '#ui/language.ts'
 import { formatExactTime } from '#ui/time.ts'
 import { showAppToast } from '#ui/toast.tsx'
-import type { Viewed } from './viewer.tsx'
+import type { ViewerItem } from './viewer.tsx'
 
 const t = texts({
   saving: ['保存中，请稍候', 'Saving, please wait'],
@@ -19,11 +19,11 @@ const t = texts({
 })
 
 /** Saves a picture or video to the device. In chats, the message to the person names which of the two it was. */
-export async function saveMedia(kind: 'image' | 'video', { url, local, sender }: Viewed): Promise<void> {
+export async function saveMedia(kind: 'image' | 'video', { url, localUrl, sender }: ViewerItem): Promise<void> {
   showAppToast(t.saving)
   try {
     const tapAgain = () => confirm({ title: t.ready, ok: t.save })
-    if (await saveFile(url || (local ?? ''), `Tovrel_${timeForName()}`, { tapAgain })) showAppToast(sender ? t[`${kind}Saved`] : t.saved)
+    if (await saveFile(url || (localUrl ?? ''), `Tovrel_${timeForName()}`, { tapAgain })) showAppToast(sender ? t[`${kind}Saved`] : t.saved)
   } catch (error) {
     log(`[Viewer] ${url} was not saved: ${error}`)
     showAppToast(sender ? t[`${kind}NotSaved`] : t.notSaved)

@@ -6,7 +6,7 @@ import type { Message } from '#im/sdk/types.ts'
 import { log } from '#platform/log.ts'
 import { texts } from '#ui/language.ts'
 import { showAppToast } from '#ui/toast.tsx'
-import type { Viewed } from './viewer.tsx'
+import type { ViewerItem } from './viewer.tsx'
 
 const t = texts({
   imageWorking: ['图片处理中...', 'Sending the picture...'],
@@ -14,7 +14,7 @@ const t = texts({
 })
 
 /** Sends an uploaded picture or video to chats that the person chooses. Shows no result if the viewer was closed meanwhile. */
-export async function shareMedia(kind: 'image' | 'video', shown: Viewed, viewer: AbortSignal): Promise<void> {
+export async function shareMedia(kind: 'image' | 'video', shown: ViewerItem, viewer: AbortSignal): Promise<void> {
   const chats = await chooseChatsToShare()
   if (!chats) return
   showAppToast(t[`${kind}Working`])
@@ -25,7 +25,7 @@ export async function shareMedia(kind: 'image' | 'video', shown: Viewed, viewer:
   if (!viewer.aborted) tellShared(sent)
 }
 
-async function sendInto(chats: readonly ConversationId[], kind: 'image' | 'video', shown: Viewed): Promise<Shared> {
+async function sendInto(chats: readonly ConversationId[], kind: 'image' | 'video', shown: ViewerItem): Promise<Shared> {
   const size = await sizeOf(shown.url)
   return share(chats, () => messageOf(kind, shown, size))
 }
@@ -37,7 +37,7 @@ async function sizeOf(url: string): Promise<number> {
 }
 
 /** Creates a message with the address of the existing file, so that nothing is uploaded again. */
-function messageOf(kind: 'image' | 'video', { url, width = 0, height = 0, duration = 0 }: Viewed, size: number): Message {
+function messageOf(kind: 'image' | 'video', { url, width = 0, height = 0, duration = 0 }: ViewerItem, size: number): Message {
   const name = `${kind}.${extensionOf(url) || { image: 'jpg', video: 'mp4' }[kind]}`
   const { localFile, ...message } =
     kind === 'image' ? im.createImageMessage(new Blob(), name, width, height) : im.createVideoMessage(new Blob(), name, duration, width, height)

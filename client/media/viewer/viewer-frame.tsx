@@ -8,7 +8,7 @@ import { usePage } from '#ui/navigation.tsx'
 import { saveMedia } from './save-media.ts'
 import { shareMedia } from './share-media.ts'
 import css from './viewer.module.css'
-import type { Viewed, ViewerOptions } from './viewer.tsx'
+import type { ViewerItem, ViewerOptions } from './viewer.tsx'
 
 const t = texts({
   close: ['关闭', 'Close'],
@@ -20,7 +20,7 @@ interface ViewerFrameProps {
   ref: Ref<HTMLDivElement>
   title: string
   kind: 'image' | 'video'
-  shown: Viewed
+  shown: ViewerItem
   options: ViewerOptions
   /** Hides the bars, so that only the picture or video is visible. */
   bare?: boolean
@@ -37,7 +37,7 @@ export const ViewerFrame = observer(function ViewerFrame(props: ViewerFrameProps
   const { ref, title, kind, shown, options, bare, controls, children } = props
   const { canSave = true, canShare = false } = options
   const page = usePage()
-  const isShared = canShare && readFileAddress(shown.url) !== undefined
+  const mayShare = canShare && readFileAddress(shown.url) !== undefined
   return (
     <div ref={ref} className={css.viewer} data-bare={bare || undefined}>
       <div className={css.ground} data-fades />
@@ -51,7 +51,7 @@ export const ViewerFrame = observer(function ViewerFrame(props: ViewerFrameProps
           {title}
         </h1>
       </header>
-      {(controls || canSave || isShared) && (
+      {(controls || canSave || mayShare) && (
         <footer className={css.foot} data-fades>
           {controls}
           <div className={css.actions}>
@@ -61,7 +61,7 @@ export const ViewerFrame = observer(function ViewerFrame(props: ViewerFrameProps
                 {t.save}
               </button>
             )}
-            {isShared && (
+            {mayShare && (
               <button type="button" onClick={() => void shareMedia(kind, shown, page.signal)}>
                 <Share2 />
                 {t.share}

@@ -2,10 +2,10 @@ import { openOverlay } from '#ui/navigation.tsx'
 import { PictureViewer } from './picture-viewer.tsx'
 import { VideoViewer } from './video-viewer.tsx'
 
-export interface Viewed {
+export interface ViewerItem {
   url: string
   /** Address of a copy on this device. It is displayed first, and `url` only if it fails to load. */
-  local?: string
+  localUrl?: string
   /** Size in pixels, if it is known before loading. */
   width?: number
   height?: number
@@ -14,7 +14,7 @@ export interface Viewed {
   /** Address of a thumbnail, or of a video's first frame. Displayed until the full file is loaded. */
   preview?: string
   /** Returns the thumbnail on the page, if it still exists. The viewer opens out of it and closes back into it. */
-  small?: () => HTMLElement | undefined
+  thumbnailElement?: () => HTMLElement | undefined
   /** Name of the sender, for pictures and videos in chats. */
   sender?: string
 }
@@ -27,10 +27,10 @@ export interface ViewerOptions {
 }
 
 /** Opens pictures in full screen, starting with the one at `index`. Resolves when the viewer closes. */
-export async function openPictures(pictures: readonly Viewed[], index: number, options: ViewerOptions = {}): Promise<void> {
+export async function openPictures(pictures: readonly ViewerItem[], index: number, options: ViewerOptions = {}): Promise<void> {
   if (pictures.length > 0) await openOverlay('full', <PictureViewer pictures={pictures} first={index} options={options} />)
 }
 
-export async function openVideo(video: Viewed, options: ViewerOptions = {}): Promise<void> {
+export async function openVideo(video: ViewerItem, options: ViewerOptions = {}): Promise<void> {
   await openOverlay('full', <VideoViewer video={video} options={options} />)
 }

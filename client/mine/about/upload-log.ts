@@ -1,13 +1,13 @@
 import { appVersion } from '#common/app-version.ts'
 import { ask, type BackendResult } from '#net/backend.ts'
-import { deviceFacts } from '#platform/device.ts'
+import { readDeviceInfo } from '#platform/device.ts'
 import { recentLog } from '#platform/log.ts'
 
 /** Of a longer log, only the end is sent, because the server accepts 64 kB. */
 const mostCharacters = 60_000
 
 export async function uploadLog(): Promise<BackendResult> {
-  const { model, platformVersion } = await deviceFacts()
+  const { model, platformVersion } = await readDeviceInfo()
   return ask('POST /api/client-log/report', {
     appVersion: appVersion.name,
     osType: 'web',

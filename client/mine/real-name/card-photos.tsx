@@ -22,7 +22,7 @@ export function CardPhotos({ front, back }: { front: Side; back: Side }) {
 const Photo = observer(function Photo({ label, caption, photo }: Side) {
   const [chosen] = photo.list
   return (
-    <button type="button" aria-label={label} onClick={() => void photo.pickAnother()}>
+    <button type="button" aria-label={label} onClick={() => void photo.replacePicture()}>
       {chosen ? (
         <>
           <img src={chosen.address} alt="" />

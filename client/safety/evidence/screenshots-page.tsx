@@ -5,7 +5,7 @@ import { PickedPictures } from '#client/media/picked-pictures.ts'
 import type { ConversationId } from '#common/im/records.ts'
 import { useChatSession } from '#im/chat-cache/use-chat-session.ts'
 import { session as own } from '#im/session.ts'
-import { pictureOfElement } from '#platform/element-picture.ts'
+import { captureElement } from '#platform/capture-element.ts'
 import { logError } from '#platform/log.ts'
 import { Button } from '#ui/button.tsx'
 import { texts } from '#ui/language.ts'
@@ -44,7 +44,7 @@ export default observer(function ScreenshotsPage({ conversationId, most }: { con
     if (!area.current) return
     const messageIds = idsInSight(area.current)
     try {
-      const picture = await pictureOfElement(area.current)
+      const picture = await captureElement(area.current)
       if (!picture) return showAppToast(t.failed)
       const file = new File([picture], 'screenshot.png', { type: picture.type })
       seen.set(file, messageIds)

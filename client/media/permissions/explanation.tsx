@@ -3,7 +3,7 @@ import { useEffect } from 'react'
 import { type Permission, permissionStatus } from '#platform/permissions.ts'
 import { texts } from '#ui/language.ts'
 import { openOverlay, usePage } from '#ui/navigation.tsx'
-import css from './explained.module.css'
+import css from './explanation.module.css'
 
 const t = texts({
   voice: ['麦克风权限使用说明', 'The micro is used for'],
@@ -15,15 +15,15 @@ const t = texts({
 })
 
 /** Permissions needed for each purpose. */
-const needs = {
+const requiredPermissions = {
   voice: ['microphone'],
   call: ['microphone'],
   videoCall: ['microphone', 'camera'],
 } as const satisfies Record<string, readonly Permission[]>
 
 /** Explains what a permission is for, while the browser asks for it. `ask` is the request that makes the browser ask. */
-export async function explained<Result>(purpose: keyof typeof needs, ask: () => Promise<Result>): Promise<Result> {
-  const statuses = await Promise.all(needs[purpose].map(permissionStatus))
+export async function withExplanation<Result>(purpose: keyof typeof requiredPermissions, ask: () => Promise<Result>): Promise<Result> {
+  const statuses = await Promise.all(requiredPermissions[purpose].map(permissionStatus))
   const answer = ask()
   if (statuses.includes('askable')) void openOverlay('full', <Explanation title={t[purpose]} text={t[`${purpose}Use`]} until={answer} />)
   return answer

@@ -4,7 +4,7 @@ import { graphemesOf } from '#common/graphemes.ts'
 const scale = 2
 
 /** Draws the visible part of an element as a PNG: backgrounds with rounded corners, pictures and text, but no SVG icons. */
-export function pictureOfElement(element: Element): Promise<Blob | undefined> {
+export function captureElement(element: Element): Promise<Blob | undefined> {
   const { left, top, width, height } = element.getBoundingClientRect()
   const canvas = document.createElement('canvas')
   canvas.width = width * scale
