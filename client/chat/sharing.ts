@@ -35,4 +35,4 @@ export async function share(chats: readonly ConversationId[], makeMessage: () =>
   return { count: results.length - failed.length, problem: failed[0] && failureText(failed[0]) }
 }
 
-export const tellShared = ({ count, problem }: Shared): void => showAppToast(count > 0 ? t.sent(count) : problem || t.notSent)
+export const showShareResult = ({ count, problem }: Shared): void => showAppToast(count > 0 ? t.sent(count) : problem || t.notSent)

@@ -1,6 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import type { CallPerson } from '#client/calls/call-person.ts'
-import { mayTurnVoiceToText, voiceToText } from '#client/chat/ai/voice-to-text.ts'
+import { ensureVipForSpeech, voiceToText } from '#client/chat/ai/voice-to-text.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { showAppToast } from '#ui/toast.tsx'
 import { Listener } from './listener.ts'
@@ -34,7 +34,7 @@ export class Captions {
 
   toggle(): void {
     if (this.isOn) this.end()
-    else if (mayTurnVoiceToText()) this.begin()
+    else if (ensureVipForSpeech()) this.begin()
   }
 
   private begin(): void {

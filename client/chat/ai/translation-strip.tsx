@@ -23,7 +23,7 @@ export const TranslationStrip = observer(function TranslationStrip({ chat: { inp
   const { isOpen, isBusy, result, language } = translation
   const isThere = isOpen && aiUsers.translator !== undefined
   // Clears the translation when the chat closes. Otherwise, the next chat would show it.
-  useEffect(() => () => translation.forget(), [])
+  useEffect(() => () => translation.reset(), [])
   if (!isThere) return null
   const chooseLanguage = async () => {
     const chosen = await choose(
@@ -33,8 +33,8 @@ export const TranslationStrip = observer(function TranslationStrip({ chat: { inp
     if (chosen) translation.choose(chosen)
   }
   const use = () => {
-    input.type(result, result.length)
-    translation.forget()
+    input.edit(result, result.length)
+    translation.reset()
     input.field?.focus()
   }
   return (

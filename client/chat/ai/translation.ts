@@ -24,7 +24,7 @@ export const languages: readonly Text[] = [
 ]
 
 /** Milliseconds to wait for a translation. The service waits a minute for the AI model. */
-const patience = 75_000
+const timeout = 75_000
 
 /** Translates drafts with an AI model. */
 export class Translation {
@@ -34,7 +34,7 @@ export class Translation {
   result = ''
   language = languages[0] as Text
   #requestId = ''
-  #impatience: ReturnType<typeof setTimeout> | undefined
+  #timer: ReturnType<typeof setTimeout> | undefined
   readonly #service
 
   constructor(service: Pick<Im, 'account' | 'call' | 'on'> = im) {
@@ -48,7 +48,7 @@ export class Translation {
   choose(language: Text): void {
     stored.setText(`${this.#service.account}_language`, language[0].charAt(0))
     this.language = language
-    this.forget()
+    this.reset()
   }
 
   open(): void {
@@ -59,24 +59,24 @@ export class Translation {
 
   close(): void {
     this.isOpen = false
-    this.forget()
+    this.reset()
   }
 
   /** Clears the result, and ignores a reply that is still on its way. */
-  forget(): void {
-    clearTimeout(this.#impatience)
+  reset(): void {
+    clearTimeout(this.#timer)
     this.#requestId = ''
     this.isBusy = false
     this.result = ''
   }
 
   async translate(text: string): Promise<void> {
-    this.forget()
+    this.reset()
     if (!text.trim()) return
     const requestId = randomHex(16)
     this.#requestId = requestId
     this.isBusy = true
-    this.#impatience = setTimeout(() => this.end(''), patience)
+    this.#timer = setTimeout(() => this.end(''), timeout)
     const call = {
       accountId: TRANSLATOR,
       requestId,
@@ -85,11 +85,11 @@ export class Translation {
       modelConfigParams: { temperature: 0.2 },
     }
     const isAsked = await attempt(() => this.#service.call('proxyAIModelCall', call), t.failed)
-    if (!isAsked && this.#requestId === requestId) runInAction(() => this.forget())
+    if (!isAsked && this.#requestId === requestId) runInAction(() => this.reset())
   }
 
   private end(result: string): void {
-    this.forget()
+    this.reset()
     this.result = result
     if (!result) showAppToast(t.failed)
   }

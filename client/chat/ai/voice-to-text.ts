@@ -7,7 +7,7 @@ import { session } from '#im/session.ts'
 import { ask, type BackendResult } from '#net/backend.ts'
 import { stored } from '#platform/storage.ts'
 
-class Offer {
+class SpeechRecognition {
   /** Begins with the server's last answer. If the button appeared later, it could catch a tap meant for something else. */
   isThere = stored.flag('voice_to_text')
   #isAsked = false
@@ -17,7 +17,7 @@ class Offer {
   }
 
   /** Asks the server once after each start of the app, whether it recognises speech. */
-  async look(): Promise<void> {
+  async load(): Promise<void> {
     if (this.#isAsked) return
     this.#isAsked = true
     const { data } = await ask('GET /api/common/config')
@@ -26,27 +26,27 @@ class Offer {
     stored.setFlag('voice_to_text', this.isThere)
   }
 }
-const offer = new Offer()
+const speechRecognition = new SpeechRecognition()
 
 /** Whether the operator has set up speech recognition. Without it, the app hides what needs it. Observable. */
 export function useVoiceToText(): boolean {
-  useEffect(() => void offer.look(), [])
-  return offer.isThere
+  useEffect(() => void speechRecognition.load(), [])
+  return speechRecognition.isThere
 }
 
 /** Returns false without VIP, and offers it. Called before people speak, so that they do not record in vain. */
-export function mayTurnVoiceToText(): boolean {
+export function ensureVipForSpeech(): boolean {
   const isVip = people.badgesOf(session.accountId).vip
   if (!isVip) void offerVip(t.takesVip)
   return isVip
 }
 
 /** Milliseconds to wait for the text. Speech recognition may take a minute. */
-const patience = 90_000
+const timeout = 90_000
 
 /** Returns the text of a recording, or "" if nothing was said. Every refusal has a message for the user. */
 export function voiceToText(recording: Blob): Promise<BackendResult<string>> {
   const form = new FormData()
   form.append('file', recording, `speech.${/mp4/.test(recording.type) ? 'm4a' : 'webm'}`)
-  return ask('POST /api/upload/voice-to-text', {}, { form, timeLimit: patience })
+  return ask('POST /api/upload/voice-to-text', {}, { form, timeLimit: timeout })
 }

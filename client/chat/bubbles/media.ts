@@ -41,7 +41,7 @@ export function useLocalFile({ localFile, messageClientId }: Pick<Message, 'loca
     if (localFile.type.startsWith('video/')) remember(messageClientId, localFile)
     // Shows the original until its thumbnail is ready.
     if (localFile.type.startsWith('image/')) setFile(localFile)
-    void drawnFor({ width, height }, localFile).then(show)
+    void makeThumbnail({ width, height }, localFile).then(show)
   }, [localFile, messageClientId, key, width, height])
   useLayoutEffect(() => {
     if (!file) return
@@ -52,22 +52,22 @@ export function useLocalFile({ localFile, messageClientId }: Pick<Message, 'loca
   return address
 }
 
-const drawnFor = (frame: Size, file: Blob) => (file.type.startsWith('video/') ? makeVideoThumbnail(file) : cropToFrame(file, frame))
+const makeThumbnail = (frame: Size, file: Blob) => (file.type.startsWith('video/') ? makeVideoThumbnail(file) : cropToFrame(file, frame))
 
-const frames = new Map<string, Set<HTMLElement>>()
+const mediaElements = new Map<string, Set<HTMLElement>>()
 
 /** The element that shows the picture or video of a message. If there are several, the latest. */
-export const frameOf = (messageClientId: string): HTMLElement | undefined => [...(frames.get(messageClientId) ?? [])].at(-1)
+export const mediaElementOf = (messageClientId: string): HTMLElement | undefined => [...(mediaElements.get(messageClientId) ?? [])].at(-1)
 
 export function useFrame({ messageClientId }: Pick<Message, 'messageClientId'>): RefCallback<HTMLElement> {
   return useCallback(
     frame => {
       if (!frame) return
-      const places = frames.get(messageClientId) ?? new Set()
-      frames.set(messageClientId, places.add(frame))
+      const places = mediaElements.get(messageClientId) ?? new Set()
+      mediaElements.set(messageClientId, places.add(frame))
       return () => {
         places.delete(frame)
-        if (places.size === 0 && frames.get(messageClientId) === places) frames.delete(messageClientId)
+        if (places.size === 0 && mediaElements.get(messageClientId) === places) mediaElements.delete(messageClientId)
       }
     },
     [messageClientId],

@@ -6,15 +6,15 @@ import css from './message-action.module.css'
 interface MessageActionProps {
   children: ReactNode
   /** Draws the button in grey, such as for a vote that has ended. */
-  quiet?: boolean
+  isGrey?: boolean
   busy?: boolean
   onTap?: () => void
 }
 
 /** A button below a message, such as one that opens a vote. */
-export function MessageAction({ children, quiet, busy, onTap }: MessageActionProps) {
+export function MessageAction({ children, isGrey, busy, onTap }: MessageActionProps) {
   return (
-    <button type="button" className={css.action} data-quiet={quiet || undefined} disabled={busy || !onTap} onClick={onTap}>
+    <button type="button" className={css.action} data-quiet={isGrey || undefined} disabled={busy || !onTap} onClick={onTap}>
       {busy ? <Spinner small /> : children}
       {!busy && <ChevronRight />}
     </button>

@@ -6,7 +6,7 @@ import type { ChatActions } from '#client/chat/chat-actions.ts'
 import type { Kind } from '#client/chat/kinds/kind.ts'
 import { kindOf, kinds } from '#client/chat/kinds/kinds.ts'
 import { views } from '#client/chat/kinds/views.ts'
-import { PickMark } from '#client/chat/selection/pick-mark.tsx'
+import { SelectionCheckbox } from '#client/chat/selection/selection-checkbox.tsx'
 import { openUser } from '#client/contacts/user-page/pages.ts'
 import { authorOf, isAiReply } from '#common/ai.ts'
 import { TEAM } from '#common/im/records.ts'
@@ -29,70 +29,77 @@ interface MessageRowProps {
   /** Shown above the message. Most messages have none. */
   time?: string
   /** Whether the message is in a group with the one before it: it shows no avatar, and the gap is smaller. */
-  follows?: boolean
+  isGrouped?: boolean
   /** Highlights the message for a moment, after the chat has scrolled to it. */
-  marked?: boolean
+  isHighlighted?: boolean
   /** Share of the receivers who have read the message, from 0 to 1. */
-  read?: number
+  readShare?: number
 }
 
 /** A message with its avatar, name, bubble and state. */
 export const MessageRow = observer(function MessageRow(props: MessageRowProps) {
-  const { message, chat, time, marked } = props
+  const { message, chat, time, isHighlighted } = props
   const name = kindOf(message)
   const View = views[name]
   const kind: Kind = kinds[name]
   const view = View && <View message={message} chat={chat} />
   return (
-    <div className={css.row} data-marked={marked || undefined}>
+    <div className={css.row} data-highlighted={isHighlighted || undefined}>
       {time && <time className={css.time}>{time}</time>}
-      {view && (kind.frame === 'middle' ? <p className={css.middle}>{view}</p> : <SaidRow {...props} kind={kind} view={view} />)}
+      {view && (kind.frame === 'middle' ? <p className={css.middle}>{view}</p> : <BubbleRow {...props} kind={kind} view={view} />)}
     </div>
   )
 })
 
-const SaidRow = observer(function SaidRow({ message, chat, kind, view, follows, read }: MessageRowProps & { kind: Kind; view: ReactNode }) {
+const BubbleRow = observer(function BubbleRow({
+  message,
+  chat,
+  kind,
+  view,
+  isGrouped,
+  readShare,
+}: MessageRowProps & { kind: Kind; view: ReactNode }) {
   const { isSelf, conversationType } = message
-  const speaker = authorOf(message)
+  const author = authorOf(message)
   const { session, selection, input } = chat
   const bubble = useRef<HTMLDivElement>(null)
   const hold = useLongPress(() => bubble.current && chat.openMenu(message, bubble.current))
   const isOther = conversationType === TEAM && !isSelf
-  const holdAvatar = useLongPress(isOther && !session.silencedBy ? () => input.mention(speaker, session.publicNameOf(speaker)) : undefined)
+  const holdAvatar = useLongPress(isOther && !session.silencedBy ? () => input.mention(author, session.publicNameOf(author)) : undefined)
   const openSender = () => {
-    if (session.mayMeet(speaker)) openUser(speaker, { chat: session.conversationId })
+    if (session.mayMeet(author)) openUser(author, { chat: session.conversationId })
   }
   return (
     <div
-      className={css.said}
+      className={css.message}
       data-own={isSelf || undefined}
       data-answer={isAiReply(message) || undefined}
-      data-follows={follows || undefined}
+      data-grouped={isGrouped || undefined}
       data-picking={selection.isOpen || undefined}
     >
-      {selection.isOpen && <PickMark message={message} selection={selection} />}
+      {selection.isOpen && <SelectionCheckbox message={message} selection={selection} />}
       <div className={css.avatar}>
-        {!follows && (
-          <button type="button" aria-label={people.nameOf(speaker)} {...holdAvatar} onClick={openSender}>
-            <PersonAvatar accountId={speaker} size={40} />
+        {!isGrouped && (
+          <button type="button" aria-label={people.nameOf(author)} {...holdAvatar} onClick={openSender}>
+            <PersonAvatar accountId={author} size={40} />
           </button>
         )}
       </div>
       <div className={css.column}>
-        {isOther && !follows && (
+        {isOther && !isGrouped && (
           <div className={css.name} aria-hidden="true">
-            <VipNameText accountId={speaker} name={session.nameOf(speaker)} />
+            <VipNameText accountId={author} name={session.nameOf(author)} />
           </div>
         )}
         <div className={css.line}>
           <div ref={bubble} className={css.bubble} {...hold}>
-            <span className={css.speaker}>{isSelf ? t.me : session.nameOf(speaker)}: </span>
+            <span className={css.author}>{isSelf ? t.me : session.nameOf(author)}: </span>
             <Bubble frame={kind.frame} style={bubbleStyleOf(message)} own={isSelf}>
               {view}
             </Bubble>
           </div>
           {!selection.isOpen && <AnswerControl message={message} />}
-          {isSelf && kind !== kinds.revoked && <MessageState message={message} chat={chat} read={read} />}
+          {isSelf && kind !== kinds.revoked && <MessageState message={message} chat={chat} readShare={readShare} />}
         </div>
         <UnderMessage message={message} chat={chat} />
       </div>

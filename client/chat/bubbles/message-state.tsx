@@ -20,7 +20,15 @@ const t = texts({
 })
 
 /** The icon beside the user's own message: sending, failed, blocked by the content filter, or read. */
-export const MessageState = observer(function MessageState({ message, chat, read }: { message: Message; chat: ChatActions; read?: number }) {
+export const MessageState = observer(function MessageState({
+  message,
+  chat,
+  readShare,
+}: {
+  message: Message
+  chat: ChatActions
+  readShare?: number
+}) {
   // Pictures, videos and files show their upload progress themselves.
   if (message.attachmentUploadState === SendingState.sending && message.messageType !== MessageType.audio) return null
   if (message.sendingState === SendingState.sending) {
@@ -51,20 +59,20 @@ export const MessageState = observer(function MessageState({ message, chat, read
       </span>
     )
   }
-  if (read === undefined) return null
+  if (readShare === undefined) return null
   return message.conversationType === TEAM ? (
     <button
       type="button"
       className={css.state}
-      data-look={lookOf(read)}
-      aria-label={nameOf(read)}
+      data-look={lookOf(readShare)}
+      aria-label={nameOf(readShare)}
       onClick={() => void openPage(readersPage, { message })}
     >
-      {pictureOf(read)}
+      {pictureOf(readShare)}
     </button>
   ) : (
-    <span className={css.state} data-look={lookOf(read)} role="img" aria-label={nameOf(read)}>
-      {pictureOf(read)}
+    <span className={css.state} data-look={lookOf(readShare)} role="img" aria-label={nameOf(readShare)}>
+      {pictureOf(readShare)}
     </span>
   )
 })

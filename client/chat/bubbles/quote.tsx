@@ -18,7 +18,7 @@ export const Quote = observer(function Quote({ message, chat }: { message: Messa
   const id = reference?.messageClientId
   // biome-ignore lint/correctness/useExhaustiveDependencies: the reference is a new object each time, so only its id is compared
   useEffect(() => {
-    if (reference) referredMessages.want(reference)
+    if (reference) referredMessages.request(reference)
   }, [id])
   if (!reference) return null
   const quoted = referredMessages.found.get(reference.messageClientId)

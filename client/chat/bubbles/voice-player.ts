@@ -6,7 +6,7 @@ class VoicePlayer {
   playing: string | undefined
   /** One element for all messages: phones let only an element that a tap has started play the next message by itself. */
   #sound: HTMLAudioElement | undefined
-  #run = 0
+  #playCount = 0
 
   constructor() {
     makeAutoObservable(this)
@@ -17,7 +17,7 @@ class VoicePlayer {
     const same = this.playing === messageClientId
     this.stop()
     if (same) return true
-    const run = this.#run
+    const run = this.#playCount
     this.#sound ??= new Audio()
     const sound = this.#sound
     this.playing = messageClientId
@@ -30,14 +30,14 @@ class VoicePlayer {
       await sound.play()
       return true
     } catch {
-      const wasStopped = this.#run !== run
+      const wasStopped = this.#playCount !== run
       if (!wasStopped) this.stop()
       return wasStopped
     }
   }
 
   stop(): void {
-    this.#run++
+    this.#playCount++
     this.#sound?.pause()
     this.playing = undefined
   }

@@ -6,23 +6,23 @@ import { type Fields, readText } from '#common/lenient.ts'
  * Then only this part of the card shows an error.
  */
 
-function failed(name: string, wanted: string): never {
+function throwTypeError(name: string, wanted: string): never {
   throw new TypeError(`${name} is not ${wanted}`)
 }
 
 export function objectOf(value: unknown, name: string): Fields | undefined {
   if (value === undefined || value === null) return undefined
-  return typeof value === 'object' && !Array.isArray(value) ? (value as Fields) : failed(name, 'an object')
+  return typeof value === 'object' && !Array.isArray(value) ? (value as Fields) : throwTypeError(name, 'an object')
 }
 
 export function listOf(value: unknown, name: string): unknown[] {
   if (value === undefined || value === null) return []
-  return Array.isArray(value) ? value : failed(name, 'a list')
+  return Array.isArray(value) ? value : throwTypeError(name, 'a list')
 }
 
 export function numberOf(value: unknown, name: string): number | undefined {
   if (value === undefined || value === null) return undefined
-  return typeof value === 'number' ? value : failed(name, 'a number')
+  return typeof value === 'number' ? value : throwTypeError(name, 'a number')
 }
 
 export const fillTemplate = (text: string, data: Fields): string => text.replace(/\{\{(\w+)\}\}/g, (_, name: string) => readText(data[name]))
@@ -40,7 +40,7 @@ export function parseColor(value: unknown): string | undefined {
   if (typeof value !== 'string' || !value.startsWith('#')) return undefined
   const digits = value.length === 7 ? `FF${value.slice(1)}` : value.slice(1)
   if (digits.length !== 8) return undefined
-  if (!/^[\da-f]+$/i.test(digits)) failed(value, 'a colour')
+  if (!/^[\da-f]+$/i.test(digits)) throwTypeError(value, 'a colour')
   return `#${digits.slice(2)}${digits.slice(0, 2)}`
 }
 
@@ -48,7 +48,7 @@ export function parseColor(value: unknown): string | undefined {
 export function parseInsets(value: unknown): string | undefined {
   if (typeof value === 'number') return `${value}px`
   if (!Array.isArray(value) || value.length !== 4) return undefined
-  const [top, left, bottom, right] = value.map(side => numberOf(side, 'side') ?? failed('side', 'a number'))
+  const [top, left, bottom, right] = value.map(side => numberOf(side, 'side') ?? throwTypeError('side', 'a number'))
   return `${top}px ${right}px ${bottom}px ${left}px`
 }
 

@@ -101,11 +101,11 @@ function buildNode(node: Fields, data: Fields): ReactNode {
 function buildLine(type: 'column' | 'row', node: Fields, style: Fields, data: Fields): ReactNode {
   const isWide = style.width === 'match'
   const children = listOf(node.children, 'children').map((child, index) => {
-    const share = readRecord(readRecord(child).style).flex
+    const flexGrow = readRecord(readRecord(child).style).flex
     const view = buildNodeSafely(child, data)
-    if (typeof share !== 'number') return <Fragment key={index}>{view}</Fragment>
+    if (typeof flexGrow !== 'number') return <Fragment key={index}>{view}</Fragment>
     return (
-      <div key={index} className={css.share} style={{ flexGrow: Math.trunc(share) }}>
+      <div key={index} className={css.share} style={{ flexGrow: Math.trunc(flexGrow) }}>
         {view}
       </div>
     )

@@ -23,13 +23,13 @@ export function lastLineOf(message: SentMessage): string {
   const vote = readVoteMark(message.serverExtension)
   if (vote) return vote.status === VoteStatus.open ? t.vote(vote.totalVoters) : t.voteEnded
   if (message.messageType === MessageType.tip) return tipText(message)
-  const name = sayerOf(message)
+  const name = shownSenderOf(message)
   return name ? t.said(name, lineOf(message)) : lineOf(message)
 }
 
-function sayerOf(message: SentMessage): string {
+function shownSenderOf(message: SentMessage): string {
   const { frame }: Kind = kinds[kindOf(message)]
-  const speaker = authorOf(message)
-  if (message.conversationType !== TEAM || frame === 'middle' || speaker === im.account) return ''
-  return people.aliasOf(speaker) || people.nicknameOf(speaker)
+  const author = authorOf(message)
+  if (message.conversationType !== TEAM || frame === 'middle' || author === im.account) return ''
+  return people.aliasOf(author) || people.nicknameOf(author)
 }

@@ -6,6 +6,7 @@ import { readConversationId } from '#common/im/ids.ts'
 import { P2P, type Team } from '#common/im/records.ts'
 import { isDiscussionGroup } from '#common/im/teams.ts'
 import { conversationList } from '#im/conversations/conversation-list.ts'
+import { nameMatches, personMatches } from './name-matches.ts'
 
 /** Searches the person's friends and teams, and their chats with people who are no friends. */
 export class FindModel {
@@ -51,11 +52,11 @@ export class FindModel {
 
   private get found(): readonly Team[] {
     const { keyword, teamList } = this
-    return keyword ? (teamList.teams ?? []).filter(team => team.isValidTeam && isMeant(team.name, keyword)) : []
+    return keyword ? (teamList.teams ?? []).filter(team => team.isValidTeam && nameMatches(team.name, keyword)) : []
   }
 
   private peopleAmong(accountIds: readonly string[]): readonly string[] {
     const { keyword } = this
-    return keyword ? accountIds.filter(id => isPersonMeant(id, keyword)) : []
+    return keyword ? accountIds.filter(id => personMatches(id, keyword)) : []
   }
 }

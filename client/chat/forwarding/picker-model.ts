@@ -20,7 +20,7 @@ export class PickerModel {
   tab: PickerTab = 'chats'
   text = ''
   /** If false, a tap on a chat chooses it and closes the picker. */
-  takesSeveral = false
+  isMultiple = false
   readonly picks: Picks
   readonly teamList: TeamList
   readonly #recent = recentForwards()
@@ -44,19 +44,19 @@ export class PickerModel {
     return conversationList.order.filter(id => {
       const { type, target } = readConversationId(id)
       const isClosed = type === P2P ? target === serviceAccounts.system || bannedUsers.isBlocked(target) : conversationList.rows.get(id)?.isBanned
-      return !isClosed && this.isMeant(id)
+      return !isClosed && this.matchesSearch(id)
     })
   }
 
   /** `undefined` until the spelling of Chinese names has loaded, by which friends are sorted. */
   get friends(): readonly ContactGroup[] | undefined {
-    return contactList.groupsOf(contactList.accountIds.filter(id => !bannedUsers.isBlocked(id) && this.isMeant(this.idOfFriend(id))))
+    return contactList.groupsOf(contactList.accountIds.filter(id => !bannedUsers.isBlocked(id) && this.matchesSearch(this.idOfFriend(id))))
   }
 
   /** `undefined` until the teams have loaded. */
   get teams(): readonly ConversationId[] | undefined {
     const writable = this.teamList.teams?.filter(({ isValidTeam, isTeamEffective }) => isValidTeam && isTeamEffective)
-    return writable?.map(({ teamId }) => conversationIdOf(session.accountId, TEAM, teamId)).filter(id => this.isMeant(id))
+    return writable?.map(({ teamId }) => conversationIdOf(session.accountId, TEAM, teamId)).filter(id => this.matchesSearch(id))
   }
 
   idOfFriend(accountId: string): ConversationId {
@@ -80,15 +80,15 @@ export class PickerModel {
     this.text = text
   }
 
-  takeSeveral(): void {
-    this.takesSeveral = true
+  startMultiple(): void {
+    this.isMultiple = true
   }
 
   dispose(): void {
     this.teamList.dispose()
   }
 
-  private isMeant(conversationId: ConversationId): boolean {
+  private matchesSearch(conversationId: ConversationId): boolean {
     return !this.keyword || this.chatOf(conversationId).name.includes(this.keyword)
   }
 }

@@ -32,10 +32,10 @@ interface PartProps {
 export default observer(function PickerSheet({ most }: { most: number }) {
   const sheet = usePage<readonly ChosenChat[]>()
   const model = usePageModel(() => new PickerModel(most))
-  const { picks, takesSeveral, tab } = model
+  const { picks, isMultiple, tab } = model
   const { length: count } = picks.ids
   const close = (ids: readonly ConversationId[]) => sheet.close(ids.map(id => model.chatOf(id)))
-  const pick = (id: ConversationId) => (takesSeveral ? picks.toggle(id) : close([id]))
+  const pick = (id: ConversationId) => (isMultiple ? picks.toggle(id) : close([id]))
   return (
     <SheetFrame
       title={t.title}
@@ -45,12 +45,12 @@ export default observer(function PickerSheet({ most }: { most: number }) {
         </Button>
       }
       end={
-        takesSeveral ? (
+        isMultiple ? (
           <Button look={count > 0 ? 'plain' : 'quiet'} onTap={() => count > 0 && close(picks.ids)}>
             {t.done(count)}
           </Button>
         ) : (
-          <Button look="plain" onTap={() => model.takeSeveral()}>
+          <Button look="plain" onTap={() => model.startMultiple()}>
             {t.several}
           </Button>
         )
@@ -58,7 +58,7 @@ export default observer(function PickerSheet({ most }: { most: number }) {
       fixed="tall"
     >
       <SearchField value={model.text} onChange={text => model.type(text)} placeholder={t.search} autoFocus={false} />
-      {takesSeveral && <PickedLine model={model} />}
+      {isMultiple && <PickedLine model={model} />}
       {model.recentForwards.length > 0 && <RecentForwards model={model} onPick={pick} />}
       <LineTabs
         tabs={[
@@ -130,7 +130,7 @@ const RecentForwards = observer(function RecentForwards({ model, onPick }: PartP
       <div>
         {model.recentForwards.map(id => {
           const chat = model.chatOf(id)
-          const isPicked = model.takesSeveral ? model.picks.has(id) : undefined
+          const isPicked = model.isMultiple ? model.picks.has(id) : undefined
           return (
             <button type="button" key={id} aria-pressed={isPicked} onClick={() => onPick(id)}>
               <span>
@@ -179,15 +179,15 @@ const Rows = ({ ids, ...part }: PartProps & { ids: readonly ConversationId[] }) 
 
 /** An observer of its own, so that a tap renders one row instead of the list. */
 const ChatRow = observer(function ChatRow({ id, model, onPick }: PartProps & { id: ConversationId }) {
-  const { takesSeveral, picks, keyword } = model
+  const { isMultiple, picks, keyword } = model
   const chat = model.chatOf(id)
-  const isPicked = takesSeveral ? picks.has(id) : undefined
+  const isPicked = isMultiple ? picks.has(id) : undefined
   const { type, target } = readConversationId(id)
   useAccountState(type === P2P ? target : '')
   return (
     <ListRow
       start={<ChatAvatar chat={chat} size={44} />}
-      title={<Found text={chat.name} keyword={keyword} />}
+      title={<Highlighted text={chat.name} keyword={keyword} />}
       beside={<MemberCount chat={chat} />}
       picked={isPicked}
       onTap={() => onPick(id)}
@@ -196,7 +196,7 @@ const ChatRow = observer(function ChatRow({ id, model, onPick }: PartProps & { i
 })
 
 /** Highlights the search term. */
-function Found({ text, keyword }: { text: string; keyword: string }) {
+function Highlighted({ text, keyword }: { text: string; keyword: string }) {
   const place = keyword ? text.indexOf(keyword) : -1
   if (place < 0) return text
   return (

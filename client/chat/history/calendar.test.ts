@@ -1,14 +1,14 @@
 import { beforeEach, expect, test } from 'vitest'
 import { language } from '#ui/language.ts'
-import { dayOf, lastDays, monthsUntil, placesOf } from './calendar.ts'
+import { cellsOf, dayOf, lastDays, monthsUntil } from './calendar.ts'
 import { formatDate, formatMessageTime } from './times.ts'
 
 const now = new Date(2026, 2, 7, 12)
 beforeEach(() => language.choose('zh'))
 
 test('a month has empty places before its first day, as many as the week needs', () => {
-  expect(placesOf({ year: 2026, month: 3 })[0]?.getDate()).toBe(1)
-  const february = placesOf({ year: 2024, month: 2 })
+  expect(cellsOf({ year: 2026, month: 3 })[0]?.getDate()).toBe(1)
+  const february = cellsOf({ year: 2024, month: 2 })
   expect([february.indexOf(undefined), february.findIndex(Boolean), february.length]).toEqual([0, 4, 33])
   expect([monthsUntil(now)[0], monthsUntil(now).at(-1)]).toEqual([
     { year: 1970, month: 1 },

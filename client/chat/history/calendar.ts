@@ -1,5 +1,5 @@
 /** A range of whole days: `from` is the first millisecond, and `to` the last. */
-export interface Days {
+export interface DayRange {
   from: number
   to: number
 }
@@ -21,18 +21,18 @@ export function monthsUntil(now: Date): Month[] {
 }
 
 /** The cells of a month in a calendar whose weeks start on Sunday: empty ones before the first day, then the days. */
-export function placesOf({ year, month }: Month): (Date | undefined)[] {
+export function cellsOf({ year, month }: Month): (Date | undefined)[] {
   const empty = new Date(year, month - 1, 1).getDay()
   const last = new Date(year, month, 0).getDate()
   return Array.from({ length: empty + last }, (_, index) => (index < empty ? undefined : new Date(year, month - 1, index - empty + 1)))
 }
 
-export function dayOf(date: Date): Days {
+export function dayOf(date: Date): DayRange {
   return { from: startOf(date, 0), to: startOf(date, 1) - 1 }
 }
 
 /** The last `count` days, including today. */
-export function lastDays(count: number, now: Date): Days {
+export function lastDays(count: number, now: Date): DayRange {
   return { from: startOf(now, 1 - count), to: startOf(now, 1) - 1 }
 }
 

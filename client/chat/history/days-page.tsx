@@ -9,7 +9,7 @@ import { openOverlay, usePage } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
 import { Wheel, Wheels } from '#ui/wheel.tsx'
 import { WheelSheet } from '#ui/wheel-sheet.tsx'
-import { type Days, dayOf, firstYear, lastDays, type Month, monthOf, monthsUntil, placesOf } from './calendar.ts'
+import { cellsOf, type DayRange, dayOf, firstYear, lastDays, type Month, monthOf, monthsUntil } from './calendar.ts'
 import css from './days.module.css'
 import { t } from './history-texts.ts'
 
@@ -17,7 +17,7 @@ const weekdays = { zh: [...'日一二三四五六'], en: ['Su', 'Mo', 'Tu', 'We'
 
 /** Lets the user choose a day, or the last week or month. */
 export default observer(function DaysPage() {
-  const page = usePage<Days>()
+  const page = usePage<DayRange>()
   const [now] = useState(() => new Date())
   const [months] = useState(() => monthsUntil(now))
   const [days, setDays] = useState(() => dayOf(now))
@@ -75,7 +75,7 @@ export default observer(function DaysPage() {
 interface MonthViewProps {
   month: Month
   now: Date
-  days: Days
+  days: DayRange
   onChoose: (date: Date) => void
 }
 
@@ -83,7 +83,7 @@ const MonthView = observer(function MonthView({ month: { year, month }, now, day
   return (
     <section className={css.days}>
       <h2>{month === 1 ? t.monthOfYear(year, month) : t.monthAlone(month)}</h2>
-      {placesOf({ year, month }).map((date, place) => {
+      {cellsOf({ year, month }).map((date, place) => {
         if (!date || date > now) return <span key={place} />
         const isToday = date.toDateString() === now.toDateString()
         return (

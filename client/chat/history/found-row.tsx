@@ -10,22 +10,20 @@ import type { Message } from '#im/sdk/types.ts'
 import css from './history.module.css'
 import { formatMessageTime } from './times.ts'
 
-/** Characters shown before the search term. */
-const before = 10
-/** Characters shown in total. */
-const most = 100
+const charactersBefore = 10
+const mostCharacters = 100
 
 /** A message that a search has found. A tap opens it in its chat. */
 export const FoundRow = observer(function FoundRow({ message, keyword, session }: { message: Message; keyword: string; session: ChatSession }) {
   const { createTime } = message
-  const speaker = authorOf(message)
+  const author = authorOf(message)
   // For a message with a title, `lineOf` returns only the title. The search term may be in the text below.
   const texts = [lineOf(message), tagsToCharacters(message.text)]
-  const found = texts.find(text => placesOf(keyword, text).length > 0) ?? lineOf(message)
+  const found = texts.find(text => positionsOf(keyword, text).length > 0) ?? lineOf(message)
   return (
     <PersonRow
-      accountId={speaker}
-      name={session.nameOf(speaker)}
+      accountId={author}
+      name={session.nameOf(author)}
       beside={<time className={css.time}>{formatMessageTime(createTime)}</time>}
       detail={<Passage text={found} keyword={keyword} />}
       onTap={() => openChatAt(session, message)}
@@ -34,14 +32,14 @@ export const FoundRow = observer(function FoundRow({ message, keyword, session }
 })
 
 function Passage({ text, keyword }: { text: string; keyword: string }) {
-  const [first = 0] = placesOf(keyword, text)
-  const start = first > before ? first - before : 0
-  const shown = text.slice(start, start + most)
+  const [first = 0] = positionsOf(keyword, text)
+  const start = first > charactersBefore ? first - charactersBefore : 0
+  const shown = text.slice(start, start + mostCharacters)
   let end = 0
   return (
     <>
       {start > 0 && '…'}
-      {placesOf(keyword, shown).map(place => {
+      {positionsOf(keyword, shown).map(place => {
         const between = shown.slice(end, place)
         end = place + keyword.length
         return (
@@ -57,7 +55,7 @@ function Passage({ text, keyword }: { text: string; keyword: string }) {
 }
 
 /** Positions of the search term in a text, ignoring case. */
-function placesOf(keyword: string, text: string): number[] {
+function positionsOf(keyword: string, text: string): number[] {
   const [word, lower] = [keyword.toLowerCase(), text.toLowerCase()]
   const places: number[] = []
   for (let at = lower.indexOf(word); word && at >= 0; at = lower.indexOf(word, at + word.length)) places.push(at)

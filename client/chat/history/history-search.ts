@@ -3,17 +3,17 @@ import { charactersToTags } from '#common/emoji.ts'
 import type { MessageSearch } from '#common/im/operations.ts'
 import type { ConversationId } from '#common/im/records.ts'
 import type { Im } from '#im/sdk/types.ts'
-import type { Days } from './calendar.ts'
+import type { DayRange } from './calendar.ts'
 import { FoundMessages } from './found-messages.ts'
 
 /** Milliseconds without typing before the search starts. */
-const pause = 250
+const searchDelay = 250
 
 /** A search in a chat: for a text, a member, some days, or all of these together. */
 export class HistorySearch {
   text = ''
   senderId: string | undefined
-  days: Days | undefined
+  days: DayRange | undefined
   /** The results. `undefined` while there is nothing to search for. */
   found: FoundMessages | undefined
   readonly #im
@@ -26,8 +26,8 @@ export class HistorySearch {
     makeAutoObservable(this, { days: observableRef, found: observableRef })
     this.#stop = reaction(
       () => [this.keyword, this.senderId, this.days],
-      () => this.look(),
-      { delay: pause },
+      () => this.search(),
+      { delay: searchDelay },
     )
   }
 
@@ -48,14 +48,14 @@ export class HistorySearch {
     this.found?.dispose()
   }
 
-  private look(): void {
+  private search(): void {
     if (this.found && !this.isEmpty) return void this.found.list.refresh()
     this.found?.dispose()
-    this.found = this.isEmpty ? undefined : new FoundMessages(this.#im, () => this.search())
+    this.found = this.isEmpty ? undefined : new FoundMessages(this.#im, () => this.query())
   }
 
   /** Replaces emoji by their tags, such as [大笑], because messages are stored with these. */
-  private search(): MessageSearch {
+  private query(): MessageSearch {
     const { senderId, days } = this
     return { conversationId: this.#conversationId, text: charactersToTags(this.keyword) || undefined, senderId, ...days }
   }

@@ -5,7 +5,7 @@ import { useFrame } from '#client/chat/bubbles/media.ts'
 import { imageThumbnailUrl } from '#client/chat/bubbles/picture-size.ts'
 import { forward } from '#client/chat/forwarding/forwarding.tsx'
 import { readFile } from '#client/chat/kinds/read-file.ts'
-import { openFilm, openPicture, viewed } from '#client/chat/messages/pictures.ts'
+import { openPicture, openVideoMessage, viewerItemOf } from '#client/chat/messages/pictures.ts'
 import { openChatAt } from '#client/chat/page/pages.ts'
 import { formatPlayTime } from '#client/media/viewer/play-time.ts'
 import { saveMedia } from '#client/media/viewer/save-media.ts'
@@ -37,7 +37,7 @@ export const VideoTile = observer(function VideoTile({ message, session }: TileP
   const file = readFile(message.attachment)
   const cover = videoCoverUrl(file.url)
   return (
-    <Tile message={message} session={session} label={t.video} onTap={() => void openFilm(message)}>
+    <Tile message={message} session={session} label={t.video} onTap={() => void openVideoMessage(message)}>
       <Picture src={cover} loading="lazy" />
       <Play />
       {Boolean(file.duration) && <small>{formatPlayTime(file.duration ?? 0)}</small>}
@@ -66,7 +66,7 @@ async function openChoices(session: ChatSession, message: Message): Promise<void
 }
 
 async function save(message: Message): Promise<void> {
-  const shown = viewed(message)
+  const shown = viewerItemOf(message)
   await saveMedia(message.messageType === MessageType.video ? 'video' : 'image', shown)
   shown.release()
 }

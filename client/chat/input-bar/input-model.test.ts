@@ -12,7 +12,7 @@ class FakeChat {
     this.sent.push(message)
     return this.outcome()
   }
-  set(typing: boolean) {
+  send(typing: boolean) {
     if (this.typing.at(-1) !== typing) this.typing.push(typing)
   }
 }
@@ -29,15 +29,15 @@ const asked = { text: 'Who comes?' } as Message
 
 test('who comes back to a draft still answers the same message', () => {
   const { input, open, kept } = setUp('八点')
-  input.answer({ ...asked, messageServerId: '7' })
+  input.replyTo({ ...asked, messageServerId: '7' })
   expect(open().replyTarget).toMatchObject({ messageServerId: '7' })
-  input.type('', 0)
+  input.edit('', 0)
   expect([kept.text, open().replyTarget]).toEqual(['', undefined])
 })
 
 test('a tab that closes a chat where nothing was written leaves what another tab has written there', () => {
   const { input, open, kept } = setUp()
-  open().type('八点见', 3)
+  open().edit('八点见', 3)
   input.dispose()
   expect(kept.text).toBe('八点见')
 })
@@ -54,7 +54,7 @@ test.each([
 
 test('a sent text leaves the field and the draft at once', async () => {
   const { chat, kept, input } = setUp('hel')
-  input.answer(asked)
+  input.replyTo(asked)
   input.insert('lo😀')
   expect(kept.text).toBe('hello😀')
   const sending = input.send()
@@ -87,7 +87,7 @@ test.each([
 ])('a text whose sending is %s comes back, before what was typed meanwhile', async (_, outcome) => {
   const { chat, kept, input } = setUp()
   chat.outcome = outcome
-  input.answer(asked)
+  input.replyTo(asked)
   input.insert('hi @')
   input.mention('ann', 'Ann')
   input.setTitle('Title')
@@ -146,16 +146,16 @@ test('what was taken back can be written again, people named in it included', ()
 
 test('a tag that is written out becomes its emoji; a word that is being put together is left alone', () => {
   const { input } = setUp()
-  input.type('a[大笑]b', 5)
+  input.edit('a[大笑]b', 5)
   expect(input).toMatchObject({ text: 'a😀b', cursor: 3 })
-  input.type('a😀ni hb', 7, true)
-  input.type('a😀你好b', 5)
+  input.edit('a😀ni hb', 7, true)
+  input.edit('a😀你好b', 5)
   expect(input).toMatchObject({ text: 'a😀你好b', cursor: 5 })
 })
 
 test('an "@" asks whom it means, only where somebody can be named', () => {
   const { chat, input } = setUp()
-  expect([input.type('hi @', 4), input.type('hi @a', 5), input.type('hi @', 4)]).toEqual([true, false, false])
+  expect([input.edit('hi @', 4), input.edit('hi @a', 5), input.edit('hi @', 4)]).toEqual([true, false, false])
   chat.session.mayMention = false
-  expect(input.type('hi @@', 5)).toBe(false)
+  expect(input.edit('hi @@', 5)).toBe(false)
 })

@@ -2,7 +2,7 @@ import { AtSign } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
 import { VList } from 'virtua'
-import { isMeant } from '#client/chat/find/is-meant.ts'
+import { nameMatches } from '#client/chat/find/name-matches.ts'
 import { contactList } from '#client/contacts/list/contact-list.ts'
 import { ALL_MEMBERS } from '#common/im/ids.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
@@ -46,11 +46,11 @@ const MentionChooser = observer(function MentionChooser({ session, onType }: Men
   const page = usePage<Addressed>()
   const [text, setText] = useState('')
   const [isComposing, setComposing] = useState(false)
-  const isAnybody = (name: string) => !text.startsWith(' ') && isMeant(name, text, contactList.spell ?? (name => name))
-  const offersAll = session.mayMentionAll && isAnybody(t.all)
-  const meant = ({ accountId }: { accountId: string }) =>
-    accountId !== im.account && [session.nameOf(accountId), session.publicNameOf(accountId)].some(isAnybody)
-  const members = [...aiUsers.talking, ...session.sortedMembers].filter(meant)
+  const matchesText = (name: string) => !text.startsWith(' ') && nameMatches(name, text, contactList.spell ?? (name => name))
+  const offersAll = session.mayMentionAll && matchesText(t.all)
+  const isOffered = ({ accountId }: { accountId: string }) =>
+    accountId !== im.account && [session.nameOf(accountId), session.publicNameOf(accountId)].some(matchesText)
+  const members = [...aiUsers.talking, ...session.sortedMembers].filter(isOffered)
   const choose = (accountId: string) => page.close({ account: accountId, name: session.publicNameOf(accountId) })
   const chooseAll = () => page.close({ account: ALL_MEMBERS, name: t.all })
   const isNobody = !offersAll && members.length === 0 && !session.hasMoreMembers && contactList.spell !== undefined

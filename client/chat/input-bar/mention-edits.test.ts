@@ -1,16 +1,16 @@
 import { expect, test } from 'vitest'
 import type { Mentions } from '#client/chat/rich-text/mentions.ts'
-import { type Edited, followEdit, fromMessage, insertMention, outsideMentions, toMessage } from './mention-edits.ts'
+import { type FieldContent, followEdit, fromMessage, insertMention, outsideMentions, toMessage } from './mention-edits.ts'
 
 /** "|" marks the cursor. */
-const field = (marked: string, mentions: Mentions = {}): Edited => ({ text: marked.replace('|', ''), cursor: marked.indexOf('|'), mentions })
-const shown = ({ text, cursor, mentions }: Edited) => {
+const field = (marked: string, mentions: Mentions = {}): FieldContent => ({ text: marked.replace('|', ''), cursor: marked.indexOf('|'), mentions })
+const shown = ({ text, cursor, mentions }: FieldContent) => {
   const named = Object.entries(mentions).flatMap(([account, { segments }]) =>
     segments.map(({ start, end }) => `${account}:${text.slice(start, end + 1)}`),
   )
   return [`${text.slice(0, cursor)}|${text.slice(cursor)}`, ...named.sort()]
 }
-const type = (old: Edited, marked: string) => {
+const type = (old: FieldContent, marked: string) => {
   const { text, cursor } = field(marked)
   return followEdit(old.text, old.mentions, text, cursor)
 }

@@ -3,7 +3,7 @@ import { charactersToTags, tagsToCharacters } from '#common/emoji.ts'
 import { trimText } from '#common/graphemes.ts'
 
 /** The content of a text field, with the people who are mentioned in it. */
-export interface Edited {
+export interface FieldContent {
   text: string
   cursor: number
   mentions: Mentions
@@ -32,32 +32,32 @@ function commonEnd(a: string, b: string): number {
 }
 
 /** Adapts mentions to an edit: later ones move, touched ones are removed. Deleting a part of a name deletes all of it. */
-export function followEdit(old: string, mentions: Mentions, text: string, cursor: number): Edited {
+export function followEdit(old: string, mentions: Mentions, text: string, cursor: number): FieldContent {
   if (text === old) return { text, cursor, mentions }
   const edit = findEdit(old, text, cursor)
-  const touched = placesOf(mentions).filter(({ start, end }) => start < edit.end && end >= edit.start && edit.end > edit.start)
+  const touched = rangesOf(mentions).filter(({ start, end }) => start < edit.end && end >= edit.start && edit.end > edit.start)
   if (edit.inserted === 0 && touched.length > 0) {
     const start = Math.min(edit.start, ...touched.map(place => place.start))
     const end = Math.max(edit.end, ...touched.map(place => place.end + 1))
-    return { text: old.slice(0, start) + old.slice(end), cursor: start, mentions: move(mentions, { start, end, inserted: 0 }) }
+    return { text: old.slice(0, start) + old.slice(end), cursor: start, mentions: shiftMentions(mentions, { start, end, inserted: 0 }) }
   }
-  return { text, cursor, mentions: move(mentions, edit) }
+  return { text, cursor, mentions: shiftMentions(mentions, edit) }
 }
 
-function move(mentions: Mentions, { start, end, inserted }: Edit): Mentions {
+function shiftMentions(mentions: Mentions, { start, end, inserted }: Edit): Mentions {
   const by = inserted - (end - start)
-  return mapPlaces(mentions, place => {
+  return mapRanges(mentions, place => {
     if (place.end < start) return place
     return place.start >= end ? { ...place, start: place.start + by, end: place.end + by } : undefined
   })
 }
 
-type Place = Mentions[string]['segments'][number]
+type MentionRange = Mentions[string]['segments'][number]
 
-const placesOf = (mentions: Mentions): Place[] => Object.values(mentions).flatMap(({ segments }) => segments)
+const rangesOf = (mentions: Mentions): MentionRange[] => Object.values(mentions).flatMap(({ segments }) => segments)
 
 /** Leaves out accounts that are no longer mentioned. */
-function mapPlaces(mentions: Mentions, change: (place: Place) => Place | undefined): Mentions {
+function mapRanges(mentions: Mentions, change: (place: MentionRange) => MentionRange | undefined): Mentions {
   const changed: Mentions = {}
   for (const [account, { text, segments }] of Object.entries(mentions)) {
     const places = segments.map(place => change(place)).filter(place => place !== undefined)
@@ -67,10 +67,10 @@ function mapPlaces(mentions: Mentions, change: (place: Place) => Place | undefin
 }
 
 /** Inserts "@name " at the cursor, in place of an "@" that was just typed there. */
-export function insertMention({ text, cursor, mentions }: Edited, account: string, name: string): Edited {
+export function insertMention({ text, cursor, mentions }: FieldContent, account: string, name: string): FieldContent {
   const start = text[cursor - 1] === '@' ? cursor - 1 : cursor
   const shown = `@${name} `
-  const moved = move(mentions, { start, end: cursor, inserted: shown.length })
+  const moved = shiftMentions(mentions, { start, end: cursor, inserted: shown.length })
   const segments = [...(moved[account]?.segments ?? []), { start, end: start + shown.length - 1, broken: false }]
   return {
     text: text.slice(0, start) + shown + text.slice(cursor),
@@ -81,14 +81,14 @@ export function insertMention({ text, cursor, mentions }: Edited, account: strin
 
 /** Moves a cursor that is inside a name to the end of that name. */
 export function outsideMentions(mentions: Mentions, cursor: number): number {
-  const inside = placesOf(mentions).find(({ start, end }) => start < cursor && cursor <= end)
+  const inside = rangesOf(mentions).find(({ start, end }) => start < cursor && cursor <= end)
   return inside ? inside.end + 1 : cursor
 }
 
 /** Converts a message back to the content of a text field. */
-export function fromMessage(message: string, mentions: Mentions): Edited {
+export function fromMessage(message: string, mentions: Mentions): FieldContent {
   const text = tagsToCharacters(message)
-  const typed = mapPlaces(mentions, ({ start, end, broken }) => ({
+  const typed = mapRanges(mentions, ({ start, end, broken }) => ({
     start: tagsToCharacters(message.slice(0, start)).length,
     end: tagsToCharacters(message.slice(0, end + 1)).length - 1,
     broken,
@@ -100,7 +100,7 @@ export function fromMessage(message: string, mentions: Mentions): Edited {
 /** Converts typed text to a message: trims it, replaces emoji by tags, and drops mentions whose name is no longer in the text. */
 export function toMessage(typed: string, mentions: Mentions): { text: string; mentions: Mentions } {
   const leading = typed.length - typed.trimStart().length
-  const endsWithName = placesOf(mentions).some(({ end }) => end === typed.trimEnd().length)
+  const endsWithName = rangesOf(mentions).some(({ end }) => end === typed.trimEnd().length)
   const trimmed = trimText(typed) + (endsWithName ? ' ' : '')
   const text = charactersToTags(trimmed)
   const sent: Mentions = {}

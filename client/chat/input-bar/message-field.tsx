@@ -22,8 +22,8 @@ export const MessageField = observer(function MessageField({ input, placeholder,
     const { field } = input
     if (!field) return
     fitHeight(field)
-    const isMine = document.activeElement === field
-    if (text && isMine && field.selectionStart === field.selectionEnd && field.selectionEnd !== cursor) field.setSelectionRange(cursor, cursor)
+    const hasFocus = document.activeElement === field
+    if (text && hasFocus && field.selectionStart === field.selectionEnd && field.selectionEnd !== cursor) field.setSelectionRange(cursor, cursor)
   }, [text, cursor, input])
   useEffect(() => {
     if (!input.text && !hasMouse()) return
@@ -35,14 +35,14 @@ export const MessageField = observer(function MessageField({ input, placeholder,
     return () => clearTimeout(timer)
   }, [input])
 
-  const typed = (field: HTMLTextAreaElement, { inputType, isComposing }: Partial<InputEvent> = {}) => {
+  const onInput = (field: HTMLTextAreaElement, { inputType, isComposing }: Partial<InputEvent> = {}) => {
     const { value, selectionEnd: end } = field
     // Phones report the enter key only after it has added a line break, which is removed here.
     const isEnter = inputType === 'insertLineBreak' && !isShifted.current
     if (isEnter) {
-      input.type(value.slice(0, end - 1) + value.slice(end), end - 1)
+      input.edit(value.slice(0, end - 1) + value.slice(end), end - 1)
       void input.send()
-    } else if (input.type(value, end, isComposing)) onAt()
+    } else if (input.edit(value, end, isComposing)) onAt()
   }
   return (
     <textarea
@@ -56,8 +56,8 @@ export const MessageField = observer(function MessageField({ input, placeholder,
       onKeyDown={({ shiftKey }) => {
         isShifted.current = shiftKey
       }}
-      onChange={({ target, nativeEvent }) => typed(target, nativeEvent as InputEvent)}
-      onCompositionEnd={({ currentTarget }) => typed(currentTarget)}
+      onChange={({ target, nativeEvent }) => onInput(target, nativeEvent as InputEvent)}
+      onCompositionEnd={({ currentTarget }) => onInput(currentTarget)}
       onPaste={event => {
         const { files, types } = event.clipboardData
         // Tables and formatted texts are copied together with an image of them. Only their text is pasted.

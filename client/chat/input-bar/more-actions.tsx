@@ -52,8 +52,8 @@ const actions: readonly MoreAction[] = [
   { id: 'file', label: () => t.file, icon: <Folder />, isFor: takesFiles, run: async chat => send(chat, await pick('chatFile')) },
   { id: 'contact_card', label: () => t.contactCard, icon: <IdCard />, run: sendContactCard },
   { id: 'favourites', label: () => t.favourites, icon: <Star />, run: sendFavourite },
-  { id: 'solitaire', label: () => t.solitaire, icon: <ListOrdered />, isFor: isTeam, run: ({ session }) => begin(newSolitairePage, session) },
-  { id: 'vote', label: () => t.vote, icon: <ChartPie />, isFor: isTeam, run: ({ session }) => begin(newVotePage, session) },
+  { id: 'solitaire', label: () => t.solitaire, icon: <ListOrdered />, isFor: isTeam, run: ({ session }) => openTeamPage(newSolitairePage, session) },
+  { id: 'vote', label: () => t.vote, icon: <ChartPie />, isFor: isTeam, run: ({ session }) => openTeamPage(newVotePage, session) },
   { id: 'title', label: () => t.title, icon: <Type />, run: writeTitle },
   { id: 'translate', label: () => t.translate, icon: <Languages />, isFor: () => aiUsers.translator !== undefined, run: translate },
 ]
@@ -70,7 +70,7 @@ function takesCalls({ type, target }: ChatSession): boolean {
   return !youthMode.isOn && type === P2P && isPerson(target)
 }
 
-async function begin(page: typeof newVotePage, { target: teamId }: ChatSession): Promise<boolean> {
+async function openTeamPage(page: typeof newVotePage, { target: teamId }: ChatSession): Promise<boolean> {
   void openPage(page, { teamId })
   return true
 }

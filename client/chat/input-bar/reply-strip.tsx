@@ -17,7 +17,7 @@ export const ReplyStrip = observer(function ReplyStrip({ chat: { input, session 
   return (
     <div className={css.strip}>
       <span>{t.reply(session.nameOf(authorOf(replyTarget)))}</span>
-      <button type="button" aria-label={t.stop} onMouseDown={event => event.preventDefault()} onClick={() => input.answer(undefined)}>
+      <button type="button" aria-label={t.stop} onMouseDown={event => event.preventDefault()} onClick={() => input.replyTo(undefined)}>
         <X />
       </button>
     </div>

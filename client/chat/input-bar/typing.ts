@@ -4,9 +4,9 @@ import { parseLooseBool, readJsonRecord } from '#common/lenient.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import type { Im } from '#im/sdk/types.ts'
 
-const shownFor = 6000
+const hideAfter = 6000
 /** Milliseconds. The app repeats the signal while a person types, or the other side stops showing it. */
-const toldAgainAfter = 3000
+const repeatAfter = 3000
 
 /** Sends and receives the signal that a person is typing. Teams do not have it. */
 export class Typing {
@@ -14,7 +14,7 @@ export class Typing {
   readonly #im
   readonly #session
   #hides: ReturnType<typeof setTimeout> | undefined
-  #told = { typing: false, at: 0 }
+  #lastSent = { typing: false, at: 0 }
 
   constructor(im: Pick<Im, 'call' | 'follow' | 'status'>, session: ChatSession) {
     this.#im = im
@@ -39,15 +39,15 @@ export class Typing {
   show(typing: boolean): void {
     clearTimeout(this.#hides)
     this.peerIsTyping = typing
-    if (typing) this.#hides = setTimeout(() => this.show(false), shownFor)
+    if (typing) this.#hides = setTimeout(() => this.show(false), hideAfter)
   }
 
   /** Tells the peer that the user is typing, or has stopped. */
-  set(typing: boolean): void {
+  send(typing: boolean): void {
     const now = Date.now()
-    const isKnown = typing === this.#told.typing && (!typing || now - this.#told.at < toldAgainAfter)
+    const isKnown = typing === this.#lastSent.typing && (!typing || now - this.#lastSent.at < repeatAfter)
     if (this.#session.type !== P2P || isKnown) return
-    this.#told = { typing, at: now }
+    this.#lastSent = { typing, at: now }
     const { conversationId } = this.#session
     if (this.#im.status === 'logined') void this.#im.call('sendCustomNotification', { conversationId, typing })
   }

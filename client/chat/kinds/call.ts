@@ -2,11 +2,11 @@ import { callTexts } from '#common/im/message-texts.ts'
 import { MessageType } from '#common/im/records.ts'
 import { readRecord } from '#common/lenient.ts'
 import { texts } from '#ui/language.ts'
-import type { Kind, Said } from './kind.ts'
+import type { Kind, KindFields } from './kind.ts'
 
 const t = texts(callTexts)
 
-const typeOf = ({ attachment }: Said) => readRecord(attachment).type
+const typeOf = ({ attachment }: KindFields) => readRecord(attachment).type
 
 /** The record of a call in its chat. */
 export const call: Kind = {

@@ -3,7 +3,7 @@ import type { MessageType, SentMessage } from '#common/im/records.ts'
 import type { Message } from '#im/sdk/types.ts'
 
 /** The fields that determine the kind of a message. Another app may have sent it, so their values can be anything. */
-export type Said = Pick<SentMessage, 'messageType' | 'text' | 'attachment' | 'serverExtension' | 'revokeAccountId' | 'aiConfig'> &
+export type KindFields = Pick<SentMessage, 'messageType' | 'text' | 'attachment' | 'serverExtension' | 'revokeAccountId' | 'aiConfig'> &
   Pick<Message, 'localExtension'>
 
 /** Everything special about one kind of message, except for its view, which is in `views.ts`. */
@@ -11,11 +11,11 @@ export interface Kind {
   /** The message's type. For custom messages, "custom/" and the type in their content. */
   type?: MessageType | `custom/${string | number}`
   /** A further check of messages with this type, or of all messages if there is no `type`. */
-  fits?(message: Said): boolean
+  fits?(message: KindFields): boolean
   /** Describes the message in one line, for lists, replies and notifications. */
-  line(message: Said): string
+  line(message: KindFields): string
   /** Missing if there is nothing to copy. */
-  copyText?(message: Said): string
+  copyText?(message: KindFields): string
   /** What surrounds the message: by default, the sender's bubble. "middle" shows no sender, either. */
   frame?: 'quiet' | 'none' | 'middle'
 }
@@ -26,5 +26,5 @@ export interface ViewProps {
   /** The open chat. Missing where single messages are listed. */
   chat?: ChatActions
   /** Outside a chat, the messages that are shown together with this one. */
-  among?: readonly Message[]
+  shownWith?: readonly Message[]
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { language } from '#ui/language.ts'
-import type { Said } from './kind.ts'
+import type { KindFields } from './kind.ts'
 import { type KindName, kindOf, lineOf } from './kinds.ts'
 import { readFile } from './read-file.ts'
 
@@ -43,7 +43,7 @@ test.each<[object, KindName, string]>([
   [{ text: 'only a text' }, 'unknown', 'only a text'],
 ])('%j', (fields, kind, line) => {
   language.choose('zh')
-  const message = { messageType: 100, text: '', attachment: undefined, ...fields } as Said
+  const message = { messageType: 100, text: '', attachment: undefined, ...fields } as KindFields
   expect(kindOf(message)).toBe(kind)
   expect(lineOf(message)).toBe(line)
 })
@@ -58,7 +58,7 @@ test.each([
     'A list to join\n【聚餐】\n1. 安娜\n2. Ben\n2 on the list',
   ],
 ])('what the service announces with %j is read in the own language', (marks, text, english) => {
-  const message = { messageType: 0, text, serverExtension: JSON.stringify(marks) } as Said
+  const message = { messageType: 0, text, serverExtension: JSON.stringify(marks) } as KindFields
   const read = (['zh', 'en'] as const).map(each => {
     language.choose(each)
     return lineOf(message)

@@ -4,7 +4,7 @@ import { call } from './call.ts'
 import { contactCard } from './contact-card.ts'
 import { customContent } from './custom-content.ts'
 import { jsonCard } from './json-card.ts'
-import type { Kind, Said } from './kind.ts'
+import type { Kind, KindFields } from './kind.ts'
 import { audio, file, image, video } from './media.ts'
 import { mergedHistory } from './merged-history.ts'
 import { place } from './place.ts'
@@ -41,12 +41,12 @@ export const kinds = {
 } satisfies Record<string, Kind>
 
 export type KindName = keyof typeof kinds
-const inOrder = Object.entries<Kind>(kinds) as [KindName, Kind][]
+const entries = Object.entries<Kind>(kinds) as [KindName, Kind][]
 
-export function kindOf(message: Said): KindName {
+export function kindOf(message: KindFields): KindName {
   const type = message.messageType === MessageType.custom ? `custom/${readText(customContent(message).type)}` : message.messageType
-  return inOrder.find(([, kind]) => (kind.type ?? type) === type && (kind.fits?.(message) ?? true))?.[0] ?? 'unknown'
+  return entries.find(([, kind]) => (kind.type ?? type) === type && (kind.fits?.(message) ?? true))?.[0] ?? 'unknown'
 }
 
 /** Describes a message in one line. */
-export const lineOf = (message: Said): string => kinds[kindOf(message)].line(message)
+export const lineOf = (message: KindFields): string => kinds[kindOf(message)].line(message)

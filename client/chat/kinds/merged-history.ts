@@ -4,12 +4,12 @@ import { readInt, readList, readRecord, readText } from '#common/lenient.ts'
 import { MERGED_HISTORY } from '#common/merged-histories.ts'
 import { texts } from '#ui/language.ts'
 import { customContent } from './custom-content.ts'
-import type { Kind, Said } from './kind.ts'
+import type { Kind, KindFields } from './kind.ts'
 
 const t = texts({ line: mergedHistoryText })
 
 /** Reads a message that contains several forwarded ones, which are in the file at `url`. */
-export function mergedHistoryOf(message: Said) {
+export function mergedHistoryOf(message: KindFields) {
   const { type, data } = customContent(message)
   if (type !== MERGED_HISTORY) return undefined
   const { sessionName, url, md5, depth, abstracts } = readRecord(data)

@@ -8,18 +8,18 @@ import { views } from './views.ts'
 interface PlainContentProps {
   message: Message
   /** The messages that are shown together with this one. If missing, a long text is cut off. */
-  among?: readonly Message[]
+  shownWith?: readonly Message[]
 }
 
 /** The content of a message without a bubble. */
-export function PlainContent({ message, among }: PlainContentProps) {
+export function PlainContent({ message, shownWith }: PlainContentProps) {
   const name = kindOf(message)
   const View = views[name]
   const { frame }: Kind = kinds[name]
   return (
     <ErrorBoundary fallback={null}>
-      <div className={css.plain} data-kind={name} data-text={(!among && frame !== 'none' && name !== 'audio') || undefined}>
-        {View && <View message={message} among={among} />}
+      <div className={css.plain} data-kind={name} data-text={(!shownWith && frame !== 'none' && name !== 'audio') || undefined}>
+        {View && <View message={message} shownWith={shownWith} />}
       </div>
     </ErrorBoundary>
   )

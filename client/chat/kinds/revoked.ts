@@ -1,13 +1,13 @@
 import { readJsonRecord } from '#common/lenient.ts'
 import { texts } from '#ui/language.ts'
-import type { Kind, Said } from './kind.ts'
+import type { Kind, KindFields } from './kind.ts'
 
 const t = texts({ line: ['此消息已撤回', 'Message revoked'] })
 
 /** Key in the local extension that marks the placeholder of a revoked message. */
 export const revokedKey = 'message/isRevokedMsg'
 
-export const isRevoked = ({ revokeAccountId, localExtension }: Pick<Said, 'revokeAccountId' | 'localExtension'>): boolean =>
+export const isRevoked = ({ revokeAccountId, localExtension }: Pick<KindFields, 'revokeAccountId' | 'localExtension'>): boolean =>
   Boolean(revokeAccountId) || readJsonRecord(localExtension)[revokedKey] === true
 
 /** A revoked message of any type. Only a placeholder is shown. */

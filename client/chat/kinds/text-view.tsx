@@ -5,11 +5,11 @@ import { RichText } from '#client/chat/rich-text.tsx'
 import { openUser } from '#client/contacts/user-page/pages.ts'
 import { isAiReply } from '#common/ai.ts'
 import { readExtension } from '#im/sdk/message-extension.ts'
-import { wordsOf } from './announcement.ts'
+import { localizedTextOf } from './announcement.ts'
 import type { ViewProps } from './kind.ts'
 
 export function TextView(props: ViewProps) {
-  return isAiReply(props.message) ? <AnswerView message={props.message} /> : <SaidText {...props} text={wordsOf(props.message)} />
+  return isAiReply(props.message) ? <AnswerView message={props.message} /> : <SaidText {...props} text={localizedTextOf(props.message)} />
 }
 
 /** Shows the text of a message, or a part of it, with its mentions. */

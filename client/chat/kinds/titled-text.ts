@@ -1,7 +1,7 @@
 import { tagsToCharacters } from '#common/emoji.ts'
 import { readRecord, readText } from '#common/lenient.ts'
 import { customContent } from './custom-content.ts'
-import type { Kind, Said } from './kind.ts'
+import type { Kind, KindFields } from './kind.ts'
 
 export const TITLED_TEXT = 102
 
@@ -10,7 +10,7 @@ export interface TitledText {
   body: string
 }
 
-export function titledTextOf(message: Said): TitledText | undefined {
+export function titledTextOf(message: KindFields): TitledText | undefined {
   const { type, data } = customContent(message)
   const { title, body } = readRecord(data)
   return type === TITLED_TEXT && readText(title) ? { title: readText(title), body: readText(body) } : undefined

@@ -24,13 +24,13 @@ interface MessageMenuProps {
 /** Covers the chat, and dims everything except the pressed message. */
 export const MessageMenu = observer(function MessageMenu({ message, row, chat, onClose }: MessageMenuProps) {
   const menu = useRef<HTMLDivElement>(null)
-  const bright = useRef<HTMLDivElement>(null)
+  const highlight = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     let frame = 0
     // New messages may move the pressed one while the menu is open.
     const follow = () => {
       if (!row.isConnected) return onClose()
-      if (menu.current && bright.current) place(menu.current, bright.current, row)
+      if (menu.current && highlight.current) placeMenu(menu.current, highlight.current, row)
       frame = requestAnimationFrame(follow)
     }
     follow()
@@ -47,7 +47,7 @@ export const MessageMenu = observer(function MessageMenu({ message, row, chat, o
   }, [])
   return (
     <div className={css.place}>
-      <div ref={bright} className={css.bright} />
+      <div ref={highlight} className={css.bright} />
       <button type="button" className={css.around} aria-label={t.close} onClick={onClose} />
       <div ref={menu} className={css.menu} role="menu" aria-label={t.menu} tabIndex={-1} data-own={message.isSelf || undefined}>
         {menuEntries
@@ -73,14 +73,14 @@ export const MessageMenu = observer(function MessageMenu({ message, row, chat, o
 })
 
 /** Puts the menu below the message, above it if there is no room, or on top of a message that fills the screen. */
-function place(menu: HTMLElement, bright: HTMLElement, row: Element): void {
-  const page = bright.offsetParent?.getBoundingClientRect()
+function placeMenu(menu: HTMLElement, highlight: HTMLElement, row: Element): void {
+  const page = highlight.offsetParent?.getBoundingClientRect()
   const list = row.closest('main')?.getBoundingClientRect()
   if (!page || !list) return
   const pressed = row.getBoundingClientRect()
   const top = Math.max(pressed.top, list.top) - page.top
   const bottom = Math.min(pressed.bottom, list.bottom) - page.top
-  Object.assign(bright.style, { top: `${top}px`, left: `${pressed.left - page.left}px`, width: `${pressed.width}px`, height: `${bottom - top}px` })
+  Object.assign(highlight.style, { top: `${top}px`, left: `${pressed.left - page.left}px`, width: `${pressed.width}px`, height: `${bottom - top}px` })
   const lowest = page.height - menu.offsetHeight - gap
   const above = top - menu.offsetHeight - gap
   menu.style.top = `${bottom + gap > lowest && above >= gap ? above : Math.max(gap, Math.min(bottom + gap, lowest))}px`

@@ -39,15 +39,15 @@ function Messages({ merged }: { merged: readonly MergedMessage[] }) {
   const messages = merged.map(({ message }) => message)
   return merged.map(({ message, sender }, index) => {
     const { senderId, createTime, messageClientId } = message
-    const follows = messages[index - 1]?.senderId === senderId
+    const isGrouped = messages[index - 1]?.senderId === senderId
     return (
-      <article key={messageClientId} className={css.message} data-follows={follows || undefined}>
-        {!follows && <Avatar name={sender.name} src={sender.avatar} seed={senderId} size={40} />}
+      <article key={messageClientId} className={css.message} data-grouped={isGrouped || undefined}>
+        {!isGrouped && <Avatar name={sender.name} src={sender.avatar} seed={senderId} size={40} />}
         <header>
           <h2>{sender.name}</h2>
           <time>{formatConversationTime(createTime)}</time>
         </header>
-        <PlainContent message={message} among={messages} />
+        <PlainContent message={message} shownWith={messages} />
       </article>
     )
   })

@@ -17,9 +17,9 @@ const t = texts({
   find: ['定位到聊天', 'Find in chat'],
 })
 
-interface SaidCardProps {
-  speaker?: string
-  /** The speaker's name in the chat that the content is from. */
+interface ContentCardProps {
+  author?: string
+  /** The author's name in the chat that the content is from. */
   name: string
   time?: string
   /** Runs on a tap anywhere except on pictures, links and buttons. */
@@ -31,13 +31,13 @@ interface SaidCardProps {
 }
 
 /** Shows something that was said in a chat, outside that chat. */
-export const SaidCard = observer(function SaidCard({ speaker, name, time, tap, onMore, foot, children }: SaidCardProps) {
+export const ContentCard = observer(function ContentCard({ author, name, time, tap, onMore, foot, children }: ContentCardProps) {
   const hold = useLongPress(onMore)
   return (
     <article className={css.card} {...hold}>
       {tap && <button type="button" className={css.tap} aria-label={tap.label} onClick={tap.run} />}
       <header>
-        {speaker && <PersonAvatar accountId={speaker} size={32} />}
+        {author && <PersonAvatar accountId={author} size={32} />}
         <div>
           <h2>{name}</h2>
           {time && <time>{time}</time>}
@@ -54,18 +54,18 @@ export const SaidCard = observer(function SaidCard({ speaker, name, time, tap, o
   )
 })
 
-interface MessageCardProps extends Pick<SaidCardProps, 'time' | 'onMore'> {
+interface MessageCardProps extends Pick<ContentCardProps, 'time' | 'onMore'> {
   message: Message
   session: ChatSession
 }
 
 /** A message outside its chat. A tap opens the chat, and scrolls to the message. */
 export const MessageCard = observer(function MessageCard({ message, session, ...card }: MessageCardProps) {
-  const speaker = authorOf(message)
+  const author = authorOf(message)
   const tap = { label: t.find, run: () => openChatAt(session, message) }
   return (
-    <SaidCard {...card} speaker={speaker} name={session.nameOf(speaker)} tap={tap}>
+    <ContentCard {...card} author={author} name={session.nameOf(author)} tap={tap}>
       <PlainContent message={message} />
-    </SaidCard>
+    </ContentCard>
   )
 })

@@ -123,11 +123,11 @@ test('after a long absence there is no hole in the list', async () => {
 test('what is under the finger stays after a long absence, too, until it is let go', async () => {
   const { pages, all } = historyOf(50)
   await pages.open()
-  pages.hold(true)
+  pages.setFrozen(true)
   for (let time = 51; time <= 300; time++) all.push(message(time.toString(36)))
   await pages.refresh()
   expect(stretch(pages)).toEqual([1, 50])
-  pages.hold(false)
+  pages.setFrozen(false)
   await expect.poll(() => stretch(pages)).toEqual([201, 300])
 })
 

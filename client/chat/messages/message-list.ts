@@ -6,15 +6,15 @@ import { log } from '#platform/log.ts'
 const stateNames = { 0: '?', 1: 'OK', 2: 'FAIL', 3: 'SENDING' } as const
 export const stateName = ({ sendingState }: Message): string => stateNames[sendingState]
 
-const overtakes = (a: Message, b: Message) =>
+const isFurther = (a: Message, b: Message) =>
   a.sendingState === SendingState.succeeded
     ? b.sendingState !== SendingState.succeeded
     : a.sendingState === SendingState.sending && b.sendingState === SendingState.failed
 
 /** Returns the copy of a message whose sending is further on. If both are equal, the one in the list stays. */
 export function chooseKept(held: Message, other: Message): Message {
-  if (overtakes(held, other)) return held
-  if (overtakes(other, held)) return other
+  if (isFurther(held, other)) return held
+  if (isFurther(other, held)) return other
   return isServerId(other.messageServerId) && !isServerId(held.messageServerId) ? other : held
 }
 
@@ -49,7 +49,7 @@ export class MessageList {
       const [what, how] = keeps ? ['DEDUP_SKIP] keeping', 'dropping new'] : ['DEDUP_REPLACE] replacing', 'with new']
       log(`${this.#tag} [${what} existing ${id} (${stateName(held)}), ${how} (${stateName(item)})`)
     }
-    this.messages = inOrder([...listed, ...fresh.values()])
+    this.messages = sortNewestFirst([...listed, ...fresh.values()])
   }
 
   /** Returns false if the message is not in the list. */
@@ -62,8 +62,8 @@ export class MessageList {
     if (isLate) return true
     log(`${this.#tag} [UPDATE] update msg at pos=${index}, clientId=${message.messageClientId}, state=${stateName(message)}`)
     const messages = this.messages.with(index, message)
-    const isInPlace = message.createTime === held.createTime && isOnItsWay(message) === isOnItsWay(held)
-    this.messages = isInPlace ? messages : inOrder(keepFilesAfter(messages, index))
+    const isInPlace = message.createTime === held.createTime && isBeingSent(message) === isBeingSent(held)
+    this.messages = isInPlace ? messages : sortNewestFirst(keepFilesAfter(messages, index))
     return true
   }
 
@@ -95,23 +95,23 @@ export class MessageList {
   }
 }
 
-const isGoingUp = ({ sendingState, attachmentUploadState }: Message) =>
+const isUploading = ({ sendingState, attachmentUploadState }: Message) =>
   sendingState === SendingState.sending && attachmentUploadState === SendingState.sending
 
 /** Whether a message is being sent and has no file left to upload. The service will give it a later time than all others. */
-const isOnItsWay = (message: Message) => message.sendingState === SendingState.sending && !isGoingUp(message)
+const isBeingSent = (message: Message) => message.sendingState === SendingState.sending && !isUploading(message)
 
 /** Keeps uploads after a message that was sent before them, when the service has given that message a later time. */
 function keepFilesAfter(messages: readonly Message[], index: number): Message[] {
   const earliest = messages[index]?.createTime ?? 0
   return messages.map((message, place) =>
-    place < index && isGoingUp(message) && message.createTime < earliest ? { ...message, createTime: earliest } : message,
+    place < index && isUploading(message) && message.createTime < earliest ? { ...message, createTime: earliest } : message,
   )
 }
 
 /** Sorts the newest first. Messages on their way count as the newest, and so do uploads that started after one of them. */
-function inOrder(messages: Message[]): Message[] {
-  const waitsSince = messages.reduce((since, message) => (isOnItsWay(message) ? Math.min(since, message.createTime) : since), Infinity)
-  const isLast = (message: Message) => isOnItsWay(message) || (isGoingUp(message) && message.createTime > waitsSince)
+function sortNewestFirst(messages: Message[]): Message[] {
+  const waitsSince = messages.reduce((since, message) => (isBeingSent(message) ? Math.min(since, message.createTime) : since), Infinity)
+  const isLast = (message: Message) => isBeingSent(message) || (isUploading(message) && message.createTime > waitsSince)
   return messages.sort((a, b) => Number(isLast(b)) - Number(isLast(a)) || b.createTime - a.createTime)
 }

@@ -1,4 +1,4 @@
-import { frameOf, sentFile } from '#client/chat/bubbles/media.ts'
+import { mediaElementOf, sentFile } from '#client/chat/bubbles/media.ts'
 import { imageThumbnailUrl } from '#client/chat/bubbles/picture-size.ts'
 import { readFile } from '#client/chat/kinds/read-file.ts'
 import { isRevoked } from '#client/chat/kinds/revoked.ts'
@@ -16,7 +16,7 @@ import { pause } from '#platform/pause.ts'
 export const showsSticker = ({ attachment }: Message): boolean => isSticker(readFile(attachment))
 
 /** Milliseconds that the viewer waits for the other pictures of the chat before it opens. */
-const patience = 300
+const timeout = 300
 const options = { canShare: true }
 
 /** Finds the latest pictures of a chat, including those that its page has not loaded. */
@@ -24,11 +24,11 @@ async function findPictures(conversationId: ConversationId): Promise<Message[]> 
   // A picture in a merged history belongs to no chat.
   if (!conversationId) return []
   const found = im.searchMessages({ conversationId, types: [MessageType.image] }).then(({ data }) => data ?? [])
-  return Promise.race([found, pause(patience).then(() => [])])
+  return Promise.race([found, pause(timeout).then(() => [])])
 }
 
 /** Describes a picture or video for the viewer. If it was just sent from here, its object URL is valid until `release`. */
-export function viewed(message: Message): ViewerItem & { release: () => void } {
+export function viewerItemOf(message: Message): ViewerItem & { release: () => void } {
   const { messageType, attachment, messageClientId, conversationId } = message
   const file = readFile(attachment)
   const picked = sentFile(message)
@@ -38,10 +38,10 @@ export function viewed(message: Message): ViewerItem & { release: () => void } {
     ...file,
     localUrl,
     preview: preview || undefined,
-    thumbnailElement: () => frameOf(messageClientId),
+    thumbnailElement: () => mediaElementOf(messageClientId),
     get sender() {
-      const speaker = authorOf(message)
-      return chatCache.find(conversationId)?.nameOf(speaker) ?? people.nameOf(speaker)
+      const author = authorOf(message)
+      return chatCache.find(conversationId)?.nameOf(author) ?? people.nameOf(author)
     },
     release: () => localUrl && URL.revokeObjectURL(localUrl),
   }
@@ -55,13 +55,13 @@ export async function openPicture(message: Message, listed: readonly Message[] =
     .filter(found => found.messageType === MessageType.image && !isRevoked(found) && showsSticker(found) === showsSticker(message))
     .sort((a, b) => a.createTime - b.createTime)
   const index = shown.findIndex(({ messageClientId }) => messageClientId === message.messageClientId)
-  const pictures = shown.map(viewed)
+  const pictures = shown.map(viewerItemOf)
   await openPictures(pictures, Math.max(0, index), options)
   for (const { release } of pictures) release()
 }
 
-export async function openFilm(message: Message): Promise<void> {
-  const film = viewed(message)
-  if (film.localUrl || film.url) await openVideo(film, options)
-  film.release()
+export async function openVideoMessage(message: Message): Promise<void> {
+  const video = viewerItemOf(message)
+  if (video.localUrl || video.url) await openVideo(video, options)
+  video.release()
 }

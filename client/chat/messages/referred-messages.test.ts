@@ -13,7 +13,7 @@ test('a quoted message is asked for until there is an answer, and changes with t
   referred.start()
   const known = () => refs.map(({ messageClientId }) => referred.found.get(messageClientId))
 
-  for (const ref of refs) referred.want(ref)
+  for (const ref of refs) referred.request(ref)
   await vi.waitFor(() => expect(getMessagesByRefs).toHaveBeenCalledExactlyOnceWith(refs))
   expect(known()).toEqual([undefined, undefined, undefined])
   getMessagesByRefs.mockResolvedValue({ code: 0, data: stored })

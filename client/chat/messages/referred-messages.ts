@@ -30,11 +30,11 @@ export class ReferredMessages {
       for (const { messageClientId } of refs) this.renew(messageClientId, 'gone')
     })
     this.#service.on('onDataSync', () => {
-      for (const reference of this.#unanswered.values()) this.want(reference)
+      for (const reference of this.#unanswered.values()) this.request(reference)
     })
   }
 
-  want(reference: MessageRef): void {
+  request(reference: MessageRef): void {
     if (this.found.has(reference.messageClientId)) return
     if (this.#wanted.size === 0) queueMicrotask(() => void this.fetch())
     this.#wanted.set(reference.messageClientId, reference)

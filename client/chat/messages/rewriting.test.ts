@@ -31,9 +31,9 @@ test('pictures and messages of others leave nothing to write again', () => {
 test('an answer that is written again stays one, wherever the message that it answers stands', async () => {
   const asked = message({ messageClientId: 'asked' })
   const getMessagesByRefs = vi.spyOn(im, 'getMessagesByRefs').mockResolvedValue({ code: 0, data: [asked] })
-  const input = { writeAgain: vi.fn(), answer: vi.fn() }
+  const input = { writeAgain: vi.fn(), replyTo: vi.fn() }
   const written = rewritable(placeholder(message({ text: 'hello', threadReply: asked })), 5000) as Rewritable
   await writeAgain({ input } as unknown as ChatActions, written)
   expect(getMessagesByRefs).toHaveBeenCalledWith([asked])
-  expect(input.answer).toHaveBeenCalledWith(asked)
+  expect(input.replyTo).toHaveBeenCalledWith(asked)
 })

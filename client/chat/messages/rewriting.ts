@@ -1,5 +1,5 @@
 import type { ChatActions } from '#client/chat/chat-actions.ts'
-import type { Written } from '#client/chat/input-bar/input-model.ts'
+import type { InputContent } from '#client/chat/input-bar/input-model.ts'
 import { isRevoked, revokedKey } from '#client/chat/kinds/revoked.ts'
 import { type TitledText, titledTextOf } from '#client/chat/kinds/titled-text.ts'
 import { type Mentions, readMentions } from '#client/chat/rich-text/mentions.ts'
@@ -45,7 +45,7 @@ function contentOf(message: Message, now: number): RevokedContent | null {
   }
 }
 
-export interface Rewritable extends Written {
+export interface Rewritable extends InputContent {
   replied: MessageRef | undefined
   until: number
 }
@@ -66,5 +66,5 @@ export function rewritable(message: Message, now = Date.now()): Rewritable | und
 export async function writeAgain({ input }: ChatActions, written: Rewritable): Promise<void> {
   input.writeAgain(written)
   const { data = [] } = written.replied ? await im.getMessagesByRefs([written.replied]) : {}
-  if (data[0]) input.answer(data[0])
+  if (data[0]) input.replyTo(data[0])
 }

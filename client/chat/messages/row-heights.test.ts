@@ -8,7 +8,7 @@ test('rows are found by their distance from the foot, whatever is loaded above a
   const heights = new RowHeights()
   const messages = rows(5)
   for (const [index, height] of [10, 20, 30, 40, 50].entries()) heights.set(messages, index, height)
-  expect([0, 1, 4, 5].map(index => heights.foot(messages, index))).toEqual([0, 10, 100, 150])
+  expect([0, 1, 4, 5].map(index => heights.positionOf(messages, index))).toEqual([0, 10, 100, 150])
   expect(
     [
       [0, 10],
@@ -26,7 +26,7 @@ test('rows are found by their distance from the foot, whatever is loaded above a
   ])
 
   heights.set(messages, 1, 25)
-  expect(heights.foot(messages, 4)).toBe(105)
-  expect(heights.foot([...messages, ...rows(9).slice(5)], 4)).toBe(105)
+  expect(heights.positionOf(messages, 4)).toBe(105)
+  expect(heights.positionOf([...messages, ...rows(9).slice(5)], 4)).toBe(105)
   expect(heights.between([], 0, 100)).toEqual({ first: 0, end: 0 })
 })

@@ -1,10 +1,10 @@
 import type { Message } from '#im/sdk/types.ts'
 
 /** Assumed height in pixels of a row that was not rendered yet. A better estimate later would move other rows. */
-const usual = 72
+const estimatedHeight = 72
 
 /** A range of rows. `end` is not part of it. */
-export interface Stretch {
+export interface RowRange {
   first: number
   end: number
 }
@@ -17,15 +17,15 @@ export class RowHeights {
   private readonly heights = new Map<string, number>()
   private messages: readonly Message[] = []
   /** Positions of the first rows, as far as they were needed. */
-  private feet = [0]
+  private positions = [0]
 
   of({ messageClientId }: Message): number {
-    return this.heights.get(messageClientId) ?? usual
+    return this.heights.get(messageClientId) ?? estimatedHeight
   }
 
   /** Estimates the height of rows above the view. Errors there move nothing in view. */
-  guess(rows: number): number {
-    return Math.max(0, rows) * usual
+  estimateHeight(rows: number): number {
+    return Math.max(0, rows) * estimatedHeight
   }
 
   /** Returns true if the height has changed. */
@@ -33,31 +33,31 @@ export class RowHeights {
     const message = messages[index]
     if (!message || this.heights.get(message.messageClientId) === height) return false
     this.heights.set(message.messageClientId, height)
-    this.feet.length = Math.min(this.feet.length, index + 1)
+    this.positions.length = Math.min(this.positions.length, index + 1)
     return true
   }
 
   /** Position of a row: the distance from the bottom of the list to the row's lower edge. */
-  foot(messages: readonly Message[], index: number): number {
+  positionOf(messages: readonly Message[], index: number): number {
     if (messages !== this.messages) {
       this.messages = messages
-      this.feet = [0]
+      this.positions = [0]
     }
-    for (let next = this.feet.length; next <= index; next++) {
+    for (let next = this.positions.length; next <= index; next++) {
       const below = messages[next - 1]
-      this.feet.push((this.feet[next - 1] ?? 0) + (below ? this.of(below) : 0))
+      this.positions.push((this.positions[next - 1] ?? 0) + (below ? this.of(below) : 0))
     }
-    return this.feet[index] ?? 0
+    return this.positions[index] ?? 0
   }
 
   /** The rows that are at least partly between two positions. */
-  between(messages: readonly Message[], from: number, to: number): Stretch {
+  between(messages: readonly Message[], from: number, to: number): RowRange {
     const last = messages.length - 1
     const first = Math.min(
       Math.max(0, last),
-      this.firstWhere(last, row => this.foot(messages, row + 1) > from),
+      this.firstWhere(last, row => this.positionOf(messages, row + 1) > from),
     )
-    return { first, end: this.firstWhere(messages.length, row => this.foot(messages, row) >= to) }
+    return { first, end: this.firstWhere(messages.length, row => this.positionOf(messages, row) >= to) }
   }
 
   /** Binary search for the first row for which `holds` is true. Returns `end` if there is none. */

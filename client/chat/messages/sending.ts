@@ -14,10 +14,10 @@ import type { Answerable, Im, ImResult, Message, SendParams } from '#im/sdk/type
 import { log, logError } from '#platform/log.ts'
 import { texts } from '#ui/language.ts'
 import { showAppToast } from '#ui/toast.tsx'
-import { keptBackText } from './kept-back.ts'
+import { contentFilterText } from './content-filter-text.ts'
 import type { MessagePages } from './message-pages.ts'
 import { safetyNotice } from './safety-notice.ts'
-import { mayBeSent } from './word-check.ts'
+import { checkWords } from './word-check.ts'
 
 const t = texts({
   blocked: ['对方已将您拉黑，消息发送失败', 'Send failed, you are in the blacklist'],
@@ -65,7 +65,7 @@ export async function sendAllTo(conversationId: ConversationId, messages: readon
  */
 export function refusalText({ code, errorDetails }: ImResult<Message>, otherwise = t.notSent): string {
   if (code === ImCode.blockedWord || code === ImCode.signedOut) return ''
-  if (code === ImCode.contentFilter) return keptBackText(errorDetails)
+  if (code === ImCode.contentFilter) return contentFilterText(errorDetails)
   if (code === ImCode.blockedByPeer) return t.blocked
   const isRefusal = code !== ImCode.localFailure && code !== ImCode.serverError && code !== ImCode.badArgument
   return (isRefusal && errorDetails) || otherwise
@@ -94,11 +94,11 @@ class Delivery {
     const messageConfig = { readReceiptEnabled: await this.#hasReceipts, unreadEnabled: true, lastMessageUpdateEnabled: true }
     const params = { messageConfig, ...options }
     const stamped = withOwnBubble({ ...message, messageConfig })
-    if (!mayBeSent(stamped)) return { code: ImCode.blockedWord }
-    const result = await this.hand(stamped, replied, params)
+    if (!checkWords(stamped)) return { code: ImCode.blockedWord }
+    const result = await this.sendOrReply(stamped, replied, params)
     if (succeeded(result.code)) return result
     log(`[Chat] message ${message.messageClientId} was not sent: ${result.code} ${result.errorDetails ?? ''}`)
-    if (result.data) await this.explain(result.data, result)
+    if (result.data) await this.showReason(result.data, result)
     else showAppToast(refusalText(result))
     return result
   }
@@ -111,7 +111,7 @@ class Delivery {
     return hasReceipts(open ? open.team : (await this.im.call('getTeamInfo', { teamId: target })).data)
   }
 
-  private async hand(message: Message, replied: Answerable | undefined, params: SendParams): Promise<ImResult<Message>> {
+  private async sendOrReply(message: Message, replied: Answerable | undefined, params: SendParams): Promise<ImResult<Message>> {
     try {
       return await (replied ? this.im.replyMessage(message, replied, params) : this.im.sendMessage(message, this.conversationId, params))
     } catch (error) {
@@ -122,7 +122,7 @@ class Delivery {
   }
 
   /** Shows the reason below a refused message. After a network failure, there is nothing to explain. */
-  private async explain(refused: Message, result: ImResult<Message>): Promise<void> {
+  private async showReason(refused: Message, result: ImResult<Message>): Promise<void> {
     const { code } = result
     if (code === ImCode.localFailure || code === ImCode.serverError || code === ImCode.signedOut) return
     if (code === ImCode.contentFilter && !safetyNotice.isOn()) return

@@ -1,6 +1,6 @@
 import type { Message } from '#im/sdk/types.ts'
 
-const quietTime = 5 * 60_000
+const showTimeEvery = 5 * 60_000
 
 /**
  * Decides which messages show their time: the first after a pause, and one every few minutes while people go on writing.
@@ -20,7 +20,7 @@ export class ShownTimes {
       // Earlier messages may not be loaded yet, so nothing is decided for the oldest one.
       if (!message || !older) continue
       const time = of(older)?.time ?? older.createTime
-      const isItsOwn = message.createTime - time > quietTime
+      const isItsOwn = message.createTime - time > showTimeEvery
       this.#last.set(message.messageClientId, { time: isItsOwn ? message.createTime : time, isItsOwn })
     }
     return of(messages[index])?.isItsOwn ?? true

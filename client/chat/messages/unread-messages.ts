@@ -7,7 +7,7 @@ import type { MessagePages } from './message-pages.ts'
 type Look = { conversation: Conversation | undefined; inView: readonly Message[] } | undefined
 
 /** Milliseconds for a phone to connect after a chat is opened. Later unread counts are ignored: the user saw the messages arrive. */
-const knownWithin = 30_000
+const unreadCountWithin = 30_000
 
 /** Finds where the user stopped reading last time, for the button that leads back there. */
 export class UnreadMessages {
@@ -18,7 +18,7 @@ export class UnreadMessages {
   /** Time of a message that mentions the user. */
   private mentionedAt: number | undefined
   /** Time of the oldest message that the user has scrolled to. `undefined` before anything was in view. */
-  private seenFrom: number | undefined
+  private oldestInView: number | undefined
   readonly #pages
 
   constructor(pages: Pick<MessagePages, 'list' | 'hasMoreOlder' | 'open'>) {
@@ -36,9 +36,9 @@ export class UnreadMessages {
 
   /** What the user has not scrolled up to yet: a mention, or the first unread message. */
   get above(): 'mention' | 'first' | undefined {
-    const { seenFrom = 0, mentionedAt = Infinity } = this
-    if (mentionedAt < seenFrom) return 'mention'
-    return (this.first?.createTime ?? this.readTime) < seenFrom ? 'first' : undefined
+    const { oldestInView = 0, mentionedAt = Infinity } = this
+    if (mentionedAt < oldestInView) return 'mention'
+    return (this.first?.createTime ?? this.readTime) < oldestInView ? 'first' : undefined
   }
 
   goBack(): Promise<void> {
@@ -56,10 +56,10 @@ export class UnreadMessages {
           askedUntil = undefined
           return
         }
-        askedUntil ??= Date.now() + knownWithin
+        askedUntil ??= Date.now() + unreadCountWithin
         if (now.conversation?.unreadCount && Date.now() < askedUntil) {
           askedUntil = 0
-          this.arrived(now.conversation)
+          this.addUnread(now.conversation)
         }
         this.see(now.inView)
       },
@@ -68,16 +68,16 @@ export class UnreadMessages {
   }
 
   /** Adds messages that arrived during a short absence to those that are still unread. */
-  private arrived({ unreadCount, readTime, mentionedAt }: Conversation): void {
+  private addUnread({ unreadCount, readTime, mentionedAt }: Conversation): void {
     const { above } = this
     if (above !== 'mention') this.mentionedAt = mentionedAt
     if (!above) Object.assign(this, { count: 0, readTime })
     this.count += unreadCount
-    this.seenFrom = undefined
+    this.oldestInView = undefined
   }
 
   private see(messages: readonly Message[]): void {
     const oldest = messages.at(-1)
-    if (oldest) this.seenFrom = Math.min(this.seenFrom ?? Infinity, oldest.createTime)
+    if (oldest) this.oldestInView = Math.min(this.oldestInView ?? Infinity, oldest.createTime)
   }
 }

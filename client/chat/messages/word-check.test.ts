@@ -3,12 +3,12 @@ import type { Message } from '#im/sdk/types.ts'
 import { sensitiveWords } from '#im/sensitive-words.ts'
 import { language } from '#ui/language.ts'
 import { showAppToast } from '#ui/toast.tsx'
-import { mayBeSent } from './word-check.ts'
+import { checkWords } from './word-check.ts'
 
 vi.mock('#ui/toast.tsx', () => ({ showAppToast: vi.fn() }))
 afterEach(() => vi.unstubAllGlobals())
 
-const passes = (text: string) => mayBeSent({ text } as Message)
+const passes = (text: string) => checkWords({ text } as Message)
 
 test('a text with a blocked word does not leave the phone, and without an answer about words everything does', async () => {
   language.choose('zh')

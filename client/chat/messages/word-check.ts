@@ -8,7 +8,7 @@ import { showAppToast } from '#ui/toast.tsx'
 const t = texts({ blocked: ['内容包含敏感词，无法发送', 'Some words in it are not allowed, so it cannot be sent'] })
 
 /** Returns false for a message that the service would block, and tells the user. If the check fails, the message is sent. */
-export function mayBeSent(message: Message): boolean {
+export function checkWords(message: Message): boolean {
   try {
     const rule = sensitiveWords.findBlocking(message)
     if (!rule) return true

@@ -31,10 +31,10 @@ export class ChatModel implements ChatActions {
   /** The message whose menu is open, and the element that shows it. */
   menuOf: { message: Message; row: Element } | undefined
   /** Whether the chat is on the screen. `inView` are the messages visible there. */
-  isWatched = false
+  isOnScreen = false
   inView: readonly Message[] = []
   readonly #im
-  readonly #ends: (() => void)[]
+  readonly #stopFunctions: (() => void)[]
 
   constructor(conversationId: ConversationId, anchorTime?: number, service: Im = im) {
     this.#im = service
@@ -46,10 +46,10 @@ export class ChatModel implements ChatActions {
     this.typing = new Typing(service, this.session)
     this.input = new InputModel(this.session, this.sender, this.typing)
     makeAutoObservable(this, { menuOf: observableRef, inView: observableRef })
-    this.#ends = [
+    this.#stopFunctions = [
       this.pages.follow(),
-      this.unread.follow(() => (this.isWatched ? { conversation: conversationList.rows.get(conversationId), inView: this.inView } : undefined)),
-      this.receipts.follow(() => (this.isWatched ? this.inView : [])),
+      this.unread.follow(() => (this.isOnScreen ? { conversation: conversationList.rows.get(conversationId), inView: this.inView } : undefined)),
+      this.receipts.follow(() => (this.isOnScreen ? this.inView : [])),
       this.typing.follow(),
       this.selection.follow(service),
       reaction(
@@ -63,10 +63,10 @@ export class ChatModel implements ChatActions {
       ),
       reaction(
         () => this.menuOf !== undefined || this.selection.isOpen,
-        isHeld => this.pages.hold(isHeld),
+        isHeld => this.pages.setFrozen(isHeld),
       ),
       reaction(
-        () => (this.isWatched ? service.status : 'away'),
+        () => (this.isOnScreen ? service.status : 'away'),
         status => {
           if (status === 'logined') chatCache.watch(conversationId, service)
           else if (status === 'away') chatCache.lookAway(conversationId, service)
@@ -86,7 +86,7 @@ export class ChatModel implements ChatActions {
   }
 
   setWatched(watched: boolean): void {
-    this.isWatched = watched
+    this.isOnScreen = watched
   }
 
   setInView(messages: readonly Message[]): void {
@@ -94,7 +94,7 @@ export class ChatModel implements ChatActions {
   }
 
   dispose(): void {
-    for (const end of this.#ends) end()
+    for (const end of this.#stopFunctions) end()
     this.input.dispose()
     chatCache.lookAway(this.session.conversationId, this.#im)
     chatCache.release(this.session)

@@ -29,7 +29,7 @@ export default observer(function PinsPage({ conversationId }: { conversationId: 
   const session = useChatSession(conversationId)
   const { pins, isKnown, failure } = session.pinned
   useEffect(() => {
-    for (const { messageRefer } of pins) referredMessages.want(messageRefer)
+    for (const { messageRefer } of pins) referredMessages.request(messageRefer)
   }, [pins])
   const found = pins.map(({ messageRefer }) => referredMessages.found.get(messageRefer.messageClientId))
   const isEmpty = found.every(message => message === 'gone')

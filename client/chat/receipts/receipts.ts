@@ -10,9 +10,9 @@ import type { Im, Message } from '#im/sdk/types.ts'
 import { stored } from '#platform/storage.ts'
 
 /** Teams with this many members or more have no read receipts. */
-const belowMembers = 100
+const tooManyForReceipts = 100
 
-export const hasReceipts = (team: Team | undefined): boolean => (team?.memberCount ?? 0) < belowMembers
+export const hasReceipts = (team: Team | undefined): boolean => (team?.memberCount ?? 0) < tooManyForReceipts
 
 const keyOf = (conversationId: ConversationId) => `peer_read_time_${conversationId}`
 
@@ -35,7 +35,7 @@ export class Receipts {
   }
 
   /** Whether the chat has read receipts. */
-  get areOn(): boolean {
+  get isEnabled(): boolean {
     return hasReceipts(this.#session.team) && !isAiAccount(this.#session.target)
   }
 
@@ -50,8 +50,8 @@ export class Receipts {
       onTeamReceipts: ({ receipts }) => this.teamHasRead(receipts),
     })
     const endTelling = reaction(
-      () => (this.areOn && im.status === 'logined' ? seen() : []),
-      messages => void this.haveSeen(messages),
+      () => (this.isEnabled && im.status === 'logined' ? seen() : []),
+      messages => void this.sendReceipts(messages),
     )
     return () => {
       endEvents()
@@ -81,15 +81,15 @@ export class Receipts {
 
   /** Share of the receivers who have read the message, from 0 to 1. `undefined` if the message has no receipts. */
   readShare({ isSelf, messageConfig, conversationType, createTime, messageClientId }: Message): number | undefined {
-    if (!this.areOn || !isSelf || !messageConfig?.readReceiptEnabled) return undefined
+    if (!this.isEnabled || !isSelf || !messageConfig?.readReceiptEnabled) return undefined
     if (conversationType === P2P) return createTime <= this.peerReadTime ? 1 : 0
     const { readCount = 0, unreadCount = 0 } = this.counts.get(messageClientId) ?? {}
     return readCount && readCount / (readCount + unreadCount)
   }
 
   /** Sends read receipts for messages that have come into view. */
-  private async haveSeen(messages: readonly Message[]): Promise<void> {
-    for (const message of messages) if (message.isSelf) void this.askWhoRead(message)
+  private async sendReceipts(messages: readonly Message[]): Promise<void> {
+    for (const message of messages) if (message.isSelf) void this.loadReadCount(message)
     // The service takes no read receipts for revoked messages.
     const others = messages.filter(message => !message.isSelf && message.messageServerId && !isRevoked(message))
     const newest = others.reduce((time, message) => Math.max(time, message.createTime), 0)
@@ -111,7 +111,7 @@ export class Receipts {
   }
 
   /** Asks once who has read a message: receipts may have arrived while the chat was closed. */
-  private async askWhoRead(message: Message): Promise<void> {
+  private async loadReadCount(message: Message): Promise<void> {
     const { conversationType, messageClientId, messageServerId, messageConfig } = message
     if (conversationType !== TEAM || !messageServerId || !messageConfig?.readReceiptEnabled || this.counts.has(messageClientId)) return
     if (this.#askedFor.has(messageClientId)) return

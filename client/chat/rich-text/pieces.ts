@@ -41,13 +41,13 @@ function cutLinks(text: string): Piece[] {
   const pieces: Piece[] = []
   let position = 0
   for (const { kind, start, end } of findLinks(text)) {
-    pieces.push(...plain(text.slice(position, start)), { kind, text: text.slice(start, end) })
+    pieces.push(...splitUnicodeEmoji(text.slice(position, start)), { kind, text: text.slice(start, end) })
     position = end
   }
-  return [...pieces, ...plain(text.slice(position))]
+  return [...pieces, ...splitUnicodeEmoji(text.slice(position))]
 }
 
-function plain(text: string): Piece[] {
+function splitUnicodeEmoji(text: string): Piece[] {
   const pieces: Piece[] = []
   let position = 0
   const add = (kind: 'text' | 'emoji', end: number) => {

@@ -17,21 +17,21 @@ const t = texts({
   unfit: ['存在不可转发的消息体，是否去除后发送？', 'There are messages that cannot be forwarded'],
 })
 
-interface Manner {
+interface ForwardMode {
   most: number
   tooMany: (most: number) => string
   takes(message: Message): boolean
   forward(messages: readonly Message[], session: ChatSession): Promise<boolean>
 }
 
-export const oneByOne: Manner = {
+export const oneByOne: ForwardMode = {
   most: 10,
   tooMany: most => t.tooMany(most),
   takes: mayBeForwarded,
   forward: (messages, session) => forwardOneByOne(messages, session.title),
 }
 
-export const merged: Manner = {
+export const merged: ForwardMode = {
   most: mergedLimits.messages,
   tooMany: most => t.tooManyMerged(most),
   // Without an id from the service, a message cannot be merged. An AI user's greeting exists on this device only.
@@ -40,12 +40,12 @@ export const merged: Manner = {
 }
 
 /** Forwards the selected messages. If some cannot be forwarded, asks whether to deselect them, and forwards nothing yet. */
-export async function forwardSelection(selection: Selection, session: ChatSession, manner: Manner): Promise<void> {
+export async function forwardSelection(selection: Selection, session: ChatSession, mode: ForwardMode): Promise<void> {
   const { messages } = selection
   if (!requireNetwork()) return
-  if (messages.length > manner.most) return showAppToast(manner.tooMany(manner.most))
-  const unfit = messages.filter(message => !manner.takes(message))
+  if (messages.length > mode.most) return showAppToast(mode.tooMany(mode.most))
+  const unfit = messages.filter(message => !mode.takes(message))
   if (unfit.length === 0) {
-    if (await manner.forward(messages, session)) selection.end()
+    if (await mode.forward(messages, session)) selection.end()
   } else if (await confirm({ text: t.unfit })) selection.drop(unfit)
 }

@@ -23,7 +23,7 @@ export const SolitaireAction = observer(function SolitaireAction({ message }: { 
     if (failure) showAppToast(failure)
   }
   return (
-    <MessageAction quiet={isOver} busy={solitaires.joining.has(id)} onTap={isOver || solitaire?.joined ? undefined : () => void join()}>
+    <MessageAction isGrey={isOver} busy={solitaires.joining.has(id)} onTap={isOver || solitaire?.joined ? undefined : () => void join()}>
       {isOver ? t.over : solitaire?.joined ? t.joined : t.join}
     </MessageAction>
   )

@@ -62,7 +62,7 @@ const StickerSheet = observer(function StickerSheet() {
               ))}
             </div>
             <div className={css.scroll}>
-              <StickerGrid name={shown.name} stickers={shown.stickers} columns={4} grounded onPick={sticker => sheet.close(sticker)} />
+              <StickerGrid name={shown.name} stickers={shown.stickers} columns={4} hasBackground onPick={sticker => sheet.close(sticker)} />
             </div>
           </>
         )}

@@ -8,15 +8,15 @@ interface StickerGridProps<Shown> {
   stickers: readonly Shown[]
   columns: 4 | 5
   /** Puts each sticker on a grey background, for pictures of any shape and colour. */
-  grounded?: boolean
+  hasBackground?: boolean
   onPick: (sticker: Shown) => void
   onHold?: (sticker: Shown) => void
 }
 
 export function StickerGrid<Shown extends { id: string; imageUrl: string }>(props: StickerGridProps<Shown>) {
-  const { name, stickers, columns, grounded, onPick, onHold } = props
+  const { name, stickers, columns, hasBackground, onPick, onHold } = props
   return (
-    <div className={css.grid} data-columns={columns} data-grounded={grounded || undefined}>
+    <div className={css.grid} data-columns={columns} data-background={hasBackground || undefined}>
       {stickers.map((sticker, index) => (
         <Cell
           key={sticker.id}

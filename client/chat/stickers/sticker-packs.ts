@@ -15,9 +15,9 @@ interface StickerPack extends StickerPackHeader {
   stickers: readonly Sticker[]
 }
 
-const quick = { timeLimit: 8000 }
+const shortTimeout = { timeLimit: 8000 }
 /** The names of packs are in one language, so each language has its own key. */
-const keyNow = () => (language.current === 'zh' ? 'circle_sticker_packs_v2' : 'circle_sticker_packs_v2_en')
+const storageKey = () => (language.current === 'zh' ? 'circle_sticker_packs_v2' : 'circle_sticker_packs_v2_en')
 
 /** The service's sticker packs. They are stored on the device, and loaded again when the user asks for it. */
 export class StickerPacks {
@@ -25,7 +25,7 @@ export class StickerPacks {
   readonly #loading = observable.map<string, Promise<readonly StickerPack[]>>({}, { deep: false })
 
   /** Whether packs have come from the service since the start of the app. */
-  #isNew = false
+  #isRefreshed = false
 
   constructor() {
     makeAutoObservable(this)
@@ -33,16 +33,16 @@ export class StickerPacks {
 
   /** Empty until `load` was called. */
   get packs(): readonly StickerPack[] {
-    return this.#packs.get(keyNow()) ?? []
+    return this.#packs.get(storageKey()) ?? []
   }
 
   get isLoading(): boolean {
-    return this.#loading.has(keyNow())
+    return this.#loading.has(storageKey())
   }
 
   /** Loads the packs from the device, or from the service if there are none or `isForced` is true. Never throws. */
   async load(isForced = false): Promise<readonly StickerPack[]> {
-    const key = keyNow()
+    const key = storageKey()
     const known = this.#packs.get(key) ?? readPacks(stored.json(key))
     if (!isForced && known.length > 0) {
       this.#packs.set(key, known)
@@ -58,16 +58,16 @@ export class StickerPacks {
   }
 
   /** Shows the stored packs at once, and asks the service for new ones once after each start of the app. */
-  async renewOnce(): Promise<void> {
+  async refreshOnce(): Promise<void> {
     await this.load()
-    if (!this.#isNew) await this.load(true)
+    if (!this.#isRefreshed) await this.load(true)
   }
 
   private async fetch(key: string, known: readonly StickerPack[]): Promise<readonly StickerPack[]> {
-    const { data: headers = [] } = await ask('GET /api/stickers/packs', {}, quick)
+    const { data: headers = [] } = await ask('GET /api/stickers/packs', {}, shortTimeout)
     const packs = (await Promise.all(headers.map(header => fetchPack(header, known)))).filter(({ stickers }) => stickers.length > 0)
     if (packs.length === 0) return known
-    this.#isNew = true
+    this.#isRefreshed = true
     stored.setJson(key, packs)
     runInAction(() => this.#packs.set(key, packs))
     return packs
@@ -77,7 +77,7 @@ export const stickerPacks = new StickerPacks()
 
 /** If the request fails, the pack keeps the stickers that it had. */
 async function fetchPack(header: StickerPackHeader, known: readonly StickerPack[]): Promise<StickerPack> {
-  const { data } = await ask('GET /api/stickers/packs/:packId', { packId: header.id }, quick)
+  const { data } = await ask('GET /api/stickers/packs/:packId', { packId: header.id }, shortTimeout)
   const stickers = data?.stickers ?? known.find(({ id }) => id === header.id)?.stickers ?? []
   return { ...header, stickers: stickers.map(sticker => ({ ...sticker, packId: header.id, name: header.name })) }
 }

@@ -26,7 +26,7 @@ let lastTab = 'emoji'
 /** The panel with emoji, the user's own stickers, and the service's packs. */
 export default observer(function StickerPanel({ chat }: PanelProps) {
   const [tab, setTab] = useState(lastTab)
-  useEffect(() => void stickerPacks.renewOnce(), [])
+  useEffect(() => void stickerPacks.refreshOnce(), [])
   const { packs } = stickerPacks
   const emoji = { id: 'emoji', label: t.emoji, icon: <Smile /> }
   const stickers = [
@@ -80,7 +80,7 @@ const OwnPane = observer(function OwnPane({ onPick }: { onPick: (sticker: OwnSti
             name={t.own}
             stickers={stickers}
             columns={5}
-            grounded
+            hasBackground
             onPick={onPick}
             onHold={sticker => void offerToRemove(sticker)}
           />

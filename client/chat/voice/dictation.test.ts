@@ -4,7 +4,7 @@ import { ReplyCode } from '#common/reply.ts'
 import { Microphone } from '#platform/microphone.ts'
 import { Dictation } from './dictation.ts'
 
-vi.mock('#client/chat/ai/voice-to-text.ts', () => ({ mayTurnVoiceToText: () => true, voiceToText: vi.fn() }))
+vi.mock('#client/chat/ai/voice-to-text.ts', () => ({ ensureVipForSpeech: () => true, voiceToText: vi.fn() }))
 
 test.each([
   ['joins the text', false, ['Hello']],

@@ -1,5 +1,5 @@
 import { makeAutoObservable } from 'mobx'
-import { mayTurnVoiceToText, voiceToText } from '#client/chat/ai/voice-to-text.ts'
+import { ensureVipForSpeech, voiceToText } from '#client/chat/ai/voice-to-text.ts'
 import { voicePlayer } from '#client/chat/bubbles/voice-player.ts'
 import { withExplanation } from '#client/media/permissions/explanation.tsx'
 import { ReplyCode } from '#common/reply.ts'
@@ -8,7 +8,7 @@ import { showAppToast } from '#ui/toast.tsx'
 import { VoiceRecorder } from './voice-recorder.ts'
 import { noMicrophoneText, t } from './voice-texts.ts'
 
-const shortest = 1000
+const shortestRecording = 1000
 
 /** Converts to text what the user says between two taps. */
 export class Dictation {
@@ -34,7 +34,7 @@ export class Dictation {
   }
 
   private async start(): Promise<void> {
-    if (!mayTurnVoiceToText()) return
+    if (!ensureVipForSpeech()) return
     this.turn('starting')
     voicePlayer.stop()
     try {
@@ -53,7 +53,7 @@ export class Dictation {
     this.turn('writing')
     const recording = await this.#recorder.stop()
     this.#recorder.close()
-    if (recording && recording.ms < shortest) showAppToast(t.tooShort)
+    if (recording && recording.ms < shortestRecording) showAppToast(t.tooShort)
     else if (recording) await this.recognise(recording.sound)
     this.turn('idle')
   }

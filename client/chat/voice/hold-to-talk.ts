@@ -8,7 +8,7 @@ import { noMicrophoneText, t } from './voice-texts.ts'
 
 /** Diameter of the button in pixels. If the finger is lifted outside it, nothing is sent. */
 export const buttonSize = 103
-const shortest = 1000
+const shortestRecording = 1000
 
 /** Records a voice message while the user holds the button, and sends it when the finger is lifted. */
 export class HoldToTalk {
@@ -50,7 +50,7 @@ export class HoldToTalk {
     const { isOutside } = this
     const recording = await this.recorder.stop()
     if (!recording || isOutside) return
-    if (recording.ms <= shortest) showAppToast(t.tooShort)
+    if (recording.ms <= shortestRecording) showAppToast(t.tooShort)
     else if (!isCancelled) this.#send(recording)
   }
 

@@ -36,8 +36,8 @@ export default observer(function RecordPanel({ chat }: PanelProps) {
     }
   }, [talk, recorder, input])
   useEffect(() => {
-    input.say(isRunning ? (isOutside ? t.releaseOutside : t.release) : undefined)
-    return () => input.say(undefined)
+    input.showStatus(isRunning ? (isOutside ? t.releaseOutside : t.release) : undefined)
+    return () => input.showStatus(undefined)
   }, [input, isRunning, isOutside])
 
   const follow = ({ currentTarget, clientX, clientY }: PointerEvent) => {

@@ -5,9 +5,9 @@ import { Microphone, type Recorder, type Recording } from '#platform/microphone.
 
 const mostSeconds = 30
 const mostSecondsOfVips = 180
-const betweenLooks = 100
+const updateInterval = 100
 /** The levels shown before the recording starts: one for each tenth of a second. */
-const silence = Array<number>(28).fill(0)
+const emptyLevels = Array<number>(28).fill(0)
 
 /** Records a voice message, up to the time limit. */
 export class VoiceRecorder {
@@ -15,13 +15,13 @@ export class VoiceRecorder {
   isRunning = false
   ms = 0
   /** Loudness from 0 to 1, the newest at the end. */
-  levels: readonly number[] = silence
+  levels: readonly number[] = emptyLevels
   readonly #onFull
   readonly #openMicrophone
   #microphone: Promise<Microphone> | undefined
   #recorder: Recorder | undefined
   /** Changes with each start and stop, so that a slow start notices that it was stopped meanwhile. */
-  #run = 0
+  #startCount = 0
   #timer: ReturnType<typeof setInterval> | undefined
 
   /** `onFull` is called at the time limit, and has to stop the recording. */
@@ -46,22 +46,22 @@ export class VoiceRecorder {
 
   /** Throws if there is no microphone. */
   async start(): Promise<void> {
-    const run = ++this.#run
-    this.show(0, silence)
+    const run = ++this.#startCount
+    this.show(0, emptyLevels)
     const microphone = await this.open()
     const recorder = await microphone.record()
-    if (run !== this.#run) return void recorder.stop()
+    if (run !== this.#startCount) return void recorder.stop()
     this.#recorder = recorder
     this.run(true)
     this.#timer = setInterval(() => {
       this.show(recorder.ms, [...this.levels.slice(1), microphone.level()])
       if (recorder.ms >= this.mostSeconds * 1000) this.#onFull()
-    }, betweenLooks)
+    }, updateInterval)
   }
 
   /** Returns the recording. `undefined` if none is running: the time limit and the finger may both have stopped it. */
   async stop(): Promise<Recording | undefined> {
-    this.#run++
+    this.#startCount++
     clearInterval(this.#timer)
     const recorder = this.#recorder
     this.#recorder = undefined

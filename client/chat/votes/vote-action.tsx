@@ -13,8 +13,8 @@ export const VoteAction = observer(function VoteAction({ message }: { message: M
   const mark = readVoteMark(message.serverExtension)
   const id = mark?.id ?? ''
   const vote = votes.of(id)
-  const isOver = mark?.status === VoteStatus.ended || votes.marks.get(id)?.status === VoteStatus.ended || (vote && hasEnded(vote))
-  useEffect(() => votes.hear(message), [message])
+  const isOver = mark?.status === VoteStatus.ended || votes.latestCounts.get(id)?.status === VoteStatus.ended || (vote && hasEnded(vote))
+  useEffect(() => votes.readCounts(message), [message])
   // The message does not tell whether the user has voted.
   const isUnknown = id !== '' && !isOver && !vote
   useEffect(() => {
@@ -22,7 +22,7 @@ export const VoteAction = observer(function VoteAction({ message }: { message: M
   }, [id, isUnknown])
   if (!mark) return null
   return (
-    <MessageAction quiet={isOver} onTap={() => void openPage(votePage, { voteId: id })}>
+    <MessageAction isGrey={isOver} onTap={() => void openPage(votePage, { voteId: id })}>
       {isOver ? t.over : vote?.myOptionIds.length ? t.voted : t.toVote}
     </MessageAction>
   )

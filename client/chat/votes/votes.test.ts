@@ -20,8 +20,8 @@ test('late answers and late news replace nothing newer', async () => {
   answer({ version: 4, totalVoters: 3 })
   await votes.load('1')
   expect(votes.of('1')?.totalVoters).toBe(4)
-  votes.hear(told({ id: '1', version: 7, totalVoters: 6, status: 2, counts: [4, 2] }))
-  votes.hear(told({ id: '1', version: 6, totalVoters: 5, status: 1, counts: [4, 1] }))
+  votes.readCounts(told({ id: '1', version: 7, totalVoters: 6, status: 2, counts: [4, 2] }))
+  votes.readCounts(told({ id: '1', version: 6, totalVoters: 5, status: 1, counts: [4, 1] }))
   expect(votes.of('1')).toMatchObject({ version: 5, totalVoters: 6, status: 2, options: [{ count: 4 }, { count: 2 }] })
 })
 

@@ -15,33 +15,33 @@ type Mark = NonNullable<ReturnType<typeof readVoteMark>>
 export class Votes {
   readonly snapshots = new Snapshots<Vote>('[Vote]')
   /** The latest counts of each vote, as they arrive with messages. They do not tell who chose what. */
-  readonly marks = new Map<string, Mark>()
+  readonly latestCounts = new Map<string, Mark>()
   /** Id of the newest open vote, by team. */
   readonly openOnes = new Map<string, string | undefined>()
   /** Ids of votes for which a request is running. */
   readonly busy = new Set<string>()
 
   constructor(service: Pick<Im, 'on'> = im) {
-    makeAutoObservable(this, { snapshots: false, marks: observableShallow })
+    makeAutoObservable(this, { snapshots: false, latestCounts: observableShallow })
     service.on('onReceiveMessages', ({ messages }) => {
-      for (const message of messages) this.hear(message)
+      for (const message of messages) this.readCounts(message)
     })
-    service.on('onMessageModified', ({ message }) => this.hear(message))
+    service.on('onMessageModified', ({ message }) => this.readCounts(message))
     session.onReset(() => this.forget())
   }
 
   /** The vote with the latest counts that this device knows. */
   of(id: string): Vote | undefined {
     const vote = this.snapshots.all.get(id)
-    const mark = this.marks.get(id)
+    const mark = this.latestCounts.get(id)
     if (!vote || !mark || mark.version <= vote.version) return vote
     const { status, totalVoters, counts } = mark
     return { ...vote, status, totalVoters, options: vote.options.map((option, index) => ({ ...option, count: counts[index] ?? option.count })) }
   }
 
-  hear({ serverExtension }: Pick<Message, 'serverExtension'>): void {
+  readCounts({ serverExtension }: Pick<Message, 'serverExtension'>): void {
     const mark = readVoteMark(serverExtension)
-    if (mark && mark.version > (this.marks.get(mark.id)?.version ?? 0)) this.marks.set(mark.id, mark)
+    if (mark && mark.version > (this.latestCounts.get(mark.id)?.version ?? 0)) this.latestCounts.set(mark.id, mark)
   }
 
   async findOpenOne(teamId: string): Promise<void> {
@@ -77,7 +77,7 @@ export class Votes {
   }
 
   private forget(): void {
-    this.marks.clear()
+    this.latestCounts.clear()
     this.openOnes.clear()
   }
 }

@@ -1,5 +1,5 @@
 import { makeAutoObservable, runInAction } from 'mobx'
-import { isPersonMeant } from '#client/chat/find/is-meant.ts'
+import { personMatches } from '#client/chat/find/name-matches.ts'
 import { getUserLookup } from '#client/contacts/friend-api.ts'
 import { contactList } from '#client/contacts/list/contact-list.ts'
 import { SelectorModel } from '#client/contacts/selector/selector-model.ts'
@@ -28,7 +28,7 @@ export class FriendPicker {
   /** The found accounts that are not in the list of friends. */
   get shownOthers(): readonly string[] {
     const { keyword } = this.friends
-    return this.found.filter(id => !contactList.accountIds.includes(id) && (!keyword || isPersonMeant(id, keyword)))
+    return this.found.filter(id => !contactList.accountIds.includes(id) && (!keyword || personMatches(id, keyword)))
   }
 
   get isEmpty(): boolean {

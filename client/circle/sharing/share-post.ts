@@ -1,5 +1,5 @@
 import { runInAction } from 'mobx'
-import { chooseChatsToShare, type Shared, share, tellShared } from '#client/chat/sharing.ts'
+import { chooseChatsToShare, type Shared, share, showShareResult } from '#client/chat/sharing.ts'
 import { type CirclePost, postCardOf } from '#common/circle.ts'
 import type { ConversationId } from '#common/im/records.ts'
 import { ReplyCode } from '#common/reply.ts'
@@ -19,7 +19,7 @@ export async function sharePost(post: CirclePost): Promise<void> {
   if (choosing.has(post.id)) return
   choosing.add(post.id)
   const chats = await chooseChatsToShare().finally(() => choosing.delete(post.id))
-  if (chats) tellShared(await sendCards(post, chats))
+  if (chats) showShareResult(await sendCards(post, chats))
 }
 
 /** Sends a card of the post to the chats. This counts as sharing it once, whatever their number. */

@@ -1,4 +1,4 @@
-import { chooseChatsToShare, type Shared, share, tellShared } from '#client/chat/sharing.ts'
+import { chooseChatsToShare, type Shared, share, showShareResult } from '#client/chat/sharing.ts'
 import { extensionOf } from '#common/files.ts'
 import type { ConversationId } from '#common/im/records.ts'
 import { im } from '#im/sdk/im.ts'
@@ -22,7 +22,7 @@ export async function shareMedia(kind: 'image' | 'video', shown: ViewerItem, vie
     log(`[Viewer] ${shown.url} was not shared: ${error}`)
     return { count: 0 }
   })
-  if (!viewer.aborted) tellShared(sent)
+  if (!viewer.aborted) showShareResult(sent)
 }
 
 async function sendInto(chats: readonly ConversationId[], kind: 'image' | 'video', shown: ViewerItem): Promise<Shared> {

@@ -23,13 +23,13 @@ interface EvidenceMessageProps {
 /** A message in its simplest form: only its text or picture. */
 export const EvidenceMessage = observer(function EvidenceMessage({ message, session, picked, onTap }: EvidenceMessageProps) {
   const { isSelf, conversationType } = message
-  const speaker = authorOf(message)
+  const author = authorOf(message)
   const content = (
     <>
       {picked !== undefined && <Tick on={picked} />}
-      <PersonAvatar accountId={speaker} size={36} />
+      <PersonAvatar accountId={author} size={36} />
       <span className={css.said}>
-        {conversationType === TEAM && !isSelf && <small>{session.nameOf(speaker)}</small>}
+        {conversationType === TEAM && !isSelf && <small>{session.nameOf(author)}</small>}
         <Said message={message} />
       </span>
     </>
@@ -37,7 +37,7 @@ export const EvidenceMessage = observer(function EvidenceMessage({ message, sess
   const common = { className: css.message, 'data-own': isSelf || undefined, 'data-message': message.messageServerId }
   if (!onTap) return <div {...common}>{content}</div>
   return (
-    <button type="button" {...common} aria-label={`${session.nameOf(speaker)}: ${wordsOf(message)}`} aria-pressed={picked} onClick={onTap}>
+    <button type="button" {...common} aria-label={`${session.nameOf(author)}: ${wordsOf(message)}`} aria-pressed={picked} onClick={onTap}>
       {content}
     </button>
   )

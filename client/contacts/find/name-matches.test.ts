@@ -1,7 +1,7 @@
 import { pinyin } from 'pinyin-pro'
 import { expect, test } from 'vitest'
 import { spellWith } from '#client/contacts/list/contact-list.ts'
-import { isMeant } from './is-meant.ts'
+import { nameMatches } from './name-matches.ts'
 
 test.each([
   ['周一鸣', '一鸣', true],
@@ -14,5 +14,5 @@ test.each([
   ['Bob Li', 'ob l', true],
   ['曾小贤', 'zeng', true],
 ])('%s is meant by %s: %s', (name, keyword, meant) => {
-  expect(isMeant(name, keyword, spellWith(pinyin))).toBe(meant)
+  expect(nameMatches(name, keyword, spellWith(pinyin))).toBe(meant)
 })

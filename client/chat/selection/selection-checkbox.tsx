@@ -8,7 +8,7 @@ import type { Selection } from './selection.ts'
 const t = texts({ pick: ['选择消息', 'Pick this message'] })
 
 /** Covers a message while messages are being selected, so that a tap only selects it. */
-export const PickMark = observer(function PickMark({ message, selection }: { message: Message; selection: Selection }) {
+export const SelectionCheckbox = observer(function SelectionCheckbox({ message, selection }: { message: Message; selection: Selection }) {
   const isPicked = selection.has(message)
   return (
     <button type="button" className={css.pick} aria-pressed={isPicked} aria-label={t.pick} onClick={() => selection.toggle(message)}>
