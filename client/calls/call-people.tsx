@@ -13,8 +13,8 @@ import { loadStage } from './watch-for-calls.ts'
 
 /** Asks whether it shall be a video or a voice call, and calls. Returns false if the user cancelled, or may not call. */
 export async function callPerson(accountId: string): Promise<boolean> {
-  if (!mayCall()) return false
-  prepare()
+  if (!ensureMayCall()) return false
+  preloadStage()
   const callType = await choose<CallType>([
     { value: CallType.video, label: t.videoCall, icon: <Video /> },
     { value: CallType.audio, label: t.voiceCall, icon: <Phone /> },
@@ -23,13 +23,13 @@ export async function callPerson(accountId: string): Promise<boolean> {
 }
 
 export async function callBack(accountId: string, callType: CallType): Promise<void> {
-  if (mayCall()) await call(callType, [accountId])
+  if (ensureMayCall()) await call(callType, [accountId])
 }
 
 /** Lets the user choose members of a team, and calls them. */
 export async function callTeam({ conversationId, target: teamId }: ChatSession): Promise<void> {
-  if (!mayCall()) return
-  prepare()
+  if (!ensureMayCall()) return
+  preloadStage()
   const accountIds = await chooseMembers({
     conversationId,
     title: t.whoToCall,
@@ -41,7 +41,7 @@ export async function callTeam({ conversationId, target: teamId }: ChatSession):
   if (accountIds) await call(CallType.audio, [...accountIds], teamId)
 }
 
-function mayCall(): boolean {
+function ensureMayCall(): boolean {
   if (!youthMode.allows() || !requireNetwork()) return false
   const { vip } = people.badgesOf(own.accountId)
   if (!vip) void offerVip(t.takesVip)
@@ -49,7 +49,7 @@ function mayCall(): boolean {
 }
 
 /** Loads the code for calls while the user is still choosing, so that the call starts without delay. */
-const prepare = () => void loadStage().catch(() => {})
+const preloadStage = () => void loadStage().catch(() => {})
 
 let isLoading = false
 

@@ -2,8 +2,8 @@ import { makeAutoObservable, observableRef } from 'mobx'
 import type { CallEnd, CallMember } from '#common/calls.ts'
 
 /** Percent. At a lower volume, a person does not count as speaking. */
-const mutedBelow = 20
-const quietAfter = 1000
+const speakingVolume = 20
+const silentAfter = 1000
 
 /** A person in a call, as the pages show them. */
 export class CallPerson {
@@ -31,7 +31,7 @@ export class CallPerson {
     makeAutoObservable(this, { picture: observableRef, voice: observableRef })
   }
 
-  hear(voice: RTCRtpReceiver | undefined): void {
+  setAudio(voice: RTCRtpReceiver | undefined): void {
     if (this.#voice === voice) return
     this.#voice = voice
     this.voice = voice?.track
@@ -40,14 +40,14 @@ export class CallPerson {
   }
 
   /** Checks whether the person is speaking. Called several times a second. */
-  listen(): void {
+  updateSpeaking(): void {
     const [heard] = this.#voice?.getSynchronizationSources() ?? []
     const volume = 100 * Math.sqrt(heard?.audioLevel ?? 0)
-    this.isSpeaking = heard !== undefined && volume >= mutedBelow && performance.timeOrigin + performance.now() - heard.timestamp < quietAfter
+    this.isSpeaking = heard !== undefined && volume >= speakingVolume && performance.timeOrigin + performance.now() - heard.timestamp < silentAfter
   }
 
   leave(): void {
-    this.hear(undefined)
+    this.setAudio(undefined)
     this.picture = undefined
     this.isSpeaking = false
   }

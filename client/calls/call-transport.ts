@@ -5,7 +5,7 @@ import type { Connection, ConnectionOwner } from './connection.ts'
 import { DirectConnection } from './direct-connection.ts'
 import { ForwardedConnection } from './forwarded-connection.ts'
 
-interface Parties extends ConnectionOwner {
+interface TransportOptions extends ConnectionOwner {
   readonly callId: string
   readonly im: Pick<Im, 'call'>
   /** The other person in a call between two. Missing in teams, whose calls always go through the relay. */
@@ -20,15 +20,15 @@ export class CallTransport implements Connection {
   readonly #direct: DirectConnection | undefined
   #forwarded: ForwardedConnection | undefined
   /** The relay process that the server offers, and the one in use. */
-  #forwarder: string | undefined
-  #helper: string | undefined
+  #offeredForwarder: string | undefined
+  #usedForwarder: string | undefined
   /** Whether the other person is connected to the relay, too. */
-  #isHelped = false
+  #isPeerForwarded = false
   /** When the direct connection started to work. 0 while it does not. */
   #directSince = 0
   #fromPeer: [voice?: RTCRtpReceiver, picture?: RTCRtpReceiver] = []
 
-  constructor(private readonly call: Parties) {
+  constructor(private readonly call: TransportOptions) {
     const { own, callId, im, peer } = call
     if (!peer) return
     const { peerId } = peer
@@ -38,27 +38,27 @@ export class CallTransport implements Connection {
       receive: (_, ...received) => {
         this.#fromPeer = received
         // The other person may have reloaded the page, which has ended the old tracks.
-        if (this.#directSince || !this.#isHelped) call.receive(peerId, ...received)
+        if (this.#directSince || !this.#isPeerForwarded) call.receive(peerId, ...received)
       },
       setFlowing: isFlowing => this.followDirect(peerId, isFlowing),
-      tell: signal => void im.call('callSignal', { callId, to: peerId, signal }),
-      needHelp: () => {
-        if (!this.#forwarder) void im.call('callForward', { callId })
+      send: signal => void im.call('callSignal', { callId, to: peerId, signal }),
+      requestForwarder: () => {
+        if (!this.#offeredForwarder) void im.call('callForward', { callId })
       },
     })
   }
 
   /** `forwarder` is the relay process that the call names now. */
   follow(forwarder: string | undefined): void {
-    this.#forwarder = forwarder
-    this.choose()
+    this.#offeredForwarder = forwarder
+    this.updateForwarder()
   }
 
-  hearPeer(signal: CallSignal): void {
-    this.#direct?.hear(signal).catch(error => log(`[Calls] ${error}`))
+  onPeerSignal(signal: CallSignal): void {
+    this.#direct?.onSignal(signal).catch(error => log(`[Calls] ${error}`))
   }
-  hearForwarder(message: FromForwarder): void {
-    this.#forwarded?.hear(message).catch(error => log(`[Calls] ${error}`))
+  onForwarderMessage(message: FromForwarder): void {
+    this.#forwarded?.onMessage(message).catch(error => log(`[Calls] ${error}`))
   }
 
   renew(): void {
@@ -77,34 +77,34 @@ export class CallTransport implements Connection {
       this.call.receive(peerId, ...this.#fromPeer)
     } else if (!isFlowing && this.#directSince) {
       this.#directSince = 0
-      this.help(undefined)
+      this.switchForwarder(undefined)
     }
-    if (isFlowing || !this.#helper) this.call.setFlowing(isFlowing)
-    this.choose()
+    if (isFlowing || !this.#usedForwarder) this.call.setFlowing(isFlowing)
+    this.updateForwarder()
   }
 
-  private choose(): void {
+  private updateForwarder(): void {
     const isSettled = this.#directSince > 0 && performance.now() > this.#directSince + overlap
-    const helper = isSettled ? undefined : this.#forwarder
-    if (helper !== this.#helper) this.help(helper)
+    const helper = isSettled ? undefined : this.#offeredForwarder
+    if (helper !== this.#usedForwarder) this.switchForwarder(helper)
   }
 
-  private help(helper: string | undefined): void {
+  private switchForwarder(helper: string | undefined): void {
     const { own, callId, im, receive, setFlowing } = this.call
     this.#forwarded?.close()
-    this.#helper = helper
-    this.#isHelped = false
+    this.#usedForwarder = helper
+    this.#isPeerForwarded = false
     this.#forwarded =
       helper === undefined
         ? undefined
         : new ForwardedConnection({
             own,
             receive: (...received) => {
-              this.#isHelped = true
+              this.#isPeerForwarded = true
               if (!this.#directSince) receive(...received)
             },
             setFlowing: isFlowing => this.#directSince || setFlowing(isFlowing),
-            tell: message => void im.call('callForwarder', { callId, message }),
+            send: message => void im.call('callForwarder', { callId, message }),
             giveUp: () => void im.call('callForward', { callId, insteadOf: helper }),
           })
   }

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite'
 import { useEffect, useRef, useState } from 'react'
 import type { CallPerson } from './call-person.ts'
 import css from './call-video.module.css'
-import { floatOutside } from './float-outside.ts'
+import { enablePictureInPicture } from './picture-in-picture.ts'
 
 interface CallVideoProps {
   person: CallPerson
@@ -21,7 +21,7 @@ export const CallVideo = observer(function CallVideo({ person: { picture, isMe }
     if (video.current) video.current.srcObject = picture ? new MediaStream([picture]) : null
   }, [picture])
   useEffect(() => {
-    if (floats && video.current) return floatOutside(video.current)
+    if (floats && video.current) return enablePictureInPicture(video.current)
   }, [floats])
   return (
     <video

@@ -31,7 +31,7 @@ export class Calls {
   /** Id of the call that is being answered, so that a second tap does nothing. */
   #accepting = ''
   /** Id of the last call that this device has left. The service may not know that yet. */
-  #left = ''
+  #leftCallId = ''
   readonly #service
 
   constructor(service: Pick<Im, 'call' | 'on'> = im) {
@@ -50,10 +50,10 @@ export class Calls {
     }
     const callId = crypto.randomUUID()
     const planned = this.begin(planCall({ callId, callType, accountIds, teamId }), mediaFor(teamId))
-    const call = await this.ask(planned, teamId ? t.teamNotCalled : t.notCalled, () =>
+    const call = await this.openAndJoin(planned, teamId ? t.teamNotCalled : t.notCalled, () =>
       this.#service.call('callInvite', { callId, device, callType, accountIds, teamId }),
     )
-    const isWanted = this.with(callId) !== undefined
+    const isWanted = this.findCurrent(callId) !== undefined
     if (call && isWanted) {
       planned.follow(call)
       const { state, end = CallEnd.normal } = planned.me
@@ -73,7 +73,7 @@ export class Calls {
     if (current?.status !== 'incoming' || this.#accepting === current.callId) return false
     const { callId } = current
     this.#accepting = callId
-    const call = await this.ask(current, t.notAccepted, () => this.#service.call('callAccept', { callId, device }))
+    const call = await this.openAndJoin(current, t.notAccepted, () => this.#service.call('callAccept', { callId, device }))
     this.#accepting = ''
     // `follow` ignores the call if the user has hung up meanwhile.
     if (call) this.follow(call)
@@ -99,18 +99,18 @@ export class Calls {
     const service = this.#service
     service.on('onCallChanged', ({ call }) => this.follow(call))
     service.on('onCallEnd', ({ callId, reason }) => this.end(callId, reason))
-    service.on('onCallSignal', ({ callId, signal }) => this.with(callId)?.hearPeer(signal))
-    service.on('onCallForwarder', ({ callId, message }) => this.with(callId)?.hearForwarder(message))
+    service.on('onCallSignal', ({ callId, signal }) => this.findCurrent(callId)?.onPeerSignal(signal))
+    service.on('onCallForwarder', ({ callId, message }) => this.findCurrent(callId)?.onForwarderMessage(message))
     service.on('onDataSync', () => void this.catchUp())
     void this.catchUp()
   }
 
   private tellLeft(callId: string): void {
-    this.#left = callId
+    this.#leftCallId = callId
     void this.#service.call('callHangup', { callId, device })
   }
 
-  private with(callId: string): OngoingCall | undefined {
+  private findCurrent(callId: string): OngoingCall | undefined {
     return this.current?.callId === callId ? this.current : undefined
   }
 
@@ -124,11 +124,11 @@ export class Calls {
     if (current && current.callId !== call?.callId) this.end(current.callId, CallEnd.disconnected)
     const me = call?.members.find(({ accountId }) => accountId === session.accountId)
     if (!call || me?.state !== 'joined') return call ? this.follow(call) : undefined
-    if (call.callId === this.#left) return void service.call('callHangup', { callId: call.callId, device })
+    if (call.callId === this.#leftCallId) return void service.call('callHangup', { callId: call.callId, device })
     // The service refuses this if the call continues on another device.
     const { data: resumed } = await service.call('callResume', { callId: call.callId, device })
-    if (!resumed || call.callId === this.#left) return
-    const known = this.with(call.callId)
+    if (!resumed || call.callId === this.#leftCallId) return
+    const known = this.findCurrent(call.callId)
     if (known) {
       known.follow(resumed)
       // Microphone or camera may have been switched off while the device was offline.
@@ -141,14 +141,14 @@ export class Calls {
   }
 
   /** Opens microphone and camera, and asks the service to start or join the call. If either fails, tells the user why. */
-  private async ask(ongoing: OngoingCall, failed: string, join: () => Promise<ImResult<Call>>): Promise<Call | undefined> {
+  private async openAndJoin(ongoing: OngoingCall, failed: string, join: () => Promise<ImResult<Call>>): Promise<Call | undefined> {
     let call: Call | undefined
     const act = async () => {
       const answer = await join()
       call = answer.data
       return answer
     }
-    const isReady = (await open(ongoing)) && this.with(ongoing.callId) !== undefined
+    const isReady = (await openDevices(ongoing)) && this.findCurrent(ongoing.callId) !== undefined
     if (!isReady || !(await attempt(act, failed))) ongoing.own.close()
     return call
   }
@@ -160,13 +160,13 @@ export class Calls {
 
   private follow(call: Call): void {
     const rings = call.members.some(({ accountId, state }) => accountId === session.accountId && state === 'invited')
-    if (this.current) this.with(call.callId)?.follow(call)
+    if (this.current) this.findCurrent(call.callId)?.follow(call)
     // In youth mode, only the account's other devices ring.
-    else if (rings && call.callId !== this.#left && !youthMode.isOn) this.begin(call, mediaFor(call.teamId))
+    else if (rings && call.callId !== this.#leftCallId && !youthMode.isOn) this.begin(call, mediaFor(call.teamId))
   }
 
   private end(callId: string, reason: CallEnd): void {
-    const call = this.with(callId)
+    const call = this.findCurrent(callId)
     if (!call) return
     this.leave()
     if (!call.isIgnored) showAppToast(endText(reason, call.record, session.accountId))
@@ -190,7 +190,7 @@ function planCall({ accountIds, ...call }: Pick<Call, 'callId' | 'callType' | 't
 }
 
 /** Opens microphone and camera. Returns false if the call cannot go on without one of them. In a team, people may just listen. */
-async function open({ own, callType, teamId }: OngoingCall): Promise<boolean> {
+async function openDevices({ own, callType, teamId }: OngoingCall): Promise<boolean> {
   const isVideo = callType === CallType.video && !teamId
   const devices = isVideo ? (['microphone', 'camera'] as const) : (['microphone'] as const)
   const isAllowed = (await Promise.all(devices.map(permissionStatus))).every(status => status === 'granted')

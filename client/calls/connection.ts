@@ -17,21 +17,21 @@ export interface Connection {
 }
 
 /** Milliseconds without data after which a connection counts as broken. Browsers notice it only after half a minute. */
-const silentAtMost = 3000
-/** Milliseconds for a new connection to work. Each failure doubles this, up to `madeWithinAtMost`: bad networks need longer. */
-const madeWithin = 5000
-const madeWithinAtMost = 40_000
-const looksEvery = 500
+const silenceTimeout = 3000
+/** Milliseconds for a new connection to work. Each failure doubles this, up to `longestConnectTimeout`: bad networks need longer. */
+const connectTimeout = 5000
+const longestConnectTimeout = 40_000
+const checkInterval = 500
 
 /** Asks for a new connection when no more data arrives, such as after a change of network. */
-export class Watch {
-  readonly #timer = setInterval(() => void this.look(), looksEvery)
+export class ConnectionWatchdog {
+  readonly #timer = setInterval(() => void this.check(), checkInterval)
   #arrived = 0
   #flowedAt = performance.now()
-  #triedAt = performance.now()
-  #patience = madeWithin
+  #attemptedAt = performance.now()
+  #timeout = connectTimeout
   /** The connection that was given up last. It stays open until a new one replaces it. */
-  #left: RTCPeerConnection | undefined
+  #abandoned: RTCPeerConnection | undefined
 
   constructor(
     private readonly peer: () => RTCPeerConnection | undefined,
@@ -43,22 +43,22 @@ export class Watch {
     clearInterval(this.#timer)
   }
 
-  private async look(): Promise<void> {
+  private async check(): Promise<void> {
     const peer = this.peer()
     const arrived = await countArrived(peer)
     const now = performance.now()
     if (arrived > 0 && arrived !== this.#arrived) this.#flowedAt = now
     this.#arrived = arrived
-    this.setFlowing(arrived > 0 && now - this.#flowedAt < silentAtMost)
-    const isBeingMade = this.#triedAt >= this.#flowedAt
-    if (!isBeingMade) this.#patience = madeWithin
+    this.setFlowing(arrived > 0 && now - this.#flowedAt < silenceTimeout)
+    const isBeingMade = this.#attemptedAt >= this.#flowedAt
+    if (!isBeingMade) this.#timeout = connectTimeout
     // If the browser itself reports a failure, waiting longer would not help.
-    const hasFailed = peer !== this.#left && peer?.connectionState === 'failed'
-    const patience = hasFailed ? madeWithin : this.#patience
-    if (isBeingMade ? now - this.#triedAt < patience : now - this.#flowedAt < silentAtMost) return
-    if (isBeingMade) this.#patience = Math.min(this.#patience * 2, madeWithinAtMost)
-    this.#triedAt = now
-    this.#left = peer
+    const hasFailed = peer !== this.#abandoned && peer?.connectionState === 'failed'
+    const timeout = hasFailed ? connectTimeout : this.#timeout
+    if (isBeingMade ? now - this.#attemptedAt < timeout : now - this.#flowedAt < silenceTimeout) return
+    if (isBeingMade) this.#timeout = Math.min(this.#timeout * 2, longestConnectTimeout)
+    this.#attemptedAt = now
+    this.#abandoned = peer
     this.tryAgain(now - this.#flowedAt)
   }
 }

@@ -1,21 +1,21 @@
 import type { CallCandidate, CallSignal, IceServer } from '#common/calls.ts'
 import { log } from '#platform/log.ts'
-import { type Connection, type ConnectionOwner, Watch } from './connection.ts'
+import { type Connection, type ConnectionOwner, ConnectionWatchdog } from './connection.ts'
 
 /** Milliseconds. If two browsers cannot connect directly within this time, they need the relay. */
-const foundWithin = 4000
+const directTimeout = 4000
 
 /** Kilobits per second. Browsers start at a lower rate, and would need a second for the first frame alone. */
 const startRate = 1000
 
-interface Parties extends ConnectionOwner {
+interface DirectOptions extends ConnectionOwner {
   readonly peerId: string
   /** The caller sends the offer, and the other person's browser answers it. */
   readonly isCaller: boolean
   readonly iceServers: Promise<IceServer[]>
-  tell(signal: CallSignal): void
+  send(signal: CallSignal): void
   /** Called when no direct connection can be made. This class keeps trying. */
-  needHelp(): void
+  requestForwarder(): void
 }
 
 /** The direct connection between two browsers. When it breaks, a new one replaces it. */
@@ -28,24 +28,24 @@ export class DirectConnection implements Connection {
   #isClosed = false
   readonly #watch
 
-  constructor(private readonly call: Parties) {
-    this.#watch = new Watch(
+  constructor(private readonly call: DirectOptions) {
+    this.#watch = new ConnectionWatchdog(
       () => this.#peer,
       isFlowing => call.setFlowing(isFlowing),
       silentFor => {
         // A browser that has not even answered is offline, and a relay would not help.
-        if (silentFor > foundWithin && this.#peer?.remoteDescription) call.needHelp()
+        if (silentFor > directTimeout && this.#peer?.remoteDescription) call.requestForwarder()
         this.tryAgain()
       },
     )
     if (call.isCaller) void this.offer()
   }
 
-  async hear(signal: CallSignal): Promise<void> {
+  async onSignal(signal: CallSignal): Promise<void> {
     if ('again' in signal) return this.offer()
     if ('candidate' in signal) this.#candidates.push(signal)
     else if (signal.description.type === 'offer') return this.answer(signal.attempt, signal.description)
-    else if (signal.attempt === this.#attempt && this.#peer) await this.#peer.setRemoteDescription(startingQuickly(signal.description))
+    else if (signal.attempt === this.#attempt && this.#peer) await this.#peer.setRemoteDescription(withStartBitrate(signal.description))
     await this.takeCandidates()
   }
 
@@ -64,7 +64,7 @@ export class DirectConnection implements Connection {
 
   private tryAgain(): void {
     if (this.call.isCaller) void this.offer()
-    else this.call.tell({ again: true })
+    else this.call.send({ again: true })
   }
 
   private async offer(): Promise<void> {
@@ -72,15 +72,15 @@ export class DirectConnection implements Connection {
     const peer = await this.open(Math.max(this.#attempt + 1, Date.now()))
     if (!peer) return
     for (const kind of ['audio', 'video']) peer.addTransceiver(kind, { direction: 'sendrecv' })
-    await this.describe(peer)
+    await this.sendDescription(peer)
   }
 
   private async answer(attempt: number, offer: RTCSessionDescriptionInit): Promise<void> {
     const peer = attempt > this.#attempt ? await this.open(attempt) : undefined
     if (!peer) return
-    await peer.setRemoteDescription(startingQuickly(offer))
+    await peer.setRemoteDescription(withStartBitrate(offer))
     for (const transceiver of peer.getTransceivers()) transceiver.direction = 'sendrecv'
-    await this.describe(peer)
+    await this.sendDescription(peer)
     await this.takeCandidates()
   }
 
@@ -94,20 +94,20 @@ export class DirectConnection implements Connection {
     peer.onicecandidate = ({ candidate }) => {
       if (!candidate?.candidate) return
       const { sdpMid, sdpMLineIndex } = candidate
-      this.call.tell({ attempt, candidate: { candidate: candidate.candidate, sdpMid, sdpMLineIndex } })
+      this.call.send({ attempt, candidate: { candidate: candidate.candidate, sdpMid, sdpMLineIndex } })
     }
     this.#peer = peer
     return peer
   }
 
-  private async describe(peer: RTCPeerConnection): Promise<void> {
+  private async sendDescription(peer: RTCPeerConnection): Promise<void> {
     const attempt = this.#attempt
     const [voice, picture] = peer.getReceivers()
     this.call.receive(this.call.peerId, voice, picture)
     this.renew()
     await peer.setLocalDescription()
     const { type, sdp = '' } = peer.localDescription ?? {}
-    if (type === 'offer' || type === 'answer') this.call.tell({ attempt, description: { type, sdp } })
+    if (type === 'offer' || type === 'answer') this.call.send({ attempt, description: { type, sdp } })
   }
 
   private async takeCandidates(): Promise<void> {
@@ -120,7 +120,7 @@ export class DirectConnection implements Connection {
   }
 }
 
-const startingQuickly = ({ type, sdp }: RTCSessionDescriptionInit): RTCSessionDescriptionInit => ({
+const withStartBitrate = ({ type, sdp }: RTCSessionDescriptionInit): RTCSessionDescriptionInit => ({
   type,
   sdp: sdp?.replace(/a=rtpmap:(\d+) VP8\/90000\r\n/, `$&a=fmtp:$1 x-google-start-bitrate=${startRate}\r\n`),
 })

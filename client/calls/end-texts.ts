@@ -14,7 +14,7 @@ const t = texts({
 })
 
 /** Why a person who was called did not join. "" for all other reasons. */
-export function whyNotHere(end: CallEnd | undefined): string {
+export function noAnswerText(end: CallEnd | undefined): string {
   if (end === CallEnd.busy) return t.busy
   if (end === CallEnd.calleeReject) return t.refused
   return end === CallEnd.timeOut ? t.noAnswer : ''
@@ -25,7 +25,7 @@ export function endText(end: CallEnd, { teamId, callerId, members }: Call, me: s
   if (end === CallEnd.otherAccepted) return t.answeredElsewhere
   if (end === CallEnd.otherRejected) return t.refusedElsewhere
   if (end === CallEnd.disconnected) return t.lost
-  const why = whyNotHere(end)
+  const why = noAnswerText(end)
   if (why && callerId === me) return why
   const isWaitedFor = members.some(({ accountId, state }) => accountId === me && state === 'invited')
   if (end === CallEnd.timeOut && isWaitedFor) return ''

@@ -23,15 +23,15 @@ export class OwnMedia {
   picture: MediaStreamTrack | undefined
   isMuted = false
   facing: Facing = 'user'
-  isVoiceComing = false
-  isPictureComing = false
+  isMicrophoneOpening = false
+  isCameraOpening = false
   /** Whether the user can switch cameras. Computers often have only one. */
   hasSecondCamera = false
   /** The user or the phone has denied the last request for microphone or camera. */
   isRefused = false
   /** Count the requests. A device that opens after a newer request is closed again. */
-  #cameraTurn = 0
-  #voiceTurn = 0
+  #cameraRequest = 0
+  #microphoneRequest = 0
   readonly #pictures
 
   /** "small" is for teams: each video is small on the screen, and costs the phone less power. */
@@ -49,7 +49,7 @@ export class OwnMedia {
 
   /** What other people are told, and what is restored after a reload. A device that is still opening counts as on. */
   get wanted(): { microphone: boolean; camera: boolean } {
-    return { microphone: !this.isMuted && (this.isVoiceComing || this.microphoneOn), camera: this.isPictureComing || this.cameraOn }
+    return { microphone: !this.isMuted && (this.isMicrophoneOpening || this.microphoneOn), camera: this.isCameraOpening || this.cameraOn }
   }
 
   /** Resolves with false if the microphone did not open, after the user was told why. */
@@ -57,22 +57,22 @@ export class OwnMedia {
     this.isMuted = !on
     if (this.voice) this.voice.enabled = on
     if (!on || this.voice) return true
-    const turn = ++this.#voiceTurn
-    this.isVoiceComing = true
+    const turn = ++this.#microphoneRequest
+    this.isMicrophoneOpening = true
     const voice = await this.open('microphone', { audio: true })
-    if (turn !== this.#voiceTurn) voice?.stop()
+    if (turn !== this.#microphoneRequest) voice?.stop()
     else this.keepVoice(voice)
     return voice !== undefined
   }
 
   async setCamera(on: boolean, facing = this.facing): Promise<boolean> {
-    const turn = ++this.#cameraTurn
+    const turn = ++this.#cameraRequest
     // Many phones can open only one camera at a time.
     this.keepPicture(undefined)
     if (!on) return true
-    this.isPictureComing = true
+    this.isCameraOpening = true
     const picture = await this.open('camera', { video: { ...sizes[this.#pictures], frameRate: 24, facingMode: facing } })
-    if (turn !== this.#cameraTurn) picture?.stop()
+    if (turn !== this.#cameraRequest) picture?.stop()
     else this.keepPicture(picture, facing)
     // Browsers list all cameras only after the user has allowed one.
     if (picture) void this.countCameras()
@@ -80,8 +80,8 @@ export class OwnMedia {
   }
 
   close(): void {
-    this.#voiceTurn++
-    this.#cameraTurn++
+    this.#microphoneRequest++
+    this.#cameraRequest++
     this.keepVoice(undefined)
     this.keepPicture(undefined)
   }
@@ -108,7 +108,7 @@ export class OwnMedia {
   private keepVoice(voice: MediaStreamTrack | undefined): void {
     this.voice?.stop()
     this.voice = voice
-    this.isVoiceComing = false
+    this.isMicrophoneOpening = false
     if (!voice) return
     voice.enabled = !this.isMuted
     // A phone call takes the microphone away, and a headset can be unplugged.
@@ -118,7 +118,7 @@ export class OwnMedia {
   private keepPicture(picture: MediaStreamTrack | undefined, facing = this.facing): void {
     this.picture?.stop()
     this.picture = picture
-    this.isPictureComing = false
+    this.isCameraOpening = false
     this.facing = facing
     if (picture) picture.onended = () => this.keepPicture(undefined)
   }

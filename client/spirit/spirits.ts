@@ -7,15 +7,15 @@ import { ask, type BackendResult } from '#net/backend.ts'
 /** The spirits that the user raises with friends, one with each. They load when the first chat opens. */
 class Spirits {
   private readonly pairs = observable.map<string, SpiritPair>({}, { deep: false })
-  #hasAsked = false
+  #isLoaded = false
 
   constructor() {
     makeAutoObservable(this)
     im.on('onSpiritPairChanged', ({ pair }) => this.keep(pair))
     // The service sends no events for changes that were made while the device was offline.
-    im.on('onDataSync', () => this.#hasAsked && void this.loadAll())
+    im.on('onDataSync', () => this.#isLoaded && void this.loadAll())
     session.onReset(() => {
-      this.#hasAsked = false
+      this.#isLoaded = false
       this.pairs.clear()
     })
   }
@@ -26,13 +26,13 @@ class Spirits {
 
   async load(peerAccount: string): Promise<void> {
     // Loads the others as well, so that chats opened later show them at once.
-    if (!this.#hasAsked) void this.loadAll()
-    const { code, data } = await this.keepFrom(ask('GET /api/spirit/pair', { peerAccount }))
+    if (!this.#isLoaded) void this.loadAll()
+    const { code, data } = await this.keepReply(ask('GET /api/spirit/pair', { peerAccount }))
     if (code === 0 && !data) runInAction(() => this.pairs.delete(peerAccount))
   }
 
   /** Keeps the current state of a spirit, which all these requests return. */
-  async keepFrom(asked: Promise<BackendResult<SpiritPair | undefined>>): Promise<BackendResult<SpiritPair | undefined>> {
+  async keepReply(asked: Promise<BackendResult<SpiritPair | undefined>>): Promise<BackendResult<SpiritPair | undefined>> {
     const asker = session.accountId
     const answer = await asked
     if (answer.data && session.accountId === asker) this.keep(answer.data)
@@ -40,7 +40,7 @@ class Spirits {
   }
 
   private async loadAll(): Promise<void> {
-    this.#hasAsked = true
+    this.#isLoaded = true
     const asker = session.accountId
     const { data } = await ask('GET /api/spirit/sync')
     if (session.accountId === asker) for (const pair of data ?? []) this.keep(pair)

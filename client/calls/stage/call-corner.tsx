@@ -1,8 +1,8 @@
 import { Phone, PhoneOff, Video } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
-import { floatFromNow } from '#client/calls/float-outside.ts'
 import type { OngoingCall } from '#client/calls/ongoing-call.ts'
+import { openPictureInPicture } from '#client/calls/picture-in-picture.ts'
 import { CallType } from '#common/calls.ts'
 import { people } from '#im/people/people.ts'
 import { PersonAvatar } from '#im/people/person-avatar.tsx'
@@ -10,10 +10,10 @@ import { Backdrop } from './backdrop.tsx'
 import css from './call-corner.module.css'
 import type { CallProps } from './call-page.tsx'
 import { CallState } from './call-top.tsx'
+import { useTapOrDrag } from './draggable-position.ts'
 import { Portrait } from './portrait.tsx'
 import { RoundButton } from './round-button.tsx'
 import type { ShownCall } from './shown-call.tsx'
-import { useMoving } from './small-place.ts'
 import { callTitle, t } from './texts.ts'
 
 /** Shows the call above other pages: an incoming one as a banner, and one that goes on in a small window. */
@@ -52,8 +52,8 @@ const Banner = observer(function Banner({ call, shown }: CallProps) {
 
 const Window = observer(function Window({ call, shown }: CallProps) {
   const { window } = shown
-  const moving = useMoving(window, () => void shown.enlarge())
-  const person = inSight(call)
+  const moving = useTapOrDrag(window, () => void shown.enlarge())
+  const person = shownPersonOf(call)
   const [isOutside, setOutside] = useState(false)
   const float = async (video: HTMLVideoElement) => {
     const left = () => {
@@ -61,7 +61,7 @@ const Window = observer(function Window({ call, shown }: CallProps) {
       // If the video is gone, the browser has closed its window for this reason, not because the user wants to return.
       if (video.isConnected) void shown.enlarge()
     }
-    setOutside(await floatFromNow(video, left))
+    setOutside(await openPictureInPicture(video, left))
   }
   return (
     <button
@@ -84,6 +84,6 @@ const Window = observer(function Window({ call, shown }: CallProps) {
 })
 
 /** The other person. In a team, somebody who is speaking, or else somebody with a video. */
-function inSight({ others, me }: OngoingCall) {
+function shownPersonOf({ others, me }: OngoingCall) {
   return others.find(({ isSpeaking }) => isSpeaking) ?? others.find(({ picture, cameraOn }) => picture && cameraOn) ?? others[0] ?? me
 }

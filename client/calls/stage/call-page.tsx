@@ -6,8 +6,8 @@ import { people } from '#im/people/people.ts'
 import { usePage } from '#ui/navigation.tsx'
 import { Backdrop } from './backdrop.tsx'
 import css from './call-page.module.css'
+import type { DraggablePosition } from './draggable-position.ts'
 import type { ShownCall } from './shown-call.tsx'
-import type { SmallPlace } from './small-place.ts'
 import { TeamCall } from './team-call.tsx'
 import { TeamInvitation } from './team-invitation.tsx'
 import { callTitle } from './texts.ts'
@@ -33,7 +33,7 @@ export const CallPage = observer(function CallPage({ call, shown }: CallProps) {
   const [other] = useState(() => (call.teamId ? call.callerId : call.others[0]?.accountId))
   const Content = !call.teamId ? TwoPeople : call.status === 'incoming' ? TeamInvitation : TeamCall
   return (
-    <div className={css.page} data-origin={shown.origin} style={inWindow(shown.window)}>
+    <div className={css.page} data-origin={shown.origin} style={shrinkStyle(shown.window)}>
       <Backdrop accountId={other ?? ''} />
       {/* Tells screen readers who is calling, as soon as the page opens. */}
       <span id={page.titleId} hidden>
@@ -45,7 +45,7 @@ export const CallPage = observer(function CallPage({ call, shown }: CallProps) {
 })
 
 /** CSS values that shrink the page to the place and size of the small window. */
-function inWindow({ right, top, size }: SmallPlace): CSSProperties {
+function shrinkStyle({ right, top, size }: DraggablePosition): CSSProperties {
   const stack = document.querySelector('[data-state="open"]')
   const [width, height] = [stack?.clientWidth ?? innerWidth, stack?.clientHeight ?? innerHeight]
   const scale = Math.max(size.width / width, size.height / height)

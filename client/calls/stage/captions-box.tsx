@@ -1,9 +1,9 @@
 import { observer } from 'mobx-react-lite'
 import { CallType } from '#common/calls.ts'
 import { people } from '#im/people/people.ts'
-import { type Captions, captionsRoom } from './captions.ts'
+import { type Captions, spaceForCaptions } from './captions.ts'
 import css from './captions-box.module.css'
-import { useMoving } from './small-place.ts'
+import { useTapOrDrag } from './draggable-position.ts'
 
 interface CaptionsBoxProps {
   captions: Captions
@@ -12,14 +12,14 @@ interface CaptionsBoxProps {
 
 /** Shows the last sentences of a call, and who said them. */
 export const CaptionsBox = observer(function CaptionsBox({ captions, callType }: CaptionsBoxProps) {
-  const moving = useMoving(captions)
+  const moving = useTapOrDrag(captions)
   const { sentences, left, bottom } = captions
   if (sentences.length === 0) return null
   return (
     <section
       className={css.box}
       data-voice={callType === CallType.audio || undefined}
-      style={{ left, bottom: `min(${bottom}px, 100% - ${captionsRoom}px)` }}
+      style={{ left, bottom: `min(${bottom}px, 100% - ${spaceForCaptions}px)` }}
       aria-live="polite"
       {...moving}
     >

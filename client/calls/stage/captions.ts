@@ -3,12 +3,12 @@ import type { CallPerson } from '#client/calls/call-person.ts'
 import { ensureVipForSpeech, voiceToText } from '#client/chat/ai/voice-to-text.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { showAppToast } from '#ui/toast.tsx'
+import { clamp } from './draggable-position.ts'
 import { Listener } from './listener.ts'
-import { within } from './small-place.ts'
 
 const shownSentences = 2
 /** Pixels. The lower edge of the captions is always at least this far from the top of the page. */
-export const captionsRoom = 300
+export const spaceForCaptions = 300
 
 interface Sentence {
   /** The person who said it. */
@@ -50,8 +50,8 @@ export class Captions {
   }
 
   moveBy(x: number, y: number, room: { height: number }): void {
-    this.left = within(this.left + x, 0, 32)
-    this.bottom = within(this.bottom - y, 0, room.height - captionsRoom)
+    this.left = clamp(this.left + x, 0, 32)
+    this.bottom = clamp(this.bottom - y, 0, room.height - spaceForCaptions)
   }
 
   private async write({ accountId }: CallPerson, sound: Blob): Promise<void> {

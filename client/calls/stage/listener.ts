@@ -6,24 +6,24 @@ import { pause } from '#platform/pause.ts'
 /** Milliseconds after which a long sentence is cut. The service converts 30 recordings a minute, which two people never reach. */
 const longestSentence = 12_000
 const shortestSentence = 4000
-const looksEvery = 200
+const checkInterval = 200
 /** Loudness from 0 to 1. The user's breath and keyboard are quieter than this. */
 const loud = 0.1
 
 /** Records what one person says in a call, sentence by sentence. */
 export class Listener {
-  #ear: Microphone | undefined
+  #microphone: Microphone | undefined
   #isClosed = false
   readonly #unwatch
 
   constructor(
     private readonly person: CallPerson,
-    private readonly heard: (sentence: Blob) => void,
+    private readonly onSentence: (sentence: Blob) => void,
   ) {
     // Stops recording as soon as the user switches the microphone off.
     this.#unwatch = reaction(
       () => person.voice,
-      () => this.closeEar(),
+      () => this.closeMicrophone(),
     )
     void this.listen()
   }
@@ -31,40 +31,41 @@ export class Listener {
   close(): void {
     this.#isClosed = true
     this.#unwatch()
-    this.closeEar()
+    this.closeMicrophone()
   }
 
-  private closeEar(): void {
-    this.#ear?.close()
-    this.#ear = undefined
+  private closeMicrophone(): void {
+    this.#microphone?.close()
+    this.#microphone = undefined
   }
 
   private async listen(): Promise<void> {
     while (!this.#isClosed) {
       const { voice } = this.person
-      if (voice?.readyState === 'live') await this.hearSentence(voice)
-      else await pause(looksEvery)
+      if (voice?.readyState === 'live') await this.recordSentence(voice)
+      else await pause(checkInterval)
     }
   }
 
   /** Starts recording before the person speaks, so that the beginning of the sentence is not lost. */
-  private async hearSentence(voice: MediaStreamTrack): Promise<void> {
-    const ear = this.#ear ?? new Microphone(new MediaStream([voice.clone()]))
-    this.#ear = ear
-    const recorder = await ear.record()
-    const speaks = () => (this.person.isMe ? ear.level() >= loud : this.person.isSpeaking)
-    const hasSpoken = await this.until(speaks, longestSentence)
+  private async recordSentence(voice: MediaStreamTrack): Promise<void> {
+    const microphone = this.#microphone ?? new Microphone(new MediaStream([voice.clone()]))
+    this.#microphone = microphone
+    const recorder = await microphone.record()
+    const speaks = () => (this.person.isMe ? microphone.level() >= loud : this.person.isSpeaking)
+    const hasSpoken = await this.waitUntil(speaks, longestSentence)
     if (hasSpoken) {
-      await this.until(() => false, shortestSentence)
-      await this.until(() => !speaks(), longestSentence)
+      await this.waitUntil(() => false, shortestSentence)
+      await this.waitUntil(() => !speaks(), longestSentence)
     }
     const { sound } = await recorder.stop()
-    if (hasSpoken && !this.#isClosed) this.heard(sound)
+    if (hasSpoken && !this.#isClosed) this.onSentence(sound)
   }
 
-  /** Waits until the condition is true. Returns false after `patience` milliseconds, or if the recording was closed. */
-  private async until(isTrue: () => boolean, patience: number): Promise<boolean> {
-    for (const end = performance.now() + patience; this.#ear?.isOpen && performance.now() < end; await pause(looksEvery)) if (isTrue()) return true
+  /** Waits until the condition is true. Returns false after `timeout` milliseconds, or if the recording was closed. */
+  private async waitUntil(isTrue: () => boolean, timeout: number): Promise<boolean> {
+    for (const end = performance.now() + timeout; this.#microphone?.isOpen && performance.now() < end; await pause(checkInterval))
+      if (isTrue()) return true
     return false
   }
 }

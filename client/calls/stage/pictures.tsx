@@ -6,9 +6,9 @@ import { people } from '#im/people/people.ts'
 import { PersonAvatar } from '#im/people/person-avatar.tsx'
 import { Backdrop } from './backdrop.tsx'
 import type { CallProps } from './call-page.tsx'
+import { type DraggablePosition, useTapOrDrag } from './draggable-position.ts'
 import css from './pictures.module.css'
 import { Portrait } from './portrait.tsx'
-import { type SmallPlace, useMoving } from './small-place.ts'
 import { t } from './texts.ts'
 
 interface PicturesProps extends CallProps {
@@ -45,14 +45,14 @@ interface PictureProps {
   call: OngoingCall
   person: CallPerson
   /** Position of the small video. `undefined` for the large one. */
-  place: SmallPlace | undefined
+  place: DraggablePosition | undefined
   isBehind: boolean
   onShown: (() => void) | undefined
   onTap: () => void
 }
 
 const Picture = observer(function Picture({ call, person, place, isBehind, onShown, onTap }: PictureProps) {
-  const moving = useMoving(place, onTap)
+  const moving = useTapOrDrag(place, onTap)
   return (
     <button
       type="button"

@@ -11,7 +11,7 @@ import { Portrait } from './portrait.tsx'
 import { RoundButton } from './round-button.tsx'
 import tileCss from './team-call.module.css'
 import { t } from './texts.ts'
-import { full, placeTiles, type Tile } from './tiles.ts'
+import { placeTiles, type Tile, totalWidth } from './tiles.ts'
 
 /** The page of a team call, with a tile for each person. A tap on a tile makes it large. */
 export const TeamCall = observer(function TeamCall({ call, shown }: CallProps) {
@@ -23,7 +23,7 @@ export const TeamCall = observer(function TeamCall({ call, shown }: CallProps) {
     <>
       <CallTop call={call} shown={shown} />
       <div className={tileCss.room}>
-        <div className={tileCss.tiles} style={{ '--height': height / full } as CSSProperties}>
+        <div className={tileCss.tiles} style={{ '--height': height / totalWidth } as CSSProperties}>
           {members.map((person, index) => (
             <PersonTile
               key={person.accountId}
@@ -44,9 +44,9 @@ export const TeamCall = observer(function TeamCall({ call, shown }: CallProps) {
 })
 
 const inPercent = ({ left, top, width, height }: Tile, whole: number): CSSProperties => ({
-  left: `${(left / full) * 100}%`,
+  left: `${(left / totalWidth) * 100}%`,
   top: `${(top / whole) * 100}%`,
-  width: `${(width / full) * 100}%`,
+  width: `${(width / totalWidth) * 100}%`,
   height: `${(height / whole) * 100}%`,
 })
 

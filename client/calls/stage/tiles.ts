@@ -11,10 +11,10 @@ interface Tiles {
   tiles: Tile[]
 }
 
-export const full = 375
+export const totalWidth = 375
 
 /** Layouts for up to `upTo` people, with equal tiles. `isCentred` centres the rows vertically. */
-const even = [
+const equalLayouts = [
   { upTo: 2, width: 188, height: 187, columns: 2, isCentred: true },
   { upTo: 3, width: 188, height: 187, columns: 2 },
   { upTo: 4, width: 187, height: 187, columns: 2 },
@@ -24,7 +24,7 @@ const even = [
 ]
 
 /** Layouts with one large tile: the number of small ones beside it, and in each row below. */
-const withLarge = [
+const largeLayouts = [
   { upTo: 4, large: 375, small: 125, beside: 0, below: 3 },
   { upTo: 9, large: 250, small: 125, beside: 2, below: 3 },
   { upTo: 10, large: 281, small: 94, beside: 3, below: 4 },
@@ -38,21 +38,21 @@ export function placeTiles(count: number, large = -1): Tiles {
 }
 
 function placeEvenly(count: number): Tiles {
-  const { width, height, columns, isCentred } = rowFor(even, count)
+  const { width, height, columns, isCentred } = rowFor(equalLayouts, count)
   const rows = Math.ceil(count / columns)
-  const top = isCentred ? (full - rows * height) / 2 : 0
+  const top = isCentred ? (totalWidth - rows * height) / 2 : 0
   const tiles = Array.from({ length: count }, (_, index) => {
     const row = Math.floor(index / columns)
     const inRow = Math.min(columns, count - row * columns)
     // Of three people, the last one is centred. In other layouts, a row that is not full begins at the left.
-    const left = inRow === columns || count === 3 ? (full - inRow * width) / 2 : 0
+    const left = inRow === columns || count === 3 ? (totalWidth - inRow * width) / 2 : 0
     return { left: left + (index % columns) * width, top: top + row * height, width, height }
   })
-  return { height: full, tiles }
+  return { height: totalWidth, tiles }
 }
 
 function placeAround(count: number, chosen: number): Tiles {
-  const { large, small, beside, below } = rowFor(withLarge, count)
+  const { large, small, beside, below } = rowFor(largeLayouts, count)
   const tiles = Array.from({ length: count }, (_, index) => {
     if (index === chosen) return { left: 0, top: 0, width: large, height: large }
     const other = index < chosen ? index : index - 1

@@ -20,7 +20,7 @@ export const TwoPeople = observer(function TwoPeople({ call, shown }: CallProps)
   const { status, callType } = call
   // Kept, since the person may leave the call before the page has closed.
   const [peer] = useState(() => call.others[0])
-  const [isBare, setBare] = useState(false)
+  const [areControlsHidden, setControlsHidden] = useState(false)
   const [captions] = useState(() => peer && new Captions([peer, call.me], callType === CallType.video ? 280 : 400))
   useEffect(() => () => captions?.end(), [captions])
   const hasCaptions = useVoiceToText()
@@ -28,8 +28,8 @@ export const TwoPeople = observer(function TwoPeople({ call, shown }: CallProps)
   const isConnected = status === 'connected'
   const hasPictures = callType === CallType.video && status !== 'incoming'
   return (
-    <div className={css.stage} data-bare={isBare || undefined}>
-      {hasPictures && <Pictures call={call} shown={shown} peer={peer} onTap={() => setBare(!isBare)} />}
+    <div className={css.stage} data-bare={areControlsHidden || undefined}>
+      {hasPictures && <Pictures call={call} shown={shown} peer={peer} onTap={() => setControlsHidden(!areControlsHidden)} />}
       <div className={css.over}>
         {isConnected && (
           <CallTop call={call} shown={shown}>

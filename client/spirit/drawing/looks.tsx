@@ -12,7 +12,7 @@ interface Look {
   /** The point around which the ear turns. */
   earRoot: string
   /** Degrees by which a hanging ear is turned. */
-  hangs: number
+  hangingAngle: number
   tail?: ReactNode
   /** Drawn on the body, behind the face. */
   front: ReactNode
@@ -26,7 +26,7 @@ export const looks: Record<SpiritLook, Look> = {
     body: 'M100 64c44 0 68 24 68 58 0 37-26 56-68 56-13 0-25-2-35-7-8 8-20 12-33 11 9-8 12-17 10-26-7-10-10-21-10-34 0-34 24-58 68-58z',
     outline: 'M58 84C43 64 35 32 49 15c21 4 38 30 39 60',
     earRoot: '74px 76px',
-    hangs: -50,
+    hangingAngle: -50,
     ear: (
       <>
         <path className={css.tint} d="M58 84C43 64 35 32 49 15c21 4 38 30 39 60z" />
@@ -43,7 +43,7 @@ export const looks: Record<SpiritLook, Look> = {
     body: 'M100 68c26 0 70 14 70 58 0 35-29 52-70 52s-70-17-70-52c0-44 44-58 70-58z',
     outline: 'M37 100C28 68 29 42 38 35c9-3 33 16 50 37',
     earRoot: '62px 84px',
-    hangs: -34,
+    hangingAngle: -34,
     ear: (
       <>
         <path className={css.skin} d="M37 100C28 68 29 42 38 35c9-3 33 16 50 37z" />
@@ -70,7 +70,7 @@ export const looks: Record<SpiritLook, Look> = {
     body: 'M100 58c28 16 69 36 69 70 0 33-28 50-69 50s-69-17-69-50c0-34 41-54 69-70z',
     outline: 'M99 64C70 66 41 52 34 23c31-8 59 8 65 41z',
     earRoot: '99px 62px',
-    hangs: -44,
+    hangingAngle: -44,
     ear: (
       <>
         <path className={css.tint} d="M99 64C70 66 41 52 34 23c31-8 59 8 65 41z" />
@@ -92,7 +92,7 @@ export const looks: Record<SpiritLook, Look> = {
     body: 'M117 73A18 18 0 0 1 145 88A16 16 0 0 1 161 114A16 16 0 0 1 157 142A17 17 0 0 1 133 165A19 19 0 0 1 100 175A19 19 0 0 1 67 165A17 17 0 0 1 43 142A16 16 0 0 1 39 114A16 16 0 0 1 55 88A18 18 0 0 1 83 73A19 19 0 0 1 117 73z',
     outline: 'M46 108C30 104 14 94 9 76c14-6 32-2 44 8',
     earRoot: '54px 104px',
-    hangs: -50,
+    hangingAngle: -50,
     ear: (
       <>
         <path className={css.tint} d="M60 114C38 114 14 100 9 76c22-9 48 4 56 26z" />

@@ -1,9 +1,9 @@
 import { type CSSProperties, useId } from 'react'
 import type { SpiritStage } from '#common/spirit/growth.ts'
 import type { SpiritLook } from '#common/spirit/records.ts'
-import { Around } from './around.tsx'
 import { Face, type Mood } from './face.tsx'
 import { looks } from './looks.tsx'
+import { MoodDecoration } from './mood-decoration.tsx'
 import css from './spirit.module.css'
 
 interface SpiritProps {
@@ -18,9 +18,9 @@ interface SpiritProps {
 /** A spirit: the pet that two friends raise by chatting. One ear belongs to each friend. */
 export function Spirit({ look, stage, mood, mine, theirs }: SpiritProps) {
   const id = useId()
-  const { skin, ear, earRoot, hangs, body, tail, front, crown } = looks[look]
+  const { skin, ear, earRoot, hangingAngle, body, tail, front, crown } = looks[look]
   const [light, middle, shade] = skin
-  const style = { '--own-light': light, '--own-middle': middle, '--own-shade': shade, '--hangs': `${hangs}deg` } as CSSProperties
+  const style = { '--own-light': light, '--own-middle': middle, '--own-shade': shade, '--hangs': `${hangingAngle}deg` } as CSSProperties
   const earOf = (friend: string | undefined, stands: boolean) => (
     <g className={friend}>
       <g className={css.ear} data-hangs={!stands || undefined} style={{ transformOrigin: earRoot }}>
@@ -60,7 +60,7 @@ export function Spirit({ look, stage, mood, mine, theirs }: SpiritProps) {
         </g>
         {stage === 'EGG' && <Shell />}
       </g>
-      <Around mood={mood} />
+      <MoodDecoration mood={mood} />
     </svg>
   )
 }

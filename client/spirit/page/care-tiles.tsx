@@ -4,11 +4,11 @@ import { type SpiritAction, spiritActions, unlockLevelOf } from '#common/spirit/
 import type { ChatSpirit, SpiritConfig, SpiritPair } from '#common/spirit/records.ts'
 import { useBusyAction } from '#ui/busy-action.ts'
 import css from './care-tiles.module.css'
-import type { Raising } from './raising.ts'
-import { t } from './raising-texts.ts'
+import type { SpiritModel } from './spirit-model.ts'
+import { t } from './spirit-texts.ts'
 
 interface CareProps {
-  raising: Raising
+  raising: SpiritModel
   spirit: ChatSpirit
   pair: SpiritPair
   config: SpiritConfig

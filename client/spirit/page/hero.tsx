@@ -4,16 +4,16 @@ import type { CSSProperties } from 'react'
 import { Egg } from '#client/spirit/drawing/egg.tsx'
 import type { Mood } from '#client/spirit/drawing/face.tsx'
 import { Spirit } from '#client/spirit/drawing/spirit.tsx'
-import { Trace } from '#client/spirit/drawing/trace.tsx'
+import { SpiritOutline } from '#client/spirit/drawing/spirit-outline.tsx'
 import { type ChatSpirit, type SpiritConfig, type SpiritPair, spiritNameLength } from '#common/spirit/records.ts'
 import { IconButton } from '#ui/button.tsx'
 import { editText } from '#ui/text-sheet.tsx'
 import css from './hero.module.css'
-import type { Raising } from './raising.ts'
-import { t } from './raising-texts.ts'
+import type { SpiritModel } from './spirit-model.ts'
+import { t } from './spirit-texts.ts'
 
 interface HeroProps {
-  raising: Raising
+  raising: SpiritModel
   pair: SpiritPair
   config: SpiritConfig
   /** Id of the heading, while it names the page in place of the title bar. */
@@ -27,7 +27,7 @@ export const Hero = observer(function Hero({ raising, pair, config, titleId }: H
     return (
       <header className={css.hero}>
         <div className={css.halo} data-state={spirit && 'GONE'}>
-          {spirit ? <Trace look={spirit.look} /> : <Egg progress={chatDays / unlockDays} mine={mine} theirs={theirs} />}
+          {spirit ? <SpiritOutline look={spirit.look} /> : <Egg progress={chatDays / unlockDays} mine={mine} theirs={theirs} />}
         </div>
         <h2 id={titleId}>{spirit ? t.gone : t.hatching}</h2>
         <p>{spirit ? config.readoptAfterGone && t.goneAbout : t.hatchingAbout}</p>
@@ -75,7 +75,7 @@ export const Hero = observer(function Hero({ raising, pair, config, titleId }: H
   )
 })
 
-function moodOf({ status }: ChatSpirit, { todayMySpoke, todayPeerSpoke }: SpiritPair, joy: Raising['joy']): Mood {
+function moodOf({ status }: ChatSpirit, { todayMySpoke, todayPeerSpoke }: SpiritPair, joy: SpiritModel['joy']): Mood {
   if (joy) return joy === 'PLAY' ? 'playing' : 'touched'
   if (status === 'DECLINING') return 'missing'
   if (status === 'FROZEN') return 'asleep'

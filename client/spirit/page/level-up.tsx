@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import type { CSSProperties } from 'react'
 import css from './level-up.module.css'
-import { t } from './raising-texts.ts'
+import { t } from './spirit-texts.ts'
 
 const pieces = Array.from({ length: 24 }, (_, index) => index)
 const colours = ['#2563eb', '#8b5cf6', '#34d399', '#f59e0b']

@@ -8,27 +8,27 @@ import { Page } from '#ui/page.tsx'
 import { PullToRefresh } from '#ui/pull-to-refresh.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 import { CareTiles } from './care-tiles.tsx'
+import { FloatingSpecks } from './floating-specks.tsx'
 import { GrowthCard } from './growth-card.tsx'
 import { Hero } from './hero.tsx'
 import { Hints } from './hints.tsx'
 import { LevelUp } from './level-up.tsx'
-import { Motes } from './motes.tsx'
-import { Raising } from './raising.ts'
-import { t } from './raising-texts.ts'
+import { SpiritModel } from './spirit-model.ts'
 import css from './spirit-page.module.css'
+import { t } from './spirit-texts.ts'
 import { WaitingCard } from './waiting-card.tsx'
 
 export default observer(function SpiritPage({ peerAccount }: { peerAccount: string }) {
   const { titleId } = usePage()
-  const raising = usePageModel(() => new Raising(peerAccount))
-  const { pair, reached } = raising
+  const raising = usePageModel(() => new SpiritModel(peerAccount))
+  const { pair, celebratedLevel } = raising
   const [hero, setHero] = useState<Element | null>(null)
   const isSeen = useIsSeen(hero)
   const spirit = pair?.spirit?.status === 'GONE' ? undefined : pair?.spirit
   return (
     <Page background="sky" title={!isSeen && (pair && spirit ? <Name pair={pair} spirit={spirit} /> : t.title)}>
       <PullToRefresh onRefresh={() => raising.config.refresh()} />
-      <Motes />
+      <FloatingSpecks />
       <LoadedView of={raising.config}>
         {config =>
           pair ? (
@@ -39,11 +39,11 @@ export default observer(function SpiritPage({ peerAccount }: { peerAccount: stri
               <Cards raising={raising} pair={pair} config={config} />
             </div>
           ) : (
-            <Closed />
+            <SpiritsTurnedOff />
           )
         }
       </LoadedView>
-      {reached && <LevelUp level={reached} />}
+      {celebratedLevel && <LevelUp level={celebratedLevel} />}
     </Page>
   )
 })
@@ -56,7 +56,7 @@ const Name = ({ pair, spirit: { name, level } }: { pair: SpiritPair; spirit: Cha
   </span>
 )
 
-const Cards = observer(function Cards(props: { raising: Raising; pair: SpiritPair; config: SpiritConfig }) {
+const Cards = observer(function Cards(props: { raising: SpiritModel; pair: SpiritPair; config: SpiritConfig }) {
   const { pair, config } = props
   const { spirit } = pair
   if (!spirit || spirit.status === 'GONE') return <WaitingCard pair={pair} config={config} />
@@ -70,7 +70,7 @@ const Cards = observer(function Cards(props: { raising: Raising; pair: SpiritPai
 })
 
 /** Tells the user that the operator has turned spirits off, and leaves the page. */
-function Closed() {
+function SpiritsTurnedOff() {
   const page = usePage()
   useEffect(() => {
     showAppToast(t.closed)

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
-import css from './around.module.css'
 import type { Mood } from './face.tsx'
+import css from './mood-decoration.module.css'
 
 const Heart = ({ at, after }: { at: string; after: number }) => (
   <g transform={at}>
@@ -14,7 +14,7 @@ const Flake = ({ at }: { at: string }) => (
   </g>
 )
 
-const things: Partial<Record<Mood, ReactNode>> = {
+const decorations: Partial<Record<Mood, ReactNode>> = {
   touched: (
     <>
       <Heart at="translate(20 60) scale(.8)" after={0} />
@@ -39,4 +39,4 @@ const things: Partial<Record<Mood, ReactNode>> = {
 }
 
 /** What is drawn around the spirit in some moods, such as hearts. */
-export const Around = ({ mood }: { mood: Mood }) => things[mood]
+export const MoodDecoration = ({ mood }: { mood: Mood }) => decorations[mood]

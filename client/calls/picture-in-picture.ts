@@ -2,14 +2,14 @@ import { autorun } from 'mobx'
 import { log } from '#platform/log.ts'
 import type { OngoingCall } from './ongoing-call.ts'
 
-let seen: HTMLVideoElement | undefined
+let shownVideo: HTMLVideoElement | undefined
 
 /** Lets the browser show the video over other apps (picture-in-picture) when the user leaves. Returns a function that ends this. */
-export function floatOutside(video: HTMLVideoElement): () => void {
-  seen = video
+export function enablePictureInPicture(video: HTMLVideoElement): () => void {
+  shownVideo = video
   return () => {
     // Another page of the call may have set its own video already.
-    if (seen === video) seen = undefined
+    if (shownVideo === video) shownVideo = undefined
   }
 }
 
@@ -20,10 +20,10 @@ function onAction(action: string, act: (() => unknown) | null): void {
     // Browsers refuse actions that they do not know.
   }
 }
-onAction('enterpictureinpicture', () => seen?.requestPictureInPicture())
+onAction('enterpictureinpicture', () => shownVideo?.requestPictureInPicture())
 
 /** Puts the call's buttons into the picture-in-picture window, if the browser can do that. Returns a function that removes them. */
-export function showButtonsOutside(call: OngoingCall, hangUp: () => void): () => void {
+export function showPictureInPictureButtons(call: OngoingCall, hangUp: () => void): () => void {
   const { me } = call
   const buttons = {
     togglemicrophone: () => call.setMicrophone(!me.microphoneOn),
@@ -31,14 +31,14 @@ export function showButtonsOutside(call: OngoingCall, hangUp: () => void): () =>
     hangup: hangUp,
   }
   for (const [action, act] of Object.entries(buttons)) onAction(action, act)
-  const end = autorun(() => void tellWhatIsOn(me.microphoneOn, me.cameraOn))
+  const end = autorun(() => void showDeviceStates(me.microphoneOn, me.cameraOn))
   return () => {
     end()
     for (const action of Object.keys(buttons)) onAction(action, null)
   }
 }
 
-async function tellWhatIsOn(microphone: boolean, camera: boolean): Promise<void> {
+async function showDeviceStates(microphone: boolean, camera: boolean): Promise<void> {
   try {
     await navigator.mediaSession?.setMicrophoneActive?.(microphone)
     await navigator.mediaSession?.setCameraActive?.(camera)
@@ -48,7 +48,7 @@ async function tellWhatIsOn(microphone: boolean, camera: boolean): Promise<void>
 }
 
 /** Opens the picture-in-picture window at once. More browsers can do this, but only after a tap. Returns false if it fails. */
-export async function floatFromNow(video: HTMLVideoElement, left: () => void): Promise<boolean> {
+export async function openPictureInPicture(video: HTMLVideoElement, left: () => void): Promise<boolean> {
   if (!document.pictureInPictureEnabled) return false
   try {
     await video.requestPictureInPicture()

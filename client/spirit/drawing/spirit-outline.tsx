@@ -1,9 +1,9 @@
 import type { SpiritLook } from '#common/spirit/records.ts'
 import { looks } from './looks.tsx'
-import css from './trace.module.css'
+import css from './spirit-outline.module.css'
 
 /** The outline and footprints of a spirit that has left. */
-export function Trace({ look }: { look: SpiritLook }) {
+export function SpiritOutline({ look }: { look: SpiritLook }) {
   const { body, outline } = looks[look]
   return (
     <svg className={css.trace} viewBox="0 0 200 200" aria-hidden="true">

@@ -10,7 +10,7 @@ interface Size {
 const margin = { top: 60, foot: 40 }
 
 /** Size and position of a small element that the user can drag over a page. */
-export class SmallPlace {
+export class DraggablePosition {
   constructor(
     readonly size: Size,
     public right: number,
@@ -21,18 +21,18 @@ export class SmallPlace {
 
   moveBy(x: number, y: number, room: Size): void {
     const { width, height } = this.size
-    this.right = within(this.right - x, 0, room.width - width)
-    this.top = within(this.top + y, margin.top, room.height - margin.foot - height)
+    this.right = clamp(this.right - x, 0, room.width - width)
+    this.top = clamp(this.top + y, margin.top, room.height - margin.foot - height)
   }
 }
 
-export const within = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most))
+export const clamp = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most))
 
 /** Pixels. A finger that moves less than this taps, and does not drag. */
-const slack = 8
+const tapTolerance = 8
 
-/** Handlers for an element that can be tapped, and dragged if it has a `place`. */
-export function useMoving(place: Pick<SmallPlace, 'moveBy'> | undefined, onTap?: () => void) {
+/** Handlers for an element that can be tapped, and dragged if it has a `position`. */
+export function useTapOrDrag(position: Pick<DraggablePosition, 'moveBy'> | undefined, onTap?: () => void) {
   const finger = useRef<{ x: number; y: number; isMoving: boolean }>(undefined)
   return {
     onPointerDown({ clientX: x, clientY: y }: PointerEvent): void {
@@ -41,11 +41,11 @@ export function useMoving(place: Pick<SmallPlace, 'moveBy'> | undefined, onTap?:
     onPointerMove({ clientX, clientY, buttons, currentTarget, pointerId }: PointerEvent<HTMLElement>): void {
       const { current } = finger
       const room = currentTarget.offsetParent
-      if (!place || !current || !buttons || !room) return
+      if (!position || !current || !buttons || !room) return
       const [x, y] = [clientX - current.x, clientY - current.y]
-      if (!current.isMoving && Math.hypot(x, y) < slack) return
+      if (!current.isMoving && Math.hypot(x, y) < tapTolerance) return
       currentTarget.setPointerCapture(pointerId)
-      place.moveBy(x, y, { width: room.clientWidth, height: room.clientHeight })
+      position.moveBy(x, y, { width: room.clientWidth, height: room.clientHeight })
       finger.current = { x: clientX, y: clientY, isMoving: true }
     },
     onClick(): void {
