@@ -31,10 +31,10 @@ const t = texts({
 
 export default observer(function AddressPage({ address }: { address?: Address }) {
   const page = usePage<Address>()
-  const [before] = useState<NewAddress>(address ?? { ...noReceiver, isDefault: false })
-  const [draft, setDraft] = useState(before)
+  const [initialAddress] = useState<NewAddress>(address ?? { ...noReceiver, isDefault: false })
+  const [draft, setDraft] = useState(initialAddress)
   const change = (change: Partial<NewAddress>) => setDraft(draft => ({ ...draft, ...change }))
-  const [save] = useAskBeforeLeaving(draft !== before, async () => {
+  const [save] = useAskBeforeLeaving(draft !== initialAddress, async () => {
     const { code, data, message } = await (address
       ? ask('PUT /api/mall/addresses/:addressId', { addressId: address.id, ...draft })
       : ask('POST /api/mall/addresses', draft))

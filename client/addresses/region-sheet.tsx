@@ -19,12 +19,12 @@ type Regions = ReturnType<typeof readRegions>
 const provinces = readRegions()
 
 /** Finds a region by the first digits of its code, or returns the first region: a newly chosen province starts with its first city. */
-const regionAt = (regions: Regions = [], code: string) => regions.find(({ value }) => value.startsWith(code)) ?? regions[0]
+const findRegionByCode = (regions: Regions = [], code: string) => regions.find(({ value }) => value.startsWith(code)) ?? regions[0]
 
 export function findRegion(code: string) {
-  const province = regionAt(provinces, code.slice(0, 2))
-  const city = regionAt(province?.children, code.slice(0, 4))
-  return { province, city, district: regionAt(city?.children, code) }
+  const province = findRegionByCode(provinces, code.slice(0, 2))
+  const city = findRegionByCode(province?.children, code.slice(0, 4))
+  return { province, city, district: findRegionByCode(city?.children, code) }
 }
 
 export default observer(function RegionSheet({ regionCode }: { regionCode: string }) {

@@ -25,32 +25,32 @@ export async function watchAdvert(rewardLine: Asset, page: AbortSignal): Promise
   const { playToken, minWatchSeconds } = watch
   if (!page.aborted) {
     if (await play?.(minWatchSeconds)) {
-      stored.setJson(placeOfWatched(), [...readWatched(), { playToken, rewardLine }])
-      return settleWatched()
+      stored.setJson(watchedKey(), [...readWatched(), { playToken, rewardLine }])
+      return claimRewards()
     }
     showAppToast(play ? t.notWatched : t.noneThere)
   }
   void ask('POST /api/welfare/watch-ad/cancel', { playToken })
 }
 
-interface Watched {
+interface WatchedAdvert {
   playToken: string
   rewardLine: Asset
 }
 
-const placeOfWatched = () => `watched_adverts_${session.accountId}`
-const readWatched = () => readList(stored.json(placeOfWatched()), watched => watched as Watched)
+const watchedKey = () => `watched_adverts_${session.accountId}`
+const readWatched = () => readList(stored.json(watchedKey()), watched => watched as WatchedAdvert)
 
 /**
  * Claims the rewards for watched adverts. Each stays stored until the server responds, so a lost connection or a closed app
  * costs no reward.
  */
-async function settleWatched(): Promise<void> {
+async function claimRewards(): Promise<void> {
   for (const { playToken, rewardLine } of readWatched()) {
     const { code, message, data } = await ask('POST /api/welfare/watch-ad/complete', { playToken })
     if (code === -1) return showAppToast(t.later)
     stored.setJson(
-      placeOfWatched(),
+      watchedKey(),
       readWatched().filter(other => other.playToken !== playToken),
     )
     if (data?.amount) showAppToast(t[rewardLine](data.amount))
@@ -59,7 +59,7 @@ async function settleWatched(): Promise<void> {
 }
 
 /** Claims open rewards whenever the app has connected. */
-export function startSettling(): void {
-  im.on('onDataSync', () => void settleWatched())
-  if (im.status === 'logined') void settleWatched()
+export function startClaimingRewards(): void {
+  im.on('onDataSync', () => void claimRewards())
+  if (im.status === 'logined') void claimRewards()
 }

@@ -4,4 +4,4 @@ import { definePage } from '#ui/navigation.tsx'
 export const afterSalesPage = definePage('after-sales', () => import(`./after-sales-page.tsx`))
 export const afterSalePage = definePage<{ afterSaleId: string }>('after-sale', () => import(`./after-sale-page.tsx`))
 /** Requests a refund. Some pieces of the order must still be refundable. */
-export const askBackPage = definePage<{ order: MallOrder }>('ask-back', () => import(`./ask-back-page.tsx`))
+export const requestRefundPage = definePage<{ order: MallOrder }>('ask-back', () => import(`./request-refund-page.tsx`))

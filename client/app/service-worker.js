@@ -7,9 +7,9 @@
 const files = []
 const build = 'build'
 
-const kept = `tovrel ${build}`
+const cacheName = `tovrel ${build}`
 /** Milliseconds. If the server takes longer to respond, the start page comes from the cache. */
-const patience = 30
+const serverTimeout = 30
 
 self.addEventListener('install', event => {
   // Static routes: browsers that support them load these files without starting this worker first.
@@ -17,7 +17,7 @@ self.addEventListener('install', event => {
     { condition: { urlPattern: { pathname: '/assets/*' } }, source: 'cache' },
     { condition: { urlPattern: { pathname: '/' } }, source: 'race-network-and-fetch-handler' },
   ])
-  event.waitUntil(caches.open(kept).then(async cache => cache.addAll(files).then(() => self.skipWaiting())))
+  event.waitUntil(caches.open(cacheName).then(async cache => cache.addAll(files).then(() => self.skipWaiting())))
 })
 
 self.addEventListener('activate', event => {
@@ -28,8 +28,8 @@ self.addEventListener('fetch', event => {
   const { request } = event
   const { origin, pathname } = new URL(request.url)
   if (request.method !== 'GET' || origin !== location.origin) return
-  if (pathname === '/') event.respondWith(newestPage(request))
-  else if (files.includes(pathname) || pathname.startsWith('/assets/')) event.respondWith(keptFile(request))
+  if (pathname === '/') event.respondWith(loadStartPage(request))
+  else if (files.includes(pathname) || pathname.startsWith('/assets/')) event.respondWith(loadFile(request))
 })
 
 self.addEventListener('push', event => {
@@ -37,7 +37,7 @@ self.addEventListener('push', event => {
 })
 
 /** Milliseconds. Another message in the same chat makes no sound if the last notification is more recent than this. */
-const quietFor = 10_000
+const silentWithin = 10_000
 
 /** A call's notification stays on the screen, and vibrates for 42 seconds. */
 const ringing = { requireInteraction: true, vibrate: Array(30).fill([800, 600]).flat() }
@@ -46,7 +46,7 @@ const ringing = { requireInteraction: true, vibrate: Array(30).fill([800, 600]).
 async function showPushed({ title, body, tag, target, unread, call }) {
   self.navigator.setAppBadge?.(unread)
   const [before] = await self.registration.getNotifications({ tag })
-  const renotify = !before || Date.now() - before.timestamp > quietFor
+  const renotify = !before || Date.now() - before.timestamp > silentWithin
   const shown = { body, tag, data: target, icon: '/icon-192.png' }
   if (call === 'over') {
     // Browsers require a notification for each push message, so this one appears silently and closes at once.
@@ -77,23 +77,23 @@ async function openTarget(target) {
 
 /** Deletes the caches of old builds, except the previous one: an open tab may still run it. */
 async function forgetOldBuilds() {
-  const others = (await caches.keys()).filter(name => name.startsWith('tovrel ') && name !== kept)
+  const others = (await caches.keys()).filter(name => name.startsWith('tovrel ') && name !== cacheName)
   await Promise.all(others.slice(0, -1).map(name => caches.delete(name)))
 }
 
 /** Loads the start page from the server, as it names the files of the newest build. Without a quick response, the cached page is used. */
-async function newestPage(request) {
-  const page = await (await caches.open(kept)).match('/')
+async function loadStartPage(request) {
+  const page = await (await caches.open(cacheName)).match('/')
   if (!page) return fetch(request)
   const newest = fetch(request).then(response => (response.ok ? response : page))
-  return Promise.race([newest.catch(() => page), new Promise(resolve => setTimeout(resolve, patience, page))])
+  return Promise.race([newest.catch(() => page), new Promise(resolve => setTimeout(resolve, serverTimeout, page))])
 }
 
 /** Loads a file from the cache first. It cannot be outdated, because a file's name changes with its content. */
-async function keptFile(request) {
+async function loadFile(request) {
   const found = await caches.match(request)
   if (found) return found
   const response = await fetch(request)
-  if (response.ok) await (await caches.open(kept)).put(request, response.clone())
+  if (response.ok) await (await caches.open(cacheName)).put(request, response.clone())
   return response
 }

@@ -34,7 +34,7 @@ export async function callTeam({ conversationId, target: teamId }: ChatSession):
     conversationId,
     title: t.whoToCall,
     done: t.call,
-    among: ({ accountId }) => accountId !== own.accountId,
+    canBeChosen: ({ accountId }) => accountId !== own.accountId,
     most: callLimits.people - 1,
     full: t.full,
   })

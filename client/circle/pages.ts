@@ -47,5 +47,5 @@ export const composerPage = definePage<ComposerPageProps, true>('composer', () =
 export async function compose(): Promise<void> {
   if (!(await openPage(composerPage, {}))) return
   circleLists.open('square')
-  circleLists.renew()
+  circleLists.reload()
 }

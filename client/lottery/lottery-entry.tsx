@@ -10,38 +10,38 @@ import { lotteryPage } from './pages.ts'
 const t = texts({ draw: ['抽奖', 'Draw'] })
 
 /** Knows whether the operator has opened the lottery. It first asks the server when the button might be visible. */
-class Opening {
+class LotteryStatus {
   private known = false
   #asked = false
 
   constructor() {
     makeAutoObservable(this)
-    const lookAgain = () => this.#asked && void this.look()
-    im.on('onDataSync', lookAgain)
-    document.addEventListener('visibilitychange', () => document.visibilityState === 'visible' && lookAgain())
+    const reload = () => this.#asked && void this.load()
+    im.on('onDataSync', reload)
+    document.addEventListener('visibilitychange', () => document.visibilityState === 'visible' && reload())
   }
 
   get isOpen(): boolean {
-    if (!this.#asked) void Promise.resolve().then(() => this.look())
+    if (!this.#asked) void Promise.resolve().then(() => this.load())
     return this.known
   }
 
-  async look(): Promise<void> {
+  async load(): Promise<void> {
     this.#asked = true
     const { data } = await ask('GET /api/lottery/home')
     if (data) runInAction(() => (this.known = data.enabled))
   }
 }
-const opening = new Opening()
+const lotteryStatus = new LotteryStatus()
 
 /** The button that opens the lottery. Hidden while the lottery is closed. */
 export const LotteryEntry = observer(function LotteryEntry() {
   const open = async () => {
     await openPage(lotteryPage)
-    await opening.look()
+    await lotteryStatus.load()
   }
   return (
-    opening.isOpen && (
+    lotteryStatus.isOpen && (
       <button type="button" className={css.entry} onClick={() => void open()}>
         <i />
         {t.draw}

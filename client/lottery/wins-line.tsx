@@ -8,9 +8,9 @@ import css from './wins-line.module.css'
 
 const t = texts({ won: ['抽中', 'won'] })
 
-/** `speed` is in pixels per second. One pass takes between `shortest` and `longest` seconds. */
+/** `speed` is in pixels per second. One pass takes between `shortestPass` and `longestPass` seconds. */
 const speed = 14
-const [shortest, longest] = [6, 60]
+const [shortestPass, longestPass] = [6, 60]
 
 /** Recent winners and their prizes, in an endless scrolling line. */
 export const WinsLine = observer(function WinsLine({ wins }: { wins: readonly LotteryWin[] }) {
@@ -19,7 +19,7 @@ export const WinsLine = observer(function WinsLine({ wins }: { wins: readonly Lo
     // The second half is a copy of the first, so the animation starts again without a visible jump.
     if (!line.current) return
     const seconds = line.current.scrollWidth / 2 / speed
-    line.current.style.animationDuration = `${Math.min(longest, Math.max(shortest, seconds))}s`
+    line.current.style.animationDuration = `${Math.min(longestPass, Math.max(shortestPass, seconds))}s`
   })
   if (wins.length === 0) return null
   const half = wins.map(({ accountMask, prizeName, prizeImage }, place) => (

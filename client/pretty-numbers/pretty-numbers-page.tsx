@@ -58,7 +58,7 @@ export default observer(function PrettyNumbersPage() {
   const buy = async (offer: PrettyNumber) => {
     const { number, cents } = offer
     const answer = await pay({
-      about: <About offer={offer} />,
+      about: <PurchaseSummary offer={offer} />,
       agreement: <AgreementLink kind="LIANGHAO">{t.agreement}</AgreementLink>,
       cents,
       order: paying => ask('POST /api/pretty/buy', { number, replaces: ownNumber(), ...paying }),
@@ -105,7 +105,7 @@ const Tier = observer(function Tier({ tier }: { tier: number }) {
 })
 
 /** Shown above the payment methods: the number to buy, and a warning if the person loses their current one. */
-const About = observer(function About({ offer: { number, tier, rule } }: { offer: PrettyNumber }) {
+const PurchaseSummary = observer(function PurchaseSummary({ offer: { number, tier, rule } }: { offer: PrettyNumber }) {
   const own = ownNumber()
   return (
     <div className={css.about}>

@@ -96,10 +96,10 @@ export default observer(function TaskCardPage() {
               <small>{t.rightsAbout}</small>
             </h2>
             <div className={css.rights}>
-              <Right icon={<CalendarCheck2 />} title={t.checkIn} about={t.checkInAbout} />
-              <Right icon={<Play />} title={t.adverts} about={t.advertsAbout} />
-              <Right icon={<Coins />} title={t.rewards} about={t.rewardsAbout} />
-              <Right icon={<Layers />} title={t.others} about={t.othersAbout} />
+              <Benefit icon={<CalendarCheck2 />} title={t.checkIn} about={t.checkInAbout} />
+              <Benefit icon={<Play />} title={t.adverts} about={t.advertsAbout} />
+              <Benefit icon={<Coins />} title={t.rewards} about={t.rewardsAbout} />
+              <Benefit icon={<Layers />} title={t.others} about={t.othersAbout} />
             </div>
             <Note>{t.limits}</Note>
           </div>
@@ -142,7 +142,7 @@ function dailyPrice(cents: number, days: number): string {
   return daily.toFixed(daily < 1 ? 2 : 1)
 }
 
-function Right({ icon, title, about }: { icon: ReactNode; title: string; about: string }) {
+function Benefit({ icon, title, about }: { icon: ReactNode; title: string; about: string }) {
   return (
     <div>
       {icon}

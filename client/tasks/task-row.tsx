@@ -56,7 +56,7 @@ const pages: Record<TaskPage, () => unknown> = {
 }
 
 /** Completes the task, or opens the page where the person can do it. */
-function begin({ kind, rewardLine, deepLink = '' }: Task, page: AbortSignal): unknown {
+function startTask({ kind, rewardLine, deepLink = '' }: Task, page: AbortSignal): unknown {
   if (kind === 'checkIn') return checkIn()
   if (kind === 'advert') return watchAdvert(rewardLine, page)
   return deepLink in pages ? void pages[deepLink as TaskPage]() : void openLink(deepLink)
@@ -84,7 +84,7 @@ export const TaskRow = observer(function TaskRow({ task, inSheet = false }: { ta
             </span>
           )}
         </span>
-        <Button look="soft" disabled={isDone} onTap={() => begin(task, page.signal)}>
+        <Button look="soft" disabled={isDone} onTap={() => startTask(task, page.signal)}>
           {isDone ? (inSheet ? t.doneInSheet : t.done) : (buttonText ?? (kind === 'advert' ? t.watch : inSheet ? t.goInSheet : t.go))}
         </Button>
       </div>

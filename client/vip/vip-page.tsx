@@ -66,7 +66,7 @@ export default observer(function VipPage() {
   })
   const [chosen, choose] = useState<string>()
   const packages = centre.value?.packages ?? []
-  const taken = packages.find(({ id }) => id === chosen) ?? packages[0]
+  const selected = packages.find(({ id }) => id === chosen) ?? packages[0]
   return (
     <Page
       title={t.title}
@@ -75,14 +75,14 @@ export default observer(function VipPage() {
           {t.orders}
         </Button>
       }
-      footer={taken && <PayBar taken={taken} onPaid={() => void centre.refresh()} />}
+      footer={selected && <PayBar taken={selected} onPaid={() => void centre.refresh()} />}
     >
       <LoadedView of={centre}>
         {({ info }) => (
           <div className={css.centre}>
             <Status info={info} />
             <h2>{t.durations}</h2>
-            <Offers label={t.durations} columns={2} chosen={taken?.id} onChoose={choose} offers={packages.map(offerOf)} />
+            <Offers label={t.durations} columns={2} chosen={selected?.id} onChoose={choose} offers={packages.map(offerOf)} />
             <h2>{t.perks}</h2>
             <Perks />
           </div>

@@ -6,7 +6,7 @@ import { ask } from '#net/backend.ts'
 /** The account's balance in Pevo, shared by all pages. It is loaded when a page first reads it. */
 class Balance {
   /** Undefined until it is loaded. */
-  private known: number | undefined
+  private loaded: number | undefined
   #asked = false
 
   constructor() {
@@ -17,14 +17,14 @@ class Balance {
     // An offline device misses changes of the balance, so it is loaded again after each reconnect.
     im.on('onDataSync', () => this.#asked && void this.refresh())
     session.onReset(() => {
-      this.known = undefined
+      this.loaded = undefined
       this.#asked = false
     })
   }
 
   get coins(): number | undefined {
     if (!this.#asked) void Promise.resolve().then(() => this.refresh())
-    return this.known
+    return this.loaded
   }
 
   async refresh(): Promise<void> {
@@ -35,7 +35,7 @@ class Balance {
   }
 
   private show(coins: number): void {
-    this.known = coins
+    this.loaded = coins
   }
 }
 export const balance = new Balance()

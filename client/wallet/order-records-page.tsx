@@ -12,7 +12,7 @@ import { PagedListView, usePages } from '#ui/paged-list.tsx'
 import { PullToRefresh } from '#ui/pull-to-refresh.tsx'
 import { Row, RowGroup } from '#ui/rows.tsx'
 import { showAppToast } from '#ui/toast.tsx'
-import { payOutside } from './cashier/pay-outside.ts'
+import { payWithProvider } from './cashier/pay-with-provider.ts'
 import css from './order-records-page.module.css'
 
 const t = texts({
@@ -51,7 +51,7 @@ export default observer(function OrderRecordsPage({ kind }: { kind: OrderKind })
 
 /** Continues with the payment of an open order, for example after the app was closed during it. */
 async function payFor({ id: orderId, method }: OrderRecord): Promise<void> {
-  if (method !== 'coin' && youthMode.allows() && (await payOutside({ orderId }, method))) showAppToast(t.paid)
+  if (method !== 'coin' && youthMode.allows() && (await payWithProvider({ orderId }, method))) showAppToast(t.paid)
 }
 
 const OrderRow = observer(function OrderRow({ order, onPay }: { order: OrderRecord; onPay: () => void }) {

@@ -18,7 +18,7 @@ const t = texts({
 })
 
 /** Tiles for the VIP membership and the Pevo balance. Each opens its page. */
-export const WalletTiles = observer(function WalletTiles({ seen }: { seen: boolean }) {
+export const WalletTiles = observer(function WalletTiles({ wasOpened }: { wasOpened: boolean }) {
   const { vipUntil } = people.user(session.accountId) ?? {}
   const daysLeft = Math.ceil(((vipUntil ?? 0) - Date.now()) / day)
   return (
@@ -35,7 +35,7 @@ export const WalletTiles = observer(function WalletTiles({ seen }: { seen: boole
         <span>
           <b>Pevo</b>
           {/* Reading the balance loads it, so this waits until the tab is opened. */}
-          <small>{seen && balance.coins?.toLocaleString('en')}</small>
+          <small>{wasOpened && balance.coins?.toLocaleString('en')}</small>
         </span>
       </button>
     </div>

@@ -11,11 +11,11 @@ const timeLimit = 2000
 export async function openWebsite(address: string, title?: string): Promise<void> {
   const url = readHttpUrl(address.trim())
   if (!url) return
-  if (await fitsIntoPage(new URL(url, location.href))) await openPage(websitePage, { address: url, title })
+  if (await canBeFramed(new URL(url, location.href))) await openPage(websitePage, { address: url, title })
   else openLink(url)
 }
 
-async function fitsIntoPage({ protocol, port, hostname }: URL): Promise<boolean> {
+async function canBeFramed({ protocol, port, hostname }: URL): Promise<boolean> {
   // Without the Navigation API, going back would step through every page that was opened on the website.
   if (protocol !== 'https:' || port || !('navigation' in window)) return false
   const { data } = await ask('GET /api/websites/framing', { host: hostname }, { timeLimit })

@@ -1,5 +1,5 @@
 import { startSplashes } from '#client/adverts/splash.ts'
-import { startSettling } from '#client/adverts/watch-advert.ts'
+import { startClaimingRewards } from '#client/adverts/watch-advert.ts'
 import { watchForCalls } from '#client/calls/watch-for-calls.ts'
 import { lineOf } from '#client/chat/kinds/kinds.ts'
 import { openChatWith, openTeamChat } from '#client/chat/page/pages.ts'
@@ -21,7 +21,7 @@ export function startMainPageServices(): void {
   push.start()
   watchForCalls()
   startSplashes()
-  startSettling()
+  startClaimingRewards()
   onNotificationTap(handleNotificationTap)
 }
 

@@ -1,7 +1,7 @@
 import { Compass, MessageCircle, UserRound, UsersRound } from 'lucide-react'
 import { ConversationsTab } from '#client/chat/conversations/conversations-tab.tsx'
 import { circleLists } from '#client/circle/home/circle-lists.ts'
-import { circleNews } from '#client/circle/home/circle-news.ts'
+import { unreadNotices } from '#client/circle/home/unread-notices.ts'
 import { newRequests } from '#client/contacts/requests/new-requests.ts'
 import { conversationList } from '#im/conversations/conversation-list.ts'
 import { texts } from '#ui/language.ts'
@@ -41,11 +41,11 @@ export const tabs: readonly Tab[] = [
     label: () => t.community,
     Icon: Compass,
     View: lazyPart(() => import('#client/circle/home/circle-tab.tsx')),
-    count: () => circleNews.unread,
-    onTapAgain: () => circleLists.renew(),
+    count: () => unreadNotices.unread,
+    onTapAgain: () => circleLists.reload(),
     onReturn: awayFor => {
-      circleLists.comeBack(awayFor)
-      void circleNews.refresh()
+      circleLists.refreshAfter(awayFor)
+      void unreadNotices.refresh()
     },
     passesTime: true,
   },
@@ -54,6 +54,6 @@ export const tabs: readonly Tab[] = [
     label: () => t.profile,
     Icon: UserRound,
     View: lazyPart(loadMine),
-    onReturn: async () => (await loadMine()).lookAtMineTab(),
+    onReturn: async () => (await loadMine()).markMineTabOpened(),
   },
 ]

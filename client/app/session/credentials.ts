@@ -25,11 +25,11 @@ export function clearSavedCredentials(): void {
 
 const lastAccount = 'last_account_id'
 /** Storage keys that are deleted when another account signs in. All other keys name their account or chat, and stay. */
-const ofWhoeverIsSignedIn =
+const keysOfOneAccount =
   /^(privacy_settings_v1|chat_bubble_style_id|team_application_read_time|custom_welcome_message|circle_feed_.*|splash_adverts|request_keys)$/
 
 export function forgetOtherAccounts(accountId: string): void {
   if (stored.text(lastAccount) === accountId) return
-  stored.clear(ofWhoeverIsSignedIn)
+  stored.clear(keysOfOneAccount)
   stored.setText(lastAccount, accountId)
 }

@@ -14,15 +14,15 @@ interface Pages {
   showSignIn(after?: SessionEnd): void
 }
 
-const logoutWithin = 3000
-const reasonWithin = 800
+const logoutTimeout = 3000
+const reasonTimeout = 800
 
 /** Starts and ends the account's session, and restores it when the app starts. */
 export class SessionKeeper {
   /** Set at the start of the app. An import would be circular, because the pages use this class. */
   pages: Pages = { showMain() {}, showSignIn() {} }
   /** The logout from the chat service. The next login waits for it. */
-  #leaving: Promise<void> = Promise.resolve()
+  #logout: Promise<void> = Promise.resolve()
 
   constructor(
     private readonly session: Session,
@@ -49,7 +49,7 @@ export class SessionKeeper {
   }
 
   async imLogin({ accountId, imToken }: Credentials): Promise<ImResult> {
-    await this.#leaving
+    await this.#logout
     return this.service.login(accountId, imToken)
   }
 
@@ -57,14 +57,14 @@ export class SessionKeeper {
   completeSignIn(credentials: Credentials): void {
     forgetOtherAccounts(credentials.accountId)
     saveImCredentials(credentials)
-    setSignOutCallback(() => void this.expired())
+    setSignOutCallback(() => void this.endExpired())
     this.session.began(credentials.accountId)
     this.pages.showMain()
   }
 
   /** Called when the server rejects the session. It waits a moment, because the chat service may tell the reason, such as a ban. */
-  async expired(): Promise<void> {
-    await pause(reasonWithin)
+  async endExpired(): Promise<void> {
+    await pause(reasonTimeout)
     await this.end('sessionEnded')
   }
 
@@ -77,13 +77,13 @@ export class SessionKeeper {
     this.session.ended()
     setSessionToken(undefined)
     clearSavedCredentials()
-    this.#leaving = this.leaveIm()
-    await this.#leaving
+    this.#logout = this.leaveIm()
+    await this.#logout
   }
 
   private async leaveIm(): Promise<void> {
     const logout = this.service.logout().catch(error => logError('[Logout] IM 登出失败(忽略): ', error))
-    await Promise.race([logout, pause(logoutWithin)])
+    await Promise.race([logout, pause(logoutTimeout)])
   }
 }
 export const keeper = new SessionKeeper(session, im)

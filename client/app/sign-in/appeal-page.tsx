@@ -49,7 +49,7 @@ export default observer(function AppealPage({ phone }: { phone: string }) {
       </div>
       {step === 1 && (
         <p className={signInCss.other}>
-          <Button look="plain" onTap={() => model.tellContact()}>
+          <Button look="plain" onTap={() => model.showContact()}>
             {t.noPhone}
           </Button>
         </p>

@@ -6,7 +6,7 @@ import { authApi } from './auth-api.ts'
 import { enterAccount } from './enter-account.ts'
 import { t } from './sign-in-texts.ts'
 
-const betweenPolls = 1500
+const pollInterval = 1500
 
 /** Signs a computer in by a QR code, which the person scans with a phone that is signed in. */
 export class QrSignInModel {
@@ -35,8 +35,8 @@ export class QrSignInModel {
       this.link = signInLink(data.ticket)
     })
     while (!signal.aborted) {
-      await pause(betweenPolls)
-      if (!signal.aborted) await this.look(data.key, signal)
+      await pause(pollInterval)
+      if (!signal.aborted) await this.poll(data.key, signal)
     }
   }
 
@@ -44,7 +44,7 @@ export class QrSignInModel {
     this.#running.abort()
   }
 
-  private async look(key: string, signal: AbortSignal): Promise<void> {
+  private async poll(key: string, signal: AbortSignal): Promise<void> {
     const { code, message, data } = await authApi.pollQrTicket(key)
     if (data?.state === 'confirmed') {
       // The person has confirmed it on the phone, so this also counts if they have left the QR code meanwhile.
@@ -55,10 +55,10 @@ export class QrSignInModel {
     // After a network error, the QR code stays valid.
     if (signal.aborted || code < 0) return
     if (!data || data.state === 'over') this.end(message)
-    else this.follow(data.state)
+    else this.setState(data.state)
   }
 
-  private follow(state: 'waiting' | 'scanned'): void {
+  private setState(state: 'waiting' | 'scanned'): void {
     this.state = state
   }
 

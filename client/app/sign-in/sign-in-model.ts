@@ -73,12 +73,12 @@ export class SignInModel {
   async signIn(): Promise<void> {
     if (this.busy) return
     if (!this.agreed) return showAppToast(t.agreeFirst)
-    if (!this.check()) return
+    if (!this.validate()) return
     this.busy = true
     try {
       const { code, message, data } = await this.ask()
       if (data) await enterAccount(data)
-      else if (code === ReplyCode.accountClosed) void tellWhyClosed(this.typedPhone, message)
+      else if (code === ReplyCode.accountClosed) void showBan(this.typedPhone, message)
       else showAppToast(message || t.failed)
     } finally {
       runInAction(() => {
@@ -91,7 +91,7 @@ export class SignInModel {
     this.code.dispose()
   }
 
-  private check(): boolean {
+  private validate(): boolean {
     if (this.mode === 'code') {
       this.phoneError = phoneProblem(this.phone)
       this.code.error = this.code.text ? undefined : t.noCode
@@ -108,6 +108,6 @@ export class SignInModel {
 }
 
 /** A dialog, because the reason and the end of the ban are too long for a toast. */
-async function tellWhyClosed(phone: string, text = ''): Promise<void> {
+async function showBan(phone: string, text = ''): Promise<void> {
   if (await confirm({ title: t.closed, text, ok: t.appeal, cancel: t.understood })) void openPage(appealPage, { phone })
 }

@@ -15,7 +15,7 @@ vi.mock('./consent-dialog.tsx', () => ({
     }),
 }))
 vi.mock('#client/mine/updates/start-check.ts', () => ({
-  isStillRefused: async () => steps.forced,
+  mustUpdateFirst: async () => steps.forced,
   offerUpdate: async () => void steps.done.push('update check'),
 }))
 vi.mock('#im/sdk/im.ts', () => ({ im: { init: async () => void steps.done.push('chat service'), on() {} } }))

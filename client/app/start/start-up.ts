@@ -1,6 +1,6 @@
 import { showAppBadge } from '#client/app/main/app-badge.ts'
 import { keeper } from '#client/app/session/keeper.ts'
-import { isStillRefused, offerUpdate } from '#client/mine/updates/start-check.ts'
+import { mustUpdateFirst, offerUpdate } from '#client/mine/updates/start-check.ts'
 import { afterList, conversationList } from '#im/conversations/conversation-list.ts'
 import { im } from '#im/sdk/im.ts'
 import { log } from '#platform/log.ts'
@@ -24,7 +24,7 @@ export async function startUp(): Promise<void> {
     await askConsent()
     stored.setFlag('privacy_agreed', true)
   }
-  if (await isStillRefused()) return
+  if (await mustUpdateFirst()) return
   await im.init()
   watchSession()
   im.on('onDataSync', () => brokenPictures.tryAgain())

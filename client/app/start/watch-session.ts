@@ -40,7 +40,7 @@ export function watchSession(): void {
     log(`收到下线事件: reason=${reason}`)
     void keeper.end(reason in t ? (reason as KickReason) : 'sessionEnded')
   })
-  im.on('onLoginRefused', () => void keeper.expired())
+  im.on('onLoginRefused', () => void keeper.endExpired())
   // If another tab signs in or out, this tab reloads and does the same.
   window.addEventListener('storage', ({ key, newValue }) => {
     if (key === 'saved_account_id' && (newValue ?? '') !== session.accountId) location.reload()

@@ -1,4 +1,4 @@
-import { OrderNewsAction } from '#client/after-sales/order-news-action.tsx'
+import { OrderMessageButton } from '#client/after-sales/order-message-button.tsx'
 import type { ChatActions } from '#client/chat/chat-actions.ts'
 import { PinLine } from '#client/chat/pins/pin-line.tsx'
 import { SolitaireAction } from '#client/chat/solitaires/solitaire-action.tsx'
@@ -15,7 +15,7 @@ export const UnderMessage = ({ message, chat }: { message: Message; chat: ChatAc
     <SolitaireAction message={message} />
     <VoteAction message={message} />
     <PrizeAction message={message} />
-    <OrderNewsAction message={message} />
+    <OrderMessageButton message={message} />
     <SensitiveNotice message={message} />
     <PinLine message={message} session={chat.session} />
   </>

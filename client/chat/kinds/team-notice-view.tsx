@@ -12,6 +12,6 @@ export const TeamNoticeView = observer(function TeamNoticeView({ message, chat }
     self: session.accountId,
     team,
     nameOf: accountId => chat.session.nameOf(accountId),
-    ownNameOf: accountId => people.nameOf(accountId),
+    outsideNameOf: accountId => people.nameOf(accountId),
   })
 })

@@ -36,16 +36,16 @@ interface CommentThreadProps {
 export const CommentThread = observer(function CommentThread({ thread, comments }: CommentThreadProps) {
   const { id, author, content, stickerUrl, createTime, replies, nextReplies } = thread
   const hold = useLongPress(author.accountId === session.accountId ? () => void askToDelete(thread, comments) : undefined)
-  const isSought = comments.sought === id
-  const place = useInView(isSought)
+  const isHighlighted = comments.highlightedId === id
+  const place = useInView(isHighlighted)
   return (
     <article className={css.thread}>
       <AuthorAvatar accountId={author.accountId} size={36} />
       <div>
-        <div ref={place} className={css.comment} data-sought={isSought || undefined} {...hold}>
+        <div ref={place} className={css.comment} data-sought={isHighlighted || undefined} {...hold}>
           <header>
             <VipNameText accountId={author.accountId} />
-            <button type="button" className={css.reply} onClick={() => comments.answer(thread)}>
+            <button type="button" className={css.reply} onClick={() => comments.replyTo(thread)}>
               {t.reply}
             </button>
           </header>
@@ -93,7 +93,7 @@ interface ReplyProps extends CommentThreadProps {
 }
 
 const Reply = observer(function Reply({ reply, thread, comments }: ReplyProps) {
-  const isSought = comments.sought === reply.id
+  const isSought = comments.highlightedId === reply.id
   const place = useInView(isSought)
   const { author, replyTo = thread.author, content, stickerUrl, createTime } = reply
   const hold = useLongPress(author.accountId === session.accountId ? () => void askToDelete(reply, comments) : undefined)
@@ -112,7 +112,7 @@ const Reply = observer(function Reply({ reply, thread, comments }: ReplyProps) {
         {stickerUrl && <StickerPicture url={stickerUrl} size={80} />}
         <footer>
           <time>{formatTimeAgo(Date.parse(createTime))}</time>
-          <button type="button" className={css.reply} onClick={() => comments.answer(reply)}>
+          <button type="button" className={css.reply} onClick={() => comments.replyTo(reply)}>
             {t.reply}
           </button>
         </footer>

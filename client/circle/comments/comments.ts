@@ -26,10 +26,10 @@ interface ChosenSticker {
 }
 
 /** Threads. `renew` loads this many of the latest known threads again, and up to as many new ones. */
-const renewedAtOnce = 25
+const threadsPerRenewal = 25
 
 /** Unsent comments, by the id of the post. */
-const drafts = new Map<string, Pick<Comments, 'text' | 'sticker' | 'answered'>>()
+const drafts = new Map<string, Pick<Comments, 'text' | 'sticker' | 'replyingTo'>>()
 session.onReset(() => drafts.clear())
 
 /** The comments on a post, and the draft of the person's next one. A draft is kept until it is sent. */
@@ -38,23 +38,23 @@ export class Comments {
   text = ''
   sticker: ChosenSticker | undefined
   /** The comment that the person is replying to. */
-  answered: CircleComment | undefined
+  replyingTo: CircleComment | undefined
   /** Id of the comment that is scrolled to and highlighted: the one that the sheet was opened for, or the person's newest. */
-  sought: string | undefined
+  highlightedId: string | undefined
   isSending = false
   readonly #post
 
-  constructor(post: CirclePost, sought?: string) {
+  constructor(post: CirclePost, highlightedId?: string) {
     this.#post = post
-    this.sought = sought
+    this.highlightedId = highlightedId
     Object.assign(this, drafts.get(post.id))
     this.list = new PagedList(after => this.ask(after))
-    makeAutoObservable(this, { sticker: observableRef, answered: observableRef })
+    makeAutoObservable(this, { sticker: observableRef, replyingTo: observableRef })
   }
 
   dispose(): void {
-    const { text, sticker, answered } = this
-    if (text || sticker) drafts.set(this.#post.id, { text, sticker, answered })
+    const { text, sticker, replyingTo } = this
+    if (text || sticker) drafts.set(this.#post.id, { text, sticker, replyingTo })
     else drafts.delete(this.#post.id)
   }
 
@@ -71,7 +71,7 @@ export class Comments {
     const { code, message, data } = await ask('GET /api/circle/posts/:postId/comments', {
       postId: this.#post.id,
       after,
-      focus: after ? undefined : this.sought,
+      focus: after ? undefined : this.highlightedId,
     })
     if (code === ReplyCode.changed) {
       posts.setDeleted(this.#post)
@@ -88,19 +88,19 @@ export class Comments {
     const { items, state, hasMore } = this.list
     if (state !== 'idle') return
     const inOrder = this.threads.map(({ id }) => Number(id)).sort((a, b) => a - b)
-    const after = inOrder.at(-renewedAtOnce - 1) ?? 0
-    const { data } = await ask('GET /api/circle/posts/:postId/comments', { postId: this.#post.id, after: String(after), size: 2 * renewedAtOnce })
+    const after = inOrder.at(-threadsPerRenewal - 1) ?? 0
+    const { data } = await ask('GET /api/circle/posts/:postId/comments', { postId: this.#post.id, after: String(after), size: 2 * threadsPerRenewal })
     // If the person has changed the list meanwhile, this response is outdated.
     if (!data || this.isSending || this.list.items !== items) return
     const end = Number(data.next ?? Number.POSITIVE_INFINITY)
     const isAsked = ({ id }: CircleComment) => Number(id) > after && Number(id) <= end
     const found = new Map(data.list.map(thread => [thread.id, thread]))
-    const renewed = (thread: CircleComment): CircleComment | undefined => {
+    const mergeRenewed = (thread: CircleComment): CircleComment | undefined => {
       const now = found.get(thread.id)
       // The response has only the first replies of a long thread, and the person may have loaded more.
       return now?.nextReplies ? thread : now
     }
-    const known = this.threads.flatMap(thread => (isAsked(thread) ? (renewed(thread) ?? []) : thread))
+    const known = this.threads.flatMap(thread => (isAsked(thread) ? (mergeRenewed(thread) ?? []) : thread))
     for (const { id } of known) found.delete(id)
     runInAction(() => {
       people.keep(peopleAmong(data.list))
@@ -134,19 +134,19 @@ export class Comments {
     this.sticker = sticker
   }
 
-  answer(comment: CircleComment | undefined): void {
-    this.answered = comment
+  replyTo(comment: CircleComment | undefined): void {
+    this.replyingTo = comment
   }
 
   async send(): Promise<void> {
     if (!this.canSend) return
-    const { answered, sticker } = this
+    const { replyingTo, sticker } = this
     this.isSending = true
     const { code, message, data } = await ask('POST /api/circle/comments', {
       postId: this.#post.id,
       content: this.text.trim(),
       stickerId: sticker?.id,
-      replyToCommentId: answered?.id,
+      replyToCommentId: replyingTo?.id,
     })
     const isSent = code === ReplyCode.ok
     runInAction(() => {
@@ -156,20 +156,20 @@ export class Comments {
       drafts.delete(this.#post.id)
       this.text = ''
       this.sticker = undefined
-      this.answered = undefined
-      if (data) this.add(data, answered)
+      this.replyingTo = undefined
+      if (data) this.add(data, replyingTo)
     })
-    showAppToast(isSent ? (answered ? t.replied : t.sent) : (message ?? t.notSent))
+    showAppToast(isSent ? (replyingTo ? t.replied : t.sent) : (message ?? t.notSent))
   }
 
-  private add(comment: CircleComment, answered: CircleComment | undefined): void {
-    this.sought = comment.id
+  private add(comment: CircleComment, replyingTo: CircleComment | undefined): void {
+    this.highlightedId = comment.id
     // The list has the comment already if an earlier attempt had reached the server.
     if (this.threads.some(thread => [thread, ...thread.replies].some(({ id }) => id === comment.id))) return
     people.keep(peopleIn(comment))
-    const isAbove = ({ id, replies }: CircleComment) => [id, ...replies.map(reply => reply.id)].includes(answered?.id ?? '')
+    const isAbove = ({ id, replies }: CircleComment) => [id, ...replies.map(reply => reply.id)].includes(replyingTo?.id ?? '')
     const withReply = (thread: CircleComment) => (isAbove(thread) ? { ...thread, replies: [...thread.replies, comment] } : thread)
-    this.list.replace(answered ? this.list.items.map(withReply) : [...this.threads, comment])
+    this.list.replace(replyingTo ? this.list.items.map(withReply) : [...this.threads, comment])
     this.count(this.#post.commentCount + 1)
   }
 
@@ -181,7 +181,7 @@ export class Comments {
     runInAction(() => {
       this.list.replace(others(this.list.items).map(thread => ({ ...thread, replies: others(thread.replies) })))
       this.count(this.#post.commentCount - (data?.removed ?? 0))
-      if (this.answered?.id === comment.id) this.answered = undefined
+      if (this.replyingTo?.id === comment.id) this.replyingTo = undefined
     })
     return undefined
   }

@@ -7,7 +7,7 @@ import { ask, doneOrToast } from '#net/backend.ts'
 import { confirmOrDismiss } from '#ui/dialogs.tsx'
 import { texts } from '#ui/language.ts'
 import { waitUntilToastEnds } from '#ui/toast.tsx'
-import type { Written } from './draft.ts'
+import type { StoredDraft } from './draft.ts'
 
 const t = texts({
   title: ['通过圈子动态添加好友', 'New friends through your posts'],
@@ -25,7 +25,7 @@ const t = texts({
 })
 
 /** Sends a card of a new post to its team and to the friends it mentions, unless the post is private. Returns a message for the author. */
-export async function afterPublishing(post: CirclePost, { team, mentionAccounts }: Pick<Written, 'team' | 'mentionAccounts'>): Promise<string> {
+export async function afterPublishing(post: CirclePost, { team, mentionAccounts }: Pick<StoredDraft, 'team' | 'mentionAccounts'>): Promise<string> {
   if (post.firstPublish) {
     const isAllowed = await confirmOrDismiss({ title: t.title, text: t.text, ok: t.yes, cancel: t.no, dismissible: false })
     const asked = ask('PUT /api/user/privacy-settings', { circleAddFriendEnabled: isAllowed === false ? 0 : 1 })

@@ -13,22 +13,22 @@ export interface PostSettings {
 }
 
 /** A topic or a team. */
-export interface Named {
+export interface TopicOrTeam {
   id: string
   name: string
 }
 
 /** The draft of a post. */
-export interface Written extends PostSettings, Pick<PostDraft, 'content' | 'mentionAccounts'> {
+export interface StoredDraft extends PostSettings, Pick<PostDraft, 'content' | 'mentionAccounts'> {
   /** Changes with the draft. It is the idempotency key when the post is published. */
   draftId: string
-  topic?: Named
-  team?: Named
+  topic?: TopicOrTeam
+  team?: TopicOrTeam
   /** Names of the pictures and the video in the device's file storage. */
   files: readonly string[]
 }
 
-const nothingWritten = (): Written => ({
+const emptyDraft = (): StoredDraft => ({
   draftId: randomHex(16),
   content: '',
   files: [],
@@ -40,18 +40,18 @@ const nothingWritten = (): Written => ({
 })
 
 const key = () => `circle_draft_${session.accountId}`
-const read = (): Written => ({ ...nothingWritten(), ...(stored.json(key()) as Partial<Written> | undefined) })
+const read = (): StoredDraft => ({ ...emptyDraft(), ...(stored.json(key()) as Partial<StoredDraft> | undefined) })
 
 /** The account's unfinished post. It is stored on the device, and still there when the app starts again. */
 export const draft = {
   read,
-  keep: (written: Written) => stored.setJson(key(), written),
+  keep: (written: StoredDraft) => stored.setJson(key(), written),
   readFile: (name: string) => readKeptFile(key(), name),
   /** Without enough room on the device, the file can still be published, but is missing after a restart. */
   keepFile: (name: string, file: File) => keepFile(key(), name, file).catch(error => logError('[CirclePost] a file was not kept', error)),
   forgetFile: (name: string) => deleteKeptFile(key(), name),
   /** Deletes the draft, unless it was changed after the post was sent. */
-  async forget({ draftId }: Pick<Written, 'draftId'>): Promise<void> {
+  async forget({ draftId }: Pick<StoredDraft, 'draftId'>): Promise<void> {
     if (read().draftId !== draftId) return
     stored.remove(key())
     await deleteKeptFiles(key())

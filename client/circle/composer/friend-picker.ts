@@ -26,13 +26,13 @@ export class FriendPicker {
   }
 
   /** The found accounts that are not in the list of friends. */
-  get shownOthers(): readonly string[] {
+  get foundStrangers(): readonly string[] {
     const { keyword } = this.friends
     return this.found.filter(id => !contactList.accountIds.includes(id) && (!keyword || personMatches(id, keyword)))
   }
 
   get isEmpty(): boolean {
-    return this.friends.groups?.length === 0 && this.shownOthers.length === 0
+    return this.friends.groups?.length === 0 && this.foundStrangers.length === 0
   }
 
   /** Looks up the account that the text names, and selects it, or deselects it again. */

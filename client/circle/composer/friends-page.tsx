@@ -28,7 +28,7 @@ const t = texts({
 export default observer(function PostFriendsPage({ chosen }: { chosen: readonly string[] }) {
   const page = usePage<readonly string[]>()
   const picker = usePageModel(() => new FriendPicker(chosen))
-  const { friends, shownOthers } = picker
+  const { friends, foundStrangers } = picker
   const { picks } = friends
   const count = picks.ids.length
   const confirm = () => page.close(picks.ids)
@@ -67,7 +67,7 @@ export default observer(function PostFriendsPage({ chosen }: { chosen: readonly 
       </div>
       <FriendList
         groups={friends.groups}
-        before={shownOthers.map(id => <PickRow key={id} accountId={id} picks={picks} />)}
+        before={foundStrangers.map(id => <PickRow key={id} accountId={id} picks={picks} />)}
         empty={picker.isEmpty && <Empty icon={<UsersRound />} text={t.nobody} />}
       >
         {id => <PickRow accountId={id} picks={picks} />}

@@ -13,7 +13,7 @@ import { usePage } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
 import { Empty } from '#ui/page-states.tsx'
 import { ChoiceRow } from '#ui/rows.tsx'
-import type { Named } from './draft.ts'
+import type { TopicOrTeam } from './draft.ts'
 
 const t = texts({
   title: ['选群聊', 'Choose a group'],
@@ -24,7 +24,7 @@ const t = texts({
   chooseFirst: ['请先选择群聊', 'Choose a group first'],
 })
 
-interface Entry extends Named {
+interface Entry extends TopicOrTeam {
   avatar: string
   memberCount: number
   isBanned: boolean
@@ -40,7 +40,7 @@ async function fetchTeams(): Promise<Entry[]> {
 }
 
 export default observer(function PostTeamPage({ chosen: before }: { chosen?: string }) {
-  const page = usePage<Named>()
+  const page = usePage<TopicOrTeam>()
   const teams = useLoaded(fetchTeams)
   const [id, setId] = useState(before)
   const chosen = teams.value?.find(team => team.id === id)

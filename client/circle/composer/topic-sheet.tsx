@@ -8,7 +8,7 @@ import { Empty } from '#ui/page-states.tsx'
 import { ChoiceRow } from '#ui/rows.tsx'
 import { SheetFrame } from '#ui/sheet-frame.tsx'
 import css from './composer-page.module.css'
-import type { Named } from './draft.ts'
+import type { TopicOrTeam } from './draft.ts'
 
 const t = texts({
   title: ['选话题', 'Topic'],
@@ -16,10 +16,10 @@ const t = texts({
   none: ['暂时没有可选话题', 'There are no topics at the moment'],
 })
 
-export const chooseTopic = (chosen?: string): Promise<Named | undefined> => openOverlay('sheet', <TopicSheet chosen={chosen} />)
+export const chooseTopic = (chosen?: string): Promise<TopicOrTeam | undefined> => openOverlay('sheet', <TopicSheet chosen={chosen} />)
 
 const TopicSheet = observer(function TopicSheet({ chosen }: { chosen?: string }) {
-  const sheet = usePage<Named>()
+  const sheet = usePage<TopicOrTeam>()
   const topics = useTopics()
   return (
     <SheetFrame title={t.title} fixed>

@@ -7,14 +7,14 @@ import { ask, dataOrThrow } from '#net/backend.ts'
 import { PagedList } from '#ui/paged-list.tsx'
 
 /** Whether a post still belongs in each list: a post leaves the likes as soon as the person takes their like back. */
-const belongs = {
+const belongsInList = {
   posts: () => true,
   favorites: post => post.favorited,
   likes: post => post.liked,
   disliked: post => posts.isUnwanted(post),
 } satisfies Record<string, Belongs>
 
-export type PostsTab = keyof typeof belongs
+export type PostsTab = keyof typeof belongsInList
 export type Tab = PostsTab | 'reports'
 
 /** The person's own activity in the circle. Each list is loaded when it is first opened. */
@@ -41,12 +41,12 @@ export class Footprints {
   }
 
   belongs(tab: PostsTab): Belongs {
-    return belongs[tab]
+    return belongsInList[tab]
   }
 
   /** Counts the posts that are loaded so far. */
   count(tab: PostsTab): number {
-    return shownPosts(this.lists[tab], belongs[tab]).length
+    return shownPosts(this.lists[tab], belongsInList[tab]).length
   }
 
   get list(): PagedList<CirclePost> | PagedList<PostReport> {

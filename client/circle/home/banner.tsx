@@ -20,13 +20,13 @@ const t = texts({
   close: ['关闭广告', 'Close the ad'],
 })
 
-type Shown = Pick<Advert, 'title' | 'imageUrl' | 'linkUrl'>
+type BannerAdvert = Pick<Advert, 'title' | 'imageUrl' | 'linkUrl'>
 
 /** Storage key of the last advert. It is shown at once, until the server has sent the current one. */
-const place = 'circle_feed_ad_cache'
+const storageKey = 'circle_feed_ad_cache'
 
-function readStored(): Shown | undefined {
-  const { title, imageUrl, linkUrl } = readRecord(stored.json(place))
+function readStored(): BannerAdvert | undefined {
+  const { title, imageUrl, linkUrl } = readRecord(stored.json(storageKey))
   return imageUrl ? { title: readText(title), imageUrl: readText(imageUrl), linkUrl: readText(linkUrl) } : undefined
 }
 
@@ -55,8 +55,8 @@ export class Banner {
     const { code, data } = await ask('GET /api/ads', { slot: 'home_banner' })
     if (code !== ReplyCode.ok) return
     const advert = data?.[0]
-    if (advert) stored.setJson(place, advert)
-    else stored.remove(place)
+    if (advert) stored.setJson(storageKey, advert)
+    else stored.remove(storageKey)
     runInAction(() => {
       this.advert = advert
     })

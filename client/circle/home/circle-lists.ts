@@ -4,7 +4,7 @@ import { session } from '#im/session.ts'
 export type ListName = 'square' | 'topics' | 'friends'
 
 /** Milliseconds. After a longer absence, the list starts at the top with new posts, instead of where the person left it. */
-const keptFor = 5 * 60_000
+const keepPlaceFor = 5 * 60_000
 /** Milliseconds. The first list is loaded before the tab is ever opened. If that was longer ago, it is loaded again. */
 const freshFor = 10_000
 
@@ -12,8 +12,8 @@ const freshFor = 10_000
 class CircleLists {
   current: ListName = 'square'
   /** A counter for each opened list. When it grows, the list goes back to the top and loads again. */
-  readonly turns = new Map<ListName, number>([['square', 0]])
-  #wasSeen = false
+  readonly reloadCounts = new Map<ListName, number>([['square', 0]])
+  #wasOpened = false
 
   constructor() {
     makeAutoObservable(this)
@@ -21,26 +21,26 @@ class CircleLists {
 
   open(name: ListName): void {
     this.current = name
-    if (!this.turns.has(name)) this.turns.set(name, 0)
+    if (!this.reloadCounts.has(name)) this.reloadCounts.set(name, 0)
   }
 
-  renew(): void {
-    this.turns.set(this.current, (this.turns.get(this.current) ?? 0) + 1)
+  reload(): void {
+    this.reloadCounts.set(this.current, (this.reloadCounts.get(this.current) ?? 0) + 1)
   }
 
-  comeBack(awayFor: number): void {
-    const isRecent = awayFor < (this.#wasSeen ? keptFor : freshFor)
-    this.#wasSeen = true
+  refreshAfter(awayFor: number): void {
+    const isRecent = awayFor < (this.#wasOpened ? keepPlaceFor : freshFor)
+    this.#wasOpened = true
     if (isRecent) return
-    this.renew()
-    for (const name of this.turns.keys()) if (name !== this.current) this.turns.delete(name)
+    this.reload()
+    for (const name of this.reloadCounts.keys()) if (name !== this.current) this.reloadCounts.delete(name)
   }
 
   reset(): void {
-    this.#wasSeen = false
+    this.#wasOpened = false
     this.current = 'square'
-    this.turns.clear()
-    this.turns.set('square', 0)
+    this.reloadCounts.clear()
+    this.reloadCounts.set('square', 0)
   }
 }
 export const circleLists = new CircleLists()

@@ -9,7 +9,7 @@ const t = texts({ title: ['社区', 'Community'] })
 export default observer(function CirclePage() {
   return (
     <Page title={t.title}>
-      <SquareFeed turn={0} />
+      <SquareFeed reloadCount={0} />
     </Page>
   )
 })

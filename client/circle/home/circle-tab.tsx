@@ -10,9 +10,9 @@ import { texts } from '#ui/language.ts'
 import { LineTabs } from '#ui/line-tabs.tsx'
 import { openPage } from '#ui/navigation.tsx'
 import { circleLists, type ListName } from './circle-lists.ts'
-import { circleNews } from './circle-news.ts'
 import css from './circle-tab.module.css'
 import { FriendsFeed, SquareFeed } from './feeds.tsx'
+import { unreadNotices } from './unread-notices.ts'
 
 const t = texts({
   square: ['推荐', 'For you'],
@@ -26,7 +26,7 @@ const t = texts({
 interface CircleList {
   name: ListName
   label: () => string
-  View: ComponentType<{ turn: number }>
+  View: ComponentType<{ reloadCount: number }>
 }
 
 const lists: readonly CircleList[] = [
@@ -36,7 +36,7 @@ const lists: readonly CircleList[] = [
 ]
 
 export default observer(function CircleTab() {
-  const { current, turns } = circleLists
+  const { current, reloadCounts } = circleLists
   return (
     <div className={css.circle}>
       <header className={css.bar}>
@@ -50,18 +50,18 @@ export default observer(function CircleTab() {
           <IconButton label={t.notices} onTap={() => void openPage(noticesPage)}>
             <Bell />
           </IconButton>
-          <Badge count={circleNews.unread} />
+          <Badge count={unreadNotices.unread} />
         </span>
         <IconButton label={t.footprints} onTap={() => void openPage(footprintsPage)}>
           <Footprints />
         </IconButton>
       </header>
       {lists.map(({ name, View }) => {
-        const turn = turns.get(name)
+        const reloadCount = reloadCounts.get(name)
         return (
-          turn !== undefined && (
-            <ListFrame key={name} isShown={name === current} turn={turn}>
-              <View turn={turn} />
+          reloadCount !== undefined && (
+            <ListFrame key={name} isShown={name === current} reloadCount={reloadCount}>
+              <View reloadCount={reloadCount} />
             </ListFrame>
           )
         )
@@ -73,11 +73,11 @@ export default observer(function CircleTab() {
   )
 })
 
-function ListFrame({ isShown, turn, children }: { isShown: boolean; turn: number; children: ReactNode }) {
+function ListFrame({ isShown, reloadCount, children }: { isShown: boolean; reloadCount: number; children: ReactNode }) {
   const frame = useRef<HTMLElement>(null)
   useEffect(() => {
-    if (turn > 0) frame.current?.scrollTo({ top: 0 })
-  }, [turn])
+    if (reloadCount > 0) frame.current?.scrollTo({ top: 0 })
+  }, [reloadCount])
   return (
     <main ref={frame} className={css.list} hidden={!isShown}>
       {children}

@@ -21,7 +21,7 @@ function start(account: string): Feed {
   end()
   session.began(account)
   const feed = new Feed('friends')
-  end = feed.show()
+  end = feed.start()
   return feed
 }
 afterEach(() => end())

@@ -12,17 +12,17 @@ const t = texts({
   noFriendsPosts: ['好友还没有发过动态', 'Your friends have not posted anything yet'],
 })
 
-/** Loads the list again whenever `turn` changes. */
-function useFeed(name: 'square' | 'friends', turn: number) {
+/** Loads the list again whenever `reloadCount` changes. */
+function useFeed(name: 'square' | 'friends', reloadCount: number) {
   const [feed] = useState(() => new Feed(name))
-  useEffect(() => feed.show(), [feed])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new turn loads the list again
-  useEffect(() => void feed.list.refresh(), [feed, turn])
+  useEffect(() => feed.start(), [feed])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new count loads the list again
+  useEffect(() => void feed.list.refresh(), [feed, reloadCount])
   return feed.list
 }
 
-export const SquareFeed = observer(function SquareFeed({ turn }: { turn: number }) {
-  const list = useFeed('square', turn)
+export const SquareFeed = observer(function SquareFeed({ reloadCount }: { reloadCount: number }) {
+  const list = useFeed('square', reloadCount)
   const [banner] = useState(() => new Banner())
   useEffect(() => banner.follow(), [banner])
   const refresh = () => {
@@ -44,8 +44,8 @@ export const SquareFeed = observer(function SquareFeed({ turn }: { turn: number 
   )
 })
 
-export const FriendsFeed = observer(function FriendsFeed({ turn }: { turn: number }) {
-  const list = useFeed('friends', turn)
+export const FriendsFeed = observer(function FriendsFeed({ reloadCount }: { reloadCount: number }) {
+  const list = useFeed('friends', reloadCount)
   return (
     <PostListView list={list} empty={t.noFriendsPosts}>
       {post => <PostCard post={post} place="friends" />}

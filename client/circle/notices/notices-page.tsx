@@ -1,6 +1,6 @@
 import { Bell } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { circleNews } from '#client/circle/home/circle-news.ts'
+import { unreadNotices } from '#client/circle/home/unread-notices.ts'
 import { postPage } from '#client/circle/pages.ts'
 import type { CircleNotice } from '#common/circle-comments.ts'
 import { people } from '#im/people/people.ts'
@@ -31,7 +31,7 @@ export default observer(function NoticesPage() {
       title={t.title}
       background="white"
       actions={
-        circleNews.unread > 0 && (
+        unreadNotices.unread > 0 && (
           <Button look="plain" onTap={() => void notices.readAll()}>
             {t.readAll}
           </Button>

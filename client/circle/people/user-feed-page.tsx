@@ -25,7 +25,7 @@ const t = texts({
  * Hides only posts that were marked as "not interested" since the app started. Older marks do not count here, where the
  * person has asked for all posts of one author.
  */
-const isLeftHere: Belongs = post => posts.timesUnwanted(post) === 0
+const isShownHere: Belongs = post => posts.timesUnwanted(post) === 0
 
 /** All posts of an account, grouped by day. */
 export default observer(function UserFeedPage({ accountId }: { accountId: string }) {
@@ -44,7 +44,7 @@ export default observer(function UserFeedPage({ accountId }: { accountId: string
       <PersonHead accountId={accountId}>
         <RelationButton accountId={accountId} />
       </PersonHead>
-      <PostRows list={list} empty={t.none} belongs={isLeftHere} byDay>
+      <PostRows list={list} empty={t.none} belongs={isShownHere} byDay>
         {post => <PostCard post={post} place="person" />}
       </PostRows>
     </Page>

@@ -14,7 +14,7 @@ import { posts } from './posts.ts'
 export const postList = (ask: (after: string | undefined) => Promise<ListPage<CirclePost>>): PagedList<CirclePost> =>
   new PagedList(async after => {
     const { list, next } = await ask(after)
-    return { list: posts.take(list), next }
+    return { list: posts.mergePosts(list), next }
   })
 
 interface PostListViewProps {

@@ -16,7 +16,7 @@ const t = texts({
 export const PostText = observer(function PostText({ post, isWhole }: { post: CirclePost; isWhole: boolean }) {
   const { content, auditStatus, rejectReason } = post
   const text = useRef<HTMLParagraphElement>(null)
-  const [isOpen, setOpen] = useState(isWhole)
+  const [isUnfolded, setUnfolded] = useState(isWhole)
   const [isLong, setLong] = useState(false)
   // Measures a text only when it comes near the screen. Measuring twenty new posts at once would make the list stutter.
   useEffect(() => {
@@ -31,13 +31,13 @@ export const PostText = observer(function PostText({ post, isWhole }: { post: Ci
   if (!content && !isRejected) return null
   return (
     <>
-      <p ref={text} className={css.text} data-folded={!isOpen || undefined}>
+      <p ref={text} className={css.text} data-folded={!isUnfolded || undefined}>
         {isRejected && <span className={css.rejected}>{rejectReason ? t.because(localized(readBilingual(rejectReason))) : t.rejected}</span>}
         {content.split(/(@\S+)/).map((piece, index) => (index % 2 === 1 ? <span key={index}>{piece}</span> : piece))}
       </p>
       {isLong && (
-        <button type="button" className={css.more} onClick={() => setOpen(!isOpen)}>
-          {isOpen ? t.less : t.more}
+        <button type="button" className={css.more} onClick={() => setUnfolded(!isUnfolded)}>
+          {isUnfolded ? t.less : t.more}
         </button>
       )}
     </>

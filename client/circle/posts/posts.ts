@@ -16,7 +16,7 @@ class Posts {
   }
 
   /** Updates the shared records with this data from the server, and returns them. Only these may be shown. */
-  take(posts: readonly CirclePost[]): CirclePost[] {
+  mergePosts(posts: readonly CirclePost[]): CirclePost[] {
     people.keep(posts.map(({ author }) => author))
     return posts.map(post => {
       const known = this.#known.get(post.id) ?? observable(post, {}, { deep: false })
@@ -26,12 +26,14 @@ class Posts {
   }
 
   /** Returns the shared records for posts that were stored on the device. The stored data is only used for posts that are not known yet. */
-  recall(earlier: readonly CirclePost[]): CirclePost[] {
-    return earlier.map(post => this.#known.get(post.id) ?? this.takeOne({ ...post, author: people.users.get(post.author.accountId) ?? post.author }))
+  mergeStored(earlier: readonly CirclePost[]): CirclePost[] {
+    return earlier.map(
+      post => this.#known.get(post.id) ?? this.mergePost({ ...post, author: people.users.get(post.author.accountId) ?? post.author }),
+    )
   }
 
-  takeOne(post: CirclePost): CirclePost {
-    return this.take([post])[0] ?? post
+  mergePost(post: CirclePost): CirclePost {
+    return this.mergePosts([post])[0] ?? post
   }
 
   /** Observable, like the other methods here: a deleted post disappears from all lists at once. */

@@ -31,11 +31,11 @@ export async function fetchTopics(signal?: AbortSignal): Promise<CircleTopic[]> 
 /** Shows the stored topics at once, even offline, and then the server's. */
 export const useTopics = () => useLoaded(fetchTopics, stored.json(place) as CircleTopic[] | undefined)
 
-export const TopicList = observer(function TopicList({ turn }: { turn: number }) {
+export const TopicList = observer(function TopicList({ reloadCount }: { reloadCount: number }) {
   const topics = useTopics()
   useEffect(() => {
-    if (turn > 0) void topics.refresh()
-  }, [turn, topics])
+    if (reloadCount > 0) void topics.refresh()
+  }, [reloadCount, topics])
   return (
     <>
       <PullToRefresh onRefresh={() => topics.refresh()} />

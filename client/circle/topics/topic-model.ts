@@ -6,7 +6,7 @@ import { ask, dataOrThrow } from '#net/backend.ts'
 export type Order = 'latest' | 'hot'
 
 const heat = ({ likeCount, commentCount, shareCount }: CirclePost) => likeCount * 2 + commentCount * 3 + shareCount
-const markedFor = 900
+const highlightTime = 900
 
 /** Scrolls repeatedly, because posts near the screen grow to their full height, which moves those below them. */
 async function bringToTop(card: HTMLElement): Promise<void> {
@@ -21,7 +21,7 @@ export class TopicModel {
   order: Order = 'latest'
   readonly list
   /** The target post is highlighted, for a moment after the jump. */
-  isMarked = false
+  isHighlighted = false
   #isJumping = false
   private wasReached = false
   /** The element of the target post, once it is drawn. */
@@ -71,20 +71,20 @@ export class TopicModel {
   async jump(): Promise<void> {
     if (this.#isJumping) return
     this.#isJumping = true
-    const isThere = await this.find()
+    const isThere = await this.loadTarget()
     runInAction(() => {
       this.#isJumping = false
       this.wasReached = isThere
-      this.isMarked = isThere
+      this.isHighlighted = isThere
     })
     if (!isThere) return
     // New posts are drawn some time after they are loaded.
     await when(() => this.card !== null)
     if (this.card) await bringToTop(this.card)
-    setTimeout(() => runInAction(() => (this.isMarked = false)), markedFor)
+    setTimeout(() => runInAction(() => (this.isHighlighted = false)), highlightTime)
   }
 
-  private async find(): Promise<boolean> {
+  private async loadTarget(): Promise<boolean> {
     const { list } = this
     const isLoaded = () => this.shown.some(({ id }) => id === this.target)
     for (;;) {

@@ -28,7 +28,7 @@ const t = texts({
 
 export default observer(function TopicPage({ topic, focusPostId }: TopicPageProps) {
   const model = usePageModel(() => new TopicModel(topic.id, focusPostId))
-  const { list, order, shown, target, isMarked } = model
+  const { list, order, shown, target, isHighlighted } = model
   const orders: readonly [Order, string][] = [
     ['latest', t.latest],
     ['hot', t.hot],
@@ -72,7 +72,7 @@ export default observer(function TopicPage({ topic, focusPostId }: TopicPageProp
             if (!post) return null
             const isTarget = post.id === target
             return (
-              <div key={post.id} ref={isTarget ? model.attach : undefined} data-marked={(isTarget && isMarked) || undefined}>
+              <div key={post.id} ref={isTarget ? model.attach : undefined} data-highlighted={(isTarget && isHighlighted) || undefined}>
                 <PostCard post={post} place="topic" />
               </div>
             )

@@ -10,12 +10,12 @@ export const AccountState = observer(function AccountState({ accountId }: { acco
   return state && <span className={css.state}>{state}</span>
 })
 
-const rests = 300
+const queryDelay = 300
 
-/** Loads whether an account in a list is banned, unless its row leaves the screen within `rests` milliseconds. */
+/** Loads whether an account in a list is banned, unless its row leaves the screen within `queryDelay` milliseconds. */
 export function useAccountState(accountId: string): void {
   useEffect(() => {
-    const timer = setTimeout(() => void bannedUsers.queryStatus(accountId), rests)
+    const timer = setTimeout(() => void bannedUsers.queryStatus(accountId), queryDelay)
     return () => clearTimeout(timer)
   }, [accountId])
 }

@@ -8,7 +8,7 @@ import { session } from '#im/session.ts'
 import { stored } from '#platform/storage.ts'
 
 const teamReadTime = 'team_application_read_time'
-const readUpTo = () => readInt(stored.text(teamReadTime))
+const teamsReadAt = () => readInt(stored.text(teamReadTime))
 
 /** True for applications and invitations. Other actions report how one was answered. */
 export const wantsAnswer = ({ actionType }: TeamJoinAction): boolean =>
@@ -16,7 +16,7 @@ export const wantsAnswer = ({ actionType }: TeamJoinAction): boolean =>
 
 /** True if the action arrived after the person last opened the list of requests, and was not answered since. */
 export const isNewAction = (action: TeamJoinAction): boolean =>
-  action.timestamp > readUpTo() && (action.actionStatus === JoinActionStatus.open || !wantsAnswer(action))
+  action.timestamp > teamsReadAt() && (action.actionStatus === JoinActionStatus.open || !wantsAnswer(action))
 
 /** Counts the new requests, for the badges. */
 export class NewRequests {
@@ -47,7 +47,7 @@ export class NewRequests {
   }
 
   async markRead(): Promise<void> {
-    stored.setText(teamReadTime, String(Math.max(readUpTo(), this.#newestTeam)))
+    stored.setText(teamReadTime, String(Math.max(teamsReadAt(), this.#newestTeam)))
     this.teams = 0
     if (succeeded((await this.#service.call('setAddApplicationRead')).code)) runInAction(() => Object.assign(this, { friends: 0 }))
   }

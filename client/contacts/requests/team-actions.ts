@@ -9,14 +9,14 @@ import { failureText } from '#im/failure-text.ts'
 import { im } from '#im/sdk/im.ts'
 import { PagedList } from '#ui/paged-list.tsx'
 import { showAppToast } from '#ui/toast.tsx'
-import { Answering } from './answering.ts'
 import { newRequests } from './new-requests.ts'
+import { PendingAnswers } from './pending-answers.ts'
 import { foldRequests, type RequestEntry } from './request-entries.ts'
 import { notAnsweredText, t } from './requests-texts.ts'
 
 type Problem = 'teamDismissed' | 'teamFull' | 'teamAlreadyIn' | 'teamNoRight' | 'handled'
 /** Errors after an answer that came too late, or from a member without the right. `isOver`: nobody can answer this request any more. */
-const problems: Partial<Record<number, { text: Problem; isOver: boolean }>> = {
+const answerErrors: Partial<Record<number, { text: Problem; isOver: boolean }>> = {
   [ImCode.teamDismissed]: { text: 'teamDismissed', isOver: true },
   [ImCode.teamFull]: { text: 'teamFull', isOver: false },
   [ImCode.alreadyMember]: { text: 'teamAlreadyIn', isOver: true },
@@ -29,7 +29,7 @@ const problems: Partial<Record<number, { text: Problem; isOver: boolean }>> = {
 export class TeamActions {
   readonly actions: PagedList<TeamJoinAction> = new PagedList((_, before) => this.load(before))
   /** Keyed by the action's id. */
-  readonly answering = new Answering()
+  readonly answering = new PendingAnswers()
   private readonly teamNames = new Map<string, string>()
   readonly #service
   readonly #stop
@@ -68,11 +68,11 @@ export class TeamActions {
       const { code } = agrees
         ? await this.#service.call(isInvitation ? 'acceptInvitation' : 'acceptJoinApplication', { serverId })
         : await this.#service.call(isInvitation ? 'rejectInvitation' : 'rejectJoinApplication', { serverId, postscript: '' })
-      if (succeeded(code)) return this.settle(action, agrees ? JoinActionStatus.agreed : JoinActionStatus.rejected)
+      if (succeeded(code)) return this.markAnswered(action, agrees ? JoinActionStatus.agreed : JoinActionStatus.rejected)
       if (code === ImCode.teamFull && !isInvitation) return void offerRoom(conversationIdOf(this.#service.account, TEAM, action.teamId))
-      const problem = problems[code]
+      const problem = answerErrors[code]
       showAppToast(problem ? t[problem.text] : notAnsweredText(code))
-      if (problem?.isOver) this.settle(action, JoinActionStatus.expired)
+      if (problem?.isOver) this.markAnswered(action, JoinActionStatus.expired)
     })
     newRequests.refresh()
   }
@@ -86,11 +86,11 @@ export class TeamActions {
   }
 
   /** One answer counts for all open requests that the same person has made about the same team. */
-  private settle({ teamId, actionType, operatorAccountId }: TeamJoinAction, actionStatus: JoinActionStatus): void {
+  private markAnswered({ teamId, actionType, operatorAccountId }: TeamJoinAction, actionStatus: JoinActionStatus): void {
     this.actions.replace(
       this.actions.items.map(action => {
-        const isMeant = action.teamId === teamId && action.actionType === actionType && action.operatorAccountId === operatorAccountId
-        return isMeant && action.actionStatus === JoinActionStatus.open ? { ...action, actionStatus } : action
+        const isAnswered = action.teamId === teamId && action.actionType === actionType && action.operatorAccountId === operatorAccountId
+        return isAnswered && action.actionStatus === JoinActionStatus.open ? { ...action, actionStatus } : action
       }),
     )
   }

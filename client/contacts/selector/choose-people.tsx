@@ -4,7 +4,7 @@ export interface PeopleChoice {
   /** Number of people. Without it, there is no limit. */
   most?: number
   /** Accounts that are not offered, such as those who are members already. */
-  without?: readonly string[]
+  excluded?: readonly string[]
   /** Accounts that are selected at the start. */
   chosen?: readonly string[]
   /** Opens as a sheet over the current page. */

@@ -43,6 +43,6 @@ test.each([
 })
 
 test('who is there already does not appear', () => {
-  const { groups } = new SelectorModel({ without: ['1001', '1003'] })
+  const { groups } = new SelectorModel({ excluded: ['1001', '1003'] })
   expect(groups?.map(({ tag }) => tag)).toEqual(['L'])
 })

@@ -12,8 +12,8 @@ export class SelectorModel {
   readonly picks: Picks
   readonly #without
 
-  constructor({ most, without, chosen }: PeopleChoice) {
-    this.#without = new Set(without)
+  constructor({ most, excluded, chosen }: PeopleChoice) {
+    this.#without = new Set(excluded)
     this.picks = new Picks(chosen, most === undefined ? undefined : { most, full: most === 1 ? undefined : () => t.full })
     makeAutoObservable(this)
   }

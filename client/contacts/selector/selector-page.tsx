@@ -56,8 +56,8 @@ export default observer(function SelectorPage({ asSheet, ...choice }: PeopleChoi
 const Candidates = observer(function Candidates({ model }: { model: SelectorModel }) {
   const { groups, keyword, picks } = model
   // The person may have friends who are all members of the team already.
-  const noOthers = contactList.accountIds.length > 0 ? { text: t.noOthers } : { text: t.noFriends, hint: t.noFriendsHint }
-  const nobody = keyword ? { text: t.noMatch, hint: t.noMatchHint } : noOthers
+  const nobodyLeft = contactList.accountIds.length > 0 ? { text: t.noOthers } : { text: t.noFriends, hint: t.noFriendsHint }
+  const nobody = keyword ? { text: t.noMatch, hint: t.noMatchHint } : nobodyLeft
   return (
     <FriendList groups={groups} empty={<Empty icon={<UsersRound />} {...nobody} />}>
       {accountId => <Candidate accountId={accountId} picks={picks} />}

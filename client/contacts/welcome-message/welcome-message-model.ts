@@ -20,7 +20,7 @@ export class WelcomeMessageModel {
 
   constructor(page: PageHandle) {
     this.#page = page
-    page.onBack = () => this.keepsOpen()
+    page.onBack = () => this.askToSave()
     makeAutoObservable(this)
     void this.load()
   }
@@ -63,7 +63,7 @@ export class WelcomeMessageModel {
   }
 
   /** Asks whether to save changes, and keeps the page open for that. Only VIPs can save, so nobody else is asked. */
-  private keepsOpen(): boolean {
+  private askToSave(): boolean {
     if (!this.isVip || !this.isChanged) return false
     void this.leave()
     return true

@@ -112,7 +112,7 @@ export default observer(function CheckoutPage({ productId, skuId, qty }: Choice)
         {({ product: { pictures, name, freightTip }, sku }) => (
           <>
             <Card>
-              <Where address={address} onTap={() => void chooseAddress()} />
+              <DeliveryAddress address={address} onTap={() => void chooseAddress()} />
             </Card>
             <Card>
               <GoodsLine picture={pictures[sku.picture] ?? ''} name={name} spec={sku.specText} price={<Price cents={sku.priceCents} />} qty={qty} />
@@ -127,7 +127,7 @@ export default observer(function CheckoutPage({ productId, skuId, qty }: Choice)
   )
 })
 
-const Where = observer(function Where({ address, onTap }: { address: Address | undefined; onTap: () => void }) {
+const DeliveryAddress = observer(function DeliveryAddress({ address, onTap }: { address: Address | undefined; onTap: () => void }) {
   return (
     <button type="button" className={css.where} onClick={onTap}>
       {address ? (

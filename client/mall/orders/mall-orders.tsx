@@ -31,10 +31,10 @@ const lists = ['all', 'PENDING_PAY', 'PENDING_SHIP', 'SHIPPED', 'COMPLETED'] as 
 /** The person's orders, with a tab for each state. */
 export const MallOrders = observer(function MallOrders({ status }: { status?: MallOrderStatus }) {
   const [current, setCurrent] = useState(lists.find(list => list === status) ?? 'all')
-  const [seen, setSeen] = useState([current])
+  const [opened, setOpened] = useState([current])
   const show = (list: typeof current) => {
     setCurrent(list)
-    if (!seen.includes(list)) setSeen([...seen, list])
+    if (!opened.includes(list)) setOpened([...opened, list])
   }
   return (
     <Page title={t.title} actions={<AfterSalesButton />} fixed>
@@ -43,7 +43,7 @@ export const MallOrders = observer(function MallOrders({ status }: { status?: Ma
         <SwipePages index={lists.indexOf(current)} onPageChange={at => show(lists[at] ?? 'all')}>
           {lists.map(list => (
             <div key={list} className={css.list} inert={list !== current}>
-              {seen.includes(list) && <OrderList status={list === 'all' ? undefined : list} isShown={list === current} />}
+              {opened.includes(list) && <OrderList status={list === 'all' ? undefined : list} isShown={list === current} />}
             </div>
           ))}
         </SwipePages>

@@ -34,7 +34,7 @@ const t = texts({
   gone: ['已售罄', 'Sold out'],
 })
 
-const mostOf = ({ stock }: MallSku) => Math.min(stock, mallLimits.piecesOfOrder)
+const mostPiecesOf = ({ stock }: MallSku) => Math.min(stock, mallLimits.piecesOfOrder)
 
 /** A product, where the person chooses a variant and the quantity. */
 export default observer(function ProductPage({ productId }: { productId: string }) {
@@ -44,10 +44,10 @@ export default observer(function ProductPage({ productId }: { productId: string 
   useOnReturn(() => product.refresh())
   const { skus = [] } = product.value ?? {}
   const sku = skus.find(({ id }) => id === chosen) ?? skus.find(({ stock }) => stock > 0) ?? skus[0]
-  const qty = sku ? Math.max(1, Math.min(wanted, mostOf(sku))) : 1
+  const qty = sku ? Math.max(1, Math.min(wanted, mostPiecesOf(sku))) : 1
   const choose = (next: MallSku) => {
     setChosen(next.id)
-    setWanted(Math.min(qty, mostOf(next)))
+    setWanted(Math.min(qty, mostPiecesOf(next)))
   }
   return (
     <Page
@@ -66,7 +66,7 @@ export default observer(function ProductPage({ productId }: { productId: string 
         {shown =>
           sku && (
             <ProductView product={shown} sku={sku} onChoose={choose}>
-              <Stepper from={1} to={mostOf(sku)} value={qty} onChange={setWanted} />
+              <Stepper from={1} to={mostPiecesOf(sku)} value={qty} onChange={setWanted} />
             </ProductView>
           )
         }

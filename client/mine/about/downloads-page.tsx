@@ -35,7 +35,7 @@ const t = texts({
 const { VITE_ANDROID_APP, VITE_IOS_APP, VITE_MAC_APP, VITE_WINDOWS_APP } = import.meta.env
 
 /** Devices without a package get this website's address. Browsers can install it like an app. */
-const places: readonly ['android' | 'ios' | 'mac' | 'windows' | 'web', ReactNode, address?: string][] = [
+const downloads: readonly ['android' | 'ios' | 'mac' | 'windows' | 'web', ReactNode, address?: string][] = [
   ['android', <Smartphone key="android" />, VITE_ANDROID_APP],
   ['ios', <Apple key="ios" />, VITE_IOS_APP],
   ['mac', <Laptop key="mac" />, VITE_MAC_APP],
@@ -54,7 +54,7 @@ export default observer(function DownloadsPage() {
         </span>
       </header>
       <RowGroup>
-        {places.map(([platform, icon, address]) => (
+        {downloads.map(([platform, icon, address]) => (
           <Row
             key={platform}
             start={<IconTile>{icon}</IconTile>}

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { openOverlay } from '#ui/navigation.tsx'
 import { Wheel, Wheels } from '#ui/wheel.tsx'
 import { WheelSheet } from '#ui/wheel-sheet.tsx'
-import { type Day, dayOf, firstYear, lastDay, lastMonth, nearestDay, readBirthday, writeBirthday } from './birthday.ts'
+import { type Day, dayOf, firstYear, lastDay, lastMonth, readBirthday, toValidDay, writeBirthday } from './birthday.ts'
 import { t } from './profile-texts.ts'
 
 export function chooseBirthday(current: string): Promise<string | undefined> {
@@ -13,7 +13,7 @@ export function chooseBirthday(current: string): Promise<string | undefined> {
 const BirthdaySheet = observer(function BirthdaySheet({ current }: { current: string }) {
   const [today] = useState(() => dayOf(new Date()))
   const [chosen, setChosen] = useState(() => readBirthday(current, today))
-  const turn = (change: Partial<Day>) => setChosen(before => nearestDay({ ...before, ...change }, today))
+  const turn = (change: Partial<Day>) => setChosen(before => toValidDay({ ...before, ...change }, today))
   const { year, month, day } = chosen
   return (
     <WheelSheet title={t.birthday} ok={t.ok} answer={writeBirthday(chosen)}>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { nearestDay, readBirthday, writeBirthday } from './birthday.ts'
+import { readBirthday, toValidDay, writeBirthday } from './birthday.ts'
 
 const today = { year: 2026, month: 3, day: 7 }
 
@@ -19,5 +19,5 @@ test.each([
   [{ year: 2026, month: 12, day: 5 }, '2026-03-05'],
   [{ year: 2026, month: 3, day: 8 }, '2026-03-07'],
 ])('the wheels never stand on a day that there was not: %j', (turned, day) => {
-  expect(writeBirthday(nearestDay(turned, today))).toBe(day)
+  expect(writeBirthday(toValidDay(turned, today))).toBe(day)
 })

@@ -13,7 +13,7 @@ export const dayOf = (date: Date): Day => ({ year: date.getFullYear(), month: da
 /** Reads a birthday in the format of a profile, such as "1990-01-31". Returns today if the text is empty or not valid. */
 export function readBirthday(text: string, today: Day): Day {
   const [, year, month, day] = /^(\d{4})-(\d\d)-(\d\d)$/.exec(text)?.map(Number) ?? []
-  return year && month && day && year >= firstYear ? nearestDay({ year, month, day }, today) : today
+  return year && month && day && year >= firstYear ? toValidDay({ year, month, day }, today) : today
 }
 
 export const writeBirthday = ({ year, month, day }: Day): string => [year, twoDigits(month), twoDigits(day)].join('-')
@@ -24,7 +24,7 @@ export const lastDay = (of: Day, today: Day): number =>
   of.year >= today.year && of.month >= today.month ? today.day : new Date(of.year, of.month, 0).getDate()
 
 /** Replaces a date that does not exist, or is in the future, by the last valid one before it. */
-export function nearestDay({ year, month, day }: Day, today: Day): Day {
+export function toValidDay({ year, month, day }: Day, today: Day): Day {
   const near = { year: Math.min(year, today.year), month: 1, day: 1 }
   near.month = Math.min(month, lastMonth(near, today))
   near.day = Math.min(day, lastDay(near, today))

@@ -75,15 +75,15 @@ async function changeBirthday(current: string): Promise<void> {
   if (birthday) await saveProfile({ birthday })
 }
 
-const fields = {
+const textFields = {
   name: { label: () => t.nick, maxLength: 10 },
   email: { label: () => t.email, maxLength: 30, inputMode: 'email' },
   sign: { label: () => t.sign, maxLength: 50 },
 } as const
 
-function changeText(field: keyof typeof fields, value: string): void {
+function changeText(field: keyof typeof textFields, value: string): void {
   if (!requireNetwork()) return
-  const { label, ...rest } = fields[field]
+  const { label, ...rest } = textFields[field]
   const save = async (text: string) => {
     const word = field === 'name' && (await sensitiveWords.findInName(text))
     if (word) showAppToast(t.bannedWord(word))

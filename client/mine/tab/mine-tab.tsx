@@ -69,20 +69,20 @@ const t = texts({
 })
 
 /** Whether the person has opened the tab. It is drawn soon after the start, but sends no requests before it is opened. */
-const isSeen = observable.box(false)
-export const lookAtMineTab = (): void => runInAction(() => isSeen.set(true))
+const wasOpened = observable.box(false)
+export const markMineTabOpened = (): void => runInAction(() => wasOpened.set(true))
 
 /** Pixels. When the tab is scrolled further than this, the name is out of view, and a bar at the top shows it. */
-const barFrom = 80
+const barAbove = 80
 
 export default observer(function MineTab() {
   const [hasBar, setHasBar] = useState(false)
   const { realNameVerified } = people.badgesOf(session.accountId)
   return (
-    <div className={css.tab} onScroll={event => setHasBar(event.currentTarget.scrollTop > barFrom)}>
+    <div className={css.tab} onScroll={event => setHasBar(event.currentTarget.scrollTop > barAbove)}>
       {hasBar && <OwnBar />}
-      <OwnCard seen={isSeen.get()} />
-      <WalletTiles seen={isSeen.get()} />
+      <OwnCard wasOpened={wasOpened.get()} />
+      <WalletTiles wasOpened={wasOpened.get()} />
       <Shortcuts>
         <Shortcut icon={<Gift />} title={t.tasks} badge="GO" onTap={() => void openPage(tasksPage)} />
         <Shortcut icon={<Store />} title={t.mall} onTap={() => void openPage(mallPage)} />

@@ -17,7 +17,7 @@ import { OwnQrButton } from './own-qr-button.tsx'
 const t = texts({ addTags: ['添加标签让好友更了解你', 'Add tags about yourself'] })
 
 /** The person's own avatar, name and badges. Parts that load later have their space reserved. */
-export const OwnCard = observer(function OwnCard({ seen }: { seen: boolean }) {
+export const OwnCard = observer(function OwnCard({ wasOpened }: { wasOpened: boolean }) {
   const { accountId } = session
   const badges = people.badgesOf(accountId)
   return (
@@ -53,7 +53,7 @@ export const OwnCard = observer(function OwnCard({ seen }: { seen: boolean }) {
             <ChevronRight />
           </button>
         </div>
-        <div className={css.draw}>{seen && <LotteryEntry />}</div>
+        <div className={css.draw}>{wasOpened && <LotteryEntry />}</div>
       </div>
     </header>
   )

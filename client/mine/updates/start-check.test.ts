@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { stored } from '#platform/storage.ts'
-import { isStillRefused, offerUpdate } from './start-check.ts'
+import { mustUpdateFirst, offerUpdate } from './start-check.ts'
 import { checkForAppUpdate, type UpdateOffer } from './update-check.ts'
 import { showUpdateDialog } from './update-dialog.tsx'
 
@@ -18,7 +18,7 @@ beforeEach(() => {
 })
 
 test('no start waits for an answer, and an update that can wait is offered', async () => {
-  expect(await isStillRefused()).toBe(false)
+  expect(await mustUpdateFirst()).toBe(false)
   expect(check).not.toHaveBeenCalled()
   check.mockResolvedValue({ ...offer, forced: false })
   await offerUpdate()
@@ -30,12 +30,12 @@ test('a forced update ends what has begun, and every start until it is taken, or
   check.mockResolvedValue(offer)
   await offerUpdate()
   expect(reload).toHaveBeenCalled()
-  expect(await isStillRefused()).toBe(true)
+  expect(await mustUpdateFirst()).toBe(true)
   check.mockRejectedValue(new Error('没有网络'))
-  expect(await isStillRefused()).toBe(true)
+  expect(await mustUpdateFirst()).toBe(true)
   expect(showUpdateDialog).toHaveBeenCalledTimes(2)
   check.mockResolvedValue(undefined)
-  expect(await isStillRefused()).toBe(false)
+  expect(await mustUpdateFirst()).toBe(false)
   check.mockRejectedValue(new Error('没有网络'))
-  expect(await isStillRefused()).toBe(false)
+  expect(await mustUpdateFirst()).toBe(false)
 })

@@ -23,7 +23,7 @@ function check(known?: UpdateOffer): Promise<UpdateOffer | undefined> {
  * True if the app must not start, because the server no longer supports this build. Only a build that was refused before
  * waits for the server here.
  */
-export async function isStillRefused(): Promise<boolean> {
+export async function mustUpdateFirst(): Promise<boolean> {
   const known = knownForcedUpdate()
   if (!known) return false
   const offer = await check(known)

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { stored } from '#platform/storage.ts'
-import { isParentPassword, saveParentPassword, waitsFor } from './parent-password.ts'
+import { checkParentPassword, remainingWait, saveParentPassword } from './parent-password.ts'
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'] })
@@ -9,27 +9,27 @@ beforeEach(() => {
 })
 
 test('only the password that was chosen fits, and nobody reads it on the device', async () => {
-  expect(await isParentPassword('000000')).toBe(true)
+  expect(await checkParentPassword('000000')).toBe(true)
   await saveParentPassword('271828')
   expect(stored.text('teen_mode_password')).not.toContain('271828')
-  expect([await isParentPassword('271829'), await isParentPassword('271828')]).toEqual([false, true])
+  expect([await checkParentPassword('271829'), await checkParentPassword('271828')]).toEqual([false, true])
 })
 
 test('one from an earlier version still fits, and is readable no longer', async () => {
   stored.setText('teen_mode_password', '271828')
-  expect([await isParentPassword('271829'), await isParentPassword('271828')]).toEqual([false, true])
+  expect([await checkParentPassword('271829'), await checkParentPassword('271828')]).toEqual([false, true])
   expect(stored.text('teen_mode_password')).not.toContain('271828')
-  expect(await isParentPassword('271828')).toBe(true)
+  expect(await checkParentPassword('271828')).toBe(true)
 })
 
 test('who tries one after another waits longer and longer, however many tabs they use; the right one ends it', async () => {
   await saveParentPassword('271828')
-  await Promise.all(['1', '2', '3', '4', '5', '6'].map(digit => isParentPassword(digit.repeat(6))))
-  expect(waitsFor()).toBe(60_000)
-  expect(await isParentPassword('271828')).toBe(false)
+  await Promise.all(['1', '2', '3', '4', '5', '6'].map(digit => checkParentPassword(digit.repeat(6))))
+  expect(remainingWait()).toBe(60_000)
+  expect(await checkParentPassword('271828')).toBe(false)
   vi.setSystemTime(Date.now() + 60_000)
-  expect(await isParentPassword('111111')).toBe(false)
-  expect(waitsFor()).toBe(120_000)
+  expect(await checkParentPassword('111111')).toBe(false)
+  expect(remainingWait()).toBe(120_000)
   vi.setSystemTime(Date.now() + 120_000)
-  expect([await isParentPassword('271828'), waitsFor(), await isParentPassword('111111'), waitsFor()]).toEqual([true, 0, false, 0])
+  expect([await checkParentPassword('271828'), remainingWait(), await checkParentPassword('111111'), remainingWait()]).toEqual([true, 0, false, 0])
 })

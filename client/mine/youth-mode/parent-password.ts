@@ -8,20 +8,20 @@ import { stored } from '#platform/storage.ts'
 
 export const passwordLength = 6
 
-const place = 'teen_mode_password'
-const triesPlace = 'teen_mode_tries'
+const passwordKey = 'teen_mode_password'
+const attemptsKey = 'teen_mode_tries'
 
 /** From this many wrong attempts on, the person has to wait. Each further one doubles the time. */
 const freeTries = 5
 const longestWait = day
 
-/** Iterations of the hash: many enough to slow down guessing, few enough for a cheap phone. */
-const rounds = 50_000
-const hash = async (password: string, salt: string) => bytesToHex(await pbkdf2Async(sha256, password, salt, { c: rounds, dkLen: 32 }))
+/** Many enough to slow down guessing, few enough for a cheap phone. */
+const iterations = 50_000
+const hash = async (password: string, salt: string) => bytesToHex(await pbkdf2Async(sha256, password, salt, { c: iterations, dkLen: 32 }))
 
 export async function saveParentPassword(password: string): Promise<void> {
   const salt = randomHex(16)
-  stored.setText(place, `${salt}:${await hash(password, salt)}`)
+  stored.setText(passwordKey, `${salt}:${await hash(password, salt)}`)
 }
 
 interface Tries {
@@ -31,27 +31,27 @@ interface Tries {
 }
 
 function readTries(): Tries {
-  const { wrong, waitUntil } = readRecord(stored.json(triesPlace))
+  const { wrong, waitUntil } = readRecord(stored.json(attemptsKey))
   return { wrong: Number(wrong) || 0, waitUntil: Number(waitUntil) || 0 }
 }
 
 /** Milliseconds until the next attempt is accepted. */
-export const waitsFor = (now = Date.now()): number => Math.min(Math.max(0, readTries().waitUntil - now), longestWait)
+export const remainingWait = (now = Date.now()): number => Math.min(Math.max(0, readTries().waitUntil - now), longestWait)
 
 /** Checks the password, and limits wrong attempts. Their number is stored, so a reload or another tab does not reset it. */
-export async function isParentPassword(password: string): Promise<boolean> {
-  if (waitsFor() > 0) return false
+export async function checkParentPassword(password: string): Promise<boolean> {
+  if (remainingWait() > 0) return false
   const wrong = readTries().wrong + 1
   const wait = wrong < freeTries ? 0 : Math.min(minute * 2 ** (wrong - freeTries), longestWait)
   // Counted before the check, so that parallel attempts cannot bypass the limit.
-  stored.setJson(triesPlace, { wrong, waitUntil: Date.now() + wait })
+  stored.setJson(attemptsKey, { wrong, waitUntil: Date.now() + wait })
   if (!(await matches(password))) return false
-  stored.remove(triesPlace)
+  stored.remove(attemptsKey)
   return true
 }
 
 async function matches(password: string): Promise<boolean> {
-  const known = stored.text(place)
+  const known = stored.text(passwordKey)
   // No password was ever set, so any is accepted.
   if (!known) return true
   const [salt = '', hashed] = known.split(':')

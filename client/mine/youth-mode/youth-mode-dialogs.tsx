@@ -5,7 +5,7 @@ import { confirm, DialogFrame } from '#ui/dialogs.tsx'
 import { openOverlay, usePage } from '#ui/navigation.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 import { DigitBoxes } from './digit-boxes.tsx'
-import { isParentPassword, passwordLength, saveParentPassword, waitsFor } from './parent-password.ts'
+import { checkParentPassword, passwordLength, remainingWait, saveParentPassword } from './parent-password.ts'
 import css from './youth-mode-dialogs.module.css'
 import { t } from './youth-mode-texts.ts'
 
@@ -51,10 +51,10 @@ const TurnOffDialog = observer(function TurnOffDialog() {
   const digits = useRef<HTMLInputElement>(null)
   const turnOff = async () => {
     if (password.length < passwordLength) return showAppToast(t.sixDigits)
-    if (!(await isParentPassword(password))) {
+    if (!(await checkParentPassword(password))) {
       setPassword('')
       digits.current?.focus()
-      const wait = waitsFor()
+      const wait = remainingWait()
       return showAppToast(wait > 0 ? t.wait(Math.ceil(wait / 60_000)) : t.wrong)
     }
     youthMode.turn(false)

@@ -27,7 +27,7 @@ const t = texts({
   near: [(count: number) => `近${count}条`, count => `Last ${count}`],
 })
 
-const near = [10, 30, 50, 100]
+const quickCounts = [10, 30, 50, 100]
 
 const idOf = ({ messageServerId }: Message) => messageServerId
 
@@ -60,7 +60,7 @@ export default observer(function ChooseMessagesPage({ conversationId, chosen }: 
       footer={
         messages.length > 0 && (
           <div className={css.near}>
-            {near.map(count => (
+            {quickCounts.map(count => (
               <Chip key={count} onTap={() => pickLast(count)}>
                 {t.near(count)}
               </Chip>

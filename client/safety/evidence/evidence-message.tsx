@@ -30,7 +30,7 @@ export const EvidenceMessage = observer(function EvidenceMessage({ message, sess
       <PersonAvatar accountId={author} size={36} />
       <span className={css.said}>
         {conversationType === TEAM && !isSelf && <small>{session.nameOf(author)}</small>}
-        <Said message={message} />
+        <MessageContent message={message} />
       </span>
     </>
   )
@@ -45,7 +45,7 @@ export const EvidenceMessage = observer(function EvidenceMessage({ message, sess
 
 const wordsOf = (message: Message) => copyTextOf(message) || lineOf(message)
 
-const Said = observer(function Said({ message }: { message: Message }) {
+const MessageContent = observer(function MessageContent({ message }: { message: Message }) {
   const file = kindOf(message) === 'image' ? (message.attachment as FileAttachment) : undefined
   const words = <p>{wordsOf(message)}</p>
   return file ? <Picture src={imageThumbnailUrl(file.url, file)} alt={lineOf(message)} style={pictureSize(file)} fallback={words} /> : words

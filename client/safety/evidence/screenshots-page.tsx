@@ -36,10 +36,10 @@ export default observer(function ScreenshotsPage({ conversationId, most }: { con
   const page = usePage<Screenshot[]>()
   const session = useChatSession(conversationId)
   const loaded = useLoaded(() => recentMessages(conversationId))
-  const shots = usePageModel(() => new PickedPictures('report'))
-  const [seen] = useState(() => new Map<File, readonly string[]>())
+  const screenshots = usePageModel(() => new PickedPictures('report'))
+  const [messageIdsOf] = useState(() => new Map<File, readonly string[]>())
   const area = useRef<HTMLDivElement>(null)
-  const left = most - shots.list.length
+  const left = most - screenshots.list.length
   const take = async () => {
     if (!area.current) return
     const messageIds = idsInSight(area.current)
@@ -47,8 +47,8 @@ export default observer(function ScreenshotsPage({ conversationId, most }: { con
       const picture = await captureElement(area.current)
       if (!picture) return showAppToast(t.failed)
       const file = new File([picture], 'screenshot.png', { type: picture.type })
-      seen.set(file, messageIds)
-      shots.add([file])
+      messageIdsOf.set(file, messageIds)
+      screenshots.add([file])
     } catch (error) {
       logError('[ChatScreenshot] 截屏出错: ', error)
       showAppToast(t.failed)
@@ -60,12 +60,12 @@ export default observer(function ScreenshotsPage({ conversationId, most }: { con
       fixed
       footer={
         <div className={css.foot}>
-          {shots.list.length > 0 && (
+          {screenshots.list.length > 0 && (
             <div className={css.shots}>
-              {shots.list.map((shot, index) => (
+              {screenshots.list.map((shot, index) => (
                 <span key={shot.id}>
                   <img src={shot.address} alt="" />
-                  <button type="button" aria-label={t.remove(index + 1)} onClick={() => shots.remove(shot)}>
+                  <button type="button" aria-label={t.remove(index + 1)} onClick={() => screenshots.remove(shot)}>
                     <X />
                   </button>
                 </span>
@@ -73,12 +73,14 @@ export default observer(function ScreenshotsPage({ conversationId, most }: { con
             </div>
           )}
           <div>
-            <p>{shots.list.length > 0 ? t.taken(shots.list.length, left) : t.hint}</p>
+            <p>{screenshots.list.length > 0 ? t.taken(screenshots.list.length, left) : t.hint}</p>
             <Button look="soft" disabled={left <= 0 || !loaded.value?.length} onTap={take}>
               {t.take}
             </Button>
-            {shots.list.length > 0 && (
-              <Button onTap={() => page.close(shots.list.map(({ file }) => ({ file, messageIds: seen.get(file) ?? [] })))}>{t.done}</Button>
+            {screenshots.list.length > 0 && (
+              <Button onTap={() => page.close(screenshots.list.map(({ file }) => ({ file, messageIds: messageIdsOf.get(file) ?? [] })))}>
+                {t.done}
+              </Button>
             )}
           </div>
         </div>

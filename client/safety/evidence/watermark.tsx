@@ -3,7 +3,7 @@ import css from './evidence.module.css'
 
 const slant = -0.35
 /** Pixels between two lines, and between two texts on the same line. */
-const [down, gap] = [110, 32]
+const [lineDistance, gap] = [110, 32]
 
 /** Covers its parent with a repeated text, and lets taps through. */
 export function Watermark({ text }: { text: string }) {
@@ -31,6 +31,6 @@ function paint(canvas: HTMLCanvasElement, text: string): void {
   context.font = font
   context.fillStyle = color
   const reach = width + height
-  const across = context.measureText(text).width + gap
-  for (let x = -reach; x < reach; x += across) for (let y = -reach; y < reach; y += down) context.fillText(text, x, y)
+  const textDistance = context.measureText(text).width + gap
+  for (let x = -reach; x < reach; x += textDistance) for (let y = -reach; y < reach; y += lineDistance) context.fillText(text, x, y)
 }

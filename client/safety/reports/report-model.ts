@@ -21,7 +21,7 @@ export class ReportModel {
   readonly screenshots = new PickedPictures('report')
   readonly album = new PickedPictures('report')
   /** Ids of the messages on each screenshot. The server checks these messages, because a picture can be forged. */
-  readonly #shown = new Map<File, readonly string[]>()
+  readonly #messagesOnScreenshots = new Map<File, readonly string[]>()
   readonly #page: PageHandle
 
   constructor(
@@ -38,7 +38,7 @@ export class ReportModel {
   }
 
   addScreenshots(screenshots: readonly Screenshot[]): void {
-    for (const { file, messageIds } of screenshots) this.#shown.set(file, messageIds)
+    for (const { file, messageIds } of screenshots) this.#messagesOnScreenshots.set(file, messageIds)
     this.screenshots.add(screenshots.map(({ file }) => file))
   }
 
@@ -82,7 +82,7 @@ export class ReportModel {
   }
 
   private request(images: string[]): NewAccountReport {
-    const shown = this.screenshots.list.flatMap(({ file }) => this.#shown.get(file) ?? [])
+    const shown = this.screenshots.list.flatMap(({ file }) => this.#messagesOnScreenshots.get(file) ?? [])
     const chatMsgIds = [...new Set([...this.messages, ...shown])]
     return {
       type: this.reason?.id ?? '',

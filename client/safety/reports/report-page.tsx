@@ -56,7 +56,7 @@ export default observer(function ReportPage({ targetType, targetId, chat }: Repo
     >
       <RowGroup>
         {targetId && targetType === 'user' && <PersonRow accountId={targetId} />}
-        {conversationId && targetType === 'team' && <AccusedTeam conversationId={conversationId} />}
+        {conversationId && targetType === 'team' && <ReportedTeam conversationId={conversationId} />}
         <Row
           title={t.reason}
           end={
@@ -101,7 +101,7 @@ export default observer(function ReportPage({ targetType, targetId, chat }: Repo
   )
 })
 
-const AccusedTeam = observer(function AccusedTeam({ conversationId }: { conversationId: ConversationId }) {
+const ReportedTeam = observer(function ReportedTeam({ conversationId }: { conversationId: ConversationId }) {
   const { title, team, target } = useChatSession(conversationId)
   return <Row start={<Avatar name={title} src={team?.avatar} seed={target} size={42} />} title={title} />
 })

@@ -16,13 +16,13 @@ const looks: Record<string, { icon: ReactNode; colour?: string }> = {
 }
 
 /** Fills two rows. Further categories are not shown. */
-const most = 6
+const mostCategories = 6
 
 export const Categories = observer(function Categories({ categories }: { categories: readonly SchoolCategory[] }) {
   if (categories.length === 0) return null
   return (
     <div className={css.categories}>
-      {categories.slice(0, most).map(category => {
+      {categories.slice(0, mostCategories).map(category => {
         const { icon, colour } = looks[category.id] ?? { icon: <BookOpen /> }
         return (
           <button type="button" key={category.id} onClick={() => void openPage(schoolCategoryPage, category)}>

@@ -17,7 +17,7 @@ import { Page } from '#ui/page.tsx'
 import { Empty, PageLoading } from '#ui/page-states.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 import css from './team-expansion-page.module.css'
-import { isTight, TeamFill } from './team-fill.tsx'
+import { isNearlyFull, TeamFill } from './team-fill.tsx'
 
 const t = texts({
   now: ['当前规模', 'Members now'],
@@ -48,7 +48,7 @@ export default observer(function TeamExpansionPage({ conversationId }: { convers
     )
   }
   const larger = (tiers.value?.tiers ?? []).filter(({ memberCap }) => memberCap > team.memberLimit)
-  const taken = larger.find(({ id }) => id === chosen) ?? larger[0]
+  const selected = larger.find(({ id }) => id === chosen) ?? larger[0]
   const buy = async ({ id: tierCode, cents }: ExpansionTier) => {
     const answer = await pay({
       cents,
@@ -66,29 +66,29 @@ export default observer(function TeamExpansionPage({ conversationId }: { convers
     <Page
       title={team.name}
       footer={
-        taken && (
+        selected && (
           <CheckoutFooter
             label={t.sum}
             sum={
               <>
                 <small>¥</small>
-                {shortYuan(taken.cents)}
+                {shortYuan(selected.cents)}
               </>
             }
           >
-            <Button onTap={() => buy(taken)}>{t.pay}</Button>
+            <Button onTap={() => buy(selected)}>{t.pay}</Button>
           </CheckoutFooter>
         )
       }
     >
       <div className={css.expansion}>
-        <Usage team={team} isLargest={tiers.value !== undefined && !taken} />
+        <Usage team={team} isLargest={tiers.value !== undefined && !selected} />
         <LoadedView of={tiers}>
           {() =>
-            taken ? (
+            selected ? (
               <>
                 <h2>{t.choose}</h2>
-                <Offers label={t.choose} columns={2} offers={larger.map(offerOf)} chosen={taken.id} onChoose={choose} />
+                <Offers label={t.choose} columns={2} offers={larger.map(offerOf)} chosen={selected.id} onChoose={choose} />
               </>
             ) : (
               <Empty icon={<UsersRound />} text={t.largest} hint={t.largestHint} />
@@ -117,12 +117,12 @@ const offerOf = ({ id, memberCap, cents, originalCents = 0, tag }: ExpansionTier
 
 const Usage = observer(function Usage({ team, isLargest }: { team: Team; isLargest: boolean }) {
   return (
-    <section className={css.usage} data-tight={isTight(team) || undefined}>
+    <section className={css.usage} data-nearly-full={isNearlyFull(team) || undefined}>
       <p>{t.now}</p>
       <strong>{team.memberCount}</strong>
       {t.limit(team.memberLimit)}
       <TeamFill team={team} />
-      {isTight(team) && !isLargest && <small>{t.tight}</small>}
+      {isNearlyFull(team) && !isLargest && <small>{t.tight}</small>}
     </section>
   )
 })

@@ -29,10 +29,10 @@ const IconSheet = observer(function IconSheet({ title }: { title: string }) {
     <SheetFrame title={title}>
       <div className={css.icons}>
         {icons.map(icon => {
-          const [sign, from, to] = icon
+          const [emoji, from, to] = icon
           return (
-            <button type="button" key={sign} style={{ background: `linear-gradient(135deg, ${from}, ${to})` }} onClick={() => sheet.close(icon)}>
-              {sign}
+            <button type="button" key={emoji} style={{ background: `linear-gradient(135deg, ${from}, ${to})` }} onClick={() => sheet.close(icon)}>
+              {emoji}
             </button>
           )
         })}

@@ -21,7 +21,7 @@ export class TeamList {
   readonly #service
   readonly #stop
   /** Number of events so far. If it grows while the list is loading, the response may be outdated. */
-  #told = 0
+  #eventCount = 0
 
   constructor(service: Pick<Im, 'call' | 'follow'> = im) {
     this.#service = service
@@ -40,9 +40,9 @@ export class TeamList {
   }
 
   async load(): Promise<void> {
-    const told = this.#told
+    const told = this.#eventCount
     const result = await this.#service.call('getJoinedTeamList')
-    if (told !== this.#told) return this.load()
+    if (told !== this.#eventCount) return this.load()
     runInAction(() => {
       if (succeeded(result.code) && result.data) this.teams = result.data.toSorted((a, b) => b.createTime - a.createTime)
       else this.problem = failureText(result, t.failed)
@@ -64,14 +64,14 @@ export class TeamList {
   }
 
   private keep(team: Team): void {
-    this.#told++
+    this.#eventCount++
     if (!this.teams || !team.isValidTeam) return
     const isKnown = this.teams.some(({ teamId }) => teamId === team.teamId)
     this.teams = isKnown ? this.teams.map(known => (known.teamId === team.teamId ? team : known)) : [team, ...this.teams]
   }
 
   private drop({ teamId }: Team): void {
-    this.#told++
+    this.#eventCount++
     this.teams = this.teams?.filter(team => team.teamId !== teamId)
   }
 }

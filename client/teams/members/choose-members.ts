@@ -6,7 +6,7 @@ export interface MembersChoice {
   title: string
   /** Text of the button, with the number of selected members. */
   done: (count: number) => string
-  among: (member: TeamMember) => boolean
+  canBeChosen: (member: TeamMember) => boolean
   most: number
   /** Message if the person selects more than `most`. */
   full: string

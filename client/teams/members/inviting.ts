@@ -16,7 +16,7 @@ export async function inviteFriends(session: ChatSession): Promise<void> {
   const { memberLimit = 0 } = session.team ?? {}
   const most = Math.min(memberLimit - session.members.size, mostAtOnce)
   if (most < 1) return offerRoom(session.conversationId)
-  const accountIds = await choosePeople({ most, without: [...session.members.keys()] })
+  const accountIds = await choosePeople({ most, excluded: [...session.members.keys()] })
   if (!accountIds) return
   if (!session.may('invite')) return showAppToast(t.mayNotInvite)
   const isDone = await attempt(() => im.call('inviteMember', { teamId: session.target, accountIds: [...accountIds], postscript: '' }), t.inviteFailed)

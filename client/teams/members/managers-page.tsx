@@ -61,7 +61,7 @@ async function appoint({ conversationId, target: teamId, managers }: ChatSession
     conversationId,
     title: t.choose,
     done: t.confirm,
-    among: ({ memberRole }) => memberRole === MemberRole.normal,
+    canBeChosen: ({ memberRole }) => memberRole === MemberRole.normal,
     most: (vip ? mostManagers.vip : mostManagers.others) - managers.length,
     full: vip ? t.tooManyManagers(mostManagers.vip) : t.oneManager,
   })

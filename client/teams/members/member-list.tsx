@@ -21,7 +21,7 @@ const t = texts({
 interface MemberListProps {
   session: ChatSession
   /** Selects the members to show. By default, all of them. */
-  among?: (member: TeamMember) => boolean
+  canBeChosen?: (member: TeamMember) => boolean
   /** The row of a member. */
   children: (member: TeamMember) => ReactElement
 }
@@ -30,11 +30,11 @@ interface MemberListProps {
  * The members of a team with a search field, by role and then by when they joined. The list scrolls by itself, so its page
  * or sheet has to be `fixed`.
  */
-export const MemberList = observer(function MemberList({ session, among = () => true, children }: MemberListProps) {
+export const MemberList = observer(function MemberList({ session, canBeChosen = () => true, children }: MemberListProps) {
   const [text, setText] = useState('')
   const keyword = text.trim()
   const isFound = ({ accountId }: TeamMember) => [session.nameOf(accountId), session.publicNameOf(accountId)].some(name => nameMatches(name, keyword))
-  const members = session.sortedMembers.filter(member => among(member) && (!keyword || isFound(member)))
+  const members = session.sortedMembers.filter(member => canBeChosen(member) && (!keyword || isFound(member)))
   useEffect(() => void session.fetchAllMembers(), [session])
   useEffect(() => {
     if (keyword) void contactList.loadSpelling()

@@ -13,7 +13,7 @@ import { MemberList } from './member-list.tsx'
 import { PickMemberRow } from './member-row.tsx'
 import { t } from './members-texts.ts'
 
-export default observer(function MembersChoicePage({ conversationId, title, done, among, most, full }: MembersChoice) {
+export default observer(function MembersChoicePage({ conversationId, title, done, canBeChosen, most, full }: MembersChoice) {
   const page = usePage<readonly string[]>()
   const session = useChatSession(conversationId)
   const picks = usePageModel(() => new Picks([], { most, full: () => full }))
@@ -36,7 +36,7 @@ export default observer(function MembersChoicePage({ conversationId, title, done
       <PickedStrip picks={picks} nameOf={id => session.nameOf(id)}>
         {id => <PersonAvatar accountId={id} size={44} />}
       </PickedStrip>
-      <MemberList session={session} among={among}>
+      <MemberList session={session} canBeChosen={canBeChosen}>
         {member => <PickMemberRow key={member.accountId} session={session} member={member} picks={picks} />}
       </MemberList>
     </Page>

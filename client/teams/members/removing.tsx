@@ -15,7 +15,7 @@ export function removeMember({ target }: ChatSession, accountId: string): Promis
 }
 
 /** Lets the person remove a member. Who can be removed depends on the person's role. */
-export async function removeSomebody(session: ChatSession): Promise<void> {
+export async function chooseAndRemoveMember(session: ChatSession): Promise<void> {
   await session.fetchAllMembers()
   if (!session.sortedMembers.some(member => session.mayRemove(member))) return showAppToast(t.nobodyToRemove)
   const accountId = await openOverlay<string>('sheet', <RemovalSheet session={session} />)
@@ -26,7 +26,7 @@ const RemovalSheet = observer(function RemovalSheet({ session }: { session: Chat
   const sheet = usePage<string>()
   return (
     <SheetFrame title={t.removeMembers} fixed>
-      <MemberList session={session} among={member => session.mayRemove(member)}>
+      <MemberList session={session} canBeChosen={member => session.mayRemove(member)}>
         {member => (
           <MemberRow
             key={member.accountId}

@@ -40,6 +40,6 @@ test.each([
 ])('%j', (attachment, group, sentence) => {
   language.choose('zh')
   const nameOf = (id: string) => ({ ann: 'Ann', bob: 'Bob' })[id] ?? id
-  const ownNameOf = (id: string) => `${nameOf(id)} Li`
-  expect(teamNoticeText({ senderId: 'me', attachment }, { self: 'me', team: group, nameOf, ownNameOf })).toBe(sentence)
+  const outsideNameOf = (id: string) => `${nameOf(id)} Li`
+  expect(teamNoticeText({ senderId: 'me', attachment }, { self: 'me', team: group, nameOf, outsideNameOf })).toBe(sentence)
 })

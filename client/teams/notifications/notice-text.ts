@@ -61,18 +61,18 @@ interface Notice {
   attachment?: unknown
 }
 
-interface Around {
+interface NoticeContext {
   self: string
   /** Without it, the wording for a discussion group is used. */
   team: Pick<Team, 'serverExtension'> | undefined
   /** The name in the team. */
   nameOf(accountId: string): string
   /** The name outside of the team. Invited people have no name in it yet. */
-  ownNameOf(accountId: string): string
+  outsideNameOf(accountId: string): string
 }
 
 /** Describes a change in a team, in one sentence; "" if the chat does not show it. */
-export function teamNoticeText({ senderId, attachment }: Notice, { self, team, nameOf, ownNameOf }: Around): string {
+export function teamNoticeText({ senderId, attachment }: Notice, { self, team, nameOf, outsideNameOf }: NoticeContext): string {
   const { type, targetIds, chatBanned, updatedTeamInfo } = readRecord(attachment) as Partial<TeamNoticeAttachment>
   const named = (accountIds: string[], name = nameOf) => {
     const isCrowd = accountIds.length > namesShown
@@ -90,7 +90,7 @@ export function teamNoticeText({ senderId, attachment }: Notice, { self, team, n
   switch (type) {
     case TeamNoticeType.invite: {
       const others = targets.filter(id => id !== senderId)
-      return (isGroup ? t.invitedToGroup : t.invited)(by, named(others, ownNameOf))
+      return (isGroup ? t.invitedToGroup : t.invited)(by, named(others, outsideNameOf))
     }
     case TeamNoticeType.kick:
       return (isGroup ? t.kickedFromGroup : t.kicked)(who)
@@ -110,7 +110,7 @@ export function teamNoticeText({ senderId, attachment }: Notice, { self, team, n
     case TeamNoticeType.managerRemoved:
       return t.managerRemoved(who)
     case TeamNoticeType.invitationAccepted:
-      return t.accepted(by, named(targets, ownNameOf))
+      return t.accepted(by, named(targets, outsideNameOf))
     case TeamNoticeType.memberMuted:
       return (chatBanned ? t.muted : t.unmuted)(who)
     default:

@@ -4,16 +4,16 @@ import type { Im } from '#im/sdk/types.ts'
 type Loss = 'dismissed' | 'removed' | 'left'
 
 /**
- * Calls `lost` when the team is disbanded, or the person is no longer a member. This also works if the device was offline
+ * Calls `onLoss` when the team is disbanded, or the person is no longer a member. This also works if the device was offline
  * then. Returns a function that stops it.
  */
-export function onTeamLoss(service: Pick<Im, 'account' | 'follow'>, teamId: string, lost: (how: Loss) => void): () => void {
+export function onTeamLoss(service: Pick<Im, 'account' | 'follow'>, teamId: string, onLoss: (how: Loss) => void): () => void {
   return service.follow({
     onTeamLeft({ team, wasKicked }) {
-      if (team.teamId === teamId) lost(wasKicked ? 'removed' : 'left')
+      if (team.teamId === teamId) onLoss(wasKicked ? 'removed' : 'left')
     },
     onTeamDismissed({ team }) {
-      if (team.teamId === teamId) lost(team.ownerAccountId === service.account ? 'left' : 'dismissed')
+      if (team.teamId === teamId) onLoss(team.ownerAccountId === service.account ? 'left' : 'dismissed')
     },
   })
 }

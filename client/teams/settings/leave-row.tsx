@@ -24,18 +24,18 @@ const t = texts({
 export const LeaveRow = observer(function LeaveRow({ session }: { session: ChatSession }) {
   const page = usePage<boolean>()
   const { target, isOwner, isDiscussionGroup } = session
-  const way = isDiscussionGroup ? 'leaveGroup' : isOwner ? 'dismiss' : 'leave'
+  const action = isDiscussionGroup ? 'leaveGroup' : isOwner ? 'dismiss' : 'leave'
   const leave = async () => {
-    if (!(await confirm({ title: t[way], text: t[`${way}Question`], ok: t.ok, cancel: t.cancel, danger: true }))) return
+    if (!(await confirm({ title: t[action], text: t[`${action}Question`], ok: t.ok, cancel: t.cancel, danger: true }))) return
     const isGone =
-      way === 'dismiss'
+      action === 'dismiss'
         ? await attempt(() => im.call('dismissTeam', { teamId: target }), t.dismissFailed)
         : await attempt(() => im.call('leaveTeam', { teamId: target }), t.leaveFailed)
     if (isGone) page.close(true)
   }
   return (
     <ActionRow danger onTap={() => void leave()}>
-      {t[way]}
+      {t[action]}
     </ActionRow>
   )
 })

@@ -4,7 +4,7 @@ import { VList } from 'virtua'
 import { openUser } from '#client/contacts/user-page/pages.ts'
 import { inviteFriends } from '#client/teams/members/inviting.ts'
 import { membersPage } from '#client/teams/members/pages.ts'
-import { removeSomebody } from '#client/teams/members/removing.tsx'
+import { chooseAndRemoveMember } from '#client/teams/members/removing.tsx'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { PersonAvatar } from '#im/people/person-avatar.tsx'
 import { texts } from '#ui/language.ts'
@@ -34,12 +34,12 @@ export const TeamMembers = observer(function TeamMembers({ session }: { session:
             </button>
           )}
           {session.may('invite') && (
-            <button type="button" className={css.tile} aria-label={t.remove} onClick={() => void removeSomebody(session)}>
+            <button type="button" className={css.tile} aria-label={t.remove} onClick={() => void chooseAndRemoveMember(session)}>
               <Minus />
             </button>
           )}
           {sortedMembers.map(({ accountId }) => (
-            <Face key={accountId} session={session} accountId={accountId} />
+            <MemberAvatar key={accountId} session={session} accountId={accountId} />
           ))}
         </VList>
       </div>
@@ -48,7 +48,7 @@ export const TeamMembers = observer(function TeamMembers({ session }: { session:
 })
 
 /** A component of its own, so that only the data of members in view is loaded. */
-const Face = observer(function Face({ session, accountId }: { session: ChatSession; accountId: string }) {
+const MemberAvatar = observer(function MemberAvatar({ session, accountId }: { session: ChatSession; accountId: string }) {
   return (
     <button type="button" aria-label={session.nameOf(accountId)} disabled={!session.mayMeet(accountId)} onClick={() => openUser(accountId)}>
       <PersonAvatar accountId={accountId} size={44} />

@@ -1,6 +1,6 @@
 import { UsersRound } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { isTight, TeamFill } from '#client/teams/expansion/team-fill.tsx'
+import { isNearlyFull, TeamFill } from '#client/teams/expansion/team-fill.tsx'
 import type { Team } from '#common/im/records.ts'
 import { texts } from '#ui/language.ts'
 import { Row } from '#ui/rows.tsx'
@@ -14,7 +14,7 @@ const t = texts({
 /** Shows the number of members and the limit. A tap leads to a higher limit. */
 export const TeamSize = observer(function TeamSize({ team, onTap }: { team: Team; onTap: () => void }) {
   return (
-    <div className={css.size} data-tight={isTight(team) || undefined}>
+    <div className={css.size} data-nearly-full={isNearlyFull(team) || undefined}>
       <Row start={<UsersRound />} title={t.size} detail={t.people(team.memberCount, team.memberLimit)} end={<TeamFill team={team} />} onTap={onTap} />
     </div>
   )

@@ -3,7 +3,7 @@ import { OrderStatus, type Payment } from '#common/cashier.ts'
 import { ask } from '#net/backend.ts'
 import { openPage } from '#ui/navigation.tsx'
 import { showAppToast } from '#ui/toast.tsx'
-import { payOutside } from './pay-outside.ts'
+import { payWithProvider } from './pay-with-provider.ts'
 
 vi.mock('#net/backend.ts', () => ({ ask: vi.fn() }))
 vi.mock('#ui/navigation.tsx', () => ({ definePage: vi.fn(), openPage: vi.fn() }))
@@ -19,6 +19,6 @@ test.each<[Payment['outcome'] | undefined, OrderStatus, string | undefined]>([
   vi.mocked(showAppToast).mockClear()
   vi.mocked(openPage).mockResolvedValue(outcome)
   vi.mocked(ask).mockImplementation(async call => ({ code: 0, data: call === 'POST /api/pay/start' ? { orderString: 'a' } : { status } }))
-  expect(await payOutside({ orderId: '1' }, 'alipay', { unpaid: '还没付' })).toBe(told === undefined)
+  expect(await payWithProvider({ orderId: '1' }, 'alipay', { unpaid: '还没付' })).toBe(told === undefined)
   expect(vi.mocked(showAppToast).mock.calls).toEqual(told === undefined ? [] : [[told]])
 })

@@ -27,30 +27,30 @@ const t = texts({
   buyMore: ['去充值', 'Get Pevo'],
   pay: [(sum: string) => `确认付款 ${sum}`, sum => `Confirm payment ${sum}`],
   none: ['没有可用的支付方式', 'There is no way to pay now'],
-  unheard: ['网络不好，请再试一次，不会重复付款', 'The line is bad. Try again: you pay only once.'],
+  replyLost: ['网络不好，请再试一次，不会重复付款', 'The line is bad. Try again: you pay only once.'],
 })
 
 type PricedSale = Sale & { coins: number }
 
 /**
- * Places the order. Undefined if the server has refused it, which the person was told. `unheard`: the response was lost, so
+ * Places the order. Undefined if the server has refused it, which the person was told. `replyLost`: the response was lost, so
  * the order may be paid. Calling this again returns the same order.
  */
-export async function place(sale: PricedSale, paymentMethod: PayMethod): Promise<PlacedOrder | 'changed' | 'unheard' | undefined> {
+export async function placeOrder(sale: PricedSale, paymentMethod: PayMethod): Promise<PlacedOrder | 'changed' | 'replyLost' | undefined> {
   const { cents, coins, order, failed } = sale
   const tryIt = () => order({ paymentMethod, price: paymentMethod === 'coin' ? coins : cents })
   const first = await tryIt()
   // The server may return the order of an earlier attempt whose response was lost. If that one was to be paid in another
   // way, and has cost nothing yet, the order is placed again.
-  const isOther = first.data && first.data.paymentMethod !== 'coin' && first.data.paymentMethod !== paymentMethod
-  const { code, data, message } = isOther ? await tryIt() : first
-  if (!data) showAppToast(code === -1 ? t.unheard : (message ?? failed))
-  return data ?? (code === -1 ? 'unheard' : code === ReplyCode.changed ? 'changed' : undefined)
+  const isOtherMethod = first.data && first.data.paymentMethod !== 'coin' && first.data.paymentMethod !== paymentMethod
+  const { code, data, message } = isOtherMethod ? await tryIt() : first
+  if (!data) showAppToast(code === -1 ? t.replyLost : (message ?? failed))
+  return data ?? (code === -1 ? 'replyLost' : code === ReplyCode.changed ? 'changed' : undefined)
 }
 
 interface PaySheetProps {
   sale: PricedSale
-  placeBy: (method: PayMethod) => ReturnType<typeof place>
+  placeBy: (method: PayMethod) => ReturnType<typeof placeOrder>
 }
 
 /** Lets the person choose a payment method. Closes with the order that was placed. */
@@ -63,9 +63,9 @@ export const PaySheet = observer(function PaySheet({ sale, placeBy }: PaySheetPr
     return (sale.methods ?? (['coin', 'alipay', 'wechat'] as const)).filter(isOffered)
   })
   const has = balance.coins ?? 0
-  const [isUnheard, setUnheard] = useState(false)
+  const [isReplyLost, setReplyLost] = useState(false)
   // After a lost response, the order may be paid already, which has reduced the balance.
-  const isEnough = has >= coins || isUnheard
+  const isEnough = has >= coins || isReplyLost
   const [chosen, choose] = useState<PayMethod>()
   const [agreed, agree] = useState(!agreement)
   // Preselects Pevo only if the balance is large enough.
@@ -73,8 +73,8 @@ export const PaySheet = observer(function PaySheet({ sale, placeBy }: PaySheetPr
   const sum = method === 'coin' ? `${coins} Pevo` : method ? `¥${yuan(cents)}` : ''
   const confirm = async () => {
     const placed = method && (await placeBy(method))
-    setUnheard(placed === 'unheard')
-    if (placed && placed !== 'unheard') sheet.close(placed)
+    setReplyLost(placed === 'replyLost')
+    if (placed && placed !== 'replyLost') sheet.close(placed)
   }
   return (
     <SheetFrame

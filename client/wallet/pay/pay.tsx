@@ -4,8 +4,8 @@ import { coinsFor } from '#common/ledger.ts'
 import { youthMode } from '#im/youth-mode.ts'
 import type { BackendResult } from '#net/backend.ts'
 import { openOverlay } from '#ui/navigation.tsx'
-import { type PayWords, payOutside } from '../cashier/pay-outside.ts'
-import { PaySheet, place } from './pay-sheet.tsx'
+import { type PayWords, payWithProvider } from '../cashier/pay-with-provider.ts'
+import { PaySheet, placeOrder } from './pay-sheet.tsx'
 
 export interface Sale extends PayWords {
   /** Title of the sheet, if there is no choice between payment methods. */
@@ -42,9 +42,9 @@ export type Paid =
 export async function pay(sale: Sale): Promise<Paid | undefined> {
   if (!youthMode.allows()) return undefined
   const priced = { coins: coinsFor(sale.cents), ...sale }
-  let placing: ReturnType<typeof place> | undefined
+  let placing: ReturnType<typeof placeOrder> | undefined
   const placeBy = (method: PayMethod) => {
-    placing = place(priced, method)
+    placing = placeOrder(priced, method)
     return placing
   }
   const chosen = sale.method
@@ -52,10 +52,10 @@ export async function pay(sale: Sale): Promise<Paid | undefined> {
     : await openOverlay<PlacedOrder | 'changed'>('sheet', <PaySheet sale={priced} placeBy={placeBy} />)
   // If the person closes the sheet while the order is being placed, it may still be paid with their Pevo.
   const answer = chosen ?? (await placing)
-  if (answer === undefined || answer === 'unheard') return undefined
+  if (answer === undefined || answer === 'replyLost') return undefined
   if (answer === 'changed') return answer
   const { paymentMethod } = answer
   if (paymentMethod === 'coin') return 'paid'
   if (!chosen) return undefined
-  return (await payOutside(answer, paymentMethod, sale)) ? 'paid' : 'unpaid'
+  return (await payWithProvider(answer, paymentMethod, sale)) ? 'paid' : 'unpaid'
 }

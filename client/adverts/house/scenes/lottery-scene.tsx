@@ -6,8 +6,8 @@ const t = texts({ free: ['免费', 'Free'] })
 
 /** Clockwise from the top left corner. */
 const prizes = [Coins, Crown, Gift, Smile, Coins, Gift, Crown, Smile]
-const won = 5
-const step = 90
+const wonPrize = 5
+const stepTime = 90
 const colours = ['#ffd54d', '#ff8fa6', '#7fc7f5', '#b79bff', '#8fe0b0']
 
 /** A light runs around the board twice and stops at a gift. */
@@ -15,9 +15,9 @@ export const LotteryScene = () => (
   <div className={css.scene}>
     <div className={css.board}>
       {prizes.map((Prize, place) => (
-        <span key={place} className={css.prize} style={{ '--after': `${700 + place * step}ms` } as React.CSSProperties}>
+        <span key={place} className={css.prize} style={{ '--after': `${700 + place * stepTime}ms` } as React.CSSProperties}>
           <Prize />
-          {place === won && (
+          {place === wonPrize && (
             <em>
               <Prize />
             </em>

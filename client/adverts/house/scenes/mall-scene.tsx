@@ -75,7 +75,7 @@ const notebook = (
   </>
 )
 
-const things: readonly [thing: ReactNode, x: number, y: number, turn: number, scale: number][] = [
+const floatingGoods: readonly [thing: ReactNode, x: number, y: number, turn: number, scale: number][] = [
   [umbrella, 70, 84, -16, 0.3],
   [lamp, 184, 56, 3, 0.3],
   [notebook, 296, 92, 13, 0.27],
@@ -89,7 +89,7 @@ export const MallScene = () => (
   <svg className={css.scene} viewBox="0 0 360 400" aria-hidden="true">
     <ellipse cx="180" cy="382" rx="112" ry="9" fill="#b98f57" opacity=".28" />
     <path fill="#b9834a" d="M92 270h176l-12 26H104z" />
-    {things.map(([thing, x, y, turn, scale], place) => (
+    {floatingGoods.map(([thing, x, y, turn, scale], place) => (
       <g key={x} className={css.thing} style={{ animationDelay: `${500 + place * 140}ms` }}>
         <g className={css.hover} style={{ animationDelay: `${place * -700}ms` }}>
           <g transform={`translate(${x} ${y}) rotate(${turn}) scale(${scale}) translate(-300 -300)`}>{thing}</g>

@@ -26,26 +26,25 @@ const t = texts({
 })
 
 interface Scene {
-  /** Name of the advertised feature. */
-  about: () => string
+  featureName: () => string
   /** Text of the button that calls `open`. */
-  invites: () => string
+  buttonText: () => string
   open: () => void
   picture: ReactNode
   /** Drawn behind the whole advert. Other scenes have a plain or gradient background. */
-  ground?: ReactNode
+  background?: ReactNode
 }
 
 export const scenes: Record<AdvertScene, Scene> = {
-  mall: { about: () => t.mall, invites: () => t.toMall, open: () => void openPage(mallPage), picture: <MallScene /> },
-  vip: { about: () => t.vip, invites: () => t.toVip, open: () => void openPage(vipPage), picture: <VipScene /> },
-  spirit: { about: () => t.spirit, invites: () => t.toSpirit, open: () => session.showTab('chats'), picture: <SpiritScene /> },
-  lottery: { about: () => t.lottery, invites: () => t.toLottery, open: () => void openPage(lotteryPage), picture: <LotteryScene /> },
+  mall: { featureName: () => t.mall, buttonText: () => t.toMall, open: () => void openPage(mallPage), picture: <MallScene /> },
+  vip: { featureName: () => t.vip, buttonText: () => t.toVip, open: () => void openPage(vipPage), picture: <VipScene /> },
+  spirit: { featureName: () => t.spirit, buttonText: () => t.toSpirit, open: () => session.showTab('chats'), picture: <SpiritScene /> },
+  lottery: { featureName: () => t.lottery, buttonText: () => t.toLottery, open: () => void openPage(lotteryPage), picture: <LotteryScene /> },
   circle: {
-    about: () => t.circle,
-    invites: () => t.toCircle,
+    featureName: () => t.circle,
+    buttonText: () => t.toCircle,
     open: () => session.showTab('community'),
     picture: <CircleScene />,
-    ground: <Sunset />,
+    background: <Sunset />,
   },
 }

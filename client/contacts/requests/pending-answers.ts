@@ -1,7 +1,7 @@
 import { makeAutoObservable } from 'mobx'
 
 /** Ignores further taps while a request is being answered. Other requests can be answered at the same time. */
-export class Answering {
+export class PendingAnswers {
   /** The requests that are being answered. */
   private readonly keys = new Set<string>()
 

@@ -26,7 +26,7 @@ export interface PayWords {
  * Pays an order with an external payment provider. True if the server has received the payment, whatever the provider's page
  * says. Otherwise, a toast tells the person why.
  */
-export async function payOutside(
+export async function payWithProvider(
   { orderId }: Pick<PlacedOrder, 'orderId'>,
   method: CashMethod,
   { unpaid, waiting = t.waiting }: PayWords = {},
@@ -39,7 +39,7 @@ export async function payOutside(
   const ticket = 'prepayId' in data ? data.prepayId : data.orderString
   const outcome = await openPage(cashierPage, { method, ticket })
   if (outcome === undefined) await ask('POST /api/pay/cashier', { ticket, outcome: 'cancelled' })
-  const status = await settledStatus(orderId)
+  const status = await pollStatus(orderId)
   if (status === OrderStatus.paid) return true
   if (status === undefined) showAppToast(waiting)
   else if (outcome === 'paid') showAppToast(t.tooLate)
@@ -48,14 +48,14 @@ export async function payOutside(
 }
 
 const tries = 10
-const between = 3000
+const pollInterval = 3000
 
 /** Polls the order until it is paid or closed. Undefined if it is still open after half a minute. */
-async function settledStatus(orderId: string): Promise<OrderStatus | undefined> {
+async function pollStatus(orderId: string): Promise<OrderStatus | undefined> {
   for (let tried = 1; ; tried++) {
     const { data } = await ask('GET /api/coin/order/:orderId', { orderId })
     if (data && data.status !== OrderStatus.open) return data.status
     if (tried === tries) return undefined
-    await pause(between)
+    await pause(pollInterval)
   }
 }

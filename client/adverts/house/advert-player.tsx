@@ -6,8 +6,8 @@ import { openLink } from '#platform/links.ts'
 import { texts } from '#ui/language.ts'
 import { usePage } from '#ui/navigation.tsx'
 import { Phrases } from '#ui/phrases.tsx'
+import css from './advert-player.module.css'
 import { scenes } from './scenes/scenes.tsx'
-import css from './stage.module.css'
 
 const t = texts({
   advert: ['广告', 'Ad'],
@@ -17,7 +17,7 @@ const t = texts({
   more: ['查看详情', 'Find out more'],
 })
 
-interface StageProps {
+interface AdvertPlayerProps {
   /** Shown one after another. */
   adverts: readonly Advert[]
   seconds: number
@@ -26,9 +26,9 @@ interface StageProps {
 }
 
 /** Shows adverts on the whole screen. */
-export const Stage = observer(function Stage({ adverts, seconds, onWatched }: StageProps) {
+export const AdvertPlayer = observer(function AdvertPlayer({ adverts, seconds, onWatched }: AdvertPlayerProps) {
   const page = usePage()
-  const seen = useSeen(seconds)
+  const seen = useVisibleSeconds(seconds)
   const isOver = seen === seconds
   useEffect(() => {
     if (isOver) (onWatched ?? page.close)()
@@ -40,7 +40,7 @@ export const Stage = observer(function Stage({ adverts, seconds, onWatched }: St
     <div className={css.stage} data-asked={onWatched && true}>
       {/* The previous advert stays beneath until the next one has faded in. */}
       {adverts.slice(Math.max(0, current - 1), current + 1).map(advert => (
-        <Shown key={advert.id} advert={advert} canLeave={!onWatched || isOver} />
+        <AdvertView key={advert.id} advert={advert} canLeave={!onWatched || isOver} />
       ))}
       <header>
         {adverts.length > 1 && (
@@ -61,7 +61,7 @@ export const Stage = observer(function Stage({ adverts, seconds, onWatched }: St
 })
 
 /** Counts the seconds in which the adverts were visible. It pauses while another app is in front. */
-function useSeen(atMost: number): number {
+function useVisibleSeconds(atMost: number): number {
   const [seen, see] = useState(0)
   useEffect(() => {
     const clock = setInterval(() => document.visibilityState === 'visible' && see(seen => Math.min(seen + 1, atMost)), 1000)
@@ -70,20 +70,20 @@ function useSeen(atMost: number): number {
   return seen
 }
 
-const Shown = observer(function Shown({ advert, canLeave }: { advert: Advert; canLeave: boolean }) {
+const AdvertView = observer(function AdvertView({ advert, canLeave }: { advert: Advert; canLeave: boolean }) {
   const page = usePage()
   const { title, imageUrl, linkUrl } = advert
   const scene = advert.scene && scenes[advert.scene]
   const open = scene ? scene.open : linkUrl ? () => void openLink(linkUrl) : undefined
   return (
     <section className={css.advert} data-scene={advert.scene}>
-      {scene?.ground}
+      {scene?.background}
       {imageUrl && <img src={imageUrl} alt="" />}
       <div className={css.picture}>
         <div>{scene?.picture}</div>
       </div>
       <footer>
-        <small>{scene?.about()}</small>
+        <small>{scene?.featureName()}</small>
         <h2>
           <Phrases text={title} />
         </h2>
@@ -96,7 +96,7 @@ const Shown = observer(function Shown({ advert, canLeave }: { advert: Advert; ca
               open()
             }}
           >
-            {scene?.invites() ?? t.more}
+            {scene?.buttonText() ?? t.more}
           </button>
         )}
       </footer>

@@ -14,7 +14,7 @@ const t = texts({
 })
 
 /** The button under a service message to a buyer. It opens the order or refund request that the message is about. */
-export const OrderNewsAction = observer(function OrderNewsAction({ message: { senderId, attachment } }: { message: Message }) {
+export const OrderMessageButton = observer(function OrderMessageButton({ message: { senderId, attachment } }: { message: Message }) {
   const { orderId, afterSaleId } = readRecord(attachment)
   // If the buyer forwards the message, its receivers may not see the order.
   if (senderId !== serviceAccounts.system || !orderId) return null

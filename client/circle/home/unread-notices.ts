@@ -7,7 +7,7 @@ import { ask } from '#net/backend.ts'
 const gatheredFor = 1000
 
 /** Counts unread circle notices for the tab bar, before the code of the circle's pages is loaded. */
-class CircleNews {
+class UnreadNotices {
   /** Number of unread notices. */
   unread = 0
   /** Grows whenever the notices may have changed. */
@@ -46,5 +46,5 @@ class CircleNews {
     this.#timer = undefined
   }
 }
-export const circleNews = new CircleNews()
-session.onReset(() => circleNews.reset())
+export const unreadNotices = new UnreadNotices()
+session.onReset(() => unreadNotices.reset())
