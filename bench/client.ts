@@ -6,7 +6,7 @@ import { MessageType, P2P } from '#common/im/records.ts'
 import { storeMessage } from '#server/im/messages.ts'
 import type { Server } from '#server/server.ts'
 import { Tovrel } from '../e2e/tovrel.ts'
-import { makeLived } from './lived.ts'
+import { createLongTimeUser } from './long-time-user.ts'
 import { offline } from './offline.ts'
 import { makeCheap, median, newPhone, ownPhone, show } from './phone.ts'
 
@@ -73,7 +73,7 @@ function openLongChat(page: Page): Promise<number> {
 }
 
 const tovrel = new Tovrel()
-const me = await makeLived(tovrel)
+const me = await createLongTimeUser(tovrel)
 await offline(tovrel, server => write(server, me.friendId, me.id, 1))
 
 const browser = await chromium.launch({ executablePath: process.env.CHROMIUM })

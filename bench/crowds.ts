@@ -11,13 +11,13 @@ import type { VoteDraft } from '#common/votes.ts'
 import { Tovrel } from '../e2e/tovrel.ts'
 import type { Start } from './bystander.ts'
 import { addAccounts, addTeam, offline } from './offline.ts'
-import { type Account, Person } from './writers.ts'
+import { type Account, BenchDevice } from './writers.ts'
 
-const longest = 20
+const targetTime = 20
 const [bystanders, teamSize, friends] = [40, 200, 500]
 
 /** Opens a connection for each request in advance. The returned function sends all requests at the same moment. */
-async function atOnce(port: number, asks: readonly { account: Account; path: string; body: object }[]): Promise<() => Promise<string[]>> {
+async function prepareRequests(port: number, asks: readonly { account: Account; path: string; body: object }[]): Promise<() => Promise<string[]>> {
   const lines = asks.map(() => connect(port, '127.0.0.1'))
   await Promise.all(lines.map(line => once(line, 'connect')))
   return () => {
@@ -33,11 +33,11 @@ async function atOnce(port: number, asks: readonly { account: Account; path: str
       ]
       lines[index]?.write(`${head.join('\r\n')}\r\n\r\n${json}`)
     }
-    return Promise.all(lines.map(doneOn))
+    return Promise.all(lines.map(readReply))
   }
 }
 
-async function doneOn(line: Socket): Promise<string> {
+async function readReply(line: Socket): Promise<string> {
   const answer = await text(line)
   if (!answer.includes('"code":0')) throw new Error(answer)
   return answer
@@ -64,10 +64,10 @@ const chatting = accounts.splice(0, bystanders)
 const team = accounts.splice(0, teamSize)
 const [owner, ...members] = team as [Account, ...Account[]]
 const teamId = await addTeam(tovrel, team)
-let hear = () => {}
+let onPush = () => {}
 const pushService = createServer((request, response) => {
   request.resume().on('end', () => response.writeHead(201).end())
-  hear()
+  onPush()
 }).listen(0, '127.0.0.1')
 await once(pushService, 'listening')
 await closePhones(tovrel, members, `http://127.0.0.1:${(pushService.address() as AddressInfo).port}`)
@@ -92,47 +92,47 @@ async function measure(what: string, prepare: () => Promise<() => Promise<unknow
     await happen()
     waited = await ask('')
   }
-  console.log(`${waited < longest ? '✓' : '✗'} ${`longest wait for an answer while ${what}`.padEnd(75)} ${waited.toFixed(0)} ms`)
+  console.log(`${waited < targetTime ? '✓' : '✗'} ${`longest wait for an answer while ${what}`.padEnd(75)} ${waited.toFixed(0)} ms`)
 }
 
 await measure(`${teamSize} vote at once`, async () => {
   const options = ['去爬山', '去江边']
   const draft: VoteDraft = { teamId, title: '周末', voteType: 1, maxChoices: 1, anonymous: false, expireTime: '2099-01-01 00:00:00', options }
-  const start = await atOnce(tovrel.port, [{ account: owner, path: '/api/vote/create', body: { ...draft, title: String(Math.random()) } }])
+  const start = await prepareRequests(tovrel.port, [{ account: owner, path: '/api/vote/create', body: { ...draft, title: String(Math.random()) } }])
   const [, id] = /"id":"(\d+)"/.exec((await start()).join()) ?? []
   // Waits until the members' phones have received the vote.
   await pause(3000)
-  return atOnce(
+  return prepareRequests(
     tovrel.port,
     members.map(account => ({ account, path: `/api/vote/${id}/cast`, body: { optionIds: ['1'] } })),
   )
 })
 
-const writer = await Person.connect(tovrel.port, owner)
+const writer = await BenchDevice.connect(tovrel.port, owner)
 await measure(`${teamSize} closed phones get a notice`, async () => () => {
   let told = 0
   const done = new Promise<void>(resolve => {
-    hear = () => ++told === members.length && resolve()
+    onPush = () => ++told === members.length && resolve()
   })
   writer.send(teamId, TEAM)
   return done
 })
 
-async function comeBack(account: Account): Promise<Person> {
-  const person = await Person.connect(tovrel.port, account)
+async function reconnect(account: Account): Promise<BenchDevice> {
+  const person = await BenchDevice.connect(tovrel.port, account)
   for (let at = 0; at < accounts.length; at += 100) {
     const accountIds = accounts.slice(at, at + 100).map(({ id }) => id)
-    await person.answered('subscribeUserStatus', { accountIds, duration: 604_800, immediateSync: true })
+    await person.request('subscribeUserStatus', { accountIds, duration: 604_800, immediateSync: true })
   }
   return person
 }
 
-let people: Person[] = []
+let people: BenchDevice[] = []
 await measure(`${friends} who watch each other come back`, async () => {
   for (const person of people) person.leave()
   await pause(3000)
   return async () => {
-    people = await Promise.all(accounts.map(comeBack))
+    people = await Promise.all(accounts.map(reconnect))
     // Waits until everybody has received the presence of all others.
     await pause(3000)
   }

@@ -15,7 +15,7 @@ import { createServer, type Server } from '#server/server.ts'
 import { Postgres } from '../e2e/postgres.ts'
 import { findPostgres } from '../scripts/programs.mjs'
 import { show } from './phone.ts'
-import { at } from './writers.ts'
+import { percentile } from './writers.ts'
 
 const manyProducts = 10_000
 const buyers = 200
@@ -96,7 +96,7 @@ async function measure(where: string, least: number, databaseUrl?: string): Prom
     if (time >= 0) taken.push(performance.now() - asked)
   }
   taken.sort((a, b) => a - b)
-  const [half, nearlyAll] = [at(taken, 0.5), at(taken, 0.95)]
+  const [half, nearlyAll] = [percentile(taken, 0.5), percentile(taken, 0.95)]
   show(`${nearlyAll < 5 ? '✓' : '✗'} ${manyProducts} products: first page${where}, p50 and p95`, `${half.toFixed(1)}, ${nearlyAll.toFixed(1)} ms`)
   await server.close()
   rmSync(dataDir, { recursive: true })

@@ -3,17 +3,17 @@ import { P2P, TEAM } from '#common/im/records.ts'
 import { Postgres } from '../e2e/postgres.ts'
 import { Tovrel } from '../e2e/tovrel.ts'
 import { findPostgres } from '../scripts/programs.mjs'
-import { makeLived } from './lived.ts'
+import { createLongTimeUser } from './long-time-user.ts'
 import { show } from './phone.ts'
-import { at, Person } from './writers.ts'
+import { BenchDevice, percentile } from './writers.ts'
 
-const longest = 20
+const targetTime = 20
 const times = 40
 
 /** Measures the requests of all pages, for an account that has used the app for a year. */
 async function measureAll(where: string, postgres?: Postgres): Promise<void> {
   const tovrel = new Tovrel(postgres?.url('postgres'))
-  const me = await makeLived(tovrel)
+  const me = await createLongTimeUser(tovrel)
   // A running database does this by itself.
   await postgres?.ask('vacuum analyze')
   await tovrel.start()
@@ -27,19 +27,19 @@ async function measureAll(where: string, postgres?: Postgres): Promise<void> {
       if (time >= 0) taken.push(performance.now() - asked)
     }
     taken.sort((a, b) => a - b)
-    const [half, nearlyAll] = [at(taken, 0.5), at(taken, 0.95)]
-    show(`${nearlyAll < longest ? '✓' : '✗'} ${what}${where}, p50 and p95`, `${half.toFixed(1)}, ${nearlyAll.toFixed(1)} ms`)
+    const [half, nearlyAll] = [percentile(taken, 0.5), percentile(taken, 0.95)]
+    show(`${nearlyAll < targetTime ? '✓' : '✗'} ${what}${where}, p50 and p95`, `${half.toFixed(1)}, ${nearlyAll.toFixed(1)} ms`)
   }
 
-  await measure('sign-in', async () => (await Person.connect(tovrel.port, me)).leave())
-  const phone = await Person.connect(tovrel.port, me, true)
+  await measure('sign-in', async () => (await BenchDevice.connect(tovrel.port, me)).leave())
+  const phone = await BenchDevice.connect(tovrel.port, me, true)
   const [friend, team] = [`${me.id}|${P2P}|${me.friendId}`, `${me.id}|${TEAM}|${me.teamId}`]
   const on =
-    (...asked: Parameters<typeof phone.answered>) =>
+    (...asked: Parameters<typeof phone.request>) =>
     () =>
-      phone.answered(...asked)
-  const away = await Person.connect(tovrel.port, me)
-  await measure('back after some days', () => away.answered('login', { accountId: me.id, imToken: me.imToken, lastSeq: me.heard }))
+      phone.request(...asked)
+  const away = await BenchDevice.connect(tovrel.port, me)
+  await measure('back after some days', () => away.request('login', { accountId: me.id, imToken: me.imToken, lastSeq: me.lastSeq }))
   away.leave()
   await measure('conversations: first page', on('getConversationList', { offset: 0, limit: 100 }))
   await measure('conversations: last page', on('getConversationList', { offset: 400, limit: 100 }))

@@ -7,7 +7,7 @@ export interface Owner {
   imToken: string
 }
 
-const likePhone = {
+const phoneOptions = {
   viewport: { width: 390, height: 844 },
   deviceScaleFactor: 2,
   isMobile: true,
@@ -17,11 +17,11 @@ const likePhone = {
 }
 
 /** A browser without any data of the app, except that the account is signed in. */
-export const newPhone = async (browser: Browser, owner: Owner) => signIn(await browser.newContext(likePhone), owner)
+export const newPhone = async (browser: Browser, owner: Owner) => signIn(await browser.newContext(phoneOptions), owner)
 
 /** A browser with its own profile folder. Only then does it cache compiled scripts. */
 export const ownPhone = async (folder: string, owner: Owner) =>
-  signIn(await chromium.launchPersistentContext(folder, { ...likePhone, executablePath: process.env.CHROMIUM }), owner)
+  signIn(await chromium.launchPersistentContext(folder, { ...phoneOptions, executablePath: process.env.CHROMIUM }), owner)
 
 async function signIn(context: BrowserContext, owner: Owner): Promise<BrowserContext> {
   // Defines `__name`: the compiler adds calls of it to functions, also to those that Playwright runs in the page.
@@ -49,7 +49,7 @@ async function signIn(context: BrowserContext, owner: Owner): Promise<BrowserCon
 }
 
 /** `processor`: how many times slower than this machine. */
-async function slowDown(page: Page, processor: number) {
+async function throttleProcessor(page: Page, processor: number) {
   const session = await page.context().newCDPSession(page)
   await session.send('Emulation.setCPUThrottlingRate', { rate: processor })
   return session
@@ -57,7 +57,7 @@ async function slowDown(page: Page, processor: number) {
 
 /** Simulates a cheap phone with a slow network. */
 export async function makeCheap(page: Page): Promise<void> {
-  const session = await slowDown(page, 6)
+  const session = await throttleProcessor(page, 6)
   const throughput = 1_600_000 / 8
   await session.send('Network.enable')
   await session.send('Network.emulateNetworkConditions', {
@@ -70,7 +70,7 @@ export async function makeCheap(page: Page): Promise<void> {
 
 /** Scrolls the top page by `by` pixels in each frame, on a slowed-down processor. Returns the duration of each frame in milliseconds. */
 export async function scroll(page: Page, by: number, seconds = 6): Promise<{ frames: number[]; pixels: number }> {
-  const slow = await slowDown(page, 4)
+  const slow = await throttleProcessor(page, 4)
   const scrolled = await page.evaluate(
     ({ by, seconds }) =>
       new Promise<{ frames: number[]; pixels: number }>(resolve => {

@@ -1,12 +1,12 @@
 import { chromium, type Page } from '@playwright/test'
 import { Tovrel } from '../e2e/tovrel.ts'
-import { makeLived } from './lived.ts'
+import { createLongTimeUser } from './long-time-user.ts'
 import { newPhone, scroll, show, showFrames } from './phone.ts'
 
 const posts = 200
 
 const tovrel = new Tovrel()
-const me = await makeLived(tovrel)
+const me = await createLongTimeUser(tovrel)
 await tovrel.start()
 const browser = await chromium.launch({ executablePath: process.env.CHROMIUM })
 

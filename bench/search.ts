@@ -13,11 +13,11 @@ import { createUser } from '#server/people/users.ts'
 import { createServer, type Server } from '#server/server.ts'
 import { Postgres } from '../e2e/postgres.ts'
 import { findPostgres } from '../scripts/programs.mjs'
-import { prose } from './lived.ts'
+import { prose } from './long-time-user.ts'
 
 const messages = 1_000_000
 const atOnce = 1000
-const longest = 100
+const targetTime = 100
 
 const anyText = () => {
   const start = Math.floor(Math.random() * (prose.length - 40))
@@ -66,7 +66,7 @@ async function measure(where: string, databaseUrl?: string): Promise<void> {
       times.push(performance.now() - began)
     }
     const time = times.sort((a, b) => a - b)[4] ?? Number.NaN
-    console.log(`${time < longest ? '✓' : '✗'} ${`search ${messages} messages${where}: ${what}`.padEnd(62)} ${time.toFixed(0)} ms`)
+    console.log(`${time < targetTime ? '✓' : '✗'} ${`search ${messages} messages${where}: ${what}`.padEnd(62)} ${time.toFixed(0)} ms`)
   }
   await server.close()
   rmSync(dataDir, { recursive: true })

@@ -13,7 +13,7 @@ export interface Account {
 }
 
 /** A connected device of one account, which reports replies and messages as they arrive. */
-export class Person {
+export class BenchDevice {
   onReply: () => void = () => {}
   onMessage: (clientId: string) => void = () => {}
   private sent = 0
@@ -24,9 +24,9 @@ export class Person {
   ) {}
 
   /** `unpacks`: accepts compressed replies, as the app does, but does not read them. */
-  static async connect(port: number, { id, imToken }: Account, unpacks = false): Promise<Person> {
+  static async connect(port: number, { id, imToken }: Account, unpacks = false): Promise<BenchDevice> {
     const socket = new WebSocket(`ws://127.0.0.1:${port}/im`, { perMessageDeflate: false })
-    const person = new Person(id, socket)
+    const person = new BenchDevice(id, socket)
     await new Promise((resolve, reject) => socket.once('open', resolve).once('error', reject))
     await new Promise<void>(resolve => {
       socket.on('message', (data, isPacked) => {
@@ -50,7 +50,7 @@ export class Person {
   }
 
   /** Sends a request and waits for the reply. */
-  answered<Op extends ImOperation>(op: Op, args: ImArgs<Op>): Promise<void> {
+  request<Op extends ImOperation>(op: Op, args: ImArgs<Op>): Promise<void> {
     return new Promise(resolve => {
       this.onReply = resolve
       this.ask(op, args)
@@ -69,9 +69,9 @@ export class Person {
 }
 
 /** Connects pairs of people. With several servers, the two of a pair are on different ones. */
-export async function connectPairs(accounts: Account[], servers: readonly Pick<Tovrel, 'port'>[]): Promise<[Person, Person][]> {
-  const people = await Promise.all(accounts.map((account, index) => Person.connect(servers[index % servers.length]?.port ?? 0, account)))
-  const pairs = people.flatMap((one, index): [Person, Person][] => {
+export async function connectPairs(accounts: Account[], servers: readonly Pick<Tovrel, 'port'>[]): Promise<[BenchDevice, BenchDevice][]> {
+  const people = await Promise.all(accounts.map((account, index) => BenchDevice.connect(servers[index % servers.length]?.port ?? 0, account)))
+  const pairs = people.flatMap((one, index): [BenchDevice, BenchDevice][] => {
     const other = people[index + 1]
     return index % 2 === 0 && other ? [[one, other]] : []
   })
@@ -89,7 +89,7 @@ export async function connectPairs(accounts: Account[], servers: readonly Pick<T
 }
 
 /** Milliseconds from sending each message until it arrives, in ascending order. */
-export async function measureDelivery(pairs: [Person, Person][], eachSecond: number, seconds: number): Promise<number[]> {
+export async function measureDelivery(pairs: [BenchDevice, BenchDevice][], eachSecond: number, seconds: number): Promise<number[]> {
   const sentAt = new Map<string, number>()
   const times: number[] = []
   const total = eachSecond * seconds
@@ -118,4 +118,4 @@ export async function measureDelivery(pairs: [Person, Person][], eachSecond: num
 }
 
 /** A percentile of the values: `share` 0.5 is the median. */
-export const at = (sorted: readonly number[], share: number) => sorted[Math.floor(sorted.length * share)] ?? Number.NaN
+export const percentile = (sorted: readonly number[], share: number) => sorted[Math.floor(sorted.length * share)] ?? Number.NaN

@@ -48,10 +48,10 @@ test('signing in on a second phone ends the session on the first, and a code doe
   await again.open()
   await again.agree()
   await again.screen.getByRole('radio', { name: '手机登录' }).click()
-  await again.proveMyPhone()
+  await again.enterCode()
   await again.screen.getByRole('button', { name: '马上登录' }).click()
   await expect(again.tab('聊天')).toBeVisible()
-  await anna.isTold('账号已在别的设备登录，请重新登录')
+  await anna.waitForToast('账号已在别的设备登录，请重新登录')
   await expect(anna.screen.getByRole('button', { name: '马上登录' })).toBeVisible()
 })
 
@@ -63,7 +63,7 @@ test('a wrong password says so and keeps what was typed', async ({ person }) => 
   await anna.screen.getByLabel('密码', { exact: true }).fill(password)
   await anna.screen.getByRole('checkbox').check()
   await anna.screen.getByRole('button', { name: '马上登录' }).click()
-  await anna.isTold('密码')
+  await anna.waitForToast('密码')
   await expect(anna.screen.getByLabel('账号', { exact: true })).toHaveValue('13900000000')
 })
 

@@ -18,7 +18,7 @@ test('who becomes a VIP speaks in a bubble of their choice, which friends see to
   await tovrel.admin('vip', anna.phone, '30')
   await expect(anna.screen.getByRole('button', { name: `${anna.name} V` })).toBeVisible()
   await use()
-  await anna.isTold('气泡已切换')
+  await anna.waitForToast('气泡已切换')
   await Promise.all([anna.openChatWith(ben), ben.openChatWith(anna)])
   await anna.write('好看吗？')
   const ground = (color: string) => `xpath=ancestor::*[contains(@style, "${color}")]`

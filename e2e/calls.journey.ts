@@ -4,7 +4,7 @@ import { expect, test } from './tovrel.ts'
 const tap = (who: Person, name: string | RegExp) => who.screen.getByRole('button', { name, exact: true }).click()
 
 /** Number of frames that the video has shown so far. */
-const frames = (who: Person, index: number) =>
+const countFrames = (who: Person, index: number) =>
   who.screen
     .locator('video')
     .nth(index)
@@ -13,7 +13,7 @@ const frames = (who: Person, index: number) =>
 /** Expects the video to be playing. A new connection starts to count frames from 0, so this waits for several different numbers. */
 async function expectRunning(who: Person, index: number) {
   const seen = new Set<number>()
-  await expect.poll(async () => seen.add(await frames(who, index)).size).toBeGreaterThan(3)
+  await expect.poll(async () => seen.add(await countFrames(who, index)).size).toBeGreaterThan(3)
 }
 
 test('two friends see each other, do something else meanwhile, and call back from what stays in their chat', async ({ person, tovrel }) => {
@@ -51,7 +51,7 @@ test('two friends see each other, do something else meanwhile, and call back fro
   await ben.screen.getByRole('textbox').click()
   await tap(anna, /通话时长/)
   await ben.page.getByRole('alert').getByRole('button', { name: '挂断' }).click()
-  await anna.isTold('对方已经拒绝')
+  await anna.waitForToast('对方已经拒绝')
   await expect(anna.screen.getByRole('button', { name: '已拒绝' })).toBeVisible()
 })
 
@@ -76,6 +76,6 @@ test('three members of a team talk, and go on when one leaves', async ({ person,
   await expect(anna.screen.getByRole('button', { name: carl.name })).toHaveCount(0)
   await expectRunning(anna, 0)
   await tap(anna, '挂断')
-  await ben.isTold('群呼已结束')
+  await ben.waitForToast('群呼已结束')
   await expect(ben.tab('聊天')).toBeVisible()
 })

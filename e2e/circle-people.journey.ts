@@ -32,7 +32,7 @@ test('somebody finds a friend through their posts, reports a post, and reads in 
   await expect(anna.screen.getByRole('alert')).toHaveText('请选择原因并填写说明')
   await anna.screen.getByLabel('补充说明').fill('到处发')
   await tap(anna, '提交')
-  await anna.isTold('已提交举报')
+  await anna.waitForToast('已提交举报')
   const [number = ''] = /^\d+/.exec(await tovrel.admin('reports')) ?? []
   await tovrel.admin('report', number, 'accept', '7', '已删除')
 

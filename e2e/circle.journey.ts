@@ -14,7 +14,7 @@ async function comment(who: Person, text: string): Promise<void> {
 async function share(who: Person, friend: Person): Promise<void> {
   await who.screen.getByRole('button', { name: '分享' }).first().click()
   await who.screen.getByRole('button', { name: friend.name }).click()
-  await who.isTold('已发到 1 个会话')
+  await who.waitForToast('已发到 1 个会话')
 }
 
 test('a post with pictures reaches the friend whom it names, is talked about and shared; one for friends stays among them', async ({ person }) => {

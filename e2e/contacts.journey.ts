@@ -13,7 +13,7 @@ test('a VIP writes to all friends; whoever gets blocked is told so, until they a
   await anna.screen.getByRole('button', { name: '下一步' }).click()
   await anna.screen.getByRole('button', { name: '全选' }).click()
   await anna.screen.getByRole('button', { name: '发送(1)' }).click()
-  await anna.isTold('群发成功，已发送给 1 位联系人')
+  await anna.waitForToast('群发成功，已发送给 1 位联系人')
   await expect(ben.message('周六一起去爬山吗？')).toBeVisible()
 
   await anna.tab('个人中心').click()
@@ -49,7 +49,7 @@ test('who is a friend no longer writes on until they are blocked, and then sees 
   await anna.screen.getByRole('button', { name: ben.name }).click()
   await anna.screen.getByRole('button', { name: '更多' }).click()
   await anna.screen.getByRole('button', { name: '加入黑名单' }).click()
-  await anna.isTold('已加入黑名单')
+  await anna.waitForToast('已加入黑名单')
   await expect(ben.message('[离线]')).toBeVisible()
   await ben.write('说话啊')
   await expect(ben.message('对方已将您拉黑，消息发送失败')).toBeVisible()

@@ -15,9 +15,9 @@ const oneOf = <Thing>(things: readonly Thing[]) => things[randomInt(things.lengt
 /** Only a few products, so that they are soon sold out. */
 const offers = [...shop.content().offers.values()].slice(0, 4)
 /** Milliseconds. If a server takes longer to respond, the customer tries another one. */
-const patience = 2000
+const responseTimeout = 2000
 /** Average milliseconds between two actions. If they came faster, rate limits would refuse some. */
-const actsEvery = 700
+const actionInterval = 700
 
 type Post = BackendCall & `POST ${string}`
 
@@ -38,13 +38,13 @@ export class Customer {
     private readonly lastRead: () => string | undefined = () => undefined,
   ) {}
 
-  async live(isOpen: () => boolean): Promise<void> {
+  async act(isOpen: () => boolean): Promise<void> {
     await this.adopt()
     const address = await this.ask('POST /api/mall/addresses', { ...receiver, regionCode: '', isDefault: true })
-    const acts = [() => this.buy(address?.id ?? ''), () => this.topUp(), () => this.draw(), () => this.checkIn(), () => this.report()]
+    const actions = [() => this.buy(address?.id ?? ''), () => this.topUp(), () => this.draw(), () => this.checkIn(), () => this.report()]
     while (isOpen()) {
-      await oneOf(acts)()
-      await pause(Math.random() * 2 * actsEvery)
+      await oneOf(actions)()
+      await pause(Math.random() * 2 * actionInterval)
     }
   }
 
@@ -118,7 +118,7 @@ export class Customer {
     const path = call.replace('POST ', '').replace(/:\w+/, id)
     for (let attempt = 1; ; attempt++) {
       try {
-        const signal = AbortSignal.timeout(patience)
+        const signal = AbortSignal.timeout(responseTimeout)
         const response = await fetch(`http://127.0.0.1:${this.anyPort()}${path}`, {
           method: 'POST',
           headers: {

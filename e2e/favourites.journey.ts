@@ -9,7 +9,7 @@ test('what was collected stays when it is taken back in its chat, and is sent on
   await ben.write('早上七点，地铁站B口见')
   await hold('早上七点，地铁站B口见')
   await anna.screen.getByRole('menuitem', { name: '收藏' }).click()
-  await anna.isTold('已收藏')
+  await anna.waitForToast('已收藏')
   await hold('早上七点，地铁站B口见', ben)
   await ben.screen.getByRole('menuitem', { name: '撤回' }).click()
   await ben.screen.getByRole('button', { name: '撤回' }).click()
@@ -39,7 +39,7 @@ test('a text with a blocked word stays in the text field, and is told why', asyn
   // Until the app has loaded the list of blocked words, only the server refuses the text.
   await expect(async () => {
     await anna.write('周末一起赌球')
-    expect(await anna.page.evaluate(() => told.at(-1))).toContain('网络赌博违法，而且十赌九骗')
+    expect(await anna.page.evaluate(() => shownToasts.at(-1))).toContain('网络赌博违法，而且十赌九骗')
   }).toPass()
   await expect(anna.screen.getByRole('textbox')).toHaveValue('周末一起赌球')
   await anna.write('周末一起打球')

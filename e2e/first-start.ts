@@ -6,7 +6,7 @@ import { Tovrel } from './tovrel.ts'
  * Starts a server once, so that each browser test can copy its data folder. A first start takes long, because it creates
  * sample accounts.
  */
-export default async function startOnce() {
+export default async function prepareStartedData() {
   const tovrel = new Tovrel()
   await tovrel.start()
   await tovrel.kill()

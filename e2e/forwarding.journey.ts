@@ -30,7 +30,7 @@ test('what two people said is forwarded as one history, also within another, and
   tovrel.cut()
   await expect(noticed).toBeVisible()
   await send(anna)
-  await anna.isTold('当前网络不可用')
+  await anna.waitForToast('当前网络不可用')
   await expect(word).toHaveValue('一起来')
   tovrel.mend()
   await expect(noticed).toBeHidden()
@@ -63,7 +63,7 @@ test('a team speaks, sends stickers and answers; all of it goes on as one histor
   for (const who of [anna, ben]) await who.screen.getByRole('button', { name: /球友/ }).click()
 
   await anna.screen.getByRole('button', { name: '语音', exact: true }).click()
-  await anna.speak(1300)
+  await anna.recordVoice(1300)
   await anna.openStickers('心情')
   await anna.screen.getByRole('button', { name: '心情 2', exact: true }).click()
   const [voice, sticker] = [{ name: '播放语音' }, { name: '表情', exact: true }]

@@ -10,7 +10,7 @@ const prizes = {
 }
 
 /** This code runs in the server's process before the server starts. It replaces the content of the operator's prizes.json. */
-const withTheseInstead = `
+const replacePrizesFile = `
   import fs from 'node:fs'
   import { syncBuiltinESMExports } from 'node:module'
   const { readFileSync } = fs
@@ -19,7 +19,7 @@ const withTheseInstead = `
 
 test('somebody wins a mug, says in the chat where to send it, and sees at once who brings it', async ({ person, tovrel }) => {
   await tovrel.kill()
-  tovrel.settings = { NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(withTheseInstead)}` }
+  tovrel.settings = { NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(replacePrizesFile)}` }
   await tovrel.start()
   const anna = await person()
   await anna.joinTovrel()
@@ -42,7 +42,7 @@ test('somebody wins a mug, says in the chat where to send it, and sees at once w
   await anna.screen.getByLabel('所在地区').click()
   await anna.screen.getByRole('button', { name: '确定' }).click()
   await anna.screen.getByRole('button', { name: '提交地址' }).click()
-  await anna.isTold('地址已提交，等待发货')
+  await anna.waitForToast('地址已提交，等待发货')
   await expect(anna.screen.getByText('马克杯')).toBeVisible()
   await expect(giveAddress).toBeHidden()
 

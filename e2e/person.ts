@@ -5,8 +5,8 @@ import type { Tovrel } from './tovrel.ts'
 export const password = 'Abc123456'
 
 declare global {
-  /** The toasts that the app has shown and `isTold` has not read yet. */
-  var told: string[]
+  /** The toasts that the app has shown and `waitForToast` has not read yet. */
+  var shownToasts: string[]
 }
 
 /** Runs in the browser before each page load. `kept`: what the app had stored on this phone before the first one. */
@@ -17,9 +17,10 @@ function prepare(kept: Record<string, string>): void {
   // Turns off picture-in-picture. It only starts if the video appears soon enough after a tap, so tests could not rely on it.
   Object.defineProperty(document, 'pictureInPictureEnabled', { value: false })
   Object.defineProperty(navigator, 'connection', { value: { saveData: true } })
-  globalThis.told = []
+  globalThis.shownToasts = []
   const look = () => {
-    for (const { textContent } of document.querySelectorAll('[role="status"]')) if (textContent && told.at(-1) !== textContent) told.push(textContent)
+    for (const { textContent } of document.querySelectorAll('[role="status"]'))
+      if (textContent && shownToasts.at(-1) !== textContent) shownToasts.push(textContent)
   }
   new MutationObserver(look).observe(document, { childList: true, subtree: true })
 }
@@ -53,14 +54,14 @@ export class Person {
 
   async register(): Promise<void> {
     await this.screen.getByRole('button', { name: '立即注册' }).click()
-    await this.proveMyPhone()
+    await this.enterCode()
     await this.screen.getByLabel('密码', { exact: true }).fill(password)
     await this.screen.getByLabel('确认密码').fill(password)
     await this.screen.getByRole('button', { name: '马上注册' }).click()
   }
 
   /** Fills in the phone number and the code from the text message. */
-  async proveMyPhone(): Promise<void> {
+  async enterCode(): Promise<void> {
     await this.screen.getByRole('checkbox').check()
     await this.screen.getByLabel('手机号').fill(this.phone)
     await this.screen.getByRole('button', { name: '发送验证码' }).click()
@@ -127,8 +128,8 @@ export class Person {
   }
 
   /** Waits for a toast with this text. It also counts if it has disappeared already. */
-  async isTold(text: string): Promise<void> {
-    await this.page.waitForFunction(text => told.splice(0).some(said => said.includes(text)), text)
+  async waitForToast(text: string): Promise<void> {
+    await this.page.waitForFunction(text => shownToasts.splice(0).some(said => said.includes(text)), text)
   }
 
   async write(text: string): Promise<void> {
@@ -146,7 +147,7 @@ export class Person {
   }
 
   /** Holds the button for `ms` milliseconds. Then lifts the finger `aside` pixels above its centre. */
-  async speak(ms: number, aside = 0): Promise<void> {
+  async recordVoice(ms: number, aside = 0): Promise<void> {
     const { mouse } = this.page
     const button = this.screen.getByRole('button', { name: '按住说话' })
     // Waits until the button has stopped moving.

@@ -6,7 +6,7 @@ import pg from 'pg'
 import { findPostgres } from '../scripts/programs.mjs'
 
 /** Settings that make tests faster. Their data need not survive a crash, so nothing is synced. */
-const careless = ['fsync=off', 'synchronous_commit=off', 'full_page_writes=off', 'autovacuum=off']
+const unsyncedSettings = ['fsync=off', 'synchronous_commit=off', 'full_page_writes=off', 'autovacuum=off']
 
 /** A temporary PostgreSQL server, which ends with this process. */
 export class Postgres {
@@ -39,7 +39,12 @@ export class Postgres {
 
   /** Starts the server, also again after `crash`. */
   async run(): Promise<void> {
-    const settings = ['listen_addresses=', `unix_socket_directories=${this.folder}`, 'max_connections=1000', ...(this.keepsAll ? [] : careless)]
+    const settings = [
+      'listen_addresses=',
+      `unix_socket_directories=${this.folder}`,
+      'max_connections=1000',
+      ...(this.keepsAll ? [] : unsyncedSettings),
+    ]
     const options = ['-D', this.data, ...settings.flatMap(setting => ['-c', setting])]
     this.process = spawn(join(this.programs, 'postgres'), options, { ...this.user, cwd: this.folder, stdio: 'ignore' })
     for (let tries = 0; ; tries++) {

@@ -11,7 +11,7 @@ test('a friend sees a new name, face and tags at once; whoever adds a VIP user i
   await tap(/个性欢迎语/)
   await anna.screen.getByLabel('写欢迎语').fill('我是安娜，周末爬山吗？')
   await tap('保存')
-  await anna.isTold('保存好了')
+  await anna.waitForToast('保存好了')
   await ben.meet(anna)
   await expect(ben.message('我是安娜，周末爬山吗？')).toBeVisible()
 

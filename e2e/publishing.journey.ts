@@ -43,7 +43,7 @@ test('a post survives a closed app and a lost network, and reaches the friend wh
   await expect(button('发表中')).toBeVisible()
   tovrel.mend()
   await button('拒绝').click()
-  await anna.isTold('已发表，同步转发到 1 个会话')
+  await anna.waitForToast('已发表，同步转发到 1 个会话')
   expect(await anna.ask('GET /api/user/privacy-settings')).toMatchObject({ circleAddFriendEnabled: 0 })
 
   await ben.openChatWith(anna)

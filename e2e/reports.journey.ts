@@ -25,7 +25,7 @@ test('who is reported with what they said is banned, reads why, appeals without 
   const report = await tovrel.admin('reports')
   expect(report).toMatch(/他要我转账.*: 先转我五百\n.*\/files\/report\//s)
   await tovrel.admin('report', report.split(' ')[0] ?? '', 'accept', '7', '已核实')
-  await ben.isTold('账号暂时不能使用')
+  await ben.waitForToast('账号暂时不能使用')
   await ben.signIn()
   await expect(ben.screen.getByText('原因：欺诈骗钱')).toBeVisible()
 

@@ -24,7 +24,7 @@ test('who gives up an account reads until when it can be kept, and keeps it with
   await expect(anna.screen.getByText('之前重新登录，就可以撤销注销')).toBeVisible()
   await tap('知道了')
   await anna.signIn()
-  await anna.isTold('账号或密码不正确')
+  await anna.waitForToast('账号或密码不正确')
   await anna.screen.getByLabel('密码', { exact: true }).fill('New456')
   await tap('马上登录')
   await tap('撤销注销')

@@ -12,7 +12,7 @@ test('all chats are cleared at once, for whoever wants it and nobody else, and k
   await anna.screen.getByRole('button', { name: '系统设置' }).click()
   await anna.screen.getByRole('button', { name: '清除聊天记录' }).click()
   await anna.screen.getByRole('button', { name: '确认清空' }).click()
-  await anna.isTold('聊天记录已清理')
+  await anna.waitForToast('聊天记录已清理')
   await anna.openChatWith(ben)
   await ben.write('刚到')
   await expect(anna.message('刚到')).toBeVisible()
@@ -32,14 +32,14 @@ test('what was not sent or could not be looked up is not called done', async ({ 
   }
   await anna.page.route(/client-log|check-update/, route => route.abort())
   await sendLog()
-  await anna.isTold('网络连不上')
+  await anna.waitForToast('网络连不上')
   await anna.screen.getByRole('button', { name: '当前版本' }).click()
-  await anna.isTold('网络连不上')
+  await anna.waitForToast('网络连不上')
   await anna.page.unrouteAll()
   await sendLog()
-  await anna.isTold('日志上传好了')
+  await anna.waitForToast('日志上传好了')
   await anna.screen.getByRole('button', { name: '当前版本' }).click()
-  await anna.isTold('当前已是最新版')
+  await anna.waitForToast('当前已是最新版')
 })
 
 test('a page that is opened for the first time without a network is there once it is back', async ({ person }) => {

@@ -6,11 +6,11 @@ import { conversationIdOf } from '#common/im/ids.ts'
 import type { TestAccount, TestServer } from '#server/testing.ts'
 
 /** The connection between an app and the server. Tests can cut it. */
-class Cable {
+class TestConnection {
   private readonly sockets = new Set<WebSocket>()
   private isCut = false
 
-  plugIn(address: string): WebSocket {
+  connect(address: string): WebSocket {
     const socket = new WebSocket(address)
     this.sockets.add(socket)
     socket.on('error', () => {})
@@ -34,9 +34,8 @@ let phones = 0
 /** A phone with its own database. Tests can cut its network, kill the app, and open it again. */
 export class TestPhone {
   client!: ImClient
-  cable!: Cable
-  /** The texts of all received messages, in order. */
-  heard: string[] = []
+  connection!: TestConnection
+  receivedTexts: string[] = []
   private readonly name = `phone ${++phones}`
 
   constructor(
@@ -47,28 +46,28 @@ export class TestPhone {
 
   /** Opens the app. A second call without `kill` opens another tab. */
   async open({ isOffline = false } = {}): Promise<this> {
-    this.cable = new Cable()
-    if (isOffline) this.cable.cut()
+    this.connection = new TestConnection()
+    if (isOffline) this.connection.cut()
     this.client = new ImClient({
       openSocket: () => {
         const address = this.server().server.http.server.address()
-        return this.cable.plugIn(`ws://127.0.0.1:${typeof address === 'object' ? (address?.port ?? 1) : 1}/im`) as never
+        return this.connection.connect(`ws://127.0.0.1:${typeof address === 'object' ? (address?.port ?? 1) : 1}/im`) as never
       },
       openDatabase: account => openDatabase(`${this.name} ${account}`),
       upload: async file => ({ url: `/files/message/202603/${await file.text()}.png` }),
     })
-    this.client.on('onReceiveMessages', ({ messages }) => this.heard.push(...messages.map(message => message.text)))
+    this.client.on('onReceiveMessages', ({ messages }) => this.receivedTexts.push(...messages.map(message => message.text)))
     const { code } = await this.client.login(this.account.id, this.account.imToken)
     if (code !== 0) throw new Error(`login: ${code}`)
     return this
   }
 
   kill(): void {
-    this.cable.cut()
+    this.connection.cut()
   }
 
   mend(): void {
-    this.cable.mend()
+    this.connection.mend()
     this.client.wake()
   }
 

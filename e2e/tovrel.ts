@@ -11,9 +11,9 @@ import { Person } from './person.ts'
 
 const options = packageJson.scripts.start.split(' ').filter(word => word.startsWith('--'))
 /** Ends the server when its input closes. This happens whenever the test process ends, even after a crash. */
-const endsWithUs = ['--import', 'data:text/javascript,process.stdin.on("close",()=>process.exit()).resume().unref()']
+const endWithParent = ['--import', 'data:text/javascript,process.stdin.on("close",()=>process.exit()).resume().unref()']
 /** Milliseconds. Even on a busy machine, a server without output for this long has failed. */
-const speaksWithin = 120_000
+const outputTimeout = 120_000
 
 /** A real server with its own data folder. Browsers reach it through a proxy, whose connections tests can cut. */
 export class Tovrel {
@@ -22,13 +22,13 @@ export class Tovrel {
   private output = ''
   /** The server's own port, without the proxy. */
   port = 0
-  private readonly cables = new Set<Socket>()
+  private readonly proxySockets = new Set<Socket>()
   private isCut = false
   /** Further environment variables. They apply from the next start on. */
   settings: Record<string, string> = {}
   /** The folder in which the server was built. Another version is in another folder. */
   home = process.cwd()
-  private readonly outlet: Server = createServer(socket => this.plugIn(socket))
+  private readonly proxy: Server = createServer(socket => this.plugIn(socket))
 
   /** For several servers with a shared PostgreSQL. They also share files in the data folder of `first`. */
   constructor(
@@ -47,14 +47,17 @@ export class Tovrel {
       DATABASE_URL: this.databaseUrl,
       ...this.settings,
     }
-    this.process = spawn('node', [...endsWithUs, ...(this.databaseUrl ? optionsOfSeveral : options), 'dist/server/main.js'], { env, cwd: this.home })
+    this.process = spawn('node', [...endWithParent, ...(this.databaseUrl ? optionsOfSeveral : options), 'dist/server/main.js'], {
+      env,
+      cwd: this.home,
+    })
     this.process.stdout?.on('data', data => {
       this.output += data
     })
     this.process.stderr?.pipe(process.stderr)
-    const [, port] = await this.until(() => /http:\/\/localhost:(\d+)/.exec(this.output))
+    const [, port] = await this.waitForOutput(() => /http:\/\/localhost:(\d+)/.exec(this.output))
     this.port = Number(port)
-    if (!this.outlet.listening) await new Promise<void>(resolve => this.outlet.listen(0, '127.0.0.1', resolve))
+    if (!this.proxy.listening) await new Promise<void>(resolve => this.proxy.listen(0, '127.0.0.1', resolve))
   }
 
   /** Kills the server at once, as a power failure would. */
@@ -70,7 +73,7 @@ export class Tovrel {
   }
 
   /** Warnings and errors that the server has logged since its last start. */
-  get complaints(): string[] {
+  get loggedErrors(): string[] {
     return this.output.split('\n').filter(line => /^{"level":[456]/.test(line))
   }
 
@@ -79,14 +82,14 @@ export class Tovrel {
   }
 
   get url(): string {
-    const address = this.outlet.address()
+    const address = this.proxy.address()
     return `http://localhost:${typeof address === 'object' ? address?.port : ''}`
   }
 
   /** Waits for the next code for this phone number. The server prints text messages instead of sending them. Each code is returned once. */
   async code(phone: string): Promise<string> {
     const message = new RegExp(`^\\[SMS\\] ${phone} (\\d+)\\n`, 'm')
-    const [text, code = ''] = await this.until(() => message.exec(this.output))
+    const [text, code = ''] = await this.waitForOutput(() => message.exec(this.output))
     this.output = this.output.replace(text, '')
     return code
   }
@@ -100,7 +103,7 @@ export class Tovrel {
 
   cut(): void {
     this.isCut = true
-    for (const cable of this.cables) cable.destroy()
+    for (const cable of this.proxySockets) cable.destroy()
   }
 
   mend(): void {
@@ -110,7 +113,7 @@ export class Tovrel {
   async end(): Promise<void> {
     await this.kill()
     this.cut()
-    this.outlet.close()
+    this.proxy.close()
     rmSync(this.dataDir, { recursive: true, force: true })
   }
 
@@ -122,17 +125,17 @@ export class Tovrel {
   }
 
   private join(end: Socket, other: Socket): void {
-    this.cables.add(end)
+    this.proxySockets.add(end)
     end.on('error', () => other.destroy())
     end.on('close', () => {
-      this.cables.delete(end)
+      this.proxySockets.delete(end)
       other.destroy()
     })
     end.pipe(other)
   }
 
-  private async until<Found>(look: () => Found | null | undefined): Promise<Found> {
-    for (const began = Date.now(); this.isRunning && Date.now() - began < speaksWithin; ) {
+  private async waitForOutput<Found>(look: () => Found | null | undefined): Promise<Found> {
+    for (const began = Date.now(); this.isRunning && Date.now() - began < outputTimeout; ) {
       const found = look()
       if (found) return found
       await new Promise(resolve => setTimeout(resolve, 50))

@@ -5,9 +5,9 @@ test('what somebody says is heard, one message after the other, and stays heard'
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
   await anna.meet(ben)
   await anna.screen.getByRole('button', { name: '语音', exact: true }).click()
-  await anna.speak(1300)
-  await anna.speak(1300, 80)
-  await anna.speak(2300)
+  await anna.recordVoice(1300)
+  await anna.recordVoice(1300, 80)
+  await anna.recordVoice(2300)
 
   const voices = ben.screen.getByRole('button', { name: '播放语音' })
   await expect(voices).toHaveText([/^\ds$/, /^\ds$/])

@@ -34,29 +34,29 @@ const [friends, teams, chats, messages, year] = [2000, 50, 500, 100_000, 365 * d
 export const prose = readFileSync(new URL('../server/common-info/agreements/zh/privacy.html', import.meta.url), 'utf8').replace(/<[^>]*>|\s/g, '')
 
 /** An account that has used the app for a year. */
-export interface Lived extends Account {
+export interface LongTimeUser extends Account {
   /** The friend with the longest chat. It has a fifth of all messages, and the first team's chat has another fifth. */
   friendId: string
   teamId: string
   /** Sequence number of the last event that a phone has received before it was offline for some days. */
-  heard: number
+  lastSeq: number
 }
 
 /** Creates the account in the data of a server that is not running yet. */
-export const makeLived = (tovrel: Tovrel): Promise<Lived> => offline(tovrel, live)
+export const createLongTimeUser = (tovrel: Tovrel): Promise<LongTimeUser> => offline(tovrel, fillDatabase)
 
-export async function live(server: Server): Promise<Lived> {
+export async function fillDatabase(server: Server): Promise<LongTimeUser> {
   const [pictures, [picture = '']] = await Promise.all([storePictures(server), picturesOf(server.app, offer().product)])
   return server.app.db.write(async tx => {
     const { id } = await fillCircle(tx, { reader: { phone: '13700000000', passwordHash: '', name: '我' }, friends, pictures })
     await relive(tx, yearOf(tx, id, picture))
     await addTeams(tx, id)
-    const heard = await addMessages(tx, id, pictures)
+    const lastSeq = await addMessages(tx, id, pictures)
     await addConversations(tx, id)
     await addSpirits(tx, id)
     return {
       id,
-      heard,
+      lastSeq,
       friendId: '100000001',
       teamId: String(teamIds + 1),
       ...(await openSession(tx, { accountId: id, deviceId: 'bench', deviceKind: 'web' })),
@@ -66,7 +66,7 @@ export async function live(server: Server): Promise<Lived> {
 
 const teamIds = 2_000_000_000
 const idOfTeam = (number: Expression): Expression => sql`cast(${sql.lit(teamIds)} + ${number} as text)`
-const others = imLimits.newTeamMembers - 1
+const membersPerTeam = imLimits.newTeamMembers - 1
 /** The friends are distributed over the teams in turn. */
 const idOfMember = (number: Expression): Expression => personId(sql`1 + ${number} % ${sql.lit(friends)}`)
 
@@ -77,8 +77,8 @@ async function addTeams(tx: Tx, account: string): Promise<void> {
     select ${team}, '一起爬山的第' || number || '群', ${me}, ${limit}, ${began}, ${began} from ${numbers(teams)}`.execute(tx)
   const members = sql`insert into "teamMembers" ("teamId", "accountId", role, "joinedAt", "updatedAt")`
   await sql`${members} select ${team}, ${me}, ${sql.lit(MemberRole.owner)}, ${began}, ${began} from ${numbers(teams)}`.execute(tx)
-  await sql`${members} select ${idOfTeam(sql`1 + (number - 1) / ${sql.lit(others)}`)}, ${idOfMember(sql`number`)}, 0, ${began}, ${began}
-    from ${numbers(teams * others)}`.execute(tx)
+  await sql`${members} select ${idOfTeam(sql`1 + (number - 1) / ${sql.lit(membersPerTeam)}`)}, ${idOfMember(sql`number`)}, 0, ${began}, ${began}
+    from ${numbers(teams * membersPerTeam)}`.execute(tx)
 }
 
 /**
@@ -90,7 +90,7 @@ async function addMessages(tx: Tx, account: string, pictures: readonly FileAttac
   const [me, now, before] = [account, tx.now, newest].map(value => sql.lit(value))
   const isInTeam = sql`chat <= ${sql.lit(teams)}`
   const team = idOfTeam(sql`chat`)
-  const member = idOfMember(sql`((chat - 1) * ${sql.lit(others)} + 1 + number % ${sql.lit(others)})`)
+  const member = idOfMember(sql`((chat - 1) * ${sql.lit(membersPerTeam)} + 1 + number % ${sql.lit(membersPerTeam)})`)
   const friend = personId(sql`(chat - ${sql.lit(teams)})`)
   const isMine = sql`number / 7 % 2 = 0`
   const isPicture = sql`number % 23 = 0`

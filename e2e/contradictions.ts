@@ -6,7 +6,7 @@ import type { Customer } from './customer.ts'
  * Compares the ledger, orders, lottery draws and stock with each other, and with what the servers have told the customers.
  * Returns all contradictions.
  */
-export async function findWrongBooks(db: Reader, customers: readonly Customer[]): Promise<string[]> {
+export async function findContradictions(db: Reader, customers: readonly Customer[]): Promise<string[]> {
   const [entries, orders, mallOrders, draws, stock, growth, pairs, reports, users] = await Promise.all([
     db.selectFrom('ledger').selectAll().orderBy('id').execute(),
     db.selectFrom('orders').selectAll().execute(),
@@ -18,9 +18,9 @@ export async function findWrongBooks(db: Reader, customers: readonly Customer[])
     db.selectFrom('reports').selectAll().execute(),
     db.selectFrom('users').selectAll().where('cancelAskedAt', 'is not', null).execute(),
   ])
-  const wrongs: string[] = []
+  const contradictions: string[] = []
   const expectSame = (what: string, found: unknown, wanted: unknown) => {
-    if (JSON.stringify(found) !== JSON.stringify(wanted)) wrongs.push(`${what}: ${JSON.stringify(found)} and not ${JSON.stringify(wanted)}`)
+    if (JSON.stringify(found) !== JSON.stringify(wanted)) contradictions.push(`${what}: ${JSON.stringify(found)} and not ${JSON.stringify(wanted)}`)
   }
 
   const leaving = customers.filter(({ hasLeft }) => hasLeft).map(({ account }) => account.id)
@@ -33,7 +33,7 @@ export async function findWrongBooks(db: Reader, customers: readonly Customer[])
       let balance = 0
       for (const { amount } of own) balance += amount
       expectSame(`${asset} of ${account.id}`, own.at(-1)?.balance ?? 0, balance)
-      if (own.some(entry => entry.balance < 0)) wrongs.push(`${account.id} had less than nothing`)
+      if (own.some(entry => entry.balance < 0)) contradictions.push(`${account.id} had less than nothing`)
       if (asset === 'EXP') expectSame(`growth of ${account.id}`, growth.find(isTheirs)?.experience ?? 0, balance)
     }
 
@@ -81,5 +81,5 @@ export async function findWrongBooks(db: Reader, customers: readonly Customer[])
       held.reduce((sum, { qty }) => sum + qty, 0),
     )
   }
-  return wrongs
+  return contradictions
 }
