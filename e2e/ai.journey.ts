@@ -1,8 +1,8 @@
-import { type Asked, startModel } from '#server/ai/testing.ts'
+import { type ModelRequest, startModel } from '#server/ai/testing.ts'
 import { expect, test } from './tovrel.ts'
 
 test('somebody asks an AI user, stops it and hears it out, and lets it translate for a friend', async ({ tovrel, person }) => {
-  let answer: (asked: Asked) => void = ({ say }) => say('Let me **think')
+  let answer: (asked: ModelRequest) => void = ({ say }) => say('Let me **think')
   const model = await startModel(asked => answer(asked))
   await tovrel.kill()
   tovrel.settings = { AI_URL: model.service.url, AI_MODEL: model.service.model }

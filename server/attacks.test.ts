@@ -16,7 +16,7 @@ import { receiver } from './addresses/testing.ts'
 import { hashSecret } from './auth/secrets.ts'
 import { mostStoredADay } from './core/rate-limits.ts'
 import { pictureWithScans } from './files/testing.ts'
-import { apply } from './friends/applications.ts'
+import { sendRequest } from './friends/applications.ts'
 import { makeFriends } from './friends/friends.ts'
 import { chatIn, chatWith, textTo } from './im/testing.ts'
 import { newSku, order } from './mall/testing.ts'
@@ -204,7 +204,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     'who asks again and again to be a friend counts once, also when all of it comes at the same moment',
     async ({ mallory, anna }) => {
       const request = { applicantId: mallory.id, recipientId: anna.id, postscript: '加我领奖' }
-      await Promise.all(Array.from({ length: 9 }, () => server.app.db.write(tx => apply(tx, request, 'card'))))
+      await Promise.all(Array.from({ length: 9 }, () => server.app.db.write(tx => sendRequest(tx, request, 'card'))))
       await mallory.post('/api/friend/add', { targetAccount: anna.id, source: 'card', message: '我是隔壁的' })
       return (await (await anna.connect()).ask('getAddApplicationList', { offset: 0, limit: 10 })).map(({ postscript }) => postscript)
     },

@@ -6,7 +6,7 @@ import { conversationIdOf } from '#common/im/ids.ts'
 import { P2P, TEAM } from '#common/im/records.ts'
 import { readRecord } from '#common/lenient.ts'
 import { ReplyCode } from '#common/reply.ts'
-import { effort } from './auth/secrets.ts'
+import { hashCost } from './auth/secrets.ts'
 import { sms } from './auth/sms.ts'
 import type { Tx } from './core/database.ts'
 import { openSession } from './core/sessions.ts'
@@ -39,7 +39,7 @@ const people = ['210000001', '210000002', '210000003'] as const
 let team: string
 let messages: MessageRow[]
 beforeAll(async () => {
-  effort.N = 16
+  hashCost.N = 16
   server = await startTestServer()
   await addSampleAccounts({ ...server.app, settings: { ...server.app.settings, databaseUrl: undefined } })
   const { read } = server.app.db

@@ -16,16 +16,16 @@ afterEach(() => server.close())
 
 const post = (path: string, body: object) => server.call('POST', `/api/auth/${path}`, body)
 const signIn = (password = 'Abc123') => post('login/password', { account: phone, password, deviceId: 'a' })
-const told = () => sent.mock.lastCall?.[3]
+const lastSmsText = () => sent.mock.lastCall?.[3]
 
-async function prove(type = 'appeal') {
+async function requestCode(type = 'appeal') {
   await post('sms/send', { phone, type })
   return { phone, verifyCode: sent.mock.lastCall?.[2] ?? '' }
 }
 
 async function appeal(reason: AccountAppealRequest['reason']) {
   const photos = { idCardFrontUrl: await uploadPicture(server, 'appeal'), idCardBackUrl: await uploadPicture(server, 'appeal') }
-  const request = { ...(await prove()), ...photos, reason }
+  const request = { ...(await requestCode()), ...photos, reason }
   return { request, answer: await post('appeal/submit', request) }
 }
 
@@ -51,7 +51,7 @@ test('a banned account comes back by an appeal, whose photos only the operator s
   expect([await status(photo), await status(request.idCardFrontUrl)]).toEqual([200, 403])
 
   await decide('accept')
-  await expect.poll(told).toContain('申诉已通过')
+  await expect.poll(lastSmsText).toContain('申诉已通过')
   expect(await signIn()).toMatchObject({ code: 0 })
   await server.advance(3600_000)
   expect(await status(photo)).toBe(404)
@@ -63,22 +63,22 @@ test('a stolen account is closed to whoever has it, until its owner chooses anot
   await decide('accept')
   expect(await thief.get('/api/user/account')).toMatchObject({ code: 1002 })
   expect(await signIn()).toMatchObject({ message: '账号或密码不正确' })
-  expect(await post('password/reset', { ...(await prove('resetPassword')), newPassword: 'New123' })).toEqual({ code: 0 })
+  expect(await post('password/reset', { ...(await requestCode('resetPassword')), newPassword: 'New123' })).toEqual({ code: 0 })
   expect(await signIn('New123')).toMatchObject({ code: 0 })
 })
 
 test('a wrong code, and a second appeal, are told before anybody looks for photos; a refusal is told with its reason', async () => {
   await server.account({ phone })
-  const { verifyCode } = await prove()
+  const { verifyCode } = await requestCode()
   const check = (code: string) => post('appeal/check-code', { phone, verifyCode: code })
   expect(await check(verifyCode === '000000' ? '000001' : '000000')).toMatchObject({ message: '验证码不正确' })
   expect(await check(verifyCode)).toEqual({ code: 0 })
   await server.advance(60_000)
   await appeal('other')
   await server.advance(60_000)
-  expect(await check((await prove()).verifyCode)).toMatchObject({ message: expect.stringContaining('正在处理') })
+  expect(await check((await requestCode()).verifyCode)).toMatchObject({ message: expect.stringContaining('正在处理') })
   await decide('refuse 照片不清楚')
-  await expect.poll(told).toContain('照片不清楚')
+  await expect.poll(lastSmsText).toContain('照片不清楚')
   await server.advance(60_000)
   expect((await appeal('other')).answer).toEqual({ code: 0 })
 })

@@ -1,7 +1,7 @@
 import type { AccountAppealReason } from '#common/account-appeals.ts'
 import { refusals } from '#common/refusals.ts'
 import type { Language, Text } from '#common/text.ts'
-import { tellBySms } from '#server/auth/sms.ts'
+import { sendSmsInBackground } from '#server/auth/sms.ts'
 import { isRegistered, notRegistered } from '#server/auth/sms-codes.ts'
 import type { App } from '#server/core/app.ts'
 import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
@@ -90,7 +90,7 @@ export const openAppeals = (db: Reader) =>
     .execute()
 
 const accepted: Text = ['Tovrel：你的账号申诉已通过，现在可以用验证码登录。', 'Tovrel: your appeal was accepted. You can sign in with a code now.']
-const returned: Text = [
+const acceptedAfterTheft: Text = [
   'Tovrel：你的账号申诉已通过，所有设备已退出登录。请在登录页点“找回登录密码”，用验证码设置新密码。',
   'Tovrel: your appeal was accepted, and all devices are signed out. Tap "Forgot your password?" to set a new one with a code.',
 ]
@@ -104,14 +104,14 @@ export async function acceptAppeal(app: App, tx: Tx, id: number): Promise<void> 
     await tx.updateTable('users').set({ passwordHash: '' }).where('id', '=', accountId).execute()
     await endSessions(tx, accountId, () => true, 'sessionEnded')
   }
-  tx.afterCommit(() => tellBySms(app, phone, reason === 'stolen' ? returned : accepted, language))
+  tx.afterCommit(() => sendSmsInBackground(app, phone, reason === 'stolen' ? acceptedAfterTheft : accepted, language))
 }
 
 export async function refuseAppeal(app: App, tx: Tx, id: number, why: string): Promise<void> {
   const { accountId, language } = await endAppeal(tx, id)
   const user = await findUser(tx, accountId)
   const text: Text = [`Tovrel：你的账号申诉没有通过：${why}`, `Tovrel: your appeal was not accepted: ${why}`]
-  tx.afterCommit(() => tellBySms(app, user?.phone, text, language))
+  tx.afterCommit(() => sendSmsInBackground(app, user?.phone, text, language))
 }
 
 async function endAppeal(tx: Tx, id: number): Promise<AccountAppealRow> {
@@ -129,20 +129,20 @@ export async function changePhone(app: App, tx: Tx, accountId: string, phone: st
     'Tovrel：你的账号已换到这个手机号，现在可以用验证码登录。',
     'Tovrel: your account has this phone number now. You can sign in with a code.',
   ]
-  tx.afterCommit(() => tellBySms(app, phone, text, 'zh'))
+  tx.afterCommit(() => sendSmsInBackground(app, phone, text, 'zh'))
 }
 
 /** Milliseconds. Photos without an appeal are deleted after this. The app sends the appeal right after the upload. */
-const waitsForAppeal = 3600_000
+const unusedPhotoLifetime = 3600_000
 
 /** Deletes photos of identity cards whose appeal was decided or never sent. */
-export async function forgetPhotos(app: App, tx: Tx): Promise<void> {
+export async function deleteUnusedPhotos(app: App, tx: Tx): Promise<void> {
   const open = await tx.selectFrom('accountAppeals').select(['front', 'back']).execute()
   const gone = await tx
     .deleteFrom('files')
     .where('ownerId', '=', '')
     .where('key', 'like', 'appeal/%')
-    .where('createdAt', '<=', tx.now - waitsForAppeal)
+    .where('createdAt', '<=', tx.now - unusedPhotoLifetime)
     .where('key', 'not in', anyOf(tx, keysOf(open.flatMap(({ front, back }) => [front, back]))))
     .returning('key')
     .execute()

@@ -17,7 +17,7 @@ import {
   acceptAppeal,
   accountAppealTables,
   changePhone,
-  forgetPhotos,
+  deleteUnusedPhotos,
   isSubmitted,
   openAppeals,
   refuseAppeal,
@@ -30,7 +30,7 @@ export const accountAppeals: Module = {
   migrations: accountAppealTables,
   personal: ['accountAppeals.accountId'],
   start(app) {
-    app.jobs.every(3600_000, 'forget photos of identity cards', () => app.db.write(tx => forgetPhotos(app, tx)))
+    app.jobs.every(3600_000, 'forget photos of identity cards', () => app.db.write(tx => deleteUnusedPhotos(app, tx)))
   },
   routes,
   commands,

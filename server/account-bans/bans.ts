@@ -52,7 +52,7 @@ export async function banAccount(tx: Tx, accountId: string, { until, violation, 
 }
 
 /** Bans that are still in force. */
-const standingBans = (db: Reader) =>
+const activeBans = (db: Reader) =>
   db
     .selectFrom('accountBans')
     .innerJoin('users', 'users.id', 'accountBans.accountId')
@@ -60,7 +60,7 @@ const standingBans = (db: Reader) =>
     .where('users.status', '=', AccountStatus.banned)
 
 export function bansOfToday(app: App, position: Position, language: Language): Promise<ListPage<TodayBan>> {
-  const today = standingBans(app.db.read).where('accountBans.createdAt', '>=', chinaDayStart(app.clock.now()))
+  const today = activeBans(app.db.read).where('accountBans.createdAt', '>=', chinaDayStart(app.clock.now()))
   const show = ({ id, accountId, violation }: AccountBanRow) => ({
     id: String(id),
     account: masked(accountId, 2, 2, '*****'),

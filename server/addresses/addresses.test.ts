@@ -15,7 +15,7 @@ const home: NewAddress = {
   regionCode: '330106',
   isDefault: false,
 }
-const keep = async (anna: TestAccount, change: Partial<NewAddress> = {}) => {
+const addAddress = async (anna: TestAccount, change: Partial<NewAddress> = {}) => {
   const { data } = await anna.post<Address>('/api/mall/addresses', { ...home, ...change })
   if (!data) throw new Error('It was not kept')
   return data
@@ -24,8 +24,8 @@ const addressesOf = async (anna: TestAccount) => (await anna.get<Address[]>('/ap
 
 test('at most one address is the default, also when two phones say so at once, and it comes first', async () => {
   const anna = await server.account()
-  await Promise.all([keep(anna, { isDefault: true }), keep(anna, { isDefault: true })])
-  const { id } = await keep(anna, { detailAddress: ' 公司 ' })
+  await Promise.all([addAddress(anna, { isDefault: true }), addAddress(anna, { isDefault: true })])
+  const { id } = await addAddress(anna, { detailAddress: ' 公司 ' })
   await anna.put(`/api/mall/addresses/${id}/default`)
   expect((await addressesOf(anna)).map(({ isDefault }) => isDefault)).toEqual([true, false, false])
   expect((await addressesOf(anna))[0]).toEqual({ ...home, id, detailAddress: '公司', isDefault: true })
@@ -33,7 +33,7 @@ test('at most one address is the default, also when two phones say so at once, a
 
 test('nobody reads, changes, deletes or orders to the address of somebody else', async () => {
   const [anna, mallory] = [await server.account(), await server.account()]
-  const { id } = await keep(anna, { isDefault: true })
+  const { id } = await addAddress(anna, { isDefault: true })
   const place = `/api/mall/addresses/${id}`
   await Promise.all([mallory.put(place, { ...home, detailAddress: '别处' }), mallory.put(`${place}/default`), mallory.delete(place)])
   expect(await addressesOf(mallory)).toEqual([])
@@ -51,6 +51,6 @@ test('what no parcel would reach is refused, and so is the address after the las
     [{ detailAddress: '' }, '请填写详细地址'],
   ]
   for (const [change, message] of refused) expect(await anna.post('/api/mall/addresses', { ...home, ...change })).toMatchObject({ message })
-  for (let count = 0; count < addressLimits.ofAccount; count++) await keep(anna, { district: '', receiverMobile: ' 13800000001 ' })
+  for (let count = 0; count < addressLimits.ofAccount; count++) await addAddress(anna, { district: '', receiverMobile: ' 13800000001 ' })
   expect((await anna.post('/api/mall/addresses', home)).message).toContain('太多')
 })

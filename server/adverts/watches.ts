@@ -35,12 +35,12 @@ export const watchTables: Migrations = {
 }
 
 /** Seconds. An advert that ends earlier earns nothing. */
-const watchTime = 15
+const minWatchSeconds = 15
 /** Milliseconds. Start and end may be handled by two servers, whose clocks differ a little. */
-const clocksDiffer = 1000
-const countsWithin = 10 * 60_000
+const clockTolerance = 1000
+const watchLifetime = 10 * 60_000
 
-const watched = (line: Asset, token: string) => (progress: Progress, tasks: readonly Task[]) =>
+const countWatch = (line: Asset, token: string) => (progress: Progress, tasks: readonly Task[]) =>
   count(
     progress,
     tasks.filter(task => task.line === line),
@@ -52,7 +52,7 @@ const watched = (line: Asset, token: string) => (progress: Progress, tasks: read
 export async function beginWatch(tx: Tx, accountId: string, line: Asset): Promise<{ playToken: string; minWatchSeconds: number }> {
   const token = randomUUID()
   await advance(tx, accountId, (progress, tasks) =>
-    watched(line, token)(progress, tasks).rewards.length > 0
+    countWatch(line, token)(progress, tasks).rewards.length > 0
       ? { progress, rewards: [] }
       : refuse(['今天的广告已经看完了，明天再来', 'You have watched all of today’s adverts. See you tomorrow!']),
   )
@@ -62,7 +62,7 @@ export async function beginWatch(tx: Tx, accountId: string, line: Asset): Promis
     .values({ accountId, line, ...watch })
     .onConflict(known => known.columns(['accountId', 'line']).doUpdateSet(watch))
     .execute()
-  return { playToken: token, minWatchSeconds: watchTime }
+  return { playToken: token, minWatchSeconds }
 }
 
 /** Pays the reward if enough time has passed. Nothing else can be checked: a modified app can claim to have shown the advert. */
@@ -71,10 +71,10 @@ export async function endWatch(tx: Tx, accountId: string, token: string): Promis
   const watch = await tx.selectFrom('advertWatches').selectAll().where('accountId', '=', accountId).where('token', '=', token).executeTakeFirst()
   if (watch?.earned != null) return { amount: watch.earned }
   const watchedFor = watch ? tx.now - watch.startedAt : Number.POSITIVE_INFINITY
-  if (!watch || watchedFor > countsWithin)
+  if (!watch || watchedFor > watchLifetime)
     return refuse(['这次观看已经失效，请重新观看', 'This advert does not count any more. Please watch another one.'])
-  if (watchedFor < watchTime * 1000 - clocksDiffer) refuse(['广告没看完，看完才能领奖励', 'The advert is not over yet'])
-  const { rewards } = await advance(tx, accountId, watched(watch.line, token))
+  if (watchedFor < minWatchSeconds * 1000 - clockTolerance) refuse(['广告没看完，看完才能领奖励', 'The advert is not over yet'])
+  const { rewards } = await advance(tx, accountId, countWatch(watch.line, token))
   const earned = rewards.reduce((sum, { amount }) => sum + amount, 0)
   await tx.updateTable('advertWatches').set({ earned }).where('accountId', '=', accountId).where('token', '=', token).execute()
   return { amount: earned }

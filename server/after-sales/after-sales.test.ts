@@ -21,7 +21,7 @@ afterAll(() => server.close())
 const goods = newSku(1000)
 
 /** Creates an account with 1000 Pevo, which orders `qty` pieces at 100 Pevo or 1 yuan each. */
-async function buyer(qty: number, paymentMethod: PayMethod = 'coin') {
+async function createBuyer(qty: number, paymentMethod: PayMethod = 'coin') {
   const anna = await server.account()
   await server.admin(`pevo ${anna.id} 1000 欢迎`)
   const { item, ticket } = await order(server, anna, goods, paymentMethod, { qty })
@@ -29,9 +29,9 @@ async function buyer(qty: number, paymentMethod: PayMethod = 'coin') {
   return [anna, item] as const
 }
 
-const askBack = (anna: TestAccount, orderId: string, request: Partial<AfterSaleRequest> = {}) =>
+const requestRefund = (anna: TestAccount, orderId: string, request: Partial<AfterSaleRequest> = {}) =>
   anna.post<AfterSale>('/api/mall/after-sales', { orderId, type: 'REFUND_ONLY', refundQty: 1, description: '', ...request })
-const numberOf = async (asked: ReturnType<typeof askBack>) => (await asked).data?.id ?? ''
+const numberOf = async (asked: ReturnType<typeof requestRefund>) => (await asked).data?.id ?? ''
 const read = async (anna: TestAccount, id: string) => (await anna.get<AfterSale>(`/api/mall/after-sales/${id}`)).data
 const orderOf = async (anna: TestAccount, id: string) => (await anna.get<MallOrder>(`/api/mall/orders/${id}`)).data
 const coinsOf = ({ id }: TestAccount) => balanceOf(server.app.db.read, id, 'COIN')
@@ -41,9 +41,9 @@ const operator = async (line: string) => {
 }
 
 test('money comes back once, before the parcel leaves, and never the parcel as well', async () => {
-  const [anna, bought] = await buyer(3)
-  const request = await numberOf(askBack(anna, bought, { refundQty: 2 }))
-  expect(await askBack(anna, bought, { refundQty: 2 })).toMatchObject({ message: '可退的件数不够' })
+  const [anna, bought] = await createBuyer(3)
+  const request = await numberOf(requestRefund(anna, bought, { refundQty: 2 }))
+  expect(await requestRefund(anna, bought, { refundQty: 2 })).toMatchObject({ message: '可退的件数不够' })
   expect(await operator(`ship ${bought} SF1234 顺丰`)).toContain('decide that first')
   expect(await operator(`after-sale ${request} return 仓库`)).toContain('never sent')
   expect(await operator(`after-sale ${request} refund`)).toBe('done')
@@ -51,7 +51,7 @@ test('money comes back once, before the parcel leaves, and never the parcel as w
   expect(await anna.post(`/api/mall/after-sales/${request}/cancel`)).toMatchObject({ message: '售后状态已变化，请刷新后再试' })
   expect(await coinsOf(anna)).toBe(900)
 
-  const last = await numberOf(askBack(anna, bought))
+  const last = await numberOf(requestRefund(anna, bought))
   expect(await operator(`after-sale ${last} refund`)).toBe('done')
   expect([await coinsOf(anna), (await orderOf(anna, bought))?.status]).toEqual([1000, 'CLOSED'])
   const records = (await anna.get<ListPage<AssetRecord>>('/api/coin/records')).data?.list
@@ -60,11 +60,11 @@ test('money comes back once, before the parcel leaves, and never the parcel as w
 })
 
 test('what was sent comes back first, to the address that the operator names, and the money when its channel has taken it', async () => {
-  const [anna, bought] = await buyer(2, 'wechat')
+  const [anna, bought] = await createBuyer(2, 'wechat')
   await operator(`ship ${bought} SF1234 顺丰`)
-  expect(await askBack(anna, bought)).toMatchObject({ message: '已发货订单不支持仅退款' })
+  expect(await requestRefund(anna, bought)).toMatchObject({ message: '已发货订单不支持仅退款' })
   const returning: Partial<AfterSaleRequest> = { type: 'RETURN_REFUND', refundQty: 2, reason: 'quality', description: '拉链坏了' }
-  const request = await numberOf(askBack(anna, bought, returning))
+  const request = await numberOf(requestRefund(anna, bought, returning))
   expect(await operator(`after-sale ${request} refund`)).toContain('APPLYING')
   const send = (trackingNo: string) => anna.post(`/api/mall/after-sales/${request}/return-logistics`, { logisticsName: '中通', trackingNo })
   expect((await send('ZT1')).code).not.toBe(0)
@@ -82,10 +82,10 @@ test('what was sent comes back first, to the address that the operator names, an
 })
 
 test('whoever waits for the operator reads what has become of their order and the money, and what it was for', async () => {
-  const [anna, bought] = await buyer(1, 'wechat')
+  const [anna, bought] = await createBuyer(1, 'wechat')
   const device = await anna.connect()
   await operator(`ship ${bought} SF1234 顺丰`)
-  const ask = () => numberOf(askBack(anna, bought, { type: 'RETURN_REFUND' }))
+  const ask = () => numberOf(requestRefund(anna, bought, { type: 'RETURN_REFUND' }))
   await operator(`after-sale ${await ask()} refuse 已经用过了`)
   const request = await ask()
   const { productName } = (await read(anna, request))?.item ?? {}
@@ -104,8 +104,8 @@ test('whoever waits for the operator reads what has become of their order and th
 
 test('whatever buyer and operator do at the same moment, each piece is paid for or given back', async () => {
   for (let round = 0; round < 5; round++) {
-    const [anna, bought] = await buyer(2)
-    const request = await numberOf(askBack(anna, bought, { refundQty: 2 }))
+    const [anna, bought] = await createBuyer(2)
+    const request = await numberOf(requestRefund(anna, bought, { refundQty: 2 }))
     const decide = (decision: string) => operator(`after-sale ${request} ${decision}`)
     const cancel = async () => ((await anna.post(`/api/mall/after-sales/${request}/cancel`)).code === 0 ? 'done' : '')
     const answers = await Promise.all([decide('refund'), cancel(), decide('refuse 已拆封'), decide('refund'), cancel()])
@@ -116,10 +116,10 @@ test('whatever buyer and operator do at the same moment, each piece is paid for 
 })
 
 test('who was refused reads why and may ask again, but not a week after the parcel has come, and not for others', async () => {
-  const [[anna, bought], mallory] = [await buyer(1), await server.account()]
+  const [[anna, bought], mallory] = [await createBuyer(1), await server.account()]
   await operator(`ship ${bought} SF1234 顺丰`)
   await anna.post(`/api/mall/orders/${bought}/confirm`)
-  const ask = () => askBack(anna, bought, { type: 'RETURN_REFUND' })
+  const ask = () => requestRefund(anna, bought, { type: 'RETURN_REFUND' })
   const first = await numberOf(ask())
   for (const asked of [mallory.get(`/api/mall/after-sales/${first}`), mallory.post(`/api/mall/after-sales/${first}/cancel`)])
     expect(await asked).toMatchObject({ message: '售后申请不存在' })
@@ -128,5 +128,5 @@ test('who was refused reads why and may ask again, but not a week after the parc
   await anna.post(`/api/mall/after-sales/${await numberOf(ask())}/cancel`)
   await server.advance(7 * day)
   expect([(await ask()).message, (await orderOf(anna, bought))?.item.refundableQty]).toEqual(['可退的件数不够', 0])
-  expect(await askBack(mallory, bought)).toMatchObject({ message: '订单不存在' })
+  expect(await requestRefund(mallory, bought)).toMatchObject({ message: '订单不存在' })
 })

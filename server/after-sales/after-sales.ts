@@ -7,7 +7,7 @@ import { numberOf, type OrderRow } from '#server/cashier/orders.ts'
 import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { autoId, createTable, type Migrations } from '#server/core/tables.ts'
-import { findOrder, refund, refundFor, requestBack, showOrder, tellBuyer, withdrawRequest } from '#server/mall/orders.ts'
+import { endRefundRequest, findOrder, priceOfPieces, recordRefundRequest, refundPieces, showOrder, tellBuyer } from '#server/mall/orders.ts'
 
 export interface AfterSaleRow {
   id: number
@@ -68,66 +68,73 @@ export const afterSaleTables: Migrations = {
 type Request = Pick<AfterSaleRow, 'accountId' | 'orderId' | 'type' | 'qty' | 'reason' | 'description'>
 
 /** Creates a refund request. Until it is decided, the order is not shipped, and the same pieces cannot be requested again. */
-export async function askBack(tx: Tx, request: Request): Promise<AfterSaleRow> {
+export async function requestRefund(tx: Tx, request: Request): Promise<AfterSaleRow> {
   const { accountId, orderId, type, qty } = request
-  const order = await requestBack(tx, accountId, orderId, qty)
+  const order = await recordRefundRequest(tx, accountId, orderId, qty)
   const isShipped = order.status !== 'PENDING_SHIP'
   if (isShipped && type === 'REFUND_ONLY') refuse(['已发货订单不支持仅退款', 'The parcel is on its way: please send the goods back'])
   if (!isShipped && type === 'RETURN_REFUND') refuse(['未发货订单请选仅退款', 'Nothing was sent yet: please ask for the money alone'])
   return tx
     .insertInto('afterSales')
-    .values({ ...request, ...refundFor(order, qty), status: 'APPLYING', createdAt: tx.now })
+    .values({ ...request, ...priceOfPieces(order, qty), status: 'APPLYING', createdAt: tx.now })
     .returningAll()
     .executeTakeFirstOrThrow()
 }
 
 /** For deleted accounts: removes what the buyer has written. The rest stays as proof of the refund. */
-export async function forgetWords(tx: Tx, accountId: string): Promise<void> {
+export async function clearBuyerTexts(tx: Tx, accountId: string): Promise<void> {
   await tx.updateTable('afterSales').set({ description: '', company: '', trackingNo: '' }).where('accountId', '=', accountId).execute()
 }
 
-export async function cancel(tx: Tx, accountId: string, id: number): Promise<AfterSaleRow> {
-  const request = await findOwn(tx, accountId, id)
+export async function cancelRequest(tx: Tx, accountId: string, id: number): Promise<AfterSaleRow> {
+  const request = await findOwnRequest(tx, accountId, id)
   requireStatus(request, ['APPLYING', 'APPROVED_WAIT_RETURN'])
-  await withdrawRequest(tx, request.orderId, request.qty)
-  return change(tx, request, { status: 'CLOSED' })
+  await endRefundRequest(tx, request.orderId, request.qty)
+  return updateRequest(tx, request, { status: 'CLOSED' })
 }
 
-export async function sendBack(tx: Tx, accountId: string, id: number, parcel: Pick<AfterSaleRow, 'company' | 'trackingNo'>): Promise<AfterSaleRow> {
-  const request = await findOwn(tx, accountId, id)
+export async function enterReturnParcel(
+  tx: Tx,
+  accountId: string,
+  id: number,
+  parcel: Pick<AfterSaleRow, 'company' | 'trackingNo'>,
+): Promise<AfterSaleRow> {
+  const request = await findOwnRequest(tx, accountId, id)
   requireStatus(request, ['APPROVED_WAIT_RETURN'])
-  return change(tx, request, { ...parcel, status: 'RETURNED_WAIT_RECEIVE' })
+  return updateRequest(tx, request, { ...parcel, status: 'RETURNED_WAIT_RECEIVE' })
 }
 
 /** Accepts the request. The buyer gets the refund after sending the goods back. */
 export async function approveReturn(tx: Tx, id: number, returnAddress: string): Promise<void> {
-  const request = await find(tx, id)
+  const request = await findRequest(tx, id)
   if (request.type === 'REFUND_ONLY') refuse(['商品还没有发出', `The goods of request ${id} were never sent: give the money back`])
   requireStatus(request, ['APPLYING'])
-  await decide(tx, request, { status: 'APPROVED_WAIT_RETURN', returnAddress })
+  await updateAndNotify(tx, request, { status: 'APPROVED_WAIT_RETURN', returnAddress })
 }
 
-export async function giveMoneyBack(tx: Tx, id: number): Promise<AfterSaleRow> {
-  const request = await find(tx, id)
+export async function approveRefund(tx: Tx, id: number): Promise<AfterSaleRow> {
+  const request = await findRequest(tx, id)
   // The goods may arrive before the buyer has entered a tracking number.
   requireStatus(request, request.type === 'REFUND_ONLY' ? ['APPLYING'] : ['APPROVED_WAIT_RETURN', 'RETURNED_WAIT_RECEIVE'])
-  await refund(tx, request.orderId, { pieces: request.qty, key: `after-sale ${id}` })
-  // Pevo are refunded at once. A refund of money is complete when the payment provider accepts it, see `endRefund`.
-  return request.coins > 0 ? decide(tx, request, { status: 'REFUNDED', refundedAt: tx.now }) : change(tx, request, { status: 'REFUNDING' })
+  await refundPieces(tx, request.orderId, { pieces: request.qty, key: `after-sale ${id}` })
+  // Pevo are refunded at once. A refund of money is complete when the payment provider accepts it, see `completeRefund`.
+  return request.coins > 0
+    ? updateAndNotify(tx, request, { status: 'REFUNDED', refundedAt: tx.now })
+    : updateRequest(tx, request, { status: 'REFUNDING' })
 }
 
 /** Refuses a request in any open state, for example because the returned parcel is empty. */
-export async function reject(tx: Tx, id: number, rejectReason: string): Promise<void> {
-  const request = await find(tx, id)
+export async function rejectRequest(tx: Tx, id: number, rejectReason: string): Promise<void> {
+  const request = await findRequest(tx, id)
   requireStatus(request, openStatuses)
-  await withdrawRequest(tx, request.orderId, request.qty)
-  await decide(tx, request, { status: 'REJECTED', rejectReason })
+  await endRefundRequest(tx, request.orderId, request.qty)
+  await updateAndNotify(tx, request, { status: 'REJECTED', rejectReason })
 }
 
 /** Called when the payment provider has accepted a refund. */
-export async function endRefund(tx: Tx, { order, key }: { order: OrderRow; key: string }): Promise<void> {
+export async function completeRefund(tx: Tx, { order, key }: { order: OrderRow; key: string }): Promise<void> {
   const id = /^after-sale (\d+)$/.exec(key)?.[1]
-  if (order.kind === OrderKind.mall && id) await decide(tx, await find(tx, Number(id)), { status: 'REFUNDED', refundedAt: tx.now })
+  if (order.kind === OrderKind.mall && id) await updateAndNotify(tx, await findRequest(tx, Number(id)), { status: 'REFUNDED', refundedAt: tx.now })
 }
 
 const openStatuses: readonly AfterSaleStatus[] = ['APPLYING', 'APPROVED_WAIT_RETURN', 'RETURNED_WAIT_RECEIVE']
@@ -140,36 +147,36 @@ function requireStatus({ id, status }: AfterSaleRow, wanted: readonly AfterSaleS
   if (!wanted.includes(status)) refuse(['售后状态已变化，请刷新后再试', `That cannot be done with request ${id} any more: ${status}`])
 }
 
-async function change(tx: Tx, request: AfterSaleRow, change: Partial<AfterSaleRow>): Promise<AfterSaleRow> {
+async function updateRequest(tx: Tx, request: AfterSaleRow, change: Partial<AfterSaleRow>): Promise<AfterSaleRow> {
   await tx.updateTable('afterSales').set(change).where('id', '=', request.id).execute()
   return { ...request, ...change }
 }
 
 type Decision = 'APPROVED_WAIT_RETURN' | 'REFUNDED' | 'REJECTED'
 
-const news: Record<Decision, Text> = {
+const noticeTitles: Record<Decision, Text> = {
   APPROVED_WAIT_RETURN: ['退货申请已通过，请寄回商品', 'Your refund request was accepted: please send the goods back'],
   REFUNDED: ['退款已完成', 'You have your money back'],
   REJECTED: ['退款申请未通过', 'Your refund request was refused'],
 }
 
 /** Stores the new state and notifies the buyer. */
-async function decide(tx: Tx, request: AfterSaleRow, decision: Partial<AfterSaleRow> & { status: Decision }): Promise<AfterSaleRow> {
+async function updateAndNotify(tx: Tx, request: AfterSaleRow, decision: Partial<AfterSaleRow> & { status: Decision }): Promise<AfterSaleRow> {
   const { id, orderId, cents, coins } = request
   const amount = coins > 0 ? `${coins} Pevo` : `¥${exactYuan(cents)}`
   const more = decision.returnAddress ?? decision.rejectReason ?? amount
-  await tellBuyer(tx, await findOrder(tx, orderId), news[decision.status], more, { afterSaleId: String(id) })
-  return change(tx, request, decision)
+  await tellBuyer(tx, await findOrder(tx, orderId), noticeTitles[decision.status], more, { afterSaleId: String(id) })
+  return updateRequest(tx, request, decision)
 }
 
 const unknown: Text = ['售后申请不存在', 'There is no such request']
 
-async function find(db: Reader, id: number): Promise<AfterSaleRow> {
+async function findRequest(db: Reader, id: number): Promise<AfterSaleRow> {
   return (await db.selectFrom('afterSales').selectAll().where('id', '=', id).executeTakeFirst()) ?? refuse(unknown)
 }
 
-export async function findOwn(db: Reader, accountId: string, id: number): Promise<AfterSaleRow> {
-  const request = await find(db, id)
+export async function findOwnRequest(db: Reader, accountId: string, id: number): Promise<AfterSaleRow> {
+  const request = await findRequest(db, id)
   return request.accountId === accountId ? request : refuse(unknown)
 }
 

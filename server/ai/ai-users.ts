@@ -43,7 +43,7 @@ export class AiUsers {
     if (!this.app.settings.ai) return
     await this.read()
     this.app.jobs.every(10_000, 'look for other AI users', async () => {
-      if (await this.read()) await this.tellEverybody()
+      if (await this.read()) await this.notifyDevices()
     })
   }
 
@@ -65,31 +65,31 @@ export class AiUsers {
     const users = this.file.content(this.app.log)
     if (users === this.users) return false
     await this.app.db.write(async tx => {
-      for (const user of users) await keepAccount(tx, user)
+      for (const user of users) await storeAccount(tx, user)
     })
     this.users = users
     return true
   }
 
-  private async tellEverybody(): Promise<void> {
+  private async notifyDevices(): Promise<void> {
     const users = await this.list(this.app.db.read, this.app.clock.now())
     const frame = JSON.stringify({ event: 'onAIUsersChanged', data: { users } })
     for (const device of this.app.devices.allHere()) device.send(frame)
   }
 }
 
-const running = new WeakMap<App, AiUsers>()
+const instances = new WeakMap<App, AiUsers>()
 
 export function aiUsersOf(app: App): AiUsers {
-  const known = running.get(app) ?? new AiUsers(app)
-  running.set(app, known)
+  const known = instances.get(app) ?? new AiUsers(app)
+  instances.set(app, known)
   return known
 }
 
 /** Creates or updates the account of an AI user. Chats, names and pictures then work as for people. */
-async function keepAccount(tx: Tx, { account, name, avatar, welcomeText, aiChat, pinDefault }: AiUser): Promise<void> {
-  const said: AiUserExtension = { aiChat: aiChat ? 1 : 0, pinDefault: pinDefault ? 1 : 0, welcomeText }
-  const extension = JSON.stringify(said)
+async function storeAccount(tx: Tx, { account, name, avatar, welcomeText, aiChat, pinDefault }: AiUser): Promise<void> {
+  const fields: AiUserExtension = { aiChat: aiChat ? 1 : 0, pinDefault: pinDefault ? 1 : 0, welcomeText }
+  const extension = JSON.stringify(fields)
   await tx
     .insertInto('users')
     .values({ id: account, phone: null, passwordHash: '', name, avatar, extension, createdAt: tx.now, updatedAt: tx.now })

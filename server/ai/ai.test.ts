@@ -9,19 +9,19 @@ import { storeMessage } from '#server/im/messages.ts'
 import { chatIn, textIn, textTo } from '#server/im/testing.ts'
 import { newDataDir, startTestServer, TestAccount, type TestDevice, type TestServer } from '#server/testing.ts'
 import { AiUsers } from './ai-users.ts'
-import { type Asked, startModel } from './testing.ts'
+import { type ModelRequest, startModel } from './testing.ts'
 
 const { placeholder, streaming, generated, stopped, aborted } = AiStream
 
 let server: TestServer
 let stopModel: () => void
-let answer: (asked: Asked) => void
-const asked: Asked[] = []
-const messagesOf = (index: number): { role: string; content: string }[] => JSON.parse(asked[index]?.body ?? '').messages
+let answer: (asked: ModelRequest) => void
+const modelRequests: ModelRequest[] = []
+const messagesOf = (index: number): { role: string; content: string }[] => JSON.parse(modelRequests[index]?.body ?? '').messages
 
 beforeAll(async () => {
   const model = await startModel(question => {
-    asked.push(question)
+    modelRequests.push(question)
     answer(question)
   })
   stopModel = model.stop
@@ -32,7 +32,7 @@ afterAll(async () => {
   stopModel()
 })
 beforeEach(() => {
-  asked.length = 0
+  modelRequests.length = 0
   answer = ({ say, end }) => {
     say('Yes')
     end()
@@ -41,13 +41,13 @@ beforeEach(() => {
 
 const stateOf = ({ text, aiConfig }: SentMessage) => [text, aiConfig?.aiStreamStatus]
 /** Waits until an answer reaches this state, and returns its message. */
-async function ended(device: TestDevice, how: number): Promise<SentMessage> {
+async function waitForState(device: TestDevice, how: number): Promise<SentMessage> {
   for (;;) {
     const { message } = await device.next('onMessageModified')
     if (message.aiConfig?.aiStreamStatus === how) return message
   }
 }
-async function talk(account: TestAccount) {
+async function startConversation(account: TestAccount) {
   const device = await account.connect()
   const bot = await device.ask('addUserAIBot', { accountId: 'ai-tovi' })
   return { device, bot, say: (text: string) => device.ask('sendMessage', textTo(bot.accid, { text })) }
@@ -63,7 +63,7 @@ async function nextAnswer(device: TestDevice): Promise<SentMessage> {
 
 test('an answer stands early and grows, and the next question is asked with what was said before', async () => {
   const anna = await server.account()
-  const { device, bot, say } = await talk(anna)
+  const { device, bot, say } = await startConversation(anna)
   let goOn = () => {}
   answer = async question => {
     question.say('Tomorrow ')
@@ -76,13 +76,13 @@ test('an answer stands early and grows, and the next question is asked with what
   }
   await say('Weather?[大笑]')
   expect(stateOf(await nextAnswer(device))).toEqual(['', placeholder])
-  expect(stateOf(await ended(device, streaming))).toEqual(['Tomorrow ', streaming])
+  expect(stateOf(await waitForState(device, streaming))).toEqual(['Tomorrow ', streaming])
   goOn()
-  expect(await ended(device, generated)).toMatchObject({ senderId: bot.accid, receiverId: anna.id, text: 'Tomorrow it rains' })
+  expect(await waitForState(device, generated)).toMatchObject({ senderId: bot.accid, receiverId: anna.id, text: 'Tomorrow it rains' })
   expect(await device.ask('getUserAIBotList', { limit: 100 })).toMatchObject({ bots: [{ accid: bot.accid, name: 'Weather?😀' }], hasMore: false })
 
   await say('Sure?')
-  await expect.poll(() => asked.length).toBe(2)
+  await expect.poll(() => modelRequests.length).toBe(2)
   expect(messagesOf(1).slice(1)).toEqual([
     { role: 'user', content: 'Weather?😀' },
     { role: 'assistant', content: 'Tomorrow it rains' },
@@ -100,23 +100,23 @@ test('who has asked can stop an answer and have another one; nobody else can', a
   await annas.ask('sendMessage', textIn(teamId, { text: '@Tovi where?', serverExtension: JSON.stringify({ yxAitMsg }) }))
   const message = await nextAnswer(bens)
   expect(message).toMatchObject({ senderId: anna.id, aiConfig: { accountId: 'ai-tovi', aiStatus: 2 }, threadReply: { senderId: anna.id } })
-  await expect.poll(() => asked.length).toBe(1)
+  await expect.poll(() => modelRequests.length).toBe(1)
   expect(messagesOf(0).slice(1)).toEqual([{ role: 'user', content: '@Tovi where?' }])
 
   for (const op of ['stopAIStreamMessage', 'regenAIMessage'] as const)
     expect(await bens.request(op, { message })).toMatchObject({ code: ImCode.forbidden })
-  await ended(bens, streaming)
+  await waitForState(bens, streaming)
   await annas.ask('stopAIStreamMessage', { message })
-  expect((await ended(bens, stopped)).messageServerId).toBe(message.messageServerId)
-  asked[0]?.say('never')
-  asked[0]?.end()
+  expect((await waitForState(bens, stopped)).messageServerId).toBe(message.messageServerId)
+  modelRequests[0]?.say('never')
+  modelRequests[0]?.end()
 
   answer = ({ say, end }) => {
     say('There')
     end()
   }
   await annas.ask('regenAIMessage', { message })
-  expect((await ended(bens, generated)).text).toBe('There')
+  expect((await waitForState(bens, generated)).text).toBe('There')
   expect((await annas.ask('getMessagesByRefs', { refs: [message] })).map(stateOf)).toEqual([['Well', stopped]])
   const said = await bens.ask('searchMessages', { ...chatIn(ben, teamId), senderId: anna.id })
   expect(said.map(({ text }) => text)).toEqual(['@Tovi where?', 'What people say to each other'])
@@ -132,27 +132,27 @@ test.skipIf(!inject('postgresUrl'))('an answer grows on the devices of all serve
   const other = await startTestServer(newDataDir(), server.dataDir, { ai: server.app.settings.ai })
   onTestFinished(() => other.close())
   const anna = await server.account()
-  const { say } = await talk(anna)
+  const { say } = await startConversation(anna)
   const elsewhere = await new TestAccount(other, anna.id, anna.token, anna.imToken).connect()
   answer = ({ say }) => say('Well')
   await say('Hello')
-  const message = await ended(elsewhere, streaming)
+  const message = await waitForState(elsewhere, streaming)
   await elsewhere.ask('stopAIStreamMessage', { message })
-  asked[0]?.say('never')
-  asked[0]?.end()
-  expect(stateOf(await ended(elsewhere, stopped))).toEqual(['Well', stopped])
+  modelRequests[0]?.say('never')
+  modelRequests[0]?.end()
+  expect(stateOf(await waitForState(elsewhere, stopped))).toEqual(['Well', stopped])
 })
 
 test.each([
-  ['the model fails', ({ end }: Asked) => end(500)],
-  ['the model gives up', ({ write }: Asked) => write('data: {"error":"x"}\n\n')],
-  ['the model says nothing', ({ end }: Asked) => end()],
-  ['the model writes what people may not write', ({ say }: Asked) => say('去赌球吧')],
+  ['the model fails', ({ end }: ModelRequest) => end(500)],
+  ['the model gives up', ({ write }: ModelRequest) => write('data: {"error":"x"}\n\n')],
+  ['the model says nothing', ({ end }: ModelRequest) => end()],
+  ['the model writes what people may not write', ({ say }: ModelRequest) => say('去赌球吧')],
 ])('no answer waits for ever: %s', async (_, way) => {
   answer = way
-  const { device, say } = await talk(await server.account())
+  const { device, say } = await startConversation(await server.account())
   await say('Hello')
-  expect(stateOf(await ended(device, aborted))).toEqual(['', aborted])
+  expect(stateOf(await waitForState(device, aborted))).toEqual(['', aborted])
 })
 
 test('the answer of a server that is gone ends as far as it came', async () => {
@@ -168,19 +168,19 @@ test('the answer of a server that is gone ends as far as it came', async () => {
       .execute()
   })
   await server.advance(10_000)
-  expect(stateOf(await ended(device, aborted))).toEqual(['Half', aborted])
+  expect(stateOf(await waitForState(device, aborted))).toEqual(['Half', aborted])
 })
 
 test('one account asks 20 times a minute; then its answers fail, and calls say why', async () => {
-  const { device, say } = await talk(await server.account())
+  const { device, say } = await startConversation(await server.account())
   const call = { accountId: 'translation', requestId: 'r', content: { msg: '你好', type: 0 }, promptVariables: { Language: '日' } } as const
   for (let count = 0; count < 20; count++) await device.ask('proxyAIModelCall', call)
   expect(await device.next('onAIProxyResponse')).toEqual({ code: 200, requestId: 'r', msg: 'Yes' })
   expect(messagesOf(0)[0]?.content).toContain('日 (英 English')
   expect(await device.request('proxyAIModelCall', call)).toMatchObject({ code: ImCode.tooOften })
   await say('And you?')
-  await ended(device, aborted)
-  expect(asked).toHaveLength(20)
+  await waitForState(device, aborted)
+  expect(modelRequests).toHaveLength(20)
 })
 
 test('a call that fails is answered too', async () => {

@@ -9,7 +9,7 @@ export interface ModelMessage {
 type Request = Pick<RequestInit, 'body' | 'headers' | 'signal'>
 
 /** Throws if the service fails. The error leaves out the response body, which may quote what people wrote. */
-async function ask({ url, key }: ModelService, path: string, request: Request): Promise<Response> {
+async function post({ url, key }: ModelService, path: string, request: Request): Promise<Response> {
   const headers = { ...request.headers, ...(key ? { authorization: `Bearer ${key}` } : {}) }
   const response = await fetch(url + path, { ...request, method: 'POST', headers, redirect: 'error' })
   if (response.ok) return response
@@ -26,34 +26,34 @@ export async function* answerOf(
   request: { messages: readonly ModelMessage[]; temperature?: number },
   signal?: AbortSignal,
 ): AsyncGenerator<string> {
-  const breakOff = new AbortController()
-  const impatience = setTimeout(() => breakOff.abort(new Error('the model is silent')), longestSilence)
-  const follow = () => breakOff.abort(signal?.reason)
-  signal?.addEventListener('abort', follow)
+  const controller = new AbortController()
+  const silenceTimer = setTimeout(() => controller.abort(new Error('the model is silent')), longestSilence)
+  const forwardAbort = () => controller.abort(signal?.reason)
+  signal?.addEventListener('abort', forwardAbort)
   try {
     signal?.throwIfAborted()
-    const response = await ask(service, '/chat/completions', {
+    const response = await post(service, '/chat/completions', {
       headers: { 'content-type': 'application/json' },
       body: JSON.stringify({ model: service.model, stream: true, ...request }),
-      signal: breakOff.signal,
+      signal: controller.signal,
     })
-    for await (const data of eventsOf(response, breakOff.signal)) {
-      impatience.refresh()
+    for await (const data of eventsOf(response, controller.signal)) {
+      silenceTimer.refresh()
       if (data === '[DONE]') return
       const content = Piece.parse(JSON.parse(data)).choices[0]?.delta.content
       if (content) yield content
     }
   } finally {
-    clearTimeout(impatience)
-    signal?.removeEventListener('abort', follow)
+    clearTimeout(silenceTimer)
+    signal?.removeEventListener('abort', forwardAbort)
   }
 }
 
 async function* eventsOf({ body }: Response, signal: AbortSignal): AsyncGenerator<string> {
   const reader = body?.getReader()
-  // Cancels the response, since Node may ignore the signal of a request once its response has begun.
-  const leave = () => reader?.cancel().catch(() => {})
-  signal.addEventListener('abort', leave)
+  // Node may ignore the signal of a request once its response has begun.
+  const cancelResponse = () => reader?.cancel().catch(() => {})
+  signal.addEventListener('abort', cancelResponse)
   const decoder = new TextDecoder()
   let rest = ''
   try {
@@ -64,11 +64,11 @@ async function* eventsOf({ body }: Response, signal: AbortSignal): AsyncGenerato
     }
     signal.throwIfAborted()
   } finally {
-    leave()
+    cancelResponse()
   }
 }
 
-const speechWithin = 60_000
+const speechTimeout = 60_000
 const Transcription = z.object({ text: z.string() })
 
 /** `name`: its extension tells the service the audio format. */
@@ -76,6 +76,6 @@ export async function textOfSpeech(service: ModelService, recording: Uint8Array<
   const form = new FormData()
   form.append('file', new Blob([recording]), name)
   form.append('model', service.model)
-  const response = await ask(service, '/audio/transcriptions', { body: form, signal: AbortSignal.timeout(speechWithin) })
+  const response = await post(service, '/audio/transcriptions', { body: form, signal: AbortSignal.timeout(speechTimeout) })
   return Transcription.parse(await response.json()).text.trim()
 }

@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net'
 import type { ModelService } from '#server/core/settings.ts'
 
 /** A request to the simulated model, with functions to respond. */
-export interface Asked {
+export interface ModelRequest {
   path: string
   authorization?: string
   body: string
@@ -14,7 +14,7 @@ export interface Asked {
 }
 
 /** Starts a simulated language model with the usual API. Tests decide how it responds. */
-export async function startModel(answer: (asked: Asked) => void): Promise<{ service: ModelService; stop(): void }> {
+export async function startModel(answer: (asked: ModelRequest) => void): Promise<{ service: ModelService; stop(): void }> {
   const http = createServer(async (request, response) => {
     const parts: Buffer[] = []
     for await (const part of request) parts.push(part)

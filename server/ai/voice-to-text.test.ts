@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { newDataDir, startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
-import { type Asked, startModel } from './testing.ts'
+import { type ModelRequest, startModel } from './testing.ts'
 
 async function speakTo(server: TestServer, speaker: TestAccount, recording = 'a recording') {
   const body = new FormData()
@@ -17,7 +17,7 @@ async function isOffered({ address }: TestServer): Promise<unknown> {
 }
 
 test('what a VIP says is written down; a service that fails, and anybody else, gets a reason', async () => {
-  const asked: Asked[] = []
+  const asked: ModelRequest[] = []
   const { service, stop } = await startModel(question => {
     asked.push(question)
     if (asked.length === 1) question.write('{"text":" 晚上见 "}')

@@ -5,7 +5,7 @@ import { day, minute } from '#common/durations.ts'
 import { ImCode } from '#common/im/codes.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { startTestServer, TestAccount, TestDevice, type TestServer } from '#server/testing.ts'
-import { effort } from './secrets.ts'
+import { hashCost } from './secrets.ts'
 import { sms } from './sms.ts'
 
 const phone = '13911112222'
@@ -14,7 +14,7 @@ const password = 'Abc123'
 let server: TestServer
 const sent = vi.spyOn(sms, 'send')
 beforeEach(async () => {
-  effort.N = 16
+  hashCost.N = 16
   sent.mockReset().mockResolvedValue()
   server = await startTestServer()
 })
@@ -172,7 +172,7 @@ test('a stranger who guesses locks nobody else out, and learns nothing about who
   expect(await from('203.0.113.7', password, { cookie: cookie?.replace(/=.{24}/, `=${'0'.repeat(24)}`) })).toMatchObject({ code: ImCode.tooOften })
   expect(await codes(11, '203.0.113.1', 'Wrong1', { cookie })).toContain(ImCode.tooOften)
 
-  effort.N = 16_384
+  hashCost.N = 16_384
   const began = performance.now()
   await from('203.0.113.8', password, { account: '13900000000' })
   expect(performance.now() - began).toBeGreaterThan(20)

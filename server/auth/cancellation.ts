@@ -20,14 +20,14 @@ declare module '#server/core/events.ts' {
   }
 }
 
-const waits = 7 * day
+const cancellationDelay = 7 * day
 
 /** Schedules the deletion of the account. Until then, the owner can sign in and withdraw. */
-export async function askCancellation(tx: Tx, accountId: string): Promise<{ until: string }> {
+export async function scheduleCancellation(tx: Tx, accountId: string): Promise<{ until: string }> {
   await tx.emit('cancellationAsked', { accountId })
   await tx.updateTable('users').set({ cancelAskedAt: tx.now }).where('id', '=', accountId).execute()
   await endSessions(tx, accountId, () => true, 'cancelled')
-  return { until: formatChinaTime(tx.now + waits) }
+  return { until: formatChinaTime(tx.now + cancellationDelay) }
 }
 
 export async function withdrawCancellation(tx: Tx, accountId: string): Promise<void> {
@@ -44,18 +44,18 @@ export async function withdrawCancellation(tx: Tx, accountId: string): Promise<v
  * Deletes the accounts whose time is up. Banned accounts wait until their ban ends: deletion frees the phone number, and would
  * let the owner register again.
  */
-export async function carryOutCancellations(tx: Tx): Promise<void> {
+export async function deleteDueAccounts(tx: Tx): Promise<void> {
   const due = await tx
     .selectFrom('users')
     .select('id')
-    .where('cancelAskedAt', '<=', tx.now - waits)
+    .where('cancelAskedAt', '<=', tx.now - cancellationDelay)
     .where('status', '=', AccountStatus.normal)
     .execute()
   for (const { id } of due) {
     await endSessions(tx, id, () => true, 'sessionEnded')
     await tx
       .updateTable('users')
-      .set({ ...nobody, updatedAt: tx.now })
+      .set({ ...deletedAccount, updatedAt: tx.now })
       .where('id', '=', id)
       .execute()
     await tellProfile(tx, id)
@@ -68,8 +68,8 @@ export async function deletePersonalRows(tx: Tx, modules: readonly Module[], acc
   await Promise.all(places.map(([table, column]) => sql`delete from ${sql.table(table)} where ${sql.ref(column)} = ${accountId}`.execute(tx)))
 }
 
-/** Columns of a deleted account. Others still see this name beside its old messages. */
-const nobody = {
+/** Others still see this name beside its old messages. */
+const deletedAccount = {
   phone: null,
   passwordHash: '',
   name: '已注销用户',

@@ -7,6 +7,6 @@ export const readCookie = ({ headers }: FastifyRequest, name: string): string | 
     ?.slice(name.length + 1)
 
 /** Sets a cookie that scripts cannot read. Requests from other websites do not include it. */
-export function leaveCookie(reply: FastifyReply, name: string, value: string, seconds: number): void {
+export function setCookie(reply: FastifyReply, name: string, value: string, seconds: number): void {
   reply.header('set-cookie', `${name}=${value}; Path=/api/auth; Max-Age=${seconds}; HttpOnly; SameSite=Strict`)
 }

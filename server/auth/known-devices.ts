@@ -1,12 +1,12 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import type { App } from '#server/core/app.ts'
 import type { OpenCall } from '#server/core/routes.ts'
-import { leaveCookie, readCookie } from './cookies.ts'
+import { readCookie, setCookie } from './cookies.ts'
 
 type Caller = Pick<OpenCall<never, undefined>, 'app' | 'request' | 'reply'>
 
 const keptFor = 400 * 24 * 3600
-const nameFor = (accountId: string) => `device_of_${accountId}`
+const cookieNameFor = (accountId: string) => `device_of_${accountId}`
 
 /**
  * Sets a signed cookie that marks the browser as a known device of the account. It does not sign anybody in. Rate limits use
@@ -15,12 +15,12 @@ const nameFor = (accountId: string) => `device_of_${accountId}`
 export function rememberDevice<Answer extends { userId: string }>({ app, request, reply }: Caller, answer: Answer): Answer {
   const { userId } = answer
   const device = knownDevice({ app, request }, userId) ?? randomBytes(12).toString('hex')
-  leaveCookie(reply, nameFor(userId), `${device}.${signature(app, userId, device)}`, keptFor)
+  setCookie(reply, cookieNameFor(userId), `${device}.${signature(app, userId, device)}`, keptFor)
   return answer
 }
 
 export function knownDevice({ app, request }: Pick<Caller, 'app' | 'request'>, accountId: string): string | undefined {
-  const [device = '', signed = ''] = readCookie(request, nameFor(accountId))?.split('.') ?? []
+  const [device = '', signed = ''] = readCookie(request, cookieNameFor(accountId))?.split('.') ?? []
   const [given, wanted] = [Buffer.from(signed), Buffer.from(signature(app, accountId, device))]
   return given.length === wanted.length && timingSafeEqual(given, wanted) ? device : undefined
 }

@@ -1,12 +1,12 @@
 import type { Module } from '#server/core/module.ts'
-import { carryOutCancellations } from './cancellation.ts'
+import { deleteDueAccounts } from './cancellation.ts'
 import { authRoutes } from './routes.ts'
 import { smsCodeTables } from './sms-codes.ts'
 
 export const auth: Module = {
   migrations: smsCodeTables,
   start(app) {
-    app.jobs.every(3600_000, 'carry out cancellations', () => app.db.write(carryOutCancellations))
+    app.jobs.every(3600_000, 'carry out cancellations', () => app.db.write(deleteDueAccounts))
   },
   routes: authRoutes,
 }

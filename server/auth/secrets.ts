@@ -10,7 +10,7 @@ const derive = (...args: Parameters<typeof deriveNow>): Promise<Buffer> => runTw
 export const newPassword = (): string => `Tv1${randomBytes(6).toString('base64url')}`
 
 /** Cost of the hash function. Tests that sign in often lower it. */
-export const effort = { N: 16_384, r: 8 }
+export const hashCost = { N: 16_384, r: 8 }
 const bytes = 32
 
 /**
@@ -19,8 +19,8 @@ const bytes = 32
  */
 export async function hashSecret(secret: string, passes = 5): Promise<string> {
   const salt = randomBytes(16)
-  const hash = await derive(secret, salt, bytes, { ...effort, p: passes })
-  return ['scrypt', effort.N, effort.r, passes, salt.toString('base64url'), hash.toString('base64url')].join('$')
+  const hash = await derive(secret, salt, bytes, { ...hashCost, p: passes })
+  return ['scrypt', hashCost.N, hashCost.r, passes, salt.toString('base64url'), hash.toString('base64url')].join('$')
 }
 
 /** Takes equally long for accounts without a password, and for unknown ones, so that the time reveals nothing. */

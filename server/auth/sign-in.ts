@@ -13,7 +13,7 @@ import { findUser, type UserRow } from '#server/people/users.ts'
 import { matchesSecret } from './secrets.ts'
 
 /** Where an attempt to enter a password comes from. */
-interface Guesser {
+interface AttemptOrigin {
   /** Id of a known device, see `known-devices.ts`. */
   device?: string
   address: string
@@ -25,7 +25,7 @@ const tooManyTries: Text = ['尝试次数太多，请稍后再试', 'Too many tr
  * Rate limits for wrong passwords. Each known device has its own, so that strangers cannot lock it out. For unknown devices,
  * the first limit stops an attacker with one address, and the second one those with many.
  */
-function countsOf(accountId: string, { device, address }: Guesser) {
+function rateLimitsFor(accountId: string, { device, address }: AttemptOrigin) {
   if (device) return [{ key: `password of ${accountId} on ${device}`, most: 10, within: 10 * minute }]
   return [
     { key: `passwords from ${address}`, most: 20, within: 10 * minute },
@@ -38,11 +38,11 @@ export async function checkPassword(
   app: App,
   { id, passwordHash }: Pick<UserRow, 'id' | 'passwordHash'>,
   password: string,
-  guesser: Guesser,
+  origin: AttemptOrigin,
   refusal: Text,
 ): Promise<void> {
   const count = (amount: number) => {
-    for (const { key, most, within } of countsOf(id, guesser)) app.limits.take(key, most, within, { amount, refusal: tooManyTries })
+    for (const { key, most, within } of rateLimitsFor(id, origin)) app.limits.take(key, most, within, { amount, refusal: tooManyTries })
   }
   // Counts before comparing. Otherwise, many attempts at once could exceed the limit.
   count(1)
@@ -51,8 +51,8 @@ export async function checkPassword(
   count(-1)
 }
 
-export function forgetWrongPasswords(app: App, accountId: string, guesser: Guesser): void {
-  for (const { key } of countsOf(accountId, guesser)) app.limits.forget(key)
+export function resetPasswordLimits(app: App, accountId: string, origin: AttemptOrigin): void {
+  for (const { key } of rateLimitsFor(accountId, origin)) app.limits.forget(key)
 }
 
 /** Opens a session for the device, and signs out other devices of the same kind. Tabs of one browser are one device. */

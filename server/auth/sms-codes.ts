@@ -7,7 +7,7 @@ import { refuse } from '#server/core/refusal.ts'
 import { languageOf, type OpenCall } from '#server/core/routes.ts'
 import { createTable, type Migrations } from '#server/core/tables.ts'
 import { findUserByPhone } from '#server/people/users.ts'
-import { leaveCookie, readCookie } from './cookies.ts'
+import { readCookie, setCookie } from './cookies.ts'
 import { knownDevice } from './known-devices.ts'
 import { hashSecret, matchesSecret } from './secrets.ts'
 import { sms } from './sms.ts'
@@ -74,25 +74,28 @@ type Caller = Pick<OpenCall<never, undefined>, 'app' | 'address' | 'request' | '
 const cookieFor = (purpose: SmsCodePurpose) => `code_for_${purpose}`
 
 /** How a code is generated, and when the next one may be requested. */
-interface Terms {
+interface CodeOptions {
   /** Who has requested the code: id of a known device, or a network address. */
   origin: string
   digits: number
   lifetime: number
   pause: number
-  hasty: Text
+  tooSoon: Text
 }
 
 /**
  * For a number that has received too many codes in a day. More short codes would give attackers more guesses. This code is too
  * long to guess and works in any browser, so the owner can still sign in.
  */
-const forAnybody: Terms = {
+const longCode: CodeOptions = {
   origin: 'anybody',
   digits: longestSmsCode,
   lifetime: 3 * hour,
   pause: 3 * hour,
-  hasty: ['这个手机号已收到一条 3 小时内有效的验证码，请查看短信', 'This phone has got a code that works for 3 hours. Please look at its messages.'],
+  tooSoon: [
+    '这个手机号已收到一条 3 小时内有效的验证码，请查看短信',
+    'This phone has got a code that works for 3 hours. Please look at its messages.',
+  ],
 }
 
 /** Limits the numbers that an address can ask about. The answer tells whether a number is registered. */
@@ -111,30 +114,31 @@ export async function sendSmsCode(call: Caller, phone: string, purpose: SmsCodeP
   if (purpose === 'register' && known) refuse(isRegistered)
   if (purpose !== 'register' && !known) refuse(notRegistered)
   const device = known && knownDevice(call, known.id)
-  const own: Terms = {
+  const own: CodeOptions = {
     origin: device ?? address,
     digits: 6,
     lifetime: lifetimeFor(purpose),
     pause: minute,
-    hasty: ['验证码已发送，请一分钟后再试', 'A code was sent just now. Please wait a minute.'],
+    tooSoon: ['验证码已发送，请一分钟后再试', 'A code was sent just now. Please wait a minute.'],
   }
-  const refuseHaste = async (db: Reader, { origin, pause, hasty }: Terms) => {
+  const refuseTooSoon = async (db: Reader, { origin, pause, tooSoon }: CodeOptions) => {
     const codes = await findCodes(db, phone, purpose)
-    if (codes.some(code => code.origin === origin && code.sentAt > app.db.now() - pause)) refuse(hasty)
+    if (codes.some(code => code.origin === origin && code.sentAt > app.db.now() - pause)) refuse(tooSoon)
   }
-  await refuseHaste(app.db.read, own)
-  const isLeft = app.limits.mayTake(`sms to ${phone} from ${own.origin}`, 8, day) && (device || app.limits.mayTake(`sms to ${phone}`, 20, day))
-  const terms = isLeft ? own : forAnybody
-  const { origin, digits, lifetime } = terms
+  await refuseTooSoon(app.db.read, own)
+  const mayUseShortCode =
+    app.limits.mayTake(`sms to ${phone} from ${own.origin}`, 8, day) && (device || app.limits.mayTake(`sms to ${phone}`, 20, day))
+  const options = mayUseShortCode ? own : longCode
+  const { origin, digits, lifetime } = options
   const code = String(randomInt(10 ** digits)).padStart(digits, '0')
   const codeHash = await hashSecret(code, 1)
   const id = randomBytes(16).toString('hex')
-  const before = readCookie(request, cookieFor(purpose)) ?? ''
+  const previousId = readCookie(request, cookieFor(purpose)) ?? ''
   await app.db.write(async tx => {
-    await refuseHaste(tx, terms)
+    await refuseTooSoon(tx, options)
     await tx
       .deleteFrom('askedCodes')
-      .where(code => code.or([code('expiresAt', '<=', tx.now), code('id', '=', before)]))
+      .where(code => code.or([code('expiresAt', '<=', tx.now), code('id', '=', previousId)]))
       .execute()
     const times = { sentAt: tx.now, expiresAt: tx.now + lifetime }
     await tx
@@ -142,7 +146,7 @@ export async function sendSmsCode(call: Caller, phone: string, purpose: SmsCodeP
       .values({ id, phone, purpose, origin, codeHash, tries: 0, ...times })
       .execute()
   })
-  if (terms === own) leaveCookie(reply, cookieFor(purpose), id, lifetime / 1000)
+  if (options === own) setCookie(reply, cookieFor(purpose), id, lifetime / 1000)
   try {
     await sms.send(app, phone, code, inLanguage(textOf(code, lifetime / minute), languageOf(request)))
   } catch (error) {
@@ -161,7 +165,7 @@ interface CheckedCode {
 }
 
 export async function checkSmsCode(call: Caller, phone: string, purpose: SmsCodePurpose, code: string): Promise<CheckedCode> {
-  const isOwn = !isForAnybody(code)
+  const isOwn = !isLongCode(code)
   if (!isOwn) call.app.limits.take(`long codes from ${call.address}`, 20, 10 * minute)
   // Counts before comparing. Otherwise, many tries at once could exceed the limit.
   const { id, codeHash } = await call.app.db.write(async tx => {
@@ -193,7 +197,7 @@ export async function checkSmsCode(call: Caller, phone: string, purpose: SmsCode
 export const hasSmsCode = async (call: Caller, phone: string, purpose: SmsCodePurpose, code: string): Promise<boolean> =>
   (await findCodeOf(call, call.app.db.read, phone, purpose, code)) !== undefined
 
-const isForAnybody = (code: string) => code.length === forAnybody.digits
+const isLongCode = (code: string) => code.length === longCode.digits
 
 /**
  * Finds the code by the cookie of the browser. If the response with the cookie was lost, takes the latest code that was
@@ -201,7 +205,7 @@ const isForAnybody = (code: string) => code.length === forAnybody.digits
  */
 async function findCodeOf(call: Caller, db: Reader, phone: string, purpose: SmsCodePurpose, given: string): Promise<AskedCodeRow | undefined> {
   const [codes, user] = await Promise.all([findCodes(db, phone, purpose), findUserByPhone(db, phone)])
-  if (isForAnybody(given)) return codes.find(({ origin }) => origin === forAnybody.origin)
+  if (isLongCode(given)) return codes.find(({ origin }) => origin === longCode.origin)
   const origin = (user && knownDevice(call, user.id)) ?? call.address
   const id = readCookie(call.request, cookieFor(purpose))
   return codes.find(code => code.id === id) ?? codes.find(code => code.origin === origin)

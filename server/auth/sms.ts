@@ -2,10 +2,10 @@ import { inLanguage, type Language, type Text } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
 
 /** Milliseconds to wait for the SMS gateway. The app waits longer for its own response. */
-const answersWithin = 10_000
+const gatewayTimeout = 10_000
 
 /** Sends a text message in the background. A failure is only logged. */
-export function tellBySms(app: Pick<App, 'settings' | 'log'>, phone: string | null | undefined, text: Text, language: Language): void {
+export function sendSmsInBackground(app: Pick<App, 'settings' | 'log'>, phone: string | null | undefined, text: Text, language: Language): void {
   const told = inLanguage(text, language)
   if (phone) sms.send(app, phone, told, told).catch(error => app.log.error({ err: error }, 'a text message was not sent'))
 }
@@ -19,7 +19,7 @@ export const sms = {
       headers: { 'content-type': 'application/json' },
       body: JSON.stringify({ phone, text }),
       redirect: 'error',
-      signal: AbortSignal.timeout(answersWithin),
+      signal: AbortSignal.timeout(gatewayTimeout),
     })
     if (!response.ok) throw new Error(`the SMS gateway answers ${response.status}`)
   },

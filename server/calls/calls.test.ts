@@ -54,7 +54,7 @@ async function talk(): Promise<Scene> {
 }
 
 /** Disconnects the device, and waits until it is too late to return to the call. */
-async function lose(device: TestDevice): Promise<void> {
+async function disconnectForGood(device: TestDevice): Promise<void> {
   device.close()
   await device.closed
   const isNoticed = async () => {
@@ -68,7 +68,7 @@ async function lose(device: TestDevice): Promise<void> {
 const lost = sql`select 1 from "callMembers" where "lostAt" > 0 and state = 'joined'`
 
 /** Advances `Date.now`, by which the server measures how long a device has been silent. */
-function setForward(by = 0) {
+function advanceDateNow(by = 0) {
   const now = Date.now
   const spy = vi.spyOn(Date, 'now').mockImplementation(() => now() + clock.by)
   const clock = { by, restore: () => spy.mockRestore() }
@@ -78,7 +78,7 @@ function setForward(by = 0) {
 /** Simulates a lost network: the socket of the device stays open, but nothing arrives. The other device keeps sending. */
 async function fallSilent(device: TestDevice, other: TestDevice): Promise<void> {
   device.socket.pause()
-  const clock = setForward()
+  const clock = advanceDateNow()
   for (; clock.by < 10_000; clock.by += 1000) await other.ask('getCall')
   await server.advance(1000)
   await server.advance(callLimits.reconnectWithin)
@@ -89,10 +89,10 @@ test.each<[string, () => Promise<Scene>, (scene: Scene) => Promise<unknown>, (ke
   ['the caller cancels', ring, s => s.annas.ask('callHangup', from(s.annas, s.callId)), ['annas', 'bens', 'bensOther'], [11, 11, 11], 2],
   ['the called refuses', ring, s => s.bens.ask('callHangup', from(s.bens, s.callId)), ['annas', 'bens', 'bensOther'], [13, 13, 17], 3],
   ['nobody answers', ring, () => server.advance(callLimits.ringsFor), ['annas', 'bens', 'bensOther'], [2, 2, 2], 4],
-  ['the caller is gone before the answer', ring, s => lose(s.annas), ['bens', 'bensOther'], [11, 11], 2],
+  ['the caller is gone before the answer', ring, s => disconnectForGood(s.annas), ['bens', 'bensOther'], [11, 11], 2],
   ['the caller hangs up', talk, s => s.annas.ask('callHangup', from(s.annas, s.callId)), ['annas', 'bens'], [15, 15], 1, 65],
   ['the called hangs up', talk, s => s.bens.ask('callHangup', from(s.bens, s.callId)), ['annas', 'bens'], [16, 16], 1, 65],
-  ['the called loses the network', talk, s => lose(s.bens), ['annas'], [19], 1, 65],
+  ['the called loses the network', talk, s => disconnectForGood(s.bens), ['annas'], [19], 1, 65],
   ['the called falls silent', talk, s => fallSilent(s.bens, s.annas), ['annas'], [19], 1, 55],
 ])('%s: both sides know, one record is in the chat, and nobody is in a call', async (_, begin, end, devices, reasons, status, talked = 0) => {
   const scene = await begin()
@@ -256,7 +256,7 @@ test('a server that stood still has heard nobody, and takes that for no silence'
   const { annas, bens, callId } = await talk()
   // With the second reply to each device, everything that it has sent before has arrived.
   for (const device of [annas, bens, annas, bens]) await device.ask('getCall')
-  const clock = setForward(25_000)
+  const clock = advanceDateNow(25_000)
   await server.advance(25_000)
   await server.advance(1000)
   clock.restore()

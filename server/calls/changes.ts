@@ -14,7 +14,7 @@ declare module '#server/core/events.ts' {
 }
 
 /** Runs the changes to all calls one after another. Otherwise, an account could end up in two calls at once. */
-export function inTurn<T>(db: Database, work: (tx: Tx) => Promise<T>): Promise<T> {
+export function queueCallChange<T>(db: Database, work: (tx: Tx) => Promise<T>): Promise<T> {
   return db.write(async tx => {
     await tx.lock('calls')
     return work(tx)
@@ -25,7 +25,7 @@ export function inTurn<T>(db: Database, work: (tx: Tx) => Promise<T>): Promise<T
 export async function beginCall(tx: Tx, call: StoredCall): Promise<void> {
   await insertCall(tx, call)
   if (call.endedAt) await writeRecord(tx, call)
-  await tell(tx, call, statesOf(call))
+  await notifyMembers(tx, call, statesOf(call))
 }
 
 /**
@@ -42,14 +42,14 @@ export async function changeCall(tx: Tx, id: string, change: (call: StoredCall) 
   call.version++
   await updateCall(tx, call)
   if (call.endedAt) await writeRecord(tx, call)
-  await tell(tx, call, before, by)
+  await notifyMembers(tx, call, before, by)
   return call
 }
 
 type MemberStates = ReadonlyMap<string, MemberRow['state']>
 const statesOf = ({ members }: StoredCall): MemberStates => new Map(members.map(({ accountId, state }) => [accountId, state]))
 
-async function tell(tx: Tx, stored: StoredCall, before: MemberStates, by?: Device): Promise<void> {
+async function notifyMembers(tx: Tx, stored: StoredCall, before: MemberStates, by?: Device): Promise<void> {
   const call = showCall(stored, tx.now)
   const { devices } = tx
   const ends = (accountId: string, reason: CallEnd, where: (device: Device) => boolean) =>
@@ -57,13 +57,13 @@ async function tell(tx: Tx, stored: StoredCall, before: MemberStates, by?: Devic
   const hasCall = (device: Device) => device.callId === call.callId
   tx.afterCommit(() => {
     for (const { accountId, state, end = CallEnd.normal } of call.members) {
-      const was = before.get(accountId)
+      const previousState = before.get(accountId)
       if (state === 'invited') devices.sendLive(accountId, 'onCallChanged', { call })
       else if (state === 'joined') {
         devices.sendLive(accountId, 'onCallChanged', { call }, hasCall)
-        if (was === 'invited') ends(accountId, CallEnd.otherAccepted, device => !hasCall(device))
-      } else if (was === 'joined') ends(accountId, end, hasCall)
-      else if (was === 'invited') {
+        if (previousState === 'invited') ends(accountId, CallEnd.otherAccepted, device => !hasCall(device))
+      } else if (previousState === 'joined') ends(accountId, end, hasCall)
+      else if (previousState === 'invited') {
         const isOwnRefusal = by?.session.accountId === accountId
         ends(accountId, end, device => !isOwnRefusal || device === by)
         if (isOwnRefusal) ends(accountId, CallEnd.otherRejected, device => device !== by)

@@ -1,14 +1,14 @@
 import { CallEnd, callLimits } from '#common/calls.ts'
 import type { App } from '#server/core/app.ts'
 import type { Database } from '#server/core/database.ts'
-import { changeCall, inTurn } from './changes.ts'
+import { changeCall, queueCallChange } from './changes.ts'
 import { leave } from './rules.ts'
 
 const keptFor = 3600_000
-/** Milliseconds. A device that sends nothing for longer is disconnected. Outside of calls, this takes more time. */
-const silentAtMost = 8000
+/** Milliseconds without any data. Outside of calls, this takes more time. */
+const disconnectAfter = 8000
 /** Milliseconds. After a longer silence, the connection counts as lost since the device was last heard. */
-const quietAtMost = 3000
+const lostAfter = 3000
 
 type Waiting = Awaited<ReturnType<typeof findWaiting>>[number]
 
@@ -17,7 +17,8 @@ export async function endOverdue(app: App): Promise<void> {
   const now = app.db.now()
   for (const member of await findWaiting(app)) {
     const lostAt = member.state === 'joined' ? lostSince(app, member, now) : 0
-    if (member.state === 'invited' ? member.startedAt <= now - callLimits.ringsFor : lostAt > 0 && isOver(member, now)) await takeOut(app.db, member)
+    if (member.state === 'invited' ? member.startedAt <= now - callLimits.ringsFor : lostAt > 0 && isOver(member, now))
+      await removeMember(app.db, member)
     else if (member.state === 'joined' && lostAt > 0 !== member.lostAt > 0) await setLost(app.db, member, lostAt)
   }
 }
@@ -36,15 +37,15 @@ const isOver = ({ lostAt }: Waiting, now: number) => lostAt > 0 && lostAt <= now
 function lostSince({ devices }: App, { accountId, callId, lostAt }: Waiting, now: number): number {
   const withCall = [...devices.of(accountId)].filter(device => device.callId === callId)
   if (withCall.length === 0) return now
-  const silences = withCall.flatMap(device => device.probe?.(silentAtMost) ?? [])
+  const silences = withCall.flatMap(device => device.probe?.(disconnectAfter) ?? [])
   // The device is connected to another server, which checks its connection.
   if (silences.length === 0) return lostAt
   const silent = Math.min(...silences)
-  return silent > quietAtMost ? now - silent : 0
+  return silent > lostAfter ? now - silent : 0
 }
 
-async function takeOut(db: Database, { callId, accountId, state }: Waiting): Promise<void> {
-  await inTurn(db, tx =>
+async function removeMember(db: Database, { callId, accountId, state }: Waiting): Promise<void> {
+  await queueCallChange(db, tx =>
     changeCall(tx, callId, call => {
       const member = call.members.find(other => other.accountId === accountId)
       if (member?.state === state) leave(call, member, state === 'invited' ? CallEnd.timeOut : CallEnd.disconnected, tx.now)

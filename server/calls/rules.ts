@@ -4,7 +4,7 @@ import { refuse } from '#server/core/refusal.ts'
 import type { MemberRow, StoredCall } from './tables.ts'
 
 /** Refuses the request. Outsiders get the same refusal, so that they learn nothing about the call. */
-export const ended = () => refuse(['通话已结束', 'The call has ended'], ImCode.notFound)
+export const refuseEnded = () => refuse(['通话已结束', 'The call has ended'], ImCode.notFound)
 
 const inState = (call: StoredCall, state: MemberRow['state']) => call.members.filter(member => member.state === state)
 

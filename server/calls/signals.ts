@@ -5,7 +5,7 @@ import type { Reader } from '#server/core/database.ts'
 import type { Device } from '#server/core/devices.ts'
 import type { OperationCall } from '#server/core/operations.ts'
 import { forwarderOf } from './forwarder.ts'
-import { ended } from './rules.ts'
+import { refuseEnded } from './rules.ts'
 import { callOf, findCall, type StoredCall } from './tables.ts'
 
 export const Signal = z.union([
@@ -29,27 +29,27 @@ export async function relaySignal({ app, db, account, device, args: { callId, to
 }
 
 /** Messages to the media process: twice what a browser needs on a bad connection. More is refused, because all calls share it. */
-const mostForwardedEachMinute = 60
+const mostMediaMessagesEachMinute = 60
 
 export async function tellForwarder({ app, db, account, device, args: { callId, message } }: OperationCall<'callForwarder'>): Promise<void> {
-  app.limits.take(`connections of ${account} to calls`, mostForwardedEachMinute, 60_000)
+  app.limits.take(`connections of ${account} to calls`, mostMediaMessagesEachMinute, 60_000)
   const { forwarder } = await requireJoined(db.read, device, callId, account)
-  if (forwarder) forwarderOf(app).tell(forwarder, { callId, accountId: account, message })
+  if (forwarder) forwarderOf(app).send(forwarder, { callId, accountId: account, message })
 }
 
 async function requireJoined(db: Reader, device: Device, callId: string, ...accounts: string[]): Promise<StoredCall> {
   const call = device.callId === callId ? await findCall(db, callId) : undefined
   const joined = call?.members.filter(({ state }) => state === 'joined').map(({ accountId }) => accountId) ?? []
-  return call && accounts.every(account => joined.includes(account)) ? call : ended()
+  return call && accounts.every(account => joined.includes(account)) ? call : refuseEnded()
 }
 
-const credentialsLast = 6 * 3600
+const credentialLifetime = 6 * 3600
 
 /** Only for accounts that are in a call or being called, because relayed data costs the operator money. */
 export async function getIceServers({ app: { settings, clock }, db, account }: OperationCall<'getIceServers'>): Promise<IceServer[]> {
-  if (!(await callOf(db.read, account))) ended()
+  if (!(await callOf(db.read, account))) refuseEnded()
   const { stunUrl, turn } = settings
-  const username = `${Math.floor(clock.now() / 1000) + credentialsLast}:${account}`
+  const username = `${Math.floor(clock.now() / 1000) + credentialLifetime}:${account}`
   return [
     ...(stunUrl ? [{ urls: stunUrl }] : []),
     ...(turn ? [{ urls: turn.url, username, credential: createHmac('sha1', turn.secret).update(username).digest('base64') }] : []),

@@ -3,7 +3,7 @@ import type { OrderKind, PayMethod, WeChatPayRequest } from '#common/cashier.ts'
 import { day } from '#common/durations.ts'
 import { balanceOf } from '#server/ledger/ledger.ts'
 import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
-import { giveBack, type OrderRow, placeOrder, sells, settle } from './orders.ts'
+import { type OrderRow, placeOrder, refundPayment, registerSeller, settle } from './orders.ts'
 
 let server: TestServer
 beforeAll(async () => {
@@ -17,8 +17,8 @@ let released = 0
 beforeEach(() => {
   isLeft = true
   released = 0
-  sells(kind, {
-    grant: async () => isLeft,
+  registerSeller(kind, {
+    deliver: async () => isLeft,
     release: async tx => tx.afterCommit(() => void released++),
   })
 })
@@ -45,7 +45,7 @@ test('with Pevo an order is paid and handed over at once, or nothing is taken', 
   isLeft = true
   const paid = await order(anna, 'coin')
   expect([await status(anna, paid), await coinsOf(anna)]).toEqual([1, 50])
-  const back = (key: string) => server.app.db.write(tx => giveBack(tx, paid.id, { amount: 60, key }))
+  const back = (key: string) => server.app.db.write(tx => refundPayment(tx, paid.id, { amount: 60, key }))
   await Promise.all([back('a'), back('a')])
   await expect(back('b')).rejects.toThrow('More')
   expect(await coinsOf(anna)).toBe(110)

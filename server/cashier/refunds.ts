@@ -1,10 +1,10 @@
 import type { App } from '#server/core/app.ts'
-import { channels } from './channels.ts'
 import type { OrderRow } from './orders.ts'
+import { paymentProviders } from './payment-providers.ts'
 
 declare module '#server/core/events.ts' {
   interface DomainEvents {
-    /** The payment provider has accepted a refund. `key`: as passed to `giveBack`. */
+    /** The payment provider has accepted a refund. `key`: as passed to `refundPayment`. */
     refunded: { order: OrderRow; key: string }
   }
 }
@@ -15,7 +15,7 @@ export async function sendRefunds(app: App): Promise<void> {
   for (const { orderId, key, amount: cents } of due) {
     const order = await app.db.read.selectFrom('orders').selectAll().where('id', '=', orderId).executeTakeFirstOrThrow()
     if (order.method === 'coin') continue
-    await channels[order.method].refund(app, { order, key, cents })
+    await paymentProviders[order.method].refund(app, { order, key, cents })
     await app.db.write(async tx => {
       const { numUpdatedRows } = await tx
         .updateTable('refunds')

@@ -6,29 +6,29 @@ import type { PostRow } from './tables.ts'
 import { findTopic } from './topics.ts'
 
 /** The account that reads, and the time. What it gets to see depends on both. */
-export interface Sight {
+export interface ReadContext {
   db: Reader
   account: string
   now: number
 }
 
-export const sightOf = (tx: Tx, account: string): Sight => ({ db: tx, account, now: tx.now })
+export const readContextOf = (tx: Tx, account: string): ReadContext => ({ db: tx, account, now: tx.now })
 
 /** Reads the profiles of all these accounts at once. The returned function finds them by id. */
-export async function readPeople({ db, now }: Sight, ids: readonly string[]): Promise<(id: string) => User> {
+export async function loadProfiles({ db, now }: ReadContext, ids: readonly string[]): Promise<(id: string) => User> {
   const users = new Map((await findUsers(db, [...new Set(ids)])).map(user => [user.id, showUser(user, { as: 'stranger', now })]))
   return id =>
     users.get(id) ?? { accountId: id, name: '', avatar: '', sign: '', gender: 0, birthday: '', serverExtension: '{}', createTime: 0, updateTime: 0 }
 }
 
 /** Converts posts for the app, as the reading account sees them. */
-export async function showPosts(sight: Sight, rows: readonly PostRow[]): Promise<CirclePost[]> {
+export async function showPosts(context: ReadContext, rows: readonly PostRow[]): Promise<CirclePost[]> {
   if (rows.length === 0) return []
-  const { db, account } = sight
+  const { db, account } = context
   const ids = rows.map(({ id }) => id)
   const [person, marks] = await Promise.all([
-    readPeople(
-      sight,
+    loadProfiles(
+      context,
       rows.map(({ authorId }) => authorId),
     ),
     db.selectFrom('postMarks').select(['postId', 'kind']).where('accountId', '=', account).where('postId', 'in', ids).execute(),
@@ -63,8 +63,8 @@ export async function showPosts(sight: Sight, rows: readonly PostRow[]): Promise
   })
 }
 
-export async function showPost(sight: Sight, row: PostRow): Promise<CirclePost> {
-  const [post] = await showPosts(sight, [row])
+export async function showPost(context: ReadContext, row: PostRow): Promise<CirclePost> {
+  const [post] = await showPosts(context, [row])
   if (!post) throw new Error('a post was lost on its way')
   return post
 }

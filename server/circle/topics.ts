@@ -27,7 +27,7 @@ export async function listTopics(app: App, db: Reader): Promise<CircleTopic[]> {
   return Promise.all(
     topics.content(app.log).map(async (topic, sortNo) => {
       const { cover, ...shown } = topic
-      const [picture] = await covers.offer(app, topic, cover ? [cover] : [])
+      const [picture] = await covers.publishOnce(app, topic, cover ? [cover] : [])
       const { posts = 0, people = 0 } = counts.get(topic.id) ?? {}
       return { ...shown, coverUrl: picture?.imageUrl, postCount: posts, participantCount: people, sortNo, createTime: new Date(0).toISOString() }
     }),

@@ -12,7 +12,7 @@ import { type PostRow, rowNumber } from './tables.ts'
 const oneRow = sql`limit 1 offset 0`
 
 /** SQL condition: the author is neither banned nor deleted. What banned people wrote is hidden until the ban ends. */
-const isPresent = (author: string) => sql<SqlBool>`exists (
+const isAuthorActive = (author: string) => sql<SqlBool>`exists (
   select 1 from users where users.id = ${sql.ref(author)} and users.status in (${AccountStatus.normal}, ${AccountStatus.frozen}) ${oneRow})`
 
 /**
@@ -25,16 +25,16 @@ export const isVisibleTo = (account: string) => sql<SqlBool>`(posts."authorId" =
     select 1 from friends where friends."accountId" = posts."authorId" and friends."friendId" = ${account} ${oneRow})))
   and not exists (select 1 from blocks where blocks."accountId" = posts."authorId" and blocks."blockedId" = ${account} ${oneRow})
   and not exists (select 1 from blocks where blocks."accountId" = ${account} and blocks."blockedId" = posts."authorId" ${oneRow})
-  and ${isPresent('posts.authorId')}))`
+  and ${isAuthorActive('posts.authorId')}))`
 
 /**
  * SQL condition for `comments`: the account may see the comment. Its author must not be banned or blocked by the author of the
  * post. Author and reader must not have blocked each other.
  */
-export const isHeardBy = (account: string, { authorId }: Pick<PostRow, 'authorId'>) => sql<SqlBool>`(
+export const isCommentVisibleTo = (account: string, { authorId }: Pick<PostRow, 'authorId'>) => sql<SqlBool>`(
   not exists (select 1 from blocks where blocks."accountId" in (${account}, ${authorId}) and blocks."blockedId" = comments."authorId" ${oneRow})
   and not exists (select 1 from blocks where blocks."accountId" = comments."authorId" and blocks."blockedId" = ${account} ${oneRow})
-  and ${isPresent('comments.authorId')})`
+  and ${isAuthorActive('comments.authorId')})`
 
 /** SQL condition for `posts`: the post appears in the account's feeds. Rejected posts do not, nor those that it has hidden. */
 export const isInFeedsOf = (account: string) => sql<SqlBool>`posts.status = ${AuditStatus.published} and not exists (

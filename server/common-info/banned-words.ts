@@ -41,7 +41,7 @@ export const findBannedNameWord = (name: string): string | undefined => matchNam
 const otherLabel = 900
 
 /** Checks a message for banned words. Some block it, so that only the sender sees it. Others add a warning for its readers. */
-export function checkMessage(message: NewMessage): void {
+export function filterMessage(message: NewMessage): void {
   const rule = matchLexicon(lexicon, readableTextOf(message))
   if (!rule) return
   const category = words.categories.find(({ id }) => id === rule.categoryId)

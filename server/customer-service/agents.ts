@@ -7,7 +7,7 @@ import { tellProfile } from '#server/people/profile-news.ts'
 import { createUser, type UserRow } from '#server/people/users.ts'
 
 /** Accounts for customer service. An agent signs in with the password of one. An account without a password has no agent. */
-const desks = (db: Reader) =>
+const agentAccounts = (db: Reader) =>
   db
     .selectFrom('users')
     .select(['id', 'name', 'avatar', 'passwordHash'])
@@ -15,21 +15,22 @@ const desks = (db: Reader) =>
     .where('id', '!=', serviceAccounts.system)
     .orderBy('id')
 
-export const agentsIn = (db: Reader): Promise<Pick<UserRow, 'id' | 'name' | 'avatar'>[]> => desks(db).where('passwordHash', '!=', '').execute()
+export const agentsIn = (db: Reader): Promise<Pick<UserRow, 'id' | 'name' | 'avatar'>[]> =>
+  agentAccounts(db).where('passwordHash', '!=', '').execute()
 
 /** Refuses messages to an account without an agent, because nobody would answer. */
 export async function requireAgent(db: Reader, account: string): Promise<void> {
-  const left = await desks(db).where('id', '=', account).where('passwordHash', '=', '').execute()
+  const left = await agentAccounts(db).where('id', '=', account).where('passwordHash', '=', '').execute()
   if (left.length > 0)
     refuse(['现在没有客服在这里回复，可以到“客服中心”找其他帮助', 'Nobody answers here at the moment. There is other help under “Customer service”.'])
 }
 
 /** Returns the agent's account. Reuses one without an agent, with its chats. An agent who has an account gets a new password. */
 export async function hireAgent(tx: Tx, name: string, passwordHash: string): Promise<string> {
-  const all = await desks(tx).execute()
+  const all = await agentAccounts(tx).execute()
   const desk = all.find(({ name: known }) => known === name) ?? all.find(({ passwordHash }) => passwordHash === '')
   if (desk) {
-    await changeDesk(tx, desk.id, { name, passwordHash })
+    await updateAgentAccount(tx, desk.id, { name, passwordHash })
     return desk.id
   }
   const id = String(Number(all.at(-1)?.id) + 1)
@@ -40,10 +41,10 @@ export async function hireAgent(tx: Tx, name: string, passwordHash: string): Pro
 
 export async function dismissAgent(tx: Tx, name: string): Promise<void> {
   const agent = (await agentsIn(tx)).find(({ name: known }) => known === name) ?? refuse(refusals.noAccount)
-  await changeDesk(tx, agent.id, { passwordHash: '' })
+  await updateAgentAccount(tx, agent.id, { passwordHash: '' })
 }
 
-async function changeDesk(tx: Tx, id: string, change: Partial<Pick<UserRow, 'name' | 'passwordHash'>>): Promise<void> {
+async function updateAgentAccount(tx: Tx, id: string, change: Partial<Pick<UserRow, 'name' | 'passwordHash'>>): Promise<void> {
   await tx
     .updateTable('users')
     .set({ ...change, updatedAt: tx.now })

@@ -40,13 +40,13 @@ export const feedbackTables: Migrations = {
 }
 
 /** Open feedback of one account. More is refused, or one person could flood the operator's list. */
-const mostWaiting = 20
+const mostOpen = 20
 
 type NewFeedback = Pick<FeedbackRow, 'accountId' | 'content' | 'contact' | 'language'> & { pictures: readonly string[] }
 
-export async function keepFeedback(tx: Tx, { pictures, ...feedback }: NewFeedback): Promise<void> {
+export async function storeFeedback(tx: Tx, { pictures, ...feedback }: NewFeedback): Promise<void> {
   const waiting = await tx.selectFrom('feedback').select('id').where('accountId', '=', feedback.accountId).execute()
-  if (waiting.length >= mostWaiting)
+  if (waiting.length >= mostOpen)
     refuse(['你之前的反馈还在处理，请过几天再写', 'We still read what you wrote before. Please write again in a few days.'])
   await requireOwnFiles(tx, feedback.accountId, pictures)
   await tx

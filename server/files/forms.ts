@@ -1,7 +1,7 @@
 import type { MultipartFile } from '@fastify/multipart'
 import type { FastifyRequest } from 'fastify'
 import { refuse } from '#server/core/refusal.ts'
-import { brokenOff } from './store.ts'
+import { incompleteUpload } from './store.ts'
 
 /** Returns the file in the form, if there is one. */
 export async function fileIn(request: FastifyRequest, mostBytes: number): Promise<MultipartFile | undefined> {
@@ -14,5 +14,5 @@ export const contentOf = (file: MultipartFile): Promise<Buffer> => file.toBuffer
 /** An error with a status code means that a limit was exceeded. All others mean that the form is incomplete. */
 function refuseBrokenForm(error: Error): never {
   if ('statusCode' in error) throw error
-  return refuse(brokenOff)
+  return refuse(incompleteUpload)
 }

@@ -6,9 +6,9 @@ import { z } from 'zod'
 import { extensionOf } from '#common/files.ts'
 import { inLanguage, type Language, type Text } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
-import { openPicture } from './pictures.ts'
+import { readPictureHeader } from './pictures.ts'
 
-interface WrittenPicture {
+interface OperatorPicture {
   id: string
   imageUrl: string
   /** Without a dot. */
@@ -20,7 +20,7 @@ interface WrittenPicture {
 }
 
 /** Returns the file key of a picture. Its id is a hash of the content, so old addresses stay valid. */
-export const writtenPictureKey = (id: string): string => `message/000000/${id}`
+export const operatorPictureKey = (id: string): string => `message/000000/${id}`
 
 /** Matches the names of pictures in HTML, such as `<img src="mug.webp">`. */
 const shownInHtml = /(?<=<img [^>]*src=")[\w.-]+(?=")/g
@@ -36,7 +36,7 @@ export class OperatorPictures {
   /** Schema for HTML that shows pictures from the folder. */
   readonly Html = z.string().refine(html => namesIn(html).every(name => this.Name.safeParse(name).success), 'It shows a picture that is not there')
   readonly #folder: URL
-  readonly #offered = new WeakMap<App, WeakMap<object, Promise<WrittenPicture[]>>>()
+  readonly #published = new WeakMap<App, WeakMap<object, Promise<OperatorPicture[]>>>()
 
   constructor(folder: URL) {
     this.#folder = folder
@@ -47,9 +47,9 @@ export class OperatorPictures {
    * stay when the operator removes them. `of`: the entry that names them. A changed entry is a new object, so its pictures are
    * copied again.
    */
-  offer(app: App, of: object, names: readonly string[]): Promise<WrittenPicture[]> {
-    const known = this.#offered.get(app) ?? new WeakMap<object, Promise<WrittenPicture[]>>()
-    this.#offered.set(app, known)
+  publishOnce(app: App, of: object, names: readonly string[]): Promise<OperatorPicture[]> {
+    const known = this.#published.get(app) ?? new WeakMap<object, Promise<OperatorPicture[]>>()
+    this.#published.set(app, known)
     const pictures = known.get(of) ?? this.publish(app, names)
     known.set(of, pictures)
     pictures.catch(() => known.delete(of))
@@ -59,7 +59,7 @@ export class OperatorPictures {
   /** Returns the HTML in this language, with addresses in place of the names of pictures. */
   async html(app: App, html: Text, language: Language): Promise<string> {
     const names = namesIn(html.join(''))
-    const pictures = await this.offer(app, html, names)
+    const pictures = await this.publishOnce(app, html, names)
     return inLanguage(html, language).replace(shownInHtml, name => pictures[names.indexOf(name)]?.imageUrl ?? name)
   }
 
@@ -67,25 +67,25 @@ export class OperatorPictures {
     return fileURLToPath(new URL(name, this.#folder))
   }
 
-  private async describe(name: string): Promise<WrittenPicture> {
+  private async describe(name: string): Promise<OperatorPicture> {
     const place = this.placeOf(name)
     const content = await readFile(place)
-    const { width, height } = await openPicture(place)
+    const { width, height } = await readPictureHeader(place)
     const fileExt = extensionOf(name)
     const id = `${createHash('sha256').update(content).digest('base64url').slice(0, 24)}.${fileExt}`
-    return { id, imageUrl: `/files/${writtenPictureKey(id)}`, fileExt, size: content.length, width, height }
+    return { id, imageUrl: `/files/${operatorPictureKey(id)}`, fileExt, size: content.length, width, height }
   }
 
-  private async publish({ db, files }: App, names: readonly string[]): Promise<WrittenPicture[]> {
+  private async publish({ db, files }: App, names: readonly string[]): Promise<OperatorPicture[]> {
     const pictures = await Promise.all(names.map(name => this.describe(name)))
-    const keys = pictures.map(({ id }) => writtenPictureKey(id))
+    const keys = pictures.map(({ id }) => operatorPictureKey(id))
     if (keys.length === 0) return pictures
     const rows = await db.read.selectFrom('files').select('key').where('key', 'in', keys).execute()
     if (rows.length === new Set(keys).size) return pictures
     await Promise.all(names.map((name, index) => files.write(keys[index] ?? '', createReadStream(this.placeOf(name)))))
     await db.write(async tx => {
-      const row = ({ id, fileExt, size }: WrittenPicture) => ({
-        key: writtenPictureKey(id),
+      const row = ({ id, fileExt, size }: OperatorPicture) => ({
+        key: operatorPictureKey(id),
         type: `image/${fileExt.replace('jpg', 'jpeg')}`,
         size,
         ownerId: '',

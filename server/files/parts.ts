@@ -25,7 +25,7 @@ export const partTables: Migrations = {
 }
 
 const keptFor = day
-const forgottenAtOnce = 1000
+const batchSize = 1000
 
 /** Refuses uploads without a session. These are photos for an appeal, and need no parts. */
 function keyOf(ownerId: string, name: string): string {
@@ -55,10 +55,10 @@ export async function joinParts(app: App, key: string, ownerId: string, names: r
     for (const part of parts) yield* app.files.read(part)
   }
   const size = await storeFile(app, key, ownerId, content())
-  const gone = await app.db.write(tx => forget(app, tx, parts))
+  const deletedCount = await app.db.write(tx => deleteParts(app, tx, parts))
   // The bytes were counted twice: as parts, and as a file. If another request has joined the same parts meanwhile, it corrects
   // that.
-  if (gone === parts.length) app.limits.countStored(ownerId, -size)
+  if (deletedCount === parts.length) app.limits.countStored(ownerId, -size)
 }
 
 /** Deletes the parts of unfinished uploads, in small transactions that do not delay other writes. */
@@ -68,14 +68,14 @@ export async function forgetOldParts(app: App): Promise<void> {
       .selectFrom('fileParts')
       .select('key')
       .where('createdAt', '<', tx.now - keptFor)
-    const keys = (await old.limit(forgottenAtOnce).execute()).map(({ key }) => key)
-    return forget(app, tx, keys)
+    const keys = (await old.limit(batchSize).execute()).map(({ key }) => key)
+    return deleteParts(app, tx, keys)
   }
-  while ((await app.db.write(forgetSome)) === forgottenAtOnce);
+  while ((await app.db.write(forgetSome)) === batchSize);
 }
 
 /** Deletes the parts, and returns how many there were. */
-async function forget(app: App, tx: Tx, keys: readonly string[]): Promise<number> {
+async function deleteParts(app: App, tx: Tx, keys: readonly string[]): Promise<number> {
   if (keys.length === 0) return 0
   const gone = await tx.deleteFrom('fileParts').where('key', 'in', keys).returning('key').execute()
   tx.afterCommit(() => {

@@ -8,25 +8,25 @@ const types = ['image/jpeg', 'image/png', 'image/apng', 'image/gif', 'image/webp
 export const isPicture = (type: string): boolean => types.includes(type)
 
 /** Pixels, for pictures that cannot be decoded line by line, and need memory for the whole. */
-const mostPointsAtOnce = 16_000_000
+const mostPixelsAtOnce = 16_000_000
 
 /** Progressive JPEGs usually have about ten scans. With hundreds, a small file takes seconds to decode. */
 const mostScans = 64
 
-function mostPointsOf({ format, isProgressive }: Metadata): number {
+function mostPixelsOf({ format, isProgressive }: Metadata): number {
   const isUnpacked = isProgressive || format === 'gif' || format === 'webp' || format === 'heif'
-  return isUnpacked ? mostPointsAtOnce : mostPixels
+  return isUnpacked ? mostPixelsAtOnce : mostPixels
 }
 
 /** Reads the header of a picture. Refuses one that needs too much memory. Throws another error if it is damaged. */
-export async function openPicture(place: string): Promise<{ picture: Sharp; width: number; height: number; moves: boolean }> {
+export async function readPictureHeader(place: string): Promise<{ picture: Sharp; width: number; height: number; moves: boolean }> {
   // Loaded with the first picture, because the library takes much memory.
   const { default: sharp } = await import('sharp')
   // Missing parts of a damaged picture stay grey.
   const picture = sharp(place, { failOn: 'none', limitInputPixels: false })
   const metadata = await picture.metadata()
   const { width, height, pages = 1 } = metadata
-  const most = mostPointsOf(metadata)
+  const most = mostPixelsOf(metadata)
   if (width * height > most) refuse([`仅支持${most / 10_000}万像素以内的图片`, `We only support pictures up to ${most / 1_000_000} megapixels`])
   if (metadata.format === 'jpeg' && metadata.isProgressive && (await hasMoreScans(place, mostScans)))
     refuse(['图片格式特殊，请另存为普通JPG图片后重试', 'This picture has an unusual format. Please save it as a normal JPG and try again.'])

@@ -13,8 +13,8 @@ declare module '#server/core/server-bus.ts' {
 
 /** Deletes all uploads of an account, except files in messages, which belong to the receivers' chats, too. */
 export async function removeFilesOf(app: App, tx: Tx, accountId: string): Promise<void> {
-  const gone = await tx.deleteFrom('files').where('ownerId', '=', accountId).where('key', 'not like', 'message/%').returning('key').execute()
-  removeFromDisk(app, tx, gone)
+  const deletedRows = await tx.deleteFrom('files').where('ownerId', '=', accountId).where('key', 'not like', 'message/%').returning('key').execute()
+  removeFromDisk(app, tx, deletedRows)
 }
 
 export async function removeFiles(app: App, tx: Tx, addresses: readonly string[]): Promise<void> {

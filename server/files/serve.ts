@@ -6,7 +6,7 @@ import type { Range } from '#server/core/file-store.ts'
 import { networkOf } from '#server/core/rate-limits.ts'
 import { Refusal } from '#server/core/refusal.ts'
 import { languageOf } from '#server/core/routes.ts'
-import { firstPictureOf, isPrivate, isSigned, sceneOf, signedQuery } from './addresses.ts'
+import { firstFrameKeyOf, isPrivate, isSigned, sceneOf, signedQuery } from './addresses.ts'
 import { joinParts, storePart } from './parts.ts'
 import { isPicture } from './pictures.ts'
 import { checkSize, findFile, isShownInline, limitByAddress, storeFile } from './store.ts'
@@ -15,7 +15,7 @@ import { findThumbnail, originalOf } from './thumbnails.ts'
 type KeyRequest = FastifyRequest<{ Params: { '*': string }; Querystring: Record<string, string> }>
 
 /** Pixels. The first frame of a video is sent in this size, because the uploaded one may be huge. */
-const firstPictureBox = '720x720'
+const firstFrameSize = '720x720'
 
 export function serveFiles(http: FastifyInstance, app: App): void {
   http.get('/files/*', async (request: KeyRequest, reply) => sendFile(app, request, reply))
@@ -42,7 +42,7 @@ async function receiveFile(app: App, request: KeyRequest, reply: FastifyReply): 
     checkSize(sceneOf(key), Number(headers['content-length'] ?? 1))
     const content = owner === '' ? limitByAddress(app, address, raw) : raw
     if (query.part) await storePart(app, owner, query.part, raw)
-    else if ('vframe' in query) await storeFile(app, firstPictureOf(key), owner, content, 'avatar')
+    else if ('vframe' in query) await storeFile(app, firstFrameKeyOf(key), owner, content, 'avatar')
     else await storeFile(app, key, owner, content)
     return reply.status(200).send()
   } catch (error) {
@@ -54,21 +54,21 @@ async function receiveFile(app: App, request: KeyRequest, reply: FastifyReply): 
 async function sendFile(app: App, request: KeyRequest, reply: FastifyReply): Promise<FastifyReply> {
   const { query } = request
   const ofVideo = 'vframe' in query
-  const file = await findFile(app.db.read, ofVideo ? firstPictureOf(request.params['*']) : request.params['*'])
+  const file = await findFile(app.db.read, ofVideo ? firstFrameKeyOf(request.params['*']) : request.params['*'])
   if (!file) return reply.status(404).send()
   // Browsers show any picture that they can decode, even if the server has not checked it.
   if (request.headers['sec-fetch-dest'] === 'image' && !isPicture(file.type)) return reply.status(404).send()
-  const closed = isPrivate(file.key)
-  if (closed && !isSigned(app, 'read', file.key, query)) return reply.status(403).send()
+  const isPrivateFile = isPrivate(file.key)
+  if (isPrivateFile && !isSigned(app, 'read', file.key, query)) return reply.status(403).send()
 
-  const box = query.thumbnail ?? (ofVideo ? firstPictureBox : undefined)
-  const asked = box ? await findThumbnail(app, file, box, ofVideo || query.tostatic === '1') : originalOf(app, file)
-  if (!asked) return reply.status(404).send()
-  const { type, size } = asked
+  const box = query.thumbnail ?? (ofVideo ? firstFrameSize : undefined)
+  const response = box ? await findThumbnail(app, file, box, ofVideo || query.tostatic === '1') : originalOf(app, file)
+  if (!response) return reply.status(404).send()
+  const { type, size } = response
   reply.headers({
     'content-type': type,
     'content-disposition': isShownInline(type) ? 'inline' : 'attachment',
-    'cache-control': closed ? 'private, max-age=86400' : 'public, max-age=31536000, immutable',
+    'cache-control': isPrivateFile ? 'private, max-age=86400' : 'public, max-age=31536000, immutable',
     'access-control-allow-origin': '*',
     'accept-ranges': 'bytes',
     etag: `"${file.key}-${size}"`,
@@ -77,7 +77,7 @@ async function sendFile(app: App, request: KeyRequest, reply: FastifyReply): Pro
   if (range === 'outside') return reply.status(416).header('content-range', `bytes */${size}`).send()
   if (range) reply.status(206).header('content-range', `bytes ${range.start}-${range.end}/${size}`)
   reply.header('content-length', range ? range.end - range.start + 1 : size)
-  return reply.send(asked.read(range))
+  return reply.send(response.read(range))
 }
 
 /** Reads a single range of bytes, as media players request it. For any other header, the response is the whole file. */

@@ -5,14 +5,14 @@ import type { App } from '#server/core/app.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import { Refusal, refuse } from '#server/core/refusal.ts'
 import { keysOf, sceneOf } from './addresses.ts'
-import { isPicture, openPicture } from './pictures.ts'
+import { isPicture, readPictureHeader } from './pictures.ts'
 import type { FileRow } from './tables.ts'
 
 const isPlayed = (type: string): boolean => /^(video|audio)\//.test(type)
 /** Whether browsers may show the file. All other types are only downloaded. */
 export const isShownInline = (type: string): boolean => isPicture(type) || isPlayed(type)
 
-export const brokenOff: Text = ['文件没有传完整，请重新上传', 'The file did not arrive whole. Please send it again.']
+export const incompleteUpload: Text = ['文件没有传完整，请重新上传', 'The file did not arrive whole. Please send it again.']
 
 export function findFile(db: Reader, key: string): Promise<FileRow | undefined> {
   return db.selectFrom('files').selectAll().where('key', '=', key).executeTakeFirst()
@@ -59,13 +59,13 @@ export async function storeFile(
 }
 
 /** Bytes that even the smallest file takes on disk. */
-const leastOnDisk = 16 * 1024
+const smallestOnDisk = 16 * 1024
 
 /** Writes an upload to disk and returns its size in bytes. An incomplete one is deleted, but counts towards the daily limit. */
 export async function receive(app: App, key: string, ownerId: string, scene: UploadScene, content: AsyncIterable<Uint8Array>): Promise<number> {
   let size = 0
   const arrived = createHash('sha256')
-  app.limits.takeStored(ownerId, leastOnDisk)
+  app.limits.takeStored(ownerId, smallestOnDisk)
   const arriving = async function* () {
     try {
       for await (const chunk of content) {
@@ -76,7 +76,7 @@ export async function receive(app: App, key: string, ownerId: string, scene: Upl
         yield chunk
       }
     } catch (error) {
-      throw error instanceof Refusal ? error : new Refusal(brokenOff)
+      throw error instanceof Refusal ? error : new Refusal(incompleteUpload)
     }
   }
   if (await app.files.write(key, arriving())) return size
@@ -107,7 +107,7 @@ async function checkedType(place: string, scene: UploadScene): Promise<string> {
   const { fileTypeFromFile } = await import('file-type')
   const type = (await fileTypeFromFile(place))?.mime ?? ''
   const { takes } = uploadScenes[scene]
-  if (isPicture(type) && (await canBeRead(place))) return type
+  if (isPicture(type) && (await isIntactPicture(place))) return type
   if (takes === 'everything') return isPlayed(type) ? type : 'application/octet-stream'
   if (type.startsWith('image/'))
     refuse(['仅支持完好的JPG、PNG、GIF和WebP图片', 'We only support JPG, PNG, GIF and WebP pictures that are not damaged'])
@@ -116,9 +116,9 @@ async function checkedType(place: string, scene: UploadScene): Promise<string> {
 }
 
 /** Returns false for a damaged picture. Refuses one that needs too much memory, for every scene. */
-async function canBeRead(place: string): Promise<boolean> {
+async function isIntactPicture(place: string): Promise<boolean> {
   try {
-    await openPicture(place)
+    await readPictureHeader(place)
     return true
   } catch (error) {
     if (error instanceof Refusal) throw error

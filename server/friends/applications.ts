@@ -93,7 +93,7 @@ async function enterApplication(tx: Tx, request: Request, { added = false, hidde
  * Sends a friend request. Returns true if the two are friends now: they were before, the recipient accepts everybody, or has
  * sent a request as well. If the recipient has blocked the applicant, neither of them notices.
  */
-export async function apply(tx: Tx, request: Request, source: 'card' | 'circle'): Promise<boolean> {
+export async function sendRequest(tx: Tx, request: Request, source: 'card' | 'circle'): Promise<boolean> {
   const { applicantId, recipientId } = request
   const recipient = await findUser(tx, recipientId)
   if (applicantId === recipientId) refuse(['不能添加自己为好友', 'You cannot add yourself'])
@@ -109,7 +109,7 @@ export async function apply(tx: Tx, request: Request, source: 'card' | 'circle')
   const asked = await findPending(tx, recipientId, applicantId, tx.now)
   if (!asked) await enterApplication(tx, request, { added: addFriendMode === 1 })
   if (!asked && addFriendMode === 0) return false
-  await agree(tx, asked ?? request)
+  await acceptAll(tx, asked ?? request)
   return true
 }
 
@@ -128,31 +128,31 @@ function findPending(db: Reader, applicantId: string, recipientId: string, now: 
 }
 
 /** Accepts all open requests between the two, and makes them friends. */
-async function agree(tx: Tx, { applicantId, recipientId }: Pick<Request, 'applicantId' | 'recipientId'>): Promise<void> {
-  await settle(tx, applicantId, recipientId, ApplicationStatus.agreed)
-  await settle(tx, recipientId, applicantId, ApplicationStatus.agreed)
+async function acceptAll(tx: Tx, { applicantId, recipientId }: Pick<Request, 'applicantId' | 'recipientId'>): Promise<void> {
+  await closeRequests(tx, applicantId, recipientId, ApplicationStatus.agreed)
+  await closeRequests(tx, recipientId, applicantId, ApplicationStatus.agreed)
   await makeFriends(tx, applicantId, recipientId)
 }
 
 /** Returns false if no request is open, or if the applicant has blocked the recipient meanwhile. Returns true for friends. */
-export async function accept(tx: Tx, recipientId: string, applicantId: string): Promise<boolean> {
+export async function acceptRequest(tx: Tx, recipientId: string, applicantId: string): Promise<boolean> {
   if (await areFriends(tx, recipientId, applicantId)) return true
   const pending = await findPending(tx, applicantId, recipientId, tx.now)
   if (!pending || (await isBlocked(tx, applicantId, recipientId))) return false
-  await agree(tx, pending)
+  await acceptAll(tx, pending)
   return true
 }
 
 /** Returns false if no request is open. */
-export async function reject(tx: Tx, recipientId: string, applicantId: string): Promise<boolean> {
+export async function rejectRequest(tx: Tx, recipientId: string, applicantId: string): Promise<boolean> {
   if (!(await findPending(tx, applicantId, recipientId, tx.now))) return false
-  for (const row of await settle(tx, applicantId, recipientId, ApplicationStatus.rejected)) {
+  for (const row of await closeRequests(tx, applicantId, recipientId, ApplicationStatus.rejected)) {
     await tx.deliver(row.accountId, 'onFriendAddRejected', { application: show(row) })
   }
   return true
 }
 
-function settle(tx: Tx, applicantId: string, recipientId: string, status: ApplicationStatus) {
+function closeRequests(tx: Tx, applicantId: string, recipientId: string, status: ApplicationStatus) {
   return tx
     .updateTable('friendApplications')
     .set(({ ref }) => ({ status, operatorId: ref('recipientId'), read: 1 }))

@@ -62,7 +62,12 @@ export async function endFriendship(tx: Tx, accountId: string, friendId: string)
 }
 
 /** Changes an account's notes about a friend. Only its own devices are notified. Returns false if the two are not friends. */
-export async function changeFriend(tx: Tx, accountId: string, friendId: string, change: { alias?: string; extension?: string }): Promise<boolean> {
+export async function changeFriendNotes(
+  tx: Tx,
+  accountId: string,
+  friendId: string,
+  change: { alias?: string; extension?: string },
+): Promise<boolean> {
   const rows = await tx
     .updateTable('friends')
     .set({ ...change, updatedAt: tx.now })

@@ -3,7 +3,7 @@ import { AccountStatus } from '#server/people/standing.ts'
 import { privacyOf } from '#server/users/privacy.ts'
 
 /** Finds an account by its id or special number, and with `byPhone` also by its phone number. Respects its privacy settings. */
-export async function lookUp(db: Reader, keyword: string, byPhone: boolean) {
+export async function findAccount(db: Reader, keyword: string, byPhone: boolean) {
   const find = (column: 'phone' | 'id' | 'prettyNumber') =>
     db
       .selectFrom('users')

@@ -7,9 +7,9 @@ import type { Routes } from '#server/core/routes.ts'
 import { Id } from '#server/core/schemas.ts'
 import { block, unblock } from '#server/people/blocks.ts'
 import { privacyOf } from '#server/users/privacy.ts'
-import { accept, apply } from './applications.ts'
-import { changeFriend, endFriendship } from './friends.ts'
-import { lookUp } from './lookup.ts'
+import { acceptRequest, sendRequest } from './applications.ts'
+import { changeFriendNotes, endFriendship } from './friends.ts'
+import { findAccount } from './lookup.ts'
 import { Alias } from './operations.ts'
 
 const Friend = z.object({ friendAccountId: Id })
@@ -19,7 +19,7 @@ export function friendRoutes(route: Routes): void {
   route.on('GET /api/friend/user-lookup', Search, async (db, { app, account, input }) => {
     // A search reveals who owns a phone number. The limit suits people who type, but not programs with long lists of numbers.
     app.limits.take(`people searched by ${account}`, 300, day)
-    const user = await lookUp(db, input.keyword, input.searchType === 'phone')
+    const user = await findAccount(db, input.keyword, input.searchType === 'phone')
     if (!user) return { imAccountId: '' }
     return { imAccountId: user.id, nickname: user.name, ...(user.avatar ? { avatarUrl: user.avatar } : {}) }
   })
@@ -30,7 +30,7 @@ export function friendRoutes(route: Routes): void {
     'POST /api/friend/add',
     Request,
     async (tx, { account, input: { targetAccount, source, message } }) => {
-      const established = await apply(tx, { applicantId: account, recipientId: targetAccount, postscript: message }, source)
+      const established = await sendRequest(tx, { applicantId: account, recipientId: targetAccount, postscript: message }, source)
       const { addFriendMode } = await privacyOf(tx, targetAccount)
       return { targetAccount, addFriendMode, established }
     },
@@ -38,8 +38,8 @@ export function friendRoutes(route: Routes): void {
   )
 
   route.on('POST /api/friend/accept', Friend.extend({ alias: Alias.optional() }), async (tx, { account, input: { friendAccountId, alias } }) => {
-    if (!(await accept(tx, account, friendAccountId))) refuse(['好友申请不存在或已过期', 'This request has expired'])
-    if (alias) await changeFriend(tx, account, friendAccountId, { alias })
+    if (!(await acceptRequest(tx, account, friendAccountId))) refuse(['好友申请不存在或已过期', 'This request has expired'])
+    if (alias) await changeFriendNotes(tx, account, friendAccountId, { alias })
   })
   route.on('POST /api/friend/delete', Friend, (tx, { account, input }) => endFriendship(tx, account, input.friendAccountId), 'repeatable')
   route.on(

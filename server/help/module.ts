@@ -32,7 +32,7 @@ export const helpCentre: Module = {
 
 async function show(app: App, article: HelpEntry, language: Language): Promise<HelpItem> {
   const { id, title, summary, picture, link } = article
-  const [cover] = await pictures.offer(app, article, picture ? [picture] : [])
+  const [cover] = await pictures.publishOnce(app, article, picture ? [picture] : [])
   return {
     id,
     title: inLanguage(title, language),

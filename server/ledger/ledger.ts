@@ -7,7 +7,7 @@ import { statement } from '#server/core/statement.ts'
 import { createTable, type Migrations } from '#server/core/tables.ts'
 
 /** Part of the service that is on the other side of a transfer. */
-type House = 'cashier' | 'shop' | 'lottery' | 'tasks' | 'operator'
+type Counterpart = 'cashier' | 'shop' | 'lottery' | 'tasks' | 'operator'
 
 /**
  * A transfer between an account and the service. The entries of each account are numbered, and the last one holds its balance.
@@ -17,7 +17,7 @@ export interface EntryRow {
   accountId: string
   asset: Asset
   id: number
-  house: House
+  house: Counterpart
   /** Negative if the account pays. */
   amount: number
   balance: number

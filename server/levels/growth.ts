@@ -81,7 +81,7 @@ export async function earnExperience(tx: Tx, reward: Pick<Transfer, 'accountId' 
 }
 
 /** Called for each transfer of experience. Updates the sums, and the level if a new one is reached. */
-export async function grow(tx: Tx, { accountId, amount, balance, house }: DomainEvents['assetMoved']): Promise<void> {
+export async function countExperience(tx: Tx, { accountId, amount, balance, house }: DomainEvents['assetMoved']): Promise<void> {
   const [before, user] = await Promise.all([growthOf(tx, accountId, tx.now), findUser(tx, accountId)])
   // The operator's gifts do not count in the rankings of the day and the week.
   const earned = house === 'operator' ? 0 : amount

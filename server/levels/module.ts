@@ -10,7 +10,7 @@ import { lockBalance, transfer } from '#server/ledger/ledger.ts'
 import { isVip, vipLeft } from '#server/people/standing.ts'
 import { requirePerson } from '#server/people/standing-commands.ts'
 import { findUser } from '#server/people/users.ts'
-import { grow, growthOf, growthTables } from './growth.ts'
+import { countExperience, growthOf, growthTables } from './growth.ts'
 import { countOnlineTimes, onlineTimeTables, onlineToday } from './online-times.ts'
 import { rankingOf } from './rankings.ts'
 
@@ -21,7 +21,7 @@ export const levels: Module = {
   migrations: { ...growthTables, ...onlineTimeTables },
   personal: ['growth.accountId', 'onlineTimes.accountId'],
   start(app) {
-    app.events.on('assetMoved', (tx, moved) => (moved.asset === 'EXP' ? grow(tx, moved) : undefined))
+    app.events.on('assetMoved', (tx, moved) => (moved.asset === 'EXP' ? countExperience(tx, moved) : undefined))
     app.events.on('accountStatusChanged', async (tx, { accountId, status }) => {
       await tx.updateTable('growth').set({ status }).where('accountId', '=', accountId).execute()
     })

@@ -23,26 +23,26 @@ export const onlineTimeTables: Migrations = {
   'online times': db => createTable(db, 'onlineTimes', { accountId: 'text', until: 'number', ms: 'number' }, { key: ['accountId'], clustered: true }),
 }
 
-interface Stay {
+interface OnlinePeriod {
   since: number
   until: number
 }
 
 /** Adds a period online to the time of the day. Parts that were counted before are left out, and so are earlier days in China. */
-function withStay({ until: counted, ms }: Pick<OnlineTimeRow, 'until' | 'ms'>, { since, until }: Stay): Pick<OnlineTimeRow, 'until' | 'ms'> {
+function addPeriod({ until: counted, ms }: Pick<OnlineTimeRow, 'until' | 'ms'>, { since, until }: OnlinePeriod): Pick<OnlineTimeRow, 'until' | 'ms'> {
   if (until <= counted) return { until: counted, ms }
   const today = chinaDayStart(until)
   return { until, ms: (counted >= today ? ms : 0) + until - Math.max(since, counted, today) }
 }
 
-const nothing = { until: 0, ms: 0 }
+const noTime = { until: 0, ms: 0 }
 /** Milliseconds. Open connections are counted at this interval, so no more than that is lost when the server stops. */
-const countedEvery = 10 * 60_000
+const countInterval = 10 * 60_000
 const storedAtOnce = 500
 
 /** Counts the time when a device disconnects. Doing so all the time, for everybody, would be too many writes. */
 export function countOnlineTimes({ db, devices, clock, jobs }: App): void {
-  const stays = new Map<string, Stay>()
+  const stays = new Map<string, OnlinePeriod>()
   const count = (device: Device) => {
     const { accountId } = device.session
     stays.set(accountId, { since: earliest([device, ...devices.of(accountId)], stays.get(accountId)?.since), until: clock.now() })
@@ -50,14 +50,14 @@ export function countOnlineTimes({ db, devices, clock, jobs }: App): void {
   devices.onOwnChange((device, isHere) => {
     if (!isHere) count(device)
   })
-  jobs.every(countedEvery, 'count who stays online', async () => {
+  jobs.every(countInterval, 'count who stays online', async () => {
     for (const device of devices.allHere()) {
       await yieldToEventLoop()
       count(device)
     }
   })
   jobs.every(1000, 'store who was online', async () => {
-    const some = new Map<string, Stay>()
+    const some = new Map<string, OnlinePeriod>()
     for (const [accountId, stay] of stays) if (some.set(accountId, stay).size === storedAtOnce) break
     if (some.size === 0) return
     await store(db, some)
@@ -67,7 +67,7 @@ export function countOnlineTimes({ db, devices, clock, jobs }: App): void {
 
 const earliest = (devices: Iterable<Device>, since = Number.POSITIVE_INFINITY) => Math.min(since, ...[...devices].map(device => device.since))
 
-function store(db: Database, stays: ReadonlyMap<string, Stay>): Promise<void> {
+function store(db: Database, stays: ReadonlyMap<string, OnlinePeriod>): Promise<void> {
   return db.write(async tx => {
     const known = await tx
       .selectFrom('onlineTimes')
@@ -75,7 +75,7 @@ function store(db: Database, stays: ReadonlyMap<string, Stay>): Promise<void> {
       .where('accountId', 'in', anyOf(tx, [...stays.keys()]))
       .execute()
     const before = new Map(known.map(row => [row.accountId, row]))
-    const rows = [...stays].map(([accountId, stay]) => ({ accountId, ...withStay(before.get(accountId) ?? nothing, stay) }))
+    const rows = [...stays].map(([accountId, stay]) => ({ accountId, ...addPeriod(before.get(accountId) ?? noTime, stay) }))
     await tx
       .insertInto('onlineTimes')
       .values(rows)
@@ -88,5 +88,5 @@ function store(db: Database, stays: ReadonlyMap<string, Stay>): Promise<void> {
 export async function onlineToday(db: Reader, { devices, clock }: App, accountId: string): Promise<number> {
   const known = await db.selectFrom('onlineTimes').select(['until', 'ms']).where('accountId', '=', accountId).executeTakeFirst()
   const now = clock.now()
-  return withStay(known ?? nothing, { since: earliest(devices.of(accountId), now), until: now }).ms
+  return addPeriod(known ?? noTime, { since: earliest(devices.of(accountId), now), until: now }).ms
 }

@@ -4,7 +4,7 @@ import { AccountStatus } from '#server/people/standing.ts'
 import { findUsers, showUser } from '#server/people/users.ts'
 import { growthOf } from './growth.ts'
 
-const length = 100
+const mostRanked = 100
 const columns = { daily: 'earnedInDay', weekly: 'earnedInWeek', total: 'experience' } as const
 
 /** Returns the first hundred accounts, and the rank of the requesting account. */
@@ -18,7 +18,7 @@ export async function rankingOf(db: Reader, accountId: string, period: RankingPe
     .select(['accountId', `${column} as experience`])
     .orderBy(column, 'desc')
     .orderBy('earnedAt')
-    .limit(length)
+    .limit(mostRanked)
     .execute()
   const users = new Map(
     (
@@ -29,7 +29,7 @@ export async function rankingOf(db: Reader, accountId: string, period: RankingPe
     ).map(user => [user.id, user]),
   )
 
-  const findPlace = async () => {
+  const findRank = async () => {
     const place = first.findIndex(row => row.accountId === accountId)
     if (place >= 0 || own[column] <= 0) return place + 1
     const { before } = await rows
@@ -44,7 +44,7 @@ export async function rankingOf(db: Reader, accountId: string, period: RankingPe
       const user = users.get(accountId)
       return user ? [{ rank: index + 1, userExp: experience, user: showUser(user, { as: 'stranger', now }) }] : []
     }),
-    myRank: (await findPlace()) || undefined,
+    myRank: (await findRank()) || undefined,
     myExp: own[column],
   }
 }

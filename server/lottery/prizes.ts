@@ -74,6 +74,6 @@ export function drawFrom(prizes: readonly Prize[], random: (limit: number) => nu
 }
 
 export async function pictureOf(app: App, prize: Prize): Promise<string> {
-  const [picture] = await pictures.offer(app, prize, prize.picture ? [prize.picture] : [])
+  const [picture] = await pictures.publishOnce(app, prize, prize.picture ? [prize.picture] : [])
   return picture?.imageUrl ?? ''
 }

@@ -4,7 +4,7 @@ import { mallLimits, mallOrderStatuses } from '#common/mall.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { inLanguage } from '#common/text.ts'
 import { findReceiver } from '#server/addresses/addresses.ts'
-import { sells, showPlaced } from '#server/cashier/orders.ts'
+import { registerSeller, showPlaced } from '#server/cashier/orders.ts'
 import { Paying } from '#server/cashier/paying.ts'
 import type { Tx } from '#server/core/database.ts'
 import type { Module } from '#server/core/module.ts'
@@ -50,7 +50,7 @@ export const mall: Module = {
   start(app) {
     shop.content(app.log)
     terms.content(app.log)
-    sells(OrderKind.mall, { grant: acceptPayment })
+    registerSeller(OrderKind.mall, { deliver: acceptPayment })
     app.events.on('cancellationAsked', (tx, { accountId }) => refuseOpenOrders(tx, accountId))
     app.events.on('accountCancelled', (tx, { accountId }) => forgetReceivers(tx, accountId))
     app.jobs.every(1000, 'close unpaid orders and complete shipped ones', () => endDueOrders(app))

@@ -7,7 +7,7 @@ import type { ListPage } from '#common/pages.ts'
 import { receiver } from '#server/addresses/testing.ts'
 import { balanceOf } from '#server/ledger/ledger.ts'
 import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
-import { cancel, findOwn, payAgain, refund, requestBack, ship } from './orders.ts'
+import { cancel, findOwn, payAgain, recordRefundRequest, refundPieces, ship } from './orders.ts'
 import type { Sku } from './shop.ts'
 import { takenOf } from './stock.ts'
 import { order as orderOn, product, newSku as sku } from './testing.ts'
@@ -90,14 +90,14 @@ test('nobody gets both the goods and their money: a refund comes before the parc
   const bought = Number((await order(anna, chairs, 'coin', { qty: 3 })).item)
   const write = server.app.db.write.bind(server.app.db)
   const send = () => write(tx => ship(tx, bought, { company: '顺丰', trackingNo: 'SF1' }))
-  await write(tx => requestBack(tx, anna.id, bought, 2))
-  await expect(write(tx => requestBack(tx, anna.id, bought, 2))).rejects.toThrow('not so many')
+  await write(tx => recordRefundRequest(tx, anna.id, bought, 2))
+  await expect(write(tx => recordRefundRequest(tx, anna.id, bought, 2))).rejects.toThrow('not so many')
   await expect(send()).rejects.toThrow('asks the money back')
-  await write(tx => refund(tx, bought, { pieces: 2, key: 'request 1' }))
-  await expect(write(tx => refund(tx, bought, { pieces: 1, key: 'request 2' }))).rejects.toThrow('Nobody asks')
+  await write(tx => refundPieces(tx, bought, { pieces: 2, key: 'request 1' }))
+  await expect(write(tx => refundPieces(tx, bought, { pieces: 1, key: 'request 2' }))).rejects.toThrow('Nobody asks')
   expect([await coinsOf(anna), await left(chairs)]).toEqual([900, 8])
-  await write(tx => requestBack(tx, anna.id, bought, 1))
-  await write(tx => refund(tx, bought, { pieces: 1, key: 'request 2' }))
+  await write(tx => recordRefundRequest(tx, anna.id, bought, 1))
+  await write(tx => refundPieces(tx, bought, { pieces: 1, key: 'request 2' }))
   expect([await coinsOf(anna), await left(chairs), await statusOf(anna, { item: String(bought) })]).toEqual([1000, 9, 'CLOSED'])
   await expect(send()).rejects.toThrow('does not wait')
 })

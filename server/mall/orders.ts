@@ -6,7 +6,7 @@ import { type MallOrder, type MallOrderStatus, mallLimits } from '#common/mall.t
 import { refusals } from '#common/refusals.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { inLanguage, type Language, type Text } from '#common/text.ts'
-import { endOpenPayments, giveBack, numberOf, type OrderRow, placeOrder } from '#server/cashier/orders.ts'
+import { endOpenPayments, numberOf, type OrderRow, placeOrder, refundPayment } from '#server/cashier/orders.ts'
 import type { App } from '#server/core/app.ts'
 import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
@@ -270,26 +270,26 @@ function refundableOf({ status, completedAt, qty, refundedQty, requestedQty }: M
 }
 
 /** Records a refund request. Until it is decided, the order is not shipped. */
-export async function requestBack(tx: Tx, accountId: string, id: number, pieces: number): Promise<MallOrderRow> {
+export async function recordRefundRequest(tx: Tx, accountId: string, id: number, pieces: number): Promise<MallOrderRow> {
   const order = await requireOwn(tx, accountId, id)
   if (pieces > refundableOf(order, tx.now)) refuse(['可退的件数不够', 'There are not so many pieces left to be refunded'])
   return change(tx, order, { requestedQty: order.requestedQty + pieces })
 }
 
 /** Called when a refund request was withdrawn or rejected. */
-export async function withdrawRequest(tx: Tx, id: number, pieces: number): Promise<MallOrderRow> {
+export async function endRefundRequest(tx: Tx, id: number, pieces: number): Promise<MallOrderRow> {
   const order = await requireInTurn(tx, id)
   return change(tx, order, { requestedQty: order.requestedQty - pieces })
 }
 
 /** Pays back pieces with an open refund request, in the way they were paid. After the last one, the order is closed. */
-export async function refund(tx: Tx, id: number, { pieces, key }: { pieces: number; key: string }): Promise<MallOrderRow> {
+export async function refundPieces(tx: Tx, id: number, { pieces, key }: { pieces: number; key: string }): Promise<MallOrderRow> {
   const order = await requireInTurn(tx, id)
   const { skuId, qty, payMethod, paymentId, shippedAt } = order
   const requestedQty = order.requestedQty - pieces
   if (requestedQty < 0) throw new Error(`Nobody asks the money for ${pieces} pieces of order ${id} back`)
-  const amount = refundFor(order, pieces)[payMethod === 'coin' ? 'coins' : 'cents']
-  await giveBack(tx, paymentId, { amount, key, title: titleOf(JSON.parse(order.goods), pieces) })
+  const amount = priceOfPieces(order, pieces)[payMethod === 'coin' ? 'coins' : 'cents']
+  await refundPayment(tx, paymentId, { amount, key, title: titleOf(JSON.parse(order.goods), pieces) })
   if (shippedAt === 0) {
     await takeStockTurn(tx, skuId)
     await putBack(tx, skuId, pieces)
@@ -299,7 +299,7 @@ export async function refund(tx: Tx, id: number, { pieces, key }: { pieces: numb
 }
 
 /** Price of some pieces, in the currency in which they were paid. The other amount is 0. */
-export function refundFor({ goods, payMethod }: MallOrderRow, pieces: number): { cents: number; coins: number } {
+export function priceOfPieces({ goods, payMethod }: MallOrderRow, pieces: number): { cents: number; coins: number } {
   const { cents, coins } = JSON.parse(goods) as Goods
   return payMethod === 'coin' ? { cents: 0, coins: coins * pieces } : { cents: cents * pieces, coins: 0 }
 }

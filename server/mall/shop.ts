@@ -71,7 +71,7 @@ export const shop = new OperatorFile<Shop>(new URL('shop.json', import.meta.url)
 
 /** Returns the URLs of the product's pictures. */
 export async function picturesOf(app: App, product: Product): Promise<string[]> {
-  const offered = await pictures.offer(app, product, product.pictures)
+  const offered = await pictures.publishOnce(app, product, product.pictures)
   return offered.map(({ imageUrl }) => imageUrl)
 }
 

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { OrderKind } from '#common/cashier.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { inLanguage } from '#common/text.ts'
-import { sells, showPlaced } from '#server/cashier/orders.ts'
+import { registerSeller, showPlaced } from '#server/cashier/orders.ts'
 import { Paying } from '#server/cashier/paying.ts'
 import type { Module } from '#server/core/module.ts'
 import { Position } from '#server/core/pages.ts'
@@ -24,7 +24,7 @@ export const prettyNumbers: Module = {
   personal: ['heldNumbers.accountId'],
   start({ log }) {
     offers.content(log)
-    sells(OrderKind.prettyNumber, { grant: handOver, release })
+    registerSeller(OrderKind.prettyNumber, { deliver: handOver, release })
   },
   routes(route) {
     route.on('GET /api/pretty/categories', undefined, async (_, { app }) => {

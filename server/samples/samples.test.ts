@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import type { CirclePost } from '#common/circle.ts'
 import type { ListPage } from '#common/pages.ts'
-import { effort } from '#server/auth/secrets.ts'
+import { hashCost } from '#server/auth/secrets.ts'
 import { startTestServer } from '#server/testing.ts'
 import { addSampleAccounts } from './accounts.ts'
 
 test('a server that nobody uses yet gets three friends with some days behind them, and tells once how to sign in', async () => {
-  effort.N = 16
+  hashCost.N = 16
   const server = await startTestServer(undefined, undefined, { databaseUrl: undefined })
   for (const forOthers of [{ smsUrl: 'https://sms.example.com' }, { databaseUrl: 'postgres://db.example.com/tovrel' }]) {
     expect(await addSampleAccounts({ ...server.app, settings: { ...server.app.settings, ...forOthers } })).toEqual([])

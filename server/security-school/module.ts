@@ -16,7 +16,7 @@ export const securitySchool: Module = {
     route.on('GET /api/security-school/banners', undefined, async (_, { app, request }) => {
       const { banners } = school.content(app.log)
       const names = banners.map(({ picture }) => picture)
-      const shown = await pictures.offer(app, banners, names)
+      const shown = await pictures.publishOnce(app, banners, names)
       const language = languageOf(request)
       return banners.map(({ title, subtitle }, index) => ({
         title: inLanguage(title, language),

@@ -6,7 +6,7 @@ import { readRecord, readText } from '#common/lenient.ts'
 import { refusals } from '#common/refusals.ts'
 import type { Task as ShownTask, TaskKind } from '#common/tasks.ts'
 import { inLanguage, type Language } from '#common/text.ts'
-import { sells, showPlaced } from '#server/cashier/orders.ts'
+import { registerSeller, showPlaced } from '#server/cashier/orders.ts'
 import { Paying } from '#server/cashier/paying.ts'
 import type { Module } from '#server/core/module.ts'
 import { refuse } from '#server/core/refusal.ts'
@@ -36,7 +36,7 @@ export const tasks: Module = {
       return post ? happened(tx, message.senderId, done('share', post)) : undefined
     })
     events.on('profileChanged', (tx, { user }) => happened(tx, user.accountId))
-    sells(OrderKind.taskCard, { grant: startCard })
+    registerSeller(OrderKind.taskCard, { deliver: startCard })
     jobs.every(1000, 'let task cards do their work', () => workOffCards(app))
   },
   routes(route) {

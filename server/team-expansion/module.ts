@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { OrderKind } from '#common/cashier.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { inLanguage } from '#common/text.ts'
-import { type OrderRow, placeOrder, sells, showPlaced } from '#server/cashier/orders.ts'
+import { type OrderRow, placeOrder, registerSeller, showPlaced } from '#server/cashier/orders.ts'
 import { Paying } from '#server/cashier/paying.ts'
 import type { Tx } from '#server/core/database.ts'
 import type { Module } from '#server/core/module.ts'
@@ -35,7 +35,7 @@ const tiers = new OperatorFile(
 export const teamExpansion: Module = {
   start({ log }) {
     tiers.content(log)
-    sells(OrderKind.teamSize, { grant: expand })
+    registerSeller(OrderKind.teamSize, { deliver: expand })
   },
   routes(route) {
     route.on('GET /api/group-expand/tiers', undefined, async (_, { app, request }) => ({

@@ -3,7 +3,7 @@ import { OrderKind } from '#common/cashier.ts'
 import { chinaTime } from '#common/china-time.ts'
 import { day } from '#common/durations.ts'
 import { inLanguage } from '#common/text.ts'
-import { sells, showPlaced } from '#server/cashier/orders.ts'
+import { registerSeller, showPlaced } from '#server/cashier/orders.ts'
 import { Paying } from '#server/cashier/paying.ts'
 import type { Module } from '#server/core/module.ts'
 import { languageOf } from '#server/core/routes.ts'
@@ -15,8 +15,8 @@ import { orderMembership, packages } from './packages.ts'
 export const vip: Module = {
   start({ log }) {
     packages.content(log)
-    sells(OrderKind.vip, {
-      async grant(tx, { accountId, item }) {
+    registerSeller(OrderKind.vip, {
+      async deliver(tx, { accountId, item }) {
         await prolongVip(tx, accountId, Number(item) * day)
         return true
       },

@@ -1,7 +1,7 @@
 import { ahead, arrivalReport } from './packets.ts'
 
 /** Packets. A report lists every missing packet, so after a longer gap the next report starts behind it. */
-const mostMissing = 400
+const longestGap = 400
 
 /** Records when the packets of a browser arrive. The browser numbers them across all tracks of its connection. */
 export class Arrivals {
@@ -12,7 +12,7 @@ export class Arrivals {
 
   add(number: number, now: number): void {
     const index = ahead(number, this.#first ?? number)
-    if (this.#first === undefined || Math.abs(index) >= mostMissing) {
+    if (this.#first === undefined || Math.abs(index) >= longestGap) {
       // The connection was interrupted. The browser measures its bandwidth anew from here.
       this.#first = number
       this.#times = [now]

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { ahead, arrivalReport, beginsKeyframe, extensionAt, feedbackParts, lineEstimate, requestedAgain, resendRequest } from './packets.ts'
+import { ahead, arrivalReport, bandwidthEstimateIn, beginsKeyframe, extensionAt, feedbackParts, lostPacketsIn, resendRequest } from './packets.ts'
 
 /** Builds a media packet. Its header extension has the id 3 and two bytes. */
 const packet = (...payload: number[]) => Buffer.from([0x90, 96, 0, 1, 0, 0, 0, 0, 0, 0, 0, 7, 0xbe, 0xde, 0, 1, 0x31, 0xab, 0xcd, 0, ...payload])
@@ -25,8 +25,8 @@ test.each([
 
 test('resend requests are read as they are written, also with the packets that follow the named one', () => {
   const [part] = feedbackParts(Buffer.concat([resendRequest(7, [5, 65_535]), resendRequest(8, [1])]))
-  expect([part?.kind, [...requestedAgain(part?.body ?? Buffer.alloc(0))]]).toEqual(['205/1', [5, 65_535]])
-  expect([...requestedAgain(Buffer.from([0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 10, 0, 0b101]))]).toEqual([10, 11, 13])
+  expect([part?.kind, [...lostPacketsIn(part?.body ?? Buffer.alloc(0))]]).toEqual(['205/1', [5, 65_535]])
+  expect([...lostPacketsIn(Buffer.from([0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 10, 0, 0b101]))]).toEqual([10, 11, 13])
 })
 
 test('a report says which packets came, and the pauses between them in quarters of a millisecond', () => {
@@ -37,5 +37,5 @@ test('a report says which packets came, and the pauses between them in quarters 
 
 test('browsers say what their lines take as a number and how often to double it', () => {
   const report = Buffer.from([0x8f, 206, 0, 5, 0, 0, 0, 1, 0, 0, 0, 0, 0x52, 0x45, 0x4d, 0x42, 1, (3 << 2) | 1, 0, 1])
-  expect(lineEstimate(report)).toBe((65_536 + 1) * 8)
+  expect(bandwidthEstimateIn(report)).toBe((65_536 + 1) * 8)
 })

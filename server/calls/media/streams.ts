@@ -8,7 +8,7 @@ import {
   feedbackParts,
   isFeedback,
   keyframeRequest,
-  requestedAgain,
+  lostPacketsIn,
   resendRequest,
 } from './packets.ts'
 
@@ -25,11 +25,11 @@ interface Packet {
 
 const ticksPerMs = { audio: 48, video: 90 } as const
 const keptPackets = 256
-const asksFor = 5
-const keyframesEvery = 300
+const mostResendRequests = 5
+const keyframeInterval = 300
 
 /** Sends and receives packets on one track. The track may close before this thread is notified. */
-class Line {
+class PacketTrack {
   constructor(
     private readonly track: Track,
     onPacket: (packet: Buffer) => void,
@@ -53,13 +53,13 @@ class Line {
 }
 
 /** Audio or video that a member sends. */
-export class Source {
-  readonly places = new Set<Place>()
+export class IncomingStream {
+  readonly receivers = new Set<OutgoingStream>()
   /** Stream id (SSRC) in the received packets. 0 before the first one. */
   stream = 0
   /** Bytes received in the current second. */
   bytes = 0
-  private readonly line: Line
+  private readonly track: PacketTrack
   private highest: number | undefined
   private readonly kept: Packet[] = []
   private readonly lost = new Map<number, number>()
@@ -70,17 +70,17 @@ export class Source {
     track: Track,
     private readonly arrived: (packet: Buffer) => void,
   ) {
-    this.line = new Line(track, packet => (isFeedback(packet) ? this.tellClock(packet) : this.receive(packet)))
+    this.track = new PacketTrack(track, packet => (isFeedback(packet) ? this.forwardSenderReport(packet) : this.receive(packet)))
   }
 
   tell(feedback: Buffer): void {
-    this.line.send(feedback)
+    this.track.send(feedback)
   }
 
-  /** Requests lost packets again, at most `asksFor` times each. */
+  /** Requests lost packets again, at most `mostResendRequests` times each. */
   askAgain(): void {
     for (const [number, times] of this.lost) {
-      if (times < asksFor) this.lost.set(number, times + 1)
+      if (times < mostResendRequests) this.lost.set(number, times + 1)
       else this.lost.delete(number)
     }
     if (this.lost.size > 0) this.tell(resendRequest(this.stream, [...this.lost.keys()]))
@@ -89,7 +89,7 @@ export class Source {
   /** Requests a keyframe. Members who need one at the same time share it. */
   askKeyframe(): void {
     const now = performance.now()
-    if (this.kind === 'audio' || !this.stream || now - this.keyframeAskedAt < keyframesEvery) return
+    if (this.kind === 'audio' || !this.stream || now - this.keyframeAskedAt < keyframeInterval) return
     this.keyframeAskedAt = now
     this.tell(keyframeRequest(this.stream))
   }
@@ -112,12 +112,13 @@ export class Source {
     }
     if (step > 0) this.highest = packet.number
     const canBegin = this.kind === 'audio' || beginsKeyframe(bytes)
-    for (const place of this.places) place.forward(packet, canBegin)
+    for (const receiver of this.receivers) receiver.forward(packet, canBegin)
     if (step > 1) this.askAgain()
   }
 
-  private tellClock(packet: Buffer): void {
-    for (const { kind, body } of feedbackParts(packet)) if (kind === Feedback.clock) for (const place of this.places) place.tellClock(body)
+  private forwardSenderReport(packet: Buffer): void {
+    for (const { kind, body } of feedbackParts(packet))
+      if (kind === Feedback.clock) for (const receiver of this.receivers) receiver.forwardSenderReport(body)
   }
 }
 
@@ -128,10 +129,10 @@ export interface Sent {
 }
 
 /** A track on which a member receives another one's audio or video. Its packet numbers have no gap when the source changes. */
-export class Place {
-  source: Source | undefined
-  private readonly line: Line
-  private isFresh = true
+export class OutgoingStream {
+  source: IncomingStream | undefined
+  private readonly track: PacketTrack
+  private waitsForKeyframe = true
   private numberShift = 0
   private timeShift = 0
   private last = { number: 0, time: 0, at: 0 }
@@ -142,25 +143,25 @@ export class Place {
     track: Track,
     private readonly sent: Sent,
     private readonly isConnected: () => boolean,
-    private readonly heardEstimate: (body: Buffer) => void,
+    private readonly onBandwidthEstimate: (body: Buffer) => void,
   ) {
-    this.line = new Line(track, packet => isFeedback(packet) && this.answer(packet))
+    this.track = new PacketTrack(track, packet => isFeedback(packet) && this.answer(packet))
   }
 
   /** Returns false if the source is the same as before. */
-  show(source: Source | undefined): boolean {
+  show(source: IncomingStream | undefined): boolean {
     if (this.source === source) return false
-    this.source?.places.delete(this)
+    this.source?.receivers.delete(this)
     this.source = source
-    this.isFresh = true
-    source?.places.add(this)
+    this.waitsForKeyframe = true
+    source?.receivers.add(this)
     return true
   }
 
   /** Sends a packet to the member. This overwrites the packet's header, so `number` and `time` hold the original values. */
   forward({ number, time, bytes }: Packet, canBegin: boolean): void {
     const at = performance.now()
-    if (this.isFresh) {
+    if (this.waitsForKeyframe) {
       if (!canBegin) {
         if (this.isConnected()) this.source?.askKeyframe()
         return
@@ -176,22 +177,22 @@ export class Place {
     // Replaces the sending time. Otherwise, the browser would measure the sender's connection together with its own.
     const sentAt = extensionAt(bytes, Extension.sentAt)
     if (sentAt) bytes.writeUIntBE(Math.floor(at * 262.144) & 0xffffff, sentAt, 3)
-    if (!this.line.send(bytes)) return
+    if (!this.track.send(bytes)) return
     this.sent.packets++
-    if (this.isFresh || ahead(own.number, this.last.number) > 0) this.last = own
-    this.isFresh = false
+    if (this.waitsForKeyframe || ahead(own.number, this.last.number) > 0) this.last = own
+    this.waitsForKeyframe = false
   }
 
-  tellClock(report: Buffer): void {
-    if (!this.isFresh) this.line.send(clockReport(report, this.stream, this.timeShift))
+  forwardSenderReport(report: Buffer): void {
+    if (!this.waitsForKeyframe) this.track.send(clockReport(report, this.stream, this.timeShift))
   }
 
   private answer(packet: Buffer): void {
     for (const { kind, body } of feedbackParts(packet)) {
-      if (kind === Feedback.estimate) this.heardEstimate(body)
+      if (kind === Feedback.estimate) this.onBandwidthEstimate(body)
       else if (body.length < 12 || body.readUInt32BE(8) !== this.stream) continue
       else if (kind === Feedback.keyframe) this.source?.askKeyframe()
-      else if (kind === Feedback.lost && !this.isFresh) for (const number of requestedAgain(body)) this.sendAgain(number)
+      else if (kind === Feedback.lost && !this.waitsForKeyframe) for (const number of lostPacketsIn(body)) this.sendAgain(number)
     }
   }
 

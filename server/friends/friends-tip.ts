@@ -5,7 +5,7 @@ import type { DomainEvents } from '#server/core/events.ts'
 import { storeMessage } from '#server/im/messages.ts'
 
 /** Writes the first message into the chat of new friends, so that they find each other there. It counts as read. */
-export async function writeFirstLine(tx: Tx, { applicant, recipient }: DomainEvents['friendshipMade']): Promise<void> {
+export async function writeFriendsTip(tx: Tx, { applicant, recipient }: DomainEvents['friendshipMade']): Promise<void> {
   const [text] = friendsNowText
   await storeMessage(tx, { conversationType: P2P, messageType: MessageType.tip, senderId: recipient, receiverId: applicant, text })
 }
