@@ -13,12 +13,12 @@ import { openSession } from '#server/core/sessions.ts'
 import { findNewestSeq } from '#server/im/event-log.ts'
 import { buy, confirmReceipt, ship } from '#server/mall/orders.ts'
 import { picturesOf, shop } from '#server/mall/shop.ts'
-import { type Moment, relive } from '#server/samples/moments.ts'
+import { type Moment, runMoments } from '#server/samples/moments.ts'
 import type { Server } from '#server/server.ts'
 import { newPair } from '#server/spirit/pairs.ts'
 import { spirits } from '#server/spirit/spirits.ts'
-import { advance, checkIn } from '#server/tasks/doing.ts'
-import { count } from '#server/tasks/progress.ts'
+import { countAction } from '#server/tasks/progress.ts'
+import { checkIn, updateProgress } from '#server/tasks/stored-progress.ts'
 import { orderMembership } from '#server/vip/packages.ts'
 import { orderCoins } from '#server/wallet/tiers.ts'
 import type { Tovrel } from '../e2e/tovrel.ts'
@@ -49,7 +49,7 @@ export async function fillDatabase(server: Server): Promise<LongTimeUser> {
   const [pictures, [picture = '']] = await Promise.all([storePictures(server), picturesOf(server.app, offer().product)])
   return server.app.db.write(async tx => {
     const { id } = await fillCircle(tx, { reader: { phone: '13700000000', passwordHash: '', name: '我' }, friends, pictures })
-    await relive(tx, yearOf(tx, id, picture))
+    await runMoments(tx, yearOf(tx, id, picture))
     await addTeams(tx, id)
     const lastSeq = await addMessages(tx, id, pictures)
     await addConversations(tx, id)
@@ -148,7 +148,7 @@ const offer = () => shop.content().offers.get('mug-blue') ?? refuse(['商品已�
 /** All changes of the balance in a year: daily tasks, weekly purchases, and a monthly payment for Pevo and VIP. */
 function yearOf(tx: Tx, account: string, picture: string): Moment[] {
   const { product, sku } = offer()
-  const done = (kind: TaskKind, thing = '') => advance(tx, account, (progress, tasks) => count(progress, tasks, kind, thing))
+  const done = (kind: TaskKind, thing = '') => updateProgress(tx, account, (progress, tasks) => countAction(progress, tasks, kind, thing))
   return Array.from({ length: 365 }, (_, index) => 365 - index).flatMap(days => {
     const today: (() => Promise<unknown>)[] = [
       () => checkIn(tx, account),
@@ -170,6 +170,6 @@ function yearOf(tx: Tx, account: string, picture: string): Moment[] {
         if (days > 14) await confirmReceipt(tx, account, Number(item))
       })
     }
-    return today.map((happens, index) => ({ ago: days * day - index * minute, happens }))
+    return today.map((run, index) => ({ ago: days * day - index * minute, run }))
   })
 }

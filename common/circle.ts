@@ -51,7 +51,7 @@ export interface CirclePost {
   favorited: boolean
   mentionAccounts: string[]
   auditStatus: (typeof AuditStatus)[keyof typeof AuditStatus]
-  /** Text or JSON, see `readText`. */
+  /** Text or JSON, see `readBilingual`. */
   rejectReason?: string
   /** ISO time. */
   createTime: string

@@ -6,7 +6,7 @@ import type { CommandAnswer } from './core/commands.ts'
 import { SetupProblem } from './core/setup-problem.ts'
 import type { Server as Tovrel } from './server.ts'
 
-const pathIn = (dataDir: string): string => join(dataDir, 'admin.sock')
+const socketPath = (dataDir: string): string => join(dataDir, 'admin.sock')
 
 /** Takes commands of `npm run admin`. Only the system user who runs the server can open the socket. */
 export function listenForCommands({ app, commands }: Pick<Tovrel, 'app' | 'commands'>): Server {
@@ -19,7 +19,7 @@ export function listenForCommands({ app, commands }: Pick<Tovrel, 'app' | 'comma
       socket.destroy(error as Error)
     }
   }).on('error', fail)
-  const path = pathIn(app.settings.dataDir)
+  const path = socketPath(app.settings.dataDir)
   // A killed server leaves its socket behind.
   rmSync(path, { force: true })
   const usual = process.umask(0o177)
@@ -30,7 +30,7 @@ export function listenForCommands({ app, commands }: Pick<Tovrel, 'app' | 'comma
 
 /** Returns `undefined` if no server is running on this data folder. */
 export async function askServer(dataDir: string, words: readonly string[]): Promise<CommandAnswer | undefined> {
-  const socket = connect({ path: pathIn(dataDir), allowHalfOpen: true })
+  const socket = connect({ path: socketPath(dataDir), allowHalfOpen: true })
   try {
     await once(socket, 'connect')
   } catch (error) {

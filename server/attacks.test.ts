@@ -19,7 +19,7 @@ import { pictureWithScans } from './files/testing.ts'
 import { sendRequest } from './friends/applications.ts'
 import { makeFriends } from './friends/friends.ts'
 import { chatIn, chatWith, textTo } from './im/testing.ts'
-import { newSku, order } from './mall/testing.ts'
+import { newSku, placeTestOrder } from './mall/testing.ts'
 import { newDataDir, startTestServer, type TestAccount, type TestDevice, type TestServer } from './testing.ts'
 
 let server: TestServer
@@ -39,12 +39,12 @@ interface People {
   ben: TestAccount
 }
 
-const open = (address: string, init?: RequestInit) => fetch(new URL(address, server.address), init)
+const fetchFromServer = (address: string, init?: RequestInit) => fetch(new URL(address, server.address), init)
 
-async function placeFor(scene: string, { token }: TestAccount) {
+async function requestUpload(scene: string, { token }: TestAccount) {
   const { data } = await server.call<UploadCredential>('GET', `/api/upload/oss/credential?scene=${scene}`, undefined, token)
   const put = async (query: string, body: BodyInit) =>
-    (await open(`${data?.uploadUrl}${query}`, { method: 'PUT', body, duplex: 'half' } as RequestInit)).status
+    (await fetchFromServer(`${data?.uploadUrl}${query}`, { method: 'PUT', body, duplex: 'half' } as RequestInit)).status
   return { url: data?.url, put }
 }
 
@@ -68,7 +68,7 @@ async function sendLong(device: TestDevice, to: TestAccount, count: number): Pro
 }
 
 /** Makes the requests at the same moment, and returns how many of them worked on files at once. */
-async function mostAtOnce(how: 'write' | 'onDisk', asked: (() => Promise<unknown>)[]): Promise<number> {
+async function countSimultaneous(how: 'write' | 'onDisk', asked: (() => Promise<unknown>)[]): Promise<number> {
   const { files } = server.app
   const work = files[how].bind(files) as (...args: unknown[]) => Promise<unknown>
   let [running, most] = [0, 0]
@@ -88,14 +88,14 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     async ({ mallory }) => {
       const headers = { 'content-type': 'multipart/form-data; boundary=x', authorization: `Bearer ${mallory.token}` }
       const body = '--x\r\ncontent-disposition: form-data; name="file"; filename="a.webm"\r\n\r\nabc'
-      return (await open('/api/upload/voice-to-text', { method: 'POST', headers, body })).json()
+      return (await fetchFromServer('/api/upload/voice-to-text', { method: 'POST', headers, body })).json()
     },
     { code: 1000, message: '文件没有传完整，请重新上传' },
   ],
   [
     'a part of a file that comes twice, and says something else, is refused',
     async ({ mallory }) => {
-      const { put } = await placeFor('message', mallory)
+      const { put } = await requestUpload('message', mallory)
       return [await put('&part=the-same', 'a'), await put('&part=the-same', 'b')]
     },
     [200, 422],
@@ -118,7 +118,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
   ],
   [
     'another website shows no frame with the app',
-    async () => (await open('/')).headers.get('content-security-policy'),
+    async () => (await fetchFromServer('/')).headers.get('content-security-policy'),
     expect.stringContaining("frame-ancestors 'none'"),
   ],
   [
@@ -270,7 +270,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     'who orders goods where nobody can pay with money keeps none from others',
     async ({ mallory }) => {
       server.app.settings.smsUrl = 'http://127.0.0.1:9'
-      const refusal = await order(server, mallory, newSku(9), 'alipay').catch(({ message }) => message)
+      const refusal = await placeTestOrder(server, mallory, newSku(9), 'alipay').catch(({ message }) => message)
       delete server.app.settings.smsUrl
       return refusal
     },
@@ -281,7 +281,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     async ({ mallory }) => {
       const hold = async (supplied: number) => {
         const shirts = newSku(supplied)
-        const orders = await Promise.allSettled([9, 1, 1, 1].map(qty => order(server, mallory, shirts, 'alipay', { qty })))
+        const orders = await Promise.allSettled([9, 1, 1, 1].map(qty => placeTestOrder(server, mallory, shirts, 'alipay', { qty })))
         return orders.filter(({ status }) => status === 'fulfilled').length
       }
       return [await hold(25), await hold(3)]
@@ -324,7 +324,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     async ({ mallory, ben }) => {
       const devices = [await mallory.connect(), await mallory.connect()]
       const messages = await sendLong(devices[0] as TestDevice, ben, 2)
-      return mostAtOnce(
+      return countSimultaneous(
         'write',
         devices.flatMap(device => [1, 2, 3].map(() => () => device.ask('mergeMessages', { messages, language: 'zh' }))),
       )
@@ -334,16 +334,16 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
   [
     'who asks for many small versions of a picture gets one after another',
     async ({ mallory }) => {
-      const { url, put } = await placeFor('message', mallory)
+      const { url, put } = await requestUpload('message', mallory)
       await put(
         '',
         (await sharp({ create: { width: 900, height: 900, channels: 3, background: '#3b82f6' } })
           .jpeg()
           .toBuffer()) as BodyInit,
       )
-      return mostAtOnce(
+      return countSimultaneous(
         'onDisk',
-        ['120x120', '240x240', '72y120', '480x480'].map(box => () => open(`${url}?thumbnail=${box}`)),
+        ['120x120', '240x240', '72y120', '480x480'].map(box => () => fetchFromServer(`${url}?thumbnail=${box}`)),
       )
     },
     1,
@@ -354,7 +354,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
       const [usual, slow] = [await pictureWithScans(64), await pictureWithScans(65)]
       const metadata = [0xff, 0xe1, (slow.length + 2) >> 8, (slow.length + 2) & 0xff, ...slow]
       const withPreview = new Uint8Array([...usual.subarray(0, 2), ...metadata, ...usual.subarray(2)])
-      return Promise.all([usual, slow, withPreview].map(async picture => (await placeFor('message', mallory)).put('', picture)))
+      return Promise.all([usual, slow, withPreview].map(async picture => (await requestUpload('message', mallory)).put('', picture)))
     },
     [200, 422, 200],
   ],
@@ -376,12 +376,12 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
   [
     'what is sent without an end, or joined again and again, takes its share of the day',
     async ({ mallory }) => {
-      const { put } = await placeFor('message', mallory)
+      const { put } = await requestUpload('message', mallory)
       const [part, room] = [new Uint8Array(500_000), 3_000_000]
       await put('&part=the-same', part)
       server.app.limits.countStored(mallory.id, mostStoredADay - room)
       const endless = new ReadableStream({ pull: stream => stream.enqueue(part) })
-      const places = await Promise.all(Array.from({ length: 9 }, () => placeFor('message', mallory)))
+      const places = await Promise.all(Array.from({ length: 9 }, () => requestUpload('message', mallory)))
       const joined = await Promise.all(places.map(place => place.put('&parts=the-same', '')))
       return [joined.includes(422), await put('', endless)]
     },
@@ -391,7 +391,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     'whoever has no account does not send one file again and again until nobody else can send any',
     async () => {
       const { data } = await server.call<UploadCredential>('GET', '/api/upload/oss/credential?scene=appeal')
-      const send = async () => (await open(data?.uploadUrl ?? '', { method: 'PUT', body: 'no picture' })).text()
+      const send = async () => (await fetchFromServer(data?.uploadUrl ?? '', { method: 'PUT', body: 'no picture' })).text()
       for (let count = 0; count < 20; count++) await send()
       return send()
     },
@@ -402,7 +402,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     async () => {
       const { data } = await server.call<UploadCredential>('GET', '/api/upload/oss/credential?scene=appeal')
       const send = async (address: string, body: BodyInit, url = data?.uploadUrl ?? '', method = 'PUT') =>
-        (await open(url, { method, body, headers: { 'x-forwarded-for': address } })).text()
+        (await fetchFromServer(url, { method, body, headers: { 'x-forwarded-for': address } })).text()
       const [mallorys, annas] = ['203.0.113.1', '203.0.113.2']
       for (let count = 0; count < 5; count++) await send(mallorys, new Uint8Array(20 * 1024 ** 2))
       const form = new FormData()

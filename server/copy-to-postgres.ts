@@ -30,7 +30,7 @@ export async function moveToPostgres({ databaseUrl, ...settings }: Settings): Pr
     await runSteps(readerOn(new PostgresConnection(target), language), modules, systemClock.now())
     const rows = await copyTables(file, target)
     await target.query(`select setval('numbers', $1)`, [await findNewestSeq(source.app.db.read)])
-    await goOnCounting(file, target)
+    await continueIds(file, target)
     await target.query('commit')
     // Collects statistics for the query planner. Until it has them, queries are slow.
     await target.query('analyze')
@@ -57,13 +57,13 @@ async function copyTables(file: File, target: pg.Client): Promise<number> {
     // Deletes the rows that migrations have inserted.
     await target.query(`delete from "${table}"`)
     const insert = `insert into "${table}" (${columns}) select ${columns} from json_populate_recordset(null::"${table}", $1)`
-    for (const rows of inParts(file.prepare(`select * from "${table}"`).iterate())) copied += (await target.query(insert, [rows])).rowCount ?? 0
+    for (const rows of toJsonChunks(file.prepare(`select * from "${table}"`).iterate())) copied += (await target.query(insert, [rows])).rowCount ?? 0
   }
   return copied
 }
 
 /** Joins rows to JSON arrays of about a million characters. */
-function* inParts(rows: Iterable<unknown>): Generator<string> {
+function* toJsonChunks(rows: Iterable<unknown>): Generator<string> {
   let part: string[] = []
   let length = 0
   for (const row of rows) {
@@ -82,7 +82,7 @@ function* inParts(rows: Iterable<unknown>): Generator<string> {
 const withoutZeros = (_: string, value: unknown) => (typeof value === 'string' ? value.replaceAll('\0', '') : value)
 
 /** New rows never get the id of an earlier one, even if that was deleted. */
-async function goOnCounting(file: File, target: pg.Client): Promise<void> {
+async function continueIds(file: File, target: pg.Client): Promise<void> {
   const counted = file.prepare('select name, seq from sqlite_sequence where seq > 0').all() as { name: string; seq: number }[]
   for (const { name, seq } of counted) await target.query(`select setval(pg_get_serial_sequence($1, 'id'), $2)`, [`"${name}"`, seq])
 }

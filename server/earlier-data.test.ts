@@ -51,10 +51,10 @@ function fillEmptyTables(database: File): void {
 const tablesIn = (database: File) =>
   database.prepare(`select name from sqlite_master where type = 'table' and name not in ('migrations', 'sqlite_sequence')`).pluck().all() as string[]
 
-const inOrder = (rows: object[]) => rows.map(row => JSON.stringify(Object.entries(row).sort())).sort()
+const sortRows = (rows: object[]) => rows.map(row => JSON.stringify(Object.entries(row).sort())).sort()
 
 /** Returns the text of a message, or else its file name or type. */
-const told = ({ text, attachment, revokeAccountId, messageType }: SentMessage) =>
+const summaryOf = ({ text, attachment, revokeAccountId, messageType }: SentMessage) =>
   text || (attachment as FileAttachment | undefined)?.name || (revokeAccountId ? 'revoked' : messageType)
 
 const onPostgres = inject('postgresUrl')
@@ -94,7 +94,7 @@ describe('the data of an earlier version', () => {
     const bens = await ben.connect(55)
     const page = { offset: 0, limit: 9 }
     const history = async (device: TestDevice, chat: { conversationId: string }) =>
-      (await device.ask('getMessagePage', { ...chat, direction: 'older', limit: 50 })).map(told)
+      (await device.ask('getMessagePage', { ...chat, direction: 'older', limit: 50 })).map(summaryOf)
     const greeting = ['我是一鸣', '我们已经是好友了，现在可以开始聊天了', '早上好']
     const both = ['周末去爬山吗？', '好啊', '山顶.png', 'voice.webm', 'summit.mp4', 'route.gpx', '香山公园东门', MessageType.custom, 'revoked']
     const last = '还记得我吗？'
@@ -166,7 +166,7 @@ test.runIf(onPostgres)('everything moves to an empty PostgreSQL, and new numbers
     const rows = database.prepare(`select * from "${table}"`).all() as object[]
     // Compares only these. PostgreSQL has more columns, which older servers still use.
     const columns = Object.keys(rows[0] ?? {}).map(name => `"${name}"`)
-    expect(inOrder(await ask(`select ${columns} from "${table}"`)), table).toEqual(inOrder(rows).map(row => row.replaceAll('\\u0000 ', ' ')))
+    expect(sortRows(await ask(`select ${columns} from "${table}"`)), table).toEqual(sortRows(rows).map(row => row.replaceAll('\\u0000 ', ' ')))
   }
   const newest = database.prepare('select max(id) from messages').pluck().get()
   expect(await ask('select next_number() as number')).toEqual([{ number: Number(newest) + 1 }])

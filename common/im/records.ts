@@ -270,7 +270,7 @@ export interface Team {
   isValidTeam: boolean
   /** False only for banned teams. */
   isTeamEffective: boolean
-  /** Set for banned teams. `reason` is text or JSON, see `readText`. `until` is ready for display. */
+  /** Set for banned teams. `reason` is text or JSON, see `readBilingual`. `until` is ready for display. */
   ban?: { reason: string; until: string }
   serverExtension: string
 }

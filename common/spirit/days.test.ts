@@ -7,10 +7,10 @@ import {
   mayAdopt,
   nextSilenceNoticeAt,
   progressNoticeOf,
-  resumeBond,
   type SpiritRules,
   silenceNoticeOf,
   statusOf,
+  unfreezeBond,
 } from './days.ts'
 
 const rules: SpiritRules = {
@@ -47,7 +47,7 @@ function live(days: string, { server = () => true, ...own }: Partial<SpiritRules
     }
     if (what === '+') bond = { ...bond, exp: 100, waitsSince: today }
     if (what === 'x') bond = { ...bond, frozenSince: today + hour / 3 }
-    if (what === 'o') bond = resumeBond(bond, lived, late)
+    if (what === 'o') bond = unfreezeBond(bond, lived, late)
     if (server(index)) due = nextSilenceNoticeAt(bond, lived, late)
     evenings += mayAdopt(bond, lived, late) ? '!' : bond.exp === null ? '-' : signs[statusOf(bond, lived, late)]
   }

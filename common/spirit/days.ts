@@ -78,7 +78,7 @@ export function countSharedDay(bond: Bond, day: number, rules: SpiritRules): Bon
 }
 
 /** Called when the two are friends again. The time in between does not count as silence. */
-export function resumeBond(bond: Bond, rules: SpiritRules, now: number): Bond {
+export function unfreezeBond(bond: Bond, rules: SpiritRules, now: number): Bond {
   const { waitsSince, frozenSince } = bond
   if (frozenSince === null) return bond
   return { ...bond, frozenSince: null, waitsSince: waitsSince + dayStart(now, rules) - dayStart(frozenSince, rules) }

@@ -8,7 +8,7 @@ import { refuse } from '#server/core/refusal.ts'
 import { languageOf } from '#server/core/routes.ts'
 import { Days } from '#server/core/schemas.ts'
 import { AccountStatus } from '#server/people/standing.ts'
-import { called, requirePerson } from '#server/people/standing-commands.ts'
+import { nameWithId, requireUserByNumber } from '#server/people/standing-commands.ts'
 import { reasons } from '#server/reports/reasons.ts'
 import { accountBanTables, banAccount, bansOfToday, closedAccounts } from './bans.ts'
 
@@ -32,7 +32,7 @@ function commands(on: Commands): void {
     const closed = await closedAccounts(tx)
     const lines = closed.map(({ status, bannedUntil, banReason, ...person }) => {
       const state = status === AccountStatus.frozen ? 'frozen' : 'banned'
-      return `${formatChinaTime(bannedUntil)}  ${state}  ${called(person)}  ${readBilingual(banReason)[1]}`
+      return `${formatChinaTime(bannedUntil)}  ${state}  ${nameWithId(person)}  ${readBilingual(banReason)[1]}`
     })
     return lines.length > 0 ? lines : 'Nobody is banned'
   })
@@ -42,13 +42,13 @@ function commands(on: Commands): void {
     'signs somebody out and keeps them out; the violation, such as fraud, is public, and only they read the reason',
     Ban,
     async (tx, { app, input: { phone, days, violation, reason } }) => {
-      const person = await requirePerson(tx, phone)
+      const person = await requireUserByNumber(tx, phone)
       const known = reasons.content(app.log)
       const ids = known.map(({ id }) => id).join(', ')
       const { name } = known.find(({ id }) => id === violation) ?? refuse([`违规类型：${ids}`, `The violation is one of ${ids}`])
       const until = tx.now + days
       await banAccount(tx, person.id, { until, violation: name, reason })
-      return `${called(person)} cannot sign in until ${formatChinaTime(until)}`
+      return `${nameWithId(person)} cannot sign in until ${formatChinaTime(until)}`
     },
   )
 }

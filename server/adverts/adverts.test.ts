@@ -3,11 +3,11 @@ import { defaultPrivacy } from '#common/accounts.ts'
 import type { Advert, AdvertSlot } from '#common/adverts.ts'
 import { day } from '#common/durations.ts'
 import type { Asset } from '#common/ledger.ts'
-import { Tasks, written } from '#server/tasks/tasks.ts'
+import { Tasks, taskFile } from '#server/tasks/tasks.ts'
 import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
 
 const title = ['任务', 'Task']
-const offered = vi.spyOn(written, 'content')
+const offered = vi.spyOn(taskFile, 'content')
 let server: TestServer
 beforeAll(async () => {
   const tasks = [

@@ -9,7 +9,7 @@ import type { MallOrder } from '#common/mall.ts'
 import type { ListPage } from '#common/pages.ts'
 import type { AssetRecord } from '#common/wallet.ts'
 import { balanceOf } from '#server/ledger/ledger.ts'
-import { newSku, order } from '#server/mall/testing.ts'
+import { newSku, placeTestOrder } from '#server/mall/testing.ts'
 import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
 
 let server: TestServer
@@ -24,7 +24,7 @@ const goods = newSku(1000)
 async function createBuyer(qty: number, paymentMethod: PayMethod = 'coin') {
   const anna = await server.account()
   await server.admin(`pevo ${anna.id} 1000 欢迎`)
-  const { item, ticket } = await order(server, anna, goods, paymentMethod, { qty })
+  const { item, ticket } = await placeTestOrder(server, anna, goods, paymentMethod, { qty })
   if (paymentMethod !== 'coin') await anna.post('/api/pay/cashier', { ticket, outcome: 'paid' })
   return [anna, item] as const
 }

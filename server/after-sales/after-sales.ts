@@ -7,7 +7,7 @@ import { numberOf, type OrderRow } from '#server/cashier/orders.ts'
 import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { autoId, createTable, type Migrations } from '#server/core/tables.ts'
-import { endRefundRequest, findOrder, priceOfPieces, recordRefundRequest, refundPieces, showOrder, tellBuyer } from '#server/mall/orders.ts'
+import { endRefundRequest, findOrder, notifyBuyer, priceOfPieces, recordRefundRequest, refundPieces, showOrder } from '#server/mall/orders.ts'
 
 export interface AfterSaleRow {
   id: number
@@ -165,7 +165,7 @@ async function updateAndNotify(tx: Tx, request: AfterSaleRow, decision: Partial<
   const { id, orderId, cents, coins } = request
   const amount = coins > 0 ? `${coins} Pevo` : `¥${exactYuan(cents)}`
   const more = decision.returnAddress ?? decision.rejectReason ?? amount
-  await tellBuyer(tx, await findOrder(tx, orderId), noticeTitles[decision.status], more, { afterSaleId: String(id) })
+  await notifyBuyer(tx, await findOrder(tx, orderId), noticeTitles[decision.status], more, { afterSaleId: String(id) })
   return updateRequest(tx, request, decision)
 }
 

@@ -5,7 +5,7 @@ import type { Tx } from '#server/core/database.ts'
 import type { Module } from '#server/core/module.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { endSessions } from '#server/core/sessions.ts'
-import { tellProfile } from '#server/people/profile-news.ts'
+import { notifyOfProfile } from '#server/people/profile-news.ts'
 import { AccountStatus } from '#server/people/standing.ts'
 
 declare module '#server/core/events.ts' {
@@ -58,7 +58,7 @@ export async function deleteDueAccounts(tx: Tx): Promise<void> {
       .set({ ...deletedAccount, updatedAt: tx.now })
       .where('id', '=', id)
       .execute()
-    await tellProfile(tx, id)
+    await notifyOfProfile(tx, id)
     await tx.emit('accountCancelled', { accountId: id })
   }
 }

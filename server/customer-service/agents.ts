@@ -3,7 +3,7 @@ import { refusals } from '#common/refusals.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { endSessions } from '#server/core/sessions.ts'
-import { tellProfile } from '#server/people/profile-news.ts'
+import { notifyOfProfile } from '#server/people/profile-news.ts'
 import { createUser, type UserRow } from '#server/people/users.ts'
 
 /** Accounts for customer service. An agent signs in with the password of one. An account without a password has no agent. */
@@ -51,5 +51,5 @@ async function updateAgentAccount(tx: Tx, id: string, change: Partial<Pick<UserR
     .where('id', '=', id)
     .execute()
   await endSessions(tx, id, () => true, 'sessionEnded')
-  await tellProfile(tx, id)
+  await notifyOfProfile(tx, id)
 }

@@ -47,10 +47,10 @@ function noticeOf({ language, drawId, name, picture, stage, until }: PrizeCard) 
 }
 
 /** Sends the winner a message that asks for a delivery address. Returns the message's id. */
-export const sendCard = (tx: Tx, card: PrizeCard): Promise<string> => sendNotice(tx, card.accountId, noticeOf(card))
+export const requestAddress = (tx: Tx, card: PrizeCard): Promise<string> => sendNotice(tx, card.accountId, noticeOf(card))
 
 /** Updates the status in a sent message. The app then no longer asks for an address there. */
-export async function showStatus(tx: Tx, messageId: string, fulfillStatus: FulfillStatus): Promise<void> {
+export async function updateStatusInMessage(tx: Tx, messageId: string, fulfillStatus: FulfillStatus): Promise<void> {
   await changeMessage(tx, messageId, ({ attachment }) => {
     const { card, ...notice } = attachment as { type: string } & ReturnType<typeof noticeOf>
     return { attachment: { ...notice, card: { ...card, data: { ...card.data, fulfillStatus } } } }

@@ -24,12 +24,12 @@ const offered = vi.spyOn(pool, 'content')
 afterAll(() => offered.mockRestore())
 
 /** From now on, every draw wins this prize. */
-function everybodyDraws(id: 'none' | 'coins-50' | 'vip-3' | 'mug'): void {
+function letEveryDrawWin(id: 'none' | 'coins-50' | 'vip-3' | 'mug'): void {
   offered.mockReturnValue({ ...written, prizes: written.prizes.filter(prize => prize.id === id) })
 }
 const draw = (anna: TestAccount, price: number, key?: string) => anna.post<LotteryRecord>('/api/lottery/draw', { price }, key)
 const win = async (anna: TestAccount) => {
-  everybodyDraws('mug')
+  letEveryDrawWin('mug')
   const { data } = await draw(anna, 0)
   return data?.drawId ?? ''
 }
@@ -59,7 +59,7 @@ test('a prize is drawn as often as its weight says, and the operator is told of 
 })
 
 test('the first draw of a day in China is free, and three are for VIPs; others cost what the person has seen', async () => {
-  everybodyDraws('none')
+  letEveryDrawWin('none')
   const anna = await rich(15)
   const free = async () => (await anna.get<LotteryHome>('/api/lottery/home')).data?.freeRemain
   expect(await draw(anna, 0)).toMatchObject({ data: { fulfillStatus: 'NONE', costCoins: 0, balanceAfter: 15 } })
@@ -76,10 +76,10 @@ test('the first draw of a day in China is free, and three are for VIPs; others c
 
 test('Pevo and VIP days are there at once, and everybody reads of the win, but not whose it was', async () => {
   const anna = await server.account({ name: '阿美美禾' })
-  everybodyDraws('vip-3')
+  letEveryDrawWin('vip-3')
   expect(await draw(anna, 0)).toMatchObject({ data: { fulfillStatus: 'DONE', vipDays: 3, prizeName: 'VIP 3天' } })
   expect((await anna.get<VipInfo>('/api/vip/info')).data).toMatchObject({ isVip: true, daysRemaining: 3 })
-  everybodyDraws('coins-50')
+  letEveryDrawWin('coins-50')
   expect(await draw(anna, 0)).toMatchObject({ data: { fulfillStatus: 'DONE', coinAmount: 50, balanceAfter: 50 } })
   expect((await recordsOf(anna)).map(({ prizeId }) => prizeId)).toEqual(['coins-50', 'vip-3'])
   const wins = (await anna.get<LotteryWin[]>('/api/lottery/recent-wins')).data ?? []
@@ -91,7 +91,7 @@ test('Pevo and VIP days are there at once, and everybody reads of the win, but n
 })
 
 test('many draws at the same instant are paid one by one, until the Pevo are gone', async () => {
-  everybodyDraws('none')
+  letEveryDrawWin('none')
   const anna = await rich(10)
   await draw(anna, 0)
   const answers = await Promise.all(Array.from({ length: 20 }, () => draw(anna, 10)))
@@ -100,7 +100,7 @@ test('many draws at the same instant are paid one by one, until the Pevo are gon
 })
 
 test('what is asked for again with the same key is one draw', async () => {
-  everybodyDraws('coins-50')
+  letEveryDrawWin('coins-50')
   const anna = await server.account()
   const [first, ...others] = await Promise.all(Array.from({ length: 9 }, () => draw(anna, 0, 'a')))
   expect(first).toMatchObject({ code: 0, data: { balanceAfter: 50 } })

@@ -9,8 +9,8 @@ import { balanceOf } from '#server/ledger/ledger.ts'
 import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
 import { cancel, findOwn, payAgain, recordRefundRequest, refundPieces, ship } from './orders.ts'
 import type { Sku } from './shop.ts'
-import { takenOf } from './stock.ts'
-import { order as orderOn, product, newSku as sku } from './testing.ts'
+import { findReservedPieces } from './stock.ts'
+import { placeTestOrder as orderOn, product, newSku as sku } from './testing.ts'
 
 let server: TestServer
 beforeAll(async () => {
@@ -21,7 +21,7 @@ afterAll(() => server.close())
 const order = (who: TestAccount, wanted: Sku, method: PayMethod, wish?: { qty?: number; price?: number }) =>
   orderOn(server, who, wanted, method, wish)
 const coinsOf = ({ id }: TestAccount) => balanceOf(server.app.db.read, id, 'COIN')
-const left = async (sku: Sku) => sku.supplied - ((await takenOf(server.app.db.read, [product])).get(sku.id) ?? 0)
+const left = async (sku: Sku) => sku.supplied - ((await findReservedPieces(server.app.db.read, [product])).get(sku.id) ?? 0)
 const statusOf = async ({ id }: TestAccount, { item }: { item: string }) => (await findOwn(server.app.db.read, id, Number(item))).status
 const settle = (anna: TestAccount, { ticket }: { ticket: string }, outcome = 'paid') => anna.post('/api/pay/cashier', { ticket, outcome })
 const rich = async (coins = 1000) => {

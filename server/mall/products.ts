@@ -4,23 +4,23 @@ import { inLanguage, type Language } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
 import { type PlaceInList, pageOfList } from '#server/core/pages.ts'
 import { refuse } from '#server/core/refusal.ts'
-import { type Product, pictureNumberOf, pictures, picturesOf, type Shop } from './shop.ts'
-import { takenOf } from './stock.ts'
+import { type Product, pictureIndexOf, pictures, picturesOf, type Shop } from './shop.ts'
+import { findReservedPieces } from './stock.ts'
 import { terms } from './terms.ts'
 
-interface Asking {
+interface ProductRequest {
   app: App
   language: Language
 }
 
 export function listProducts(
-  { app, language }: Asking,
+  { app, language }: ProductRequest,
   { products }: Shop,
   { categoryId, ...place }: PlaceInList & { categoryId?: string },
 ): Promise<ListPage<MallProduct>> {
   const offered = categoryId ? products.filter(({ category }) => category === categoryId) : products
   return pageOfList(offered, place, async shown => {
-    const taken = await takenOf(app.db.read, shown)
+    const taken = await findReservedPieces(app.db.read, shown)
     return Promise.all(
       shown.map(async product => {
         const [mainImage = ''] = await picturesOf(app, product)
@@ -39,13 +39,13 @@ export function listProducts(
   })
 }
 
-export async function readProduct({ app, language }: Asking, { products }: Shop, productId: string): Promise<MallProductDetail> {
+export async function readProduct({ app, language }: ProductRequest, { products }: Shop, productId: string): Promise<MallProductDetail> {
   const product = products.find(({ id }) => id === productId) ?? refuse(['商品不存在', 'This product does not exist'])
   const { id, name, code, detail, skus } = product
   const [shown, detailHtml, taken] = await Promise.all([
     picturesOf(app, product),
     pictures.html(app, detail, language),
-    takenOf(app.db.read, [product]),
+    findReservedPieces(app.db.read, [product]),
   ])
   return {
     id,
@@ -62,7 +62,7 @@ export async function readProduct({ app, language }: Asking, { products }: Shop,
       priceCents: sku.cents,
       priceCoins: sku.coins,
       stock: Math.max(0, sku.supplied - (taken.get(sku.id) ?? 0)),
-      picture: pictureNumberOf(product, sku),
+      picture: pictureIndexOf(product, sku),
     })),
   }
 }

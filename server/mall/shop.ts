@@ -44,16 +44,16 @@ const Product = z.strictObject({
 export type Sku = z.output<typeof Sku>
 export type Product = z.output<typeof Product>
 
-const areUnique = (things: readonly { id: string }[]) => new Set(things.map(({ id }) => id)).size === things.length
+const haveUniqueIds = (things: readonly { id: string }[]) => new Set(things.map(({ id }) => id)).size === things.length
 
 export const Shop = z
   .strictObject({
     categories: z.array(z.strictObject({ id: Id, name: Name })),
     products: z.array(Product),
   })
-  .refine(({ categories }) => areUnique(categories), 'Two categories have the same id')
-  .refine(({ products }) => areUnique(products), 'Two products have the same id')
-  .refine(({ products }) => areUnique(products.flatMap(({ skus }) => skus)), 'Two variants have the same id')
+  .refine(({ categories }) => haveUniqueIds(categories), 'Two categories have the same id')
+  .refine(({ products }) => haveUniqueIds(products), 'Two products have the same id')
+  .refine(({ products }) => haveUniqueIds(products.flatMap(({ skus }) => skus)), 'Two variants have the same id')
   .refine(
     ({ products }) => products.every(({ pictures, skus }) => skus.every(({ picture }) => !picture || pictures.includes(picture))),
     'A variant has a picture that its product lacks',
@@ -76,7 +76,7 @@ export async function picturesOf(app: App, product: Product): Promise<string[]> 
 }
 
 /** Index of the product picture that shows this variant. */
-export const pictureNumberOf = ({ pictures }: Product, { picture }: Sku): number => (picture ? pictures.indexOf(picture) : 0)
+export const pictureIndexOf = ({ pictures }: Product, { picture }: Sku): number => (picture ? pictures.indexOf(picture) : 0)
 
 /** Without a price in Pevo, a variant can only be bought with money. */
 export const payMethodsOf = ({ payMethods }: Pick<Product, 'payMethods'>, { coins }: Pick<Sku, 'coins'>): PayMethod[] =>

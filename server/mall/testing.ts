@@ -20,13 +20,19 @@ export const newSku = (supplied: number, rest: Partial<Sku> = {}): Sku => ({
   ...rest,
 })
 
-interface Wish {
+interface OrderOptions {
   qty?: number
   /** The price that the app displayed. */
   price?: number
 }
 
-export function order(server: TestServer, { id }: TestAccount, sku: Sku, paymentMethod: PayMethod, { qty = 1, price = 100 * qty }: Wish = {}) {
+export function placeTestOrder(
+  server: TestServer,
+  { id }: TestAccount,
+  sku: Sku,
+  paymentMethod: PayMethod,
+  { qty = 1, price = 100 * qty }: OrderOptions = {},
+) {
   return server.app.db.write(tx =>
     buy(tx, { accountId: id, language: 'zh', product, sku, picture: '', qty, receiver, paying: { paymentMethod, price } }),
   )

@@ -32,8 +32,8 @@ export const mergedHistoryTables: Migrations = {
   'merged histories': db => createTable(db, 'mergedHistories', { url: 'text', history: 'text' }, { key: ['url'] }),
 }
 
-const abstracts = 3
-const abstractLength = 100
+const previewMessages = 3
+const previewCharacters = 100
 
 /** Builds a chat history from stored messages, so that no app can forge what others have said. */
 export async function mergeMessages({ app, db, account, args }: OperationCall<'mergeMessages'>): Promise<CustomAttachment> {
@@ -47,8 +47,8 @@ export async function mergeMessages({ app, db, account, args }: OperationCall<'m
   const depth = 1 + Math.max(...messages.map(depthOf))
   if (depth > mergedLimits.depth) refuse(['暂不支持该格式', 'Unsupported format'], ImCode.formatNotSupported)
 
-  const { title, speakers } = await namesIn(db.read, chat, messages)
-  const nameOf = (message: SentMessage) => speakers.get(authorOf(message))?.name ?? authorOf(message)
+  const { title, authors } = await findNames(db.read, chat, messages)
+  const nameOf = (message: SentMessage) => authors.get(authorOf(message))?.name ?? authorOf(message)
   const md5 = createHash('md5')
   const bytesOf = (text: string) => {
     const bytes = Buffer.from(text)
@@ -58,7 +58,7 @@ export async function mergeMessages({ app, db, account, args }: OperationCall<'m
   // Written line by line, so that the server can handle other requests in between.
   const content = async function* () {
     yield bytesOf(JSON.stringify({ version: 0, terminal: 6, message_count: messages.length }))
-    for (const message of messages) yield bytesOf(`\n${writeDown(message, nameOf(message), speakers.get(authorOf(message))?.avatar)}`)
+    for (const message of messages) yield bytesOf(`\n${messageToJson(message, nameOf(message), authors.get(authorOf(message))?.avatar)}`)
   }
   const key = newKey('message', 'txt', app.clock.now())
   await storeFile(app, key, account, content())
@@ -69,9 +69,9 @@ export async function mergeMessages({ app, db, account, args }: OperationCall<'m
     url: `/files/${key}`,
     md5: md5.digest('hex'),
     depth,
-    abstracts: messages.slice(0, abstracts).map(message => ({
+    abstracts: messages.slice(0, previewMessages).map(message => ({
       senderNick: nameOf(message),
-      content: inLanguage(summaryOf(message), args.language).slice(0, abstractLength),
+      content: inLanguage(summaryOf(message), args.language).slice(0, previewCharacters),
       userAccId: authorOf(message),
     })),
   }
@@ -85,7 +85,7 @@ export async function mergeMessages({ app, db, account, args }: OperationCall<'m
 }
 
 /** Replaces a chat history in the message with the stored one, so that no app can forge it. */
-export async function requireTrueHistory(tx: Tx, message: NewMessage): Promise<void> {
+export async function replaceByStoredHistory(tx: Tx, message: NewMessage): Promise<void> {
   const { type, data } = readRecord(message.attachment)
   if (type !== MERGED_HISTORY) return
   const url = readText(readRecord(data).url)
@@ -103,20 +103,20 @@ function depthOf({ attachment }: SentMessage): number {
 }
 
 /** Returns the names that members of the chat see. */
-async function namesIn(db: Reader, { type, target }: Chat, messages: readonly SentMessage[]) {
+async function findNames(db: Reader, { type, target }: Chat, messages: readonly SentMessage[]) {
   const rows = await db
     .selectFrom('users')
     .leftJoin('teamMembers', join => join.onRef('accountId', '=', 'users.id').on('teamId', '=', target))
     .select(['users.id', 'name', 'avatar', 'nick'])
     .where('users.id', 'in', [...new Set([...messages.map(authorOf), target])])
     .execute()
-  const speakers = new Map(rows.map(({ id, name, avatar, nick }) => [id, { name: nick || name, avatar }]))
+  const authors = new Map(rows.map(({ id, name, avatar, nick }) => [id, { name: nick || name, avatar }]))
   const team = type === TEAM ? await db.selectFrom('teams').select('name').where('id', '=', target).executeTakeFirst() : undefined
-  return { title: team?.name || speakers.get(target)?.name || target, speakers }
+  return { title: team?.name || authors.get(target)?.name || target, authors }
 }
 
 /** Uses the format in which apps store messages, and leaves out what only matters in the original chat. */
-function writeDown(message: SentMessage, name: string, avatar: string | undefined): string {
+function messageToJson(message: SentMessage, name: string, avatar: string | undefined): string {
   const { messageClientId, createTime, messageType, text, attachment, aiConfig } = message
   return JSON.stringify({
     version: messageJsonVersion,

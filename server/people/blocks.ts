@@ -33,7 +33,7 @@ export async function blockedBy(db: Reader, accountId: string): Promise<string[]
 }
 
 /** Returns those who have not blocked the account. Only they are notified of what it does. */
-export async function hearing(db: Reader, account: string, people: readonly string[]): Promise<string[]> {
+export async function withoutBlockers(db: Reader, account: string, people: readonly string[]): Promise<string[]> {
   const rows = await db.selectFrom('blocks').select('accountId').where('blockedId', '=', account).where('accountId', 'in', people).execute()
   const deaf = new Set(rows.map(({ accountId }) => accountId))
   return people.filter(id => !deaf.has(id))

@@ -3,7 +3,7 @@ import type { Database, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { endSessions } from '#server/core/sessions.ts'
 import { hidingOf } from './hiding.ts'
-import { tellProfile } from './profile-news.ts'
+import { notifyOfProfile } from './profile-news.ts'
 import { AccountStatus, type Standing, vipLeft } from './standing.ts'
 import { findUser, type UserRow } from './users.ts'
 
@@ -23,7 +23,7 @@ export async function changeStanding(tx: Tx, accountId: string, change: Partial<
     .where('status', '!=', AccountStatus.cancelled)
     .executeTakeFirstOrThrow()
   if (numUpdatedRows === 0n) refuse(refusals.noAccount)
-  await tellProfile(tx, accountId)
+  await notifyOfProfile(tx, accountId)
   if (change.status !== undefined) await tx.emit('accountStatusChanged', { accountId, status: change.status })
 }
 
@@ -58,23 +58,28 @@ export async function silenceAccount(tx: Tx, accountId: string, silentUntil: num
   await tx.updateTable('users').set({ silentUntil }).where('id', '=', accountId).where('silentUntil', '<', silentUntil).execute()
 }
 
-const atOnce = 50
+const accountsPerTransaction = 50
 
 /** Ends expired VIP memberships and bans, a few in each transaction: every change notifies many people. */
-export async function endWhatIsOver(db: Database): Promise<void> {
+export async function endExpiredVipsAndBans(db: Database): Promise<void> {
   for (let more = true; more; ) {
     more = await db.write(async tx => {
-      const ended = await tx.selectFrom('users').select(['id', 'vipUntil', 'vipGiven']).where('vipUntil', '<=', tx.now).limit(atOnce).execute()
+      const ended = await tx
+        .selectFrom('users')
+        .select(['id', 'vipUntil', 'vipGiven'])
+        .where('vipUntil', '<=', tx.now)
+        .limit(accountsPerTransaction)
+        .execute()
       const closed = await tx
         .selectFrom('users')
         .select('id')
         .where('status', 'in', [AccountStatus.frozen, AccountStatus.banned])
         .where('bannedUntil', '<=', tx.now)
-        .limit(atOnce)
+        .limit(accountsPerTransaction)
         .execute()
       for (const user of ended) await changeVip(tx, user, null)
       for (const { id } of closed) await reopenAccount(tx, id)
-      return ended.length === atOnce || closed.length === atOnce
+      return ended.length === accountsPerTransaction || closed.length === accountsPerTransaction
     })
   }
 }

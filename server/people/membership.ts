@@ -122,7 +122,7 @@ const findMemberIds = statement<{ teamId: string }>()((db, value) =>
   db.selectFrom('teamMembers').select('accountId').where('teamId', '=', value('teamId')),
 )
 
-const findWriter = statement<{ teamId: string; accountId: string }>()((db, value) =>
+const findWritePermissions = statement<{ teamId: string; accountId: string }>()((db, value) =>
   db
     .selectFrom('teams')
     .leftJoin('teamMembers', join => join.onRef('teamMembers.teamId', '=', 'teams.id').on('teamMembers.accountId', '=', value('accountId')))
@@ -159,8 +159,8 @@ export async function refuseBanned(db: Reader, teamId: string): Promise<void> {
 }
 
 /** Returns why the account cannot write in the team, as an `ImCode`, or `undefined` if it can. */
-export async function writeRefusal(db: Reader, teamId: string, accountId: string): Promise<number | undefined> {
-  const [writer] = await findWriter(db, { teamId, accountId })
+export async function whyCannotWrite(db: Reader, teamId: string, accountId: string): Promise<number | undefined> {
+  const [writer] = await findWritePermissions(db, { teamId, accountId })
   if (!writer || writer.dismissedAt) return ImCode.teamDismissed
   if (writer.role === null) return ImCode.notMember
   if (writer.bannedAt || writer.chatBannedMode === 2) return ImCode.teamMuted

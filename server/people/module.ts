@@ -1,6 +1,6 @@
 import type { Module } from '#server/core/module.ts'
 import { blockTables } from './blocks.ts'
-import { endWhatIsOver } from './change-standing.ts'
+import { endExpiredVipsAndBans } from './change-standing.ts'
 import { friendTables } from './friendships.ts'
 import { hidingTables } from './hiding.ts'
 import { teamTables } from './membership.ts'
@@ -13,6 +13,6 @@ export const people: Module = {
   personal: ['friends.accountId', 'blocks.accountId', 'hiding.accountId'],
   commands: standingCommands,
   start(app) {
-    app.jobs.every(10_000, 'end VIP times and bans', () => endWhatIsOver(app.db))
+    app.jobs.every(10_000, 'end VIP times and bans', () => endExpiredVipsAndBans(app.db))
   },
 }

@@ -4,12 +4,12 @@ import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { friendIdsOf } from './friendships.ts'
 import { teamMatesOf } from './membership.ts'
-import { findUser, type Look, showUser } from './users.ts'
+import { findUser, showUser, type Viewer } from './users.ts'
 
 declare module '#server/core/events.ts' {
   interface DomainEvents {
-    /** An account's public data has changed. `user`: as strangers see it. `told`: accounts that are notified already. */
-    profileChanged: { user: User; told: ReadonlySet<string> }
+    /** An account's public data has changed. `user`: as strangers see it. `notified`: accounts that are notified already. */
+    profileChanged: { user: User; notified: ReadonlySet<string> }
   }
 }
 
@@ -17,9 +17,9 @@ declare module '#server/core/events.ts' {
  * Notifies people of a changed account. Its own devices and its friends get the event even if they were offline, team mates
  * only while they are online.
  */
-export async function tellProfile(tx: Tx, accountId: string): Promise<void> {
+export async function notifyOfProfile(tx: Tx, accountId: string): Promise<void> {
   const row = (await findUser(tx, accountId)) ?? refuse(refusals.noAccount)
-  const show = (as: Look['as']) => showUser(row, { as, now: tx.now })
+  const show = (as: Viewer['as']) => showUser(row, { as, now: tx.now })
   const user = show('stranger')
   const friends = await friendIdsOf(tx, accountId)
   await tx.deliver(accountId, 'onUserProfileChanged', { users: [show('self')] })
@@ -28,5 +28,5 @@ export async function tellProfile(tx: Tx, accountId: string): Promise<void> {
   tx.afterCommit(() => {
     for (const mate of mates) tx.devices.sendLive(mate, 'onUserProfileChanged', { users: [user] })
   })
-  await tx.emit('profileChanged', { user, told: new Set([accountId, ...friends, ...mates]) })
+  await tx.emit('profileChanged', { user, notified: new Set([accountId, ...friends, ...mates]) })
 }

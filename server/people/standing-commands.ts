@@ -12,46 +12,46 @@ import { findUserByNumber, type UserRow } from './users.ts'
 const Person = z.object({ phone: z.string() })
 
 /** `phone` can also be an account number. */
-export async function requirePerson(db: Reader, phone: string): Promise<UserRow> {
+export async function requireUserByNumber(db: Reader, phone: string): Promise<UserRow> {
   return (await findUserByNumber(db, phone)) ?? refuse(refusals.noAccount)
 }
 
-export const called = ({ name, id }: Pick<UserRow, 'name' | 'id'>) => `${name} (${id})`
+export const nameWithId = ({ name, id }: Pick<UserRow, 'name' | 'id'>) => `${name} (${id})`
 
 export function standingCommands(on: Commands): void {
   on('vip <phone> <days>', 'makes somebody a VIP for so many days from now; 0 ends it', Person.extend({ days: Days }), async (tx, { input }) => {
-    const person = await requirePerson(tx, input.phone)
+    const person = await requireUserByNumber(tx, input.phone)
     const vipUntil = input.days > 0 ? tx.now + input.days : null
     await changeVip(tx, person, vipUntil)
-    return vipUntil ? `${called(person)} is a VIP until ${formatChinaTime(vipUntil)}` : `${called(person)} is no VIP`
+    return vipUntil ? `${nameWithId(person)} is a VIP until ${formatChinaTime(vipUntil)}` : `${nameWithId(person)} is no VIP`
   })
 
   on('real-name <phone> <name>', 'says that the name of somebody was checked', Person.extend({ name: z.string() }), async (tx, { input }) => {
-    const person = await requirePerson(tx, input.phone)
+    const person = await requireUserByNumber(tx, input.phone)
     await changeStanding(tx, person.id, { realName: input.name })
-    return `${called(person)} is checked as ${input.name}`
+    return `${nameWithId(person)} is checked as ${input.name}`
   })
 
   const Freeze = Person.extend({ days: Days, reason: z.string() })
   on('freeze <phone> <days> <reason>', 'the same as a ban, shown to others as a frozen account', Freeze, async (tx, { input }) => {
-    const person = await requirePerson(tx, input.phone)
+    const person = await requireUserByNumber(tx, input.phone)
     const bannedUntil = tx.now + input.days
     await closeAccount(tx, person.id, { status: AccountStatus.frozen, bannedUntil, banReason: input.reason })
-    return `${called(person)} cannot sign in until ${formatChinaTime(bannedUntil)}`
+    return `${nameWithId(person)} cannot sign in until ${formatChinaTime(bannedUntil)}`
   })
   on('unban <phone>', 'ends either before its time', Person, async (tx, { input }) => {
-    const person = await requirePerson(tx, input.phone)
+    const person = await requireUserByNumber(tx, input.phone)
     await reopenAccount(tx, person.id)
-    return `${called(person)} can sign in`
+    return `${nameWithId(person)} can sign in`
   })
   on(
     'silence <phone> <days>',
     'takes no posts and comments from somebody for so many days; 0 ends it',
     Person.extend({ days: Days }),
     async (tx, { input }) => {
-      const person = await requirePerson(tx, input.phone)
+      const person = await requireUserByNumber(tx, input.phone)
       await changeStanding(tx, person.id, { silentUntil: tx.now + input.days })
-      return input.days > 0 ? `${called(person)} is silent until ${formatChinaTime(tx.now + input.days)}` : `${called(person)} can write`
+      return input.days > 0 ? `${nameWithId(person)} is silent until ${formatChinaTime(tx.now + input.days)}` : `${nameWithId(person)} can write`
     },
   )
 }

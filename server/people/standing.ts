@@ -46,10 +46,10 @@ export async function requireRealName(db: Reader, accountId: string): Promise<vo
   if (!user?.realName) refuse(['请先完成实名认证', 'Please verify your real name first'])
 }
 
-export const columnsOfMarks = ['vipUntil', 'level', 'realName', 'prettyNumber', 'prettyTier'] as const satisfies (keyof Standing)[]
+export const badgeColumns = ['vipUntil', 'level', 'realName', 'prettyNumber', 'prettyTier'] as const satisfies (keyof Standing)[]
 
 /** The badges beside a name, which everybody sees. */
-export function marksOf(standing: Pick<Standing, (typeof columnsOfMarks)[number]>, now: number): UserExtension {
+export function badgesOf(standing: Pick<Standing, (typeof badgeColumns)[number]>, now: number): UserExtension {
   const { level, realName, prettyNumber, prettyTier: tier } = standing
   return {
     vip: isVip(standing, now) ? 1 : 0,

@@ -6,7 +6,7 @@ import { readJsonRecord } from '#common/lenient.ts'
 import type { Defaulted, Reader, Tables, Tx } from '#server/core/database.ts'
 import { anyOf } from '#server/core/statement.ts'
 import { addColumns, createTable, type Migrations } from '#server/core/tables.ts'
-import { columnsOfMarks, marksOf, type Standing } from './standing.ts'
+import { badgeColumns, badgesOf, type Standing } from './standing.ts'
 
 export interface UserRow extends Standing {
   id: string
@@ -128,7 +128,7 @@ export async function findUserByNumber(db: Reader, number: string): Promise<User
 }
 
 /** Returns nine random digits that no account uses as a number. */
-async function freeAccountId(tx: Tx): Promise<string> {
+async function chooseAccountId(tx: Tx): Promise<string> {
   for (;;) {
     const id = String(randomInt(200_000_000, 1_000_000_000))
     if (!(await findUserByNumber(tx, id))) return id
@@ -140,13 +140,13 @@ export type NewUser = Pick<UserRow, 'phone' | 'passwordHash' | 'name'> & Partial
 export async function createUser(tx: Tx, user: NewUser): Promise<UserRow> {
   return tx
     .insertInto('users')
-    .values({ id: user.id ?? (await freeAccountId(tx)), createdAt: tx.now, updatedAt: tx.now, ...user })
+    .values({ id: user.id ?? (await chooseAccountId(tx)), createdAt: tx.now, updatedAt: tx.now, ...user })
     .returningAll()
     .executeTakeFirstOrThrow()
 }
 
 /** Whose device gets the record. Only the account itself gets its email and phone number. */
-export interface Look {
+export interface Viewer {
   as: 'self' | 'friend' | 'stranger'
   now: number
 }
@@ -162,12 +162,12 @@ export const shownColumns = [
   'extension',
   'createdAt',
   'updatedAt',
-  ...columnsOfMarks,
+  ...badgeColumns,
 ] as const satisfies (keyof UserRow)[]
 
 /** Leaves out what the viewer may not see. Empty fields would overwrite what the viewer's device knows. */
-export function showUser(user: Pick<UserRow, (typeof shownColumns)[number]> & Partial<UserRow>, { as, now }: Look): User {
-  const extension: UserExtension = { ...readJsonRecord(user.extension), ...marksOf(user, now) }
+export function showUser(user: Pick<UserRow, (typeof shownColumns)[number]> & Partial<UserRow>, { as, now }: Viewer): User {
+  const extension: UserExtension = { ...readJsonRecord(user.extension), ...badgesOf(user, now) }
   return {
     accountId: user.id,
     name: user.name,

@@ -20,10 +20,10 @@ export const presence: Module = {
   start(app) {
     const { watchers } = presenceOf(app)
     app.events.on('hidingChanged', (tx, { accountId, before }) => tx.afterCommit(() => presenceOf(app).announce(accountId, before)))
-    app.events.on('profileChanged', async (tx, { user, told }) =>
+    app.events.on('profileChanged', async (tx, { user, notified }) =>
       tx.afterCommit(() => {
         for (const watcher of watchers.of(user.accountId)) {
-          if (!told.has(watcher)) app.devices.sendLive(watcher, 'onUserProfileChanged', { users: [user] })
+          if (!notified.has(watcher)) app.devices.sendLive(watcher, 'onUserProfileChanged', { users: [user] })
         }
       }),
     )
@@ -39,7 +39,7 @@ export const presence: Module = {
       }),
       async ({ app, account, args: { accountIds, immediateSync } }) => {
         const presence = presenceOf(app)
-        const missing = await presence.missing(accountIds)
+        const missing = await presence.findMissing(accountIds)
         app.limits.takeMisses(account, missing, 0)
         const room = mostWatched - presence.watchers.countOf(account)
         const watched = accountIds.filter(id => !missing.includes(id)).slice(0, Math.max(0, room))
@@ -58,7 +58,7 @@ export const presence: Module = {
   },
 
   routes(route) {
-    route.on('GET /api/user/status', undefined, async (db, { account }) => showHiding(account, await hidingOf(db, account)))
+    route.on('GET /api/user/status', undefined, async (db, { account }) => ownPresenceOf(account, await hidingOf(db, account)))
 
     route.on('PUT /api/user/status', z.object({ presenceStatus: z.literal([0, 1]) }), async (tx, { app, account, input }) => {
       const invisible = input.presenceStatus === 1
@@ -69,7 +69,7 @@ export const presence: Module = {
     })
 
     route.free('POST /api/user/accounts/presence-status', z.object({ accounts: AccountIds }), async ({ app, account, input: { accounts } }) => {
-      const missing = await presenceOf(app).missing(accounts)
+      const missing = await presenceOf(app).findMissing(accounts)
       app.limits.takeMisses(account, missing, 0)
       const hiding = await readHiding(app.db.read, accounts)
       return accounts.map(id => {
@@ -87,7 +87,7 @@ export const presence: Module = {
       const before = await hidingOf(tx, account)
       await setStealth(tx, account, targetAccount, enabled)
       tx.afterCommit(() => presenceOf(app).announce(account, before))
-      return showHiding(account, await hidingOf(tx, account))
+      return ownPresenceOf(account, await hidingOf(tx, account))
     })
   },
 }
@@ -96,7 +96,7 @@ async function requireVip(tx: Tx, account: string): Promise<void> {
   if (!(await hasVip(tx, account, tx.now))) refuse(['在线/隐身状态是VIP专属功能，开通VIP即可使用', 'Hiding your online status is part of VIP'])
 }
 
-const showHiding = (account: string, { invisible, stealthAccounts }: Hiding): OwnPresence => ({
+const ownPresenceOf = (account: string, { invisible, stealthAccounts }: Hiding): OwnPresence => ({
   userId: account,
   invisible,
   presenceStatus: invisible ? 1 : 0,

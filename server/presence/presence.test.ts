@@ -16,7 +16,7 @@ async function watch(watcher: TestDevice, ...accounts: TestAccount[]) {
   return next(watcher)
 }
 const next = async (device: TestDevice) => (await device.next('onUserStatusChanged')).statuses.map(({ statusType }) => statusType)
-const tell = () => server.advance(1000)
+const notifyWatchers = () => server.advance(1000)
 
 test('watchers hear who is online, comes and goes, those who arrive together in one event', async () => {
   const [anna, ben, carl] = [await server.account(), await server.account(), await server.account()]
@@ -24,7 +24,7 @@ test('watchers hear who is online, comes and goes, those who arrive together in 
   const bens = await ben.connect()
   expect(await watch(watcher, ben, carl)).toEqual([ONLINE, OFFLINE])
   watcher.events.splice(0)
-  await tell()
+  await notifyWatchers()
   await watcher.ask('getTotalUnreadCount')
   expect(watcher.events, 'what it knows already').toEqual([])
   const second = await ben.connect()
@@ -34,7 +34,7 @@ test('watchers hear who is online, comes and goes, those who arrive together in 
   second.close()
   await second.closed
   await expect.poll(() => server.app.devices.isOnline(ben.id)).toBe(false)
-  await tell()
+  await notifyWatchers()
   const { statuses } = await watcher.next('onUserStatusChanged')
   expect(Object.fromEntries(statuses.map(({ accountId, statusType }) => [accountId, statusType]))).toEqual({ [ben.id]: OFFLINE, [carl.id]: ONLINE })
   expect(await watcher.ask('subscribeUserStatus', { accountIds: ['nobody'], duration: 60, immediateSync: true })).toEqual(['nobody'])
@@ -51,12 +51,12 @@ test('a stranger whose chat is open hears of a new name', async () => {
 test('a friend on the stealth list sees the account offline; only its own devices learn of the list', async () => {
   const [me, anna, ben] = [await vip(), await server.account(), await server.account()]
   const [mine, annas, bens] = [await me.connect(), await anna.connect(), await ben.connect()]
-  await tell()
+  await notifyWatchers()
   expect([await watch(annas, me), await watch(bens, me)]).toEqual([[ONLINE], [ONLINE]])
 
   const reply = await me.put('/api/user/stealth-accounts', { targetAccount: anna.id, enabled: true })
   expect(reply.data).toEqual({ userId: me.id, invisible: false, presenceStatus: 0, stealthAccounts: [anna.id] })
-  await tell()
+  await notifyWatchers()
   const told = async (device: TestDevice) =>
     (await device.next('onUserStatusChanged')).statuses.map(({ statusType, extension }) => {
       const { globalInvisible, stealthAccounts } = extension ? JSON.parse(extension) : {}
@@ -84,21 +84,21 @@ test.each([
   const message = await annas.ask('sendMessage', textTo(me))
   const toTeam = await annas.ask('sendMessage', textIn(teamId, { messageConfig: { readReceiptEnabled: true } }))
   await hide(me, anna)
-  await tell()
+  await notifyWatchers()
   expect(await watch(annas, me)).toEqual([OFFLINE])
   await annas.ask('getTotalUnreadCount')
   annas.events.splice(0)
 
   const mine = await me.connect()
-  await tell()
+  await notifyWatchers()
   await mine.ask('sendCustomNotification', { ...chatWith(me, anna), typing: true })
   await mine.ask('sendP2PMessageReceipt', { message })
   await mine.ask('sendTeamMessageReceipts', { messages: [toTeam] })
   await me.put('/api/user/stealth-accounts', { targetAccount: ben.id, enabled: true })
-  await tell()
+  await notifyWatchers()
   mine.close()
   await expect.poll(() => server.app.devices.isOnline(me.id)).toBe(false)
-  await tell()
+  await notifyWatchers()
   // This reply arrives after all events that were sent before it.
   await annas.ask('getTotalUnreadCount')
   expect(annas.events).toEqual([])
@@ -108,13 +108,13 @@ test('who is blocked sees the account go at once, and come back when they are fo
   const [me, anna] = [await server.account(), await server.account()]
   const annas = await anna.connect()
   await me.connect()
-  await tell()
+  await notifyWatchers()
   expect(await watch(annas, me)).toEqual([ONLINE])
   await me.post('/api/friend/block', { friendAccountId: anna.id })
-  await tell()
+  await notifyWatchers()
   expect(await next(annas)).toEqual([PRESENCE_ANNOUNCEMENT, OFFLINE])
   await me.post('/api/friend/unblock', { friendAccountId: anna.id })
-  await tell()
+  await notifyWatchers()
   expect(await next(annas)).toEqual([PRESENCE_ANNOUNCEMENT, ONLINE])
 })
 
@@ -123,21 +123,21 @@ test('who hides as a VIP is seen when that is over, and hidden again when they a
   const [annas] = [await anna.connect(), await me.connect()]
   await me.put('/api/user/status', { presenceStatus: 1 })
   await me.put('/api/user/stealth-accounts', { targetAccount: ben.id, enabled: true })
-  await tell()
+  await notifyWatchers()
   expect(await watch(annas, me)).toEqual([OFFLINE])
 
   await server.advance(3600_000)
   expect((await me.get('/api/user/status')).data).toMatchObject({ invisible: false, stealthAccounts: [] })
-  await tell()
+  await notifyWatchers()
   expect(await next(annas)).toEqual([PRESENCE_ANNOUNCEMENT, ONLINE])
   expect(await me.put('/api/user/status', { presenceStatus: 1 })).toMatchObject({ code: 1000, message: expect.stringContaining('VIP') })
   expect(await me.put('/api/user/stealth-accounts', { targetAccount: anna.id, enabled: true })).toMatchObject({ code: 1000 })
 
   await server.admin(`vip ${me.id} 30`)
   expect((await me.get('/api/user/status')).data).toMatchObject({ invisible: true, stealthAccounts: [ben.id] })
-  await tell()
+  await notifyWatchers()
   expect(await next(annas)).toEqual([PRESENCE_ANNOUNCEMENT, OFFLINE])
   await me.put('/api/user/status', { presenceStatus: 0 })
-  await tell()
+  await notifyWatchers()
   expect(await next(annas)).toEqual([PRESENCE_ANNOUNCEMENT, ONLINE])
 })

@@ -17,12 +17,12 @@ export class Watchers {
   }
 
   remove(watcher: string, accountId: string): void {
-    take(this.byWatched, accountId, watcher)
-    take(this.byWatcher, watcher, accountId)
+    removeFrom(this.byWatched, accountId, watcher)
+    removeFrom(this.byWatcher, watcher, accountId)
   }
 
   forget(watcher: string): void {
-    for (const accountId of this.byWatcher.get(watcher) ?? nobody) take(this.byWatched, accountId, watcher)
+    for (const accountId of this.byWatcher.get(watcher) ?? nobody) removeFrom(this.byWatched, accountId, watcher)
     this.byWatcher.delete(watcher)
   }
 }
@@ -35,7 +35,7 @@ function put(map: Map<string, Set<string>>, key: string, value: string): void {
   else map.set(key, new Set([value]))
 }
 
-function take(map: Map<string, Set<string>>, key: string, value: string): void {
+function removeFrom(map: Map<string, Set<string>>, key: string, value: string): void {
   const values = map.get(key)
   values?.delete(value)
   if (values?.size === 0) map.delete(key)

@@ -8,9 +8,9 @@ import type { Module } from '#server/core/module.ts'
 import { Position } from '#server/core/pages.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { languageOf } from '#server/core/routes.ts'
-import { requirePerson } from '#server/people/standing-commands.ts'
+import { requireUserByNumber } from '#server/people/standing-commands.ts'
 import { Digits, offers } from './numbers.ts'
-import { buy, givePrettyNumber, handOver, heldNumberTables, listFree, release } from './selling.ts'
+import { buy, givePaidNumber, givePrettyNumber, heldNumberTables, listFree, releaseNumber } from './selling.ts'
 
 const Query = z.object({
   tier: z.coerce.number().int().optional(),
@@ -24,7 +24,7 @@ export const prettyNumbers: Module = {
   personal: ['heldNumbers.accountId'],
   start({ log }) {
     offers.content(log)
-    registerSeller(OrderKind.prettyNumber, { deliver: handOver, release })
+    registerSeller(OrderKind.prettyNumber, { deliver: givePaidNumber, release: releaseNumber })
   },
   routes(route) {
     route.on('GET /api/pretty/categories', undefined, async (_, { app }) => {
@@ -50,7 +50,7 @@ export const prettyNumbers: Module = {
       'gives somebody a number to be known by',
       z.object({ phone: z.string(), number: Digits }),
       async (tx, { input: { phone, number } }) => {
-        const { id, name } = await requirePerson(tx, phone)
+        const { id, name } = await requireUserByNumber(tx, phone)
         if (!(await givePrettyNumber(tx, id, number))) refuse(['这个号码已经有人用了', 'This number belongs to somebody already'])
         return `${name} (${id}) is known as ${number}`
       },

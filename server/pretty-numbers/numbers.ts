@@ -16,14 +16,14 @@ export const Digits = z
 const Pattern = z
   .string()
   .regex(/^[A-D\d]*[A-D][A-D\d]*$/)
-  .transform(pattern => allLike(pattern).filter(number => Digits.safeParse(number).success))
+  .transform(pattern => expandPattern(pattern).filter(number => Digits.safeParse(number).success))
   .refine(numbers => numbers.length > 0)
 
-function allLike(pattern: string): string[] {
+function expandPattern(pattern: string): string[] {
   const [letter] = pattern.match(/[A-D]/) ?? []
   if (!letter) return [pattern]
   const digits = [...'1234567890'].filter(digit => !pattern.includes(digit))
-  return digits.flatMap(digit => allLike(pattern.replaceAll(letter, digit)))
+  return digits.flatMap(digit => expandPattern(pattern.replaceAll(letter, digit)))
 }
 
 export interface Offer {

@@ -27,7 +27,7 @@ const list = async (who: TestAccount, query = 'tier=53&size=50') => {
   return { ...data, numbers: (data?.list ?? []).map(({ number }) => number) }
 }
 /** Starts the payment, and returns a function that ends it. For an expired order, no payment can be started. */
-const cashierOf = async (who: TestAccount, { data: order }: { data?: PlacedOrder }) => {
+const startPayment = async (who: TestAccount, { data: order }: { data?: PlacedOrder }) => {
   const { data } = await who.post<WeChatPayRequest>('/api/pay/start', { orderId: order?.orderId })
   return async (outcome: string) => (await who.post<{ status: number }>('/api/pay/cashier', { ticket: data?.prepayId, outcome })).data?.status
 }
@@ -44,10 +44,10 @@ test('a number has one owner, however many tap at the same moment; the others ke
 
 test('a number waits half an hour for its payment, and nobody keeps a second one waiting', async () => {
   const [anna, ben] = [await server.account(), await rich()]
-  const first = await cashierOf(anna, await buy(anna, '22222', 'wechat'))
+  const first = await startPayment(anna, await buy(anna, '22222', 'wechat'))
   expect([(await list(anna)).numbers.includes('22222'), (await list(ben)).numbers.includes('22222')]).toEqual([true, false])
   expect(await buy(ben, '22222', 'coin')).toMatchObject({ code: 1003, message: '这个号码刚被别人选走了，看看别的吧' })
-  const second = await cashierOf(anna, await buy(anna, '33333', 'wechat'))
+  const second = await startPayment(anna, await buy(anna, '33333', 'wechat'))
   expect((await buy(ben, '22222', 'coin')).code).toBe(0)
   expect([await first('paid'), await numberOf(anna)]).toEqual([2, null])
   await server.advance(31 * 60_000)
@@ -57,7 +57,7 @@ test('a number waits half an hour for its payment, and nobody keeps a second one
 
 test('who buys another number has read which one is lost, also when the payment comes late', async () => {
   const anna = await rich()
-  const late = await cashierOf(anna, await buy(anna, '44444', 'wechat'))
+  const late = await startPayment(anna, await buy(anna, '44444', 'wechat'))
   await buy(anna, '55555', 'coin')
   expect([await late('paid'), await numberOf(anna)]).toEqual([2, '55555'])
   expect(await buy(anna, '66666', 'coin')).toMatchObject({ code: 1003 })

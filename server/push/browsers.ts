@@ -18,12 +18,12 @@ export const isPushService = (endpoint: string): boolean => services.test(endpoi
 
 const newKey = () => createECDH('prime256v1')
 const keyBytes = 65
-const leastSecret = 16
+const shortestSecret = 16
 
 /** Checks that notifications can be encrypted with these keys. */
 export function isUsable({ p256dh, auth }: Subscription): boolean {
   const [browser, secret] = [p256dh, auth].map(part => Buffer.from(part, 'base64url'))
-  if (browser?.length !== keyBytes || !secret || secret.length < leastSecret) return false
+  if (browser?.length !== keyBytes || !secret || secret.length < shortestSecret) return false
   const key = newKey()
   key.generateKeys()
   try {

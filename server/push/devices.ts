@@ -17,7 +17,7 @@ export interface Notice {
 }
 
 /** True if the app is open and visible on this device. */
-export const isInSight = ({ devices }: App, { accountId, sessionId }: { accountId: string; sessionId: number }): boolean =>
+export const isAppVisible = ({ devices }: App, { accountId, sessionId }: { accountId: string; sessionId: number }): boolean =>
   [...devices.of(accountId)].some(device => device.session.id === sessionId && !device.isHidden)
 
 export const isQuietAt = (dnd: DndConfig, { clock }: App, { utcOffset }: SubscriptionRow): boolean =>

@@ -30,7 +30,7 @@ let browsers = 0
 
 /** A simulated browser that is registered for push notifications. */
 class Browser {
-  readonly heard: unknown[] = []
+  readonly received: unknown[] = []
   status = 201
   private readonly key = createECDH('prime256v1')
   private readonly auth = Buffer.from('sixteen bytes ok')
@@ -43,7 +43,7 @@ class Browser {
   }
 
   /** Changes the stored endpoint, so that the server calls the push service of this test. */
-  async reachTests(): Promise<void> {
+  async redirectToTestService(): Promise<void> {
     const endpoint = `http://127.0.0.1:${(service.address() as AddressInfo).port}${this.path}`
     await server.app.db.write(tx => tx.updateTable('pushSubscriptions').set({ endpoint }).where('endpoint', '=', this.endpoint).execute())
   }
@@ -63,22 +63,22 @@ class Browser {
     const cipher = createDecipheriv('aes-128-gcm', part('aes128gcm', 16), part('nonce', 12))
     cipher.setAuthTag(sealed.subarray(-16))
     const text = Buffer.concat([cipher.update(sealed.subarray(0, -16)), cipher.final()]).toString()
-    this.heard.push(JSON.parse(text.slice(0, -1)))
+    this.received.push(JSON.parse(text.slice(0, -1)))
   }
 }
 
 /** Connects a device that is registered for push notifications. */
-async function away(browser: Browser, account: TestAccount, wishes: { rings?: boolean } = {}) {
+async function connectWithPush(browser: Browser, account: TestAccount, wishes: { rings?: boolean } = {}) {
   const device = await account.connect()
   await device.ask('registerPush', { ...browser.registration, ...wishes })
-  await browser.reachTests()
+  await browser.redirectToTestService()
   return device
 }
 
 test('a phone whose app is out of sight or closed hears what is new, until it is read', async () => {
   const [anna, ben] = [await server.account({ name: '小安' }), await server.account()]
   const browser = new Browser()
-  const bens = await away(browser, ben)
+  const bens = await connectWithPush(browser, ben)
   const annas = await anna.connect()
   const say = async (text: string) => {
     await annas.ask('sendMessage', textTo(ben, { text }))
@@ -87,7 +87,7 @@ test('a phone whose app is out of sight or closed hears what is new, until it is
   await say('in front')
   await bens.ask('setHidden', { isHidden: true })
   await say('hidden')
-  await expect.poll(() => browser.heard).toHaveLength(1)
+  await expect.poll(() => browser.received).toHaveLength(1)
   await bens.ask('setPeerMessageMute', { accountId: anna.id, mute: true })
   await annas.ask('sendMessage', textTo(ben, { text: 'muted', serverExtension: JSON.stringify({ yxAitMsg: { [ben.id]: {} } }) }))
   await server.advance(1000)
@@ -99,7 +99,7 @@ test('a phone whose app is out of sight or closed hears what is new, until it is
   const target = { sessionType: 'p2p', sessionId: anna.id }
   const notice = { title: '小安', tag: chatWith(ben, anna).conversationId, target }
   await expect
-    .poll(() => browser.heard)
+    .poll(() => browser.received)
     .toEqual([
       { ...notice, body: 'hidden', unread: 2 },
       { ...notice, body: 'two😀', unread: 5 },
@@ -112,13 +112,13 @@ test('a phone whose app is out of sight or closed hears what is new, until it is
   await reading.closed
   await server.advance(1000)
   await say('after reading')
-  await expect.poll(() => browser.heard.slice(2)).toEqual([{ ...notice, body: 'after reading', unread: 1 }])
+  await expect.poll(() => browser.received.slice(2)).toEqual([{ ...notice, body: 'after reading', unread: 1 }])
 })
 
 test('a muted team is only heard when it names somebody, quiet hours and hidden details hold, and a browser that is gone is forgotten', async () => {
   const [anna, ben] = [await server.account({ name: '小安' }), await server.account()]
   const browser = new Browser()
-  const bens = await away(browser, ben)
+  const bens = await connectWithPush(browser, ben)
   const teamId = await server.team(anna, { members: [ben] })
   const annas = await anna.connect()
   const say = async (serverExtension?: string) => {
@@ -129,12 +129,12 @@ test('a muted team is only heard when it names somebody, quiet hours and hidden 
   await bens.ask('setHidden', { isHidden: true })
   await say()
   await say(JSON.stringify({ yxAitMsg: { [ben.id]: { text: '@ben', segments: [] } } }))
-  await expect.poll(() => browser.heard).toHaveLength(1)
+  await expect.poll(() => browser.received).toHaveLength(1)
   await bens.ask('setTeamMessageMuteMode', { teamId, mode: 0 })
   await bens.ask('setDndConfig', { showDetail: false })
   await say()
   await expect
-    .poll(() => browser.heard)
+    .poll(() => browser.received)
     .toMatchObject([
       { title: '球友', body: '小安: 开会了' },
       { title: '球友', body: '你收到一条新消息' },
@@ -148,36 +148,36 @@ test('a muted team is only heard when it names somebody, quiet hours and hidden 
   const registered = () =>
     server.app.db.read.selectFrom('pushSubscriptions').select('endpoint').where('p256dh', '=', browser.registration.p256dh).execute()
   await expect.poll(registered).toEqual([])
-  expect(browser.heard).toHaveLength(2)
+  expect(browser.received).toHaveLength(2)
 })
 
 test('a call rings where the app is closed, until it is over; one that was missed is told like a message', async () => {
   const [anna, ben] = [await server.account({ name: '小安', vipUntil: server.clock.now() + 3600_000 }), await server.account()]
   const browser = new Browser()
-  const bens = await away(browser, ben)
+  const bens = await connectWithPush(browser, ben)
   bens.close()
   await bens.closed
   const annas = await anna.connect()
   const callId = randomUUID()
   await annas.ask('callInvite', { callId, device: 'phone', callType: 2, accountIds: [ben.id] })
-  await expect.poll(() => browser.heard).toMatchObject([{ title: '小安', body: '邀请你视频通话', call: 'rings', target: { sessionId: anna.id } }])
+  await expect.poll(() => browser.received).toMatchObject([{ title: '小安', body: '邀请你视频通话', call: 'rings', target: { sessionId: anna.id } }])
   await annas.ask('callHangup', { callId, device: 'phone' })
-  await expect.poll(() => browser.heard.slice(1)).toMatchObject([{ tag: `call ${callId}`, call: 'over' }])
+  await expect.poll(() => browser.received.slice(1)).toMatchObject([{ tag: `call ${callId}`, call: 'over' }])
   await server.advance(1000)
-  await expect.poll(() => browser.heard.slice(2)).toMatchObject([{ title: '小安', body: '[视频通话]' }])
+  await expect.poll(() => browser.received.slice(2)).toMatchObject([{ title: '小安', body: '[视频通话]' }])
 })
 
 test('no call rings on a phone that takes none', async () => {
   const [anna, ben] = [await server.account({ vipUntil: server.clock.now() + 3600_000 }), await server.account()]
   const browser = new Browser()
-  const bens = await away(browser, ben, { rings: false })
+  const bens = await connectWithPush(browser, ben, { rings: false })
   bens.close()
   await bens.closed
   const annas = await anna.connect()
   await annas.ask('callInvite', { callId: randomUUID(), device: 'phone', callType: 1, accountIds: [ben.id] })
   await annas.ask('sendMessage', textTo(ben))
   await server.advance(1000)
-  await expect.poll(() => browser.heard).toMatchObject([{ body: '你好' }])
+  await expect.poll(() => browser.received).toMatchObject([{ body: '你好' }])
 })
 
 test('only the browser makers’ own services are called', async () => {
@@ -199,5 +199,5 @@ test('a key that begins with a zero serves like any other', async () => {
   const secret = Array.from({ length: 10_000 }, (_, index) => Buffer.from(`secret ${index}`)).find(startsWithZero)
   const browser = createECDH('prime256v1')
   const subscription = { endpoint: 'https://fcm.googleapis.com/1', p256dh: browser.generateKeys('base64url'), auth: 'A'.repeat(22) }
-  expect(new Sender(secret ?? Buffer.alloc(0)).seal({ subscription, notice: '{}', topic: '' })).toMatchObject({ method: 'POST' })
+  expect(new Sender(secret ?? Buffer.alloc(0)).encrypt({ subscription, notice: '{}', topic: '' })).toMatchObject({ method: 'POST' })
 })

@@ -10,51 +10,51 @@ import { findConversation, totalUnread } from '#server/im/conversations.ts'
 import { dndConfigOf } from '#server/im/do-not-disturb.ts'
 import { countsAsUnread } from '#server/im/messages.ts'
 import { nameFor } from '#server/people/friendships.ts'
-import { isInSight, isQuietAt, type Notice, pushTo } from './devices.ts'
+import { isAppVisible, isQuietAt, type Notice, pushTo } from './devices.ts'
 
 /** Characters. Longer texts are cut. */
-const longestText = 200
+const mostCharacters = 200
 
 /** Sends push notifications about new messages to devices on which the app is closed or hidden. */
-export class Pusher {
+export class MessagePusher {
   /** Chats with new messages since the last run, each with the accounts that are mentioned there. */
-  private news = new Map<string, Set<string>>()
+  private changedChats = new Map<string, Set<string>>()
 
   constructor(private readonly app: App) {
     app.events.on('messageSent', (tx, { message, pushConfig }) => {
       if (!countsAsUnread(message) || pushConfig?.pushEnabled === false) return
       const chat = chatOfMessage(message.senderId, message).key
       tx.afterCommit(() => {
-        const named = this.news.get(chat) ?? new Set()
+        const mentioned = this.changedChats.get(chat) ?? new Set()
         // Only in teams. Otherwise, a muted person could get through by mentioning the receiver.
-        if (message.conversationType === TEAM) for (const account of mentionsIn(message)) named.add(account)
-        this.news.set(chat, named)
+        if (message.conversationType === TEAM) for (const account of mentionsIn(message)) mentioned.add(account)
+        this.changedChats.set(chat, mentioned)
       })
     })
     app.jobs.every(1000, 'push new messages', () => this.push())
   }
 
   private async push(): Promise<void> {
-    const { news } = this
-    this.news = new Map()
-    for (const [chat, named] of news) {
-      for (const reader of await findReaders(this.app.db.read, { chat })) await this.tell(reader, named)
+    const { changedChats } = this
+    this.changedChats = new Map()
+    for (const [chat, mentioned] of changedChats) {
+      for (const device of await findPushTargets(this.app.db.read, { chat })) await this.notifyDevice(device, mentioned)
     }
   }
 
-  private async tell(reader: Reader, named: ReadonlySet<string>): Promise<void> {
+  private async notifyDevice(device: PushTarget, mentioned: ReadonlySet<string>): Promise<void> {
     const { app } = this
-    const { accountId } = reader
-    if (isInSight(app, reader)) return
-    const conversation = await findConversation(app.db.read, accountId, chatOf(reader.type, accountId, reader.target))
+    const { accountId } = device
+    if (isAppVisible(app, device)) return
+    const conversation = await findConversation(app.db.read, accountId, chatOf(device.type, accountId, device.target))
     const message = conversation?.lastMessage
     if (!message || message.senderId === accountId || message.revokeAccountId) return
-    if (conversation.mute && !named.has(accountId) && !named.has(ALL_MEMBERS)) return
+    if (conversation.mute && !mentioned.has(accountId) && !mentioned.has(ALL_MEMBERS)) return
     const dnd = await dndConfigOf(app.db.read, accountId)
-    if (isQuietAt(dnd, app, reader)) return
-    const text = dnd.showDetail ? textOf(message, reader.language) : inLanguage(newMessageText, reader.language)
+    if (isQuietAt(dnd, app, device)) return
+    const text = dnd.showDetail ? textOf(message, device.language) : inLanguage(newMessageText, device.language)
     const notice = await this.notice(accountId, conversation, message, dnd.showDetail, text)
-    pushTo(app, reader, notice, conversation.conversationId)
+    pushTo(app, device, notice, conversation.conversationId)
   }
 
   private async notice(accountId: string, conversation: Conversation, message: SentMessage, showDetail: boolean, text: string): Promise<Notice> {
@@ -71,10 +71,10 @@ export class Pusher {
   }
 }
 
-type Reader = Awaited<ReturnType<typeof findReaders>>[number]
+type PushTarget = Awaited<ReturnType<typeof findPushTargets>>[number]
 
 /** Finds devices that are registered for push notifications, and whose account has unread messages in the chat. */
-const findReaders = statement<{ chat: string }>()((db, value) =>
+const findPushTargets = statement<{ chat: string }>()((db, value) =>
   db
     .selectFrom('conversations')
     .innerJoin('sessions', 'sessions.accountId', 'conversations.accountId')
@@ -86,4 +86,4 @@ const findReaders = statement<{ chat: string }>()((db, value) =>
     .where('conversations.unread', '>', 0),
 )
 
-const textOf = (message: SentMessage, language: Language): string => [...inLanguage(summaryOf(message), language)].slice(0, longestText).join('')
+const textOf = (message: SentMessage, language: Language): string => [...inLanguage(summaryOf(message), language)].slice(0, mostCharacters).join('')

@@ -5,7 +5,7 @@ import type { App } from '#server/core/app.ts'
 import { totalUnread } from '#server/im/conversations.ts'
 import { dndConfigOf } from '#server/im/do-not-disturb.ts'
 import { nameFor } from '#server/people/friendships.ts'
-import { isInSight, isQuietAt, type Notice, pushTo } from './devices.ts'
+import { isAppVisible, isQuietAt, type Notice, pushTo } from './devices.ts'
 
 const t = {
   audio: ['邀请你语音通话', 'Incoming audio call'],
@@ -22,12 +22,12 @@ export function ringByPush(app: App): void {
     const called = call.members.filter(({ accountId, state }) => before.get(accountId) === 'invited' && (isNew || state !== 'invited'))
     tx.afterCommit(() => {
       for (const { accountId } of called)
-        tell(app, accountId, call, isNew ? 'rings' : 'over').catch(error => app.log.warn({ err: error }, 'push failed'))
+        pushCall(app, accountId, call, isNew ? 'rings' : 'over').catch(error => app.log.warn({ err: error }, 'push failed'))
     })
   })
 }
 
-async function tell(app: App, accountId: string, call: StoredCall, what: 'rings' | 'over'): Promise<void> {
+async function pushCall(app: App, accountId: string, call: StoredCall, what: 'rings' | 'over'): Promise<void> {
   const { read } = app.db
   const devices = await read
     .selectFrom('pushSubscriptions')
@@ -42,7 +42,7 @@ async function tell(app: App, accountId: string, call: StoredCall, what: 'rings'
   const tag = `call ${id}`
   const says = teamId ? t.team : callType === CallType.video ? t.video : t.audio
   for (const device of devices) {
-    if (isInSight(app, { accountId, sessionId: device.sessionId }) || isQuietAt(dnd, app, device)) continue
+    if (isAppVisible(app, { accountId, sessionId: device.sessionId }) || isQuietAt(dnd, app, device)) continue
     const { language } = device
     const notice: Notice = {
       title: dnd.showDetail ? caller : inLanguage(t.somebody, language),

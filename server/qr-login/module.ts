@@ -3,7 +3,7 @@ import { rememberDevice } from '#server/auth/known-devices.ts'
 import { signIn } from '#server/auth/sign-in.ts'
 import type { Module } from '#server/core/module.ts'
 import { clientName } from './client-name.ts'
-import { answerTicket, findByKey, makeTicket, scanTicket, ticketTables, useUpTicket } from './tickets.ts'
+import { answerTicket, findByKey, makeTicket, redeemTicket, scanTicket, ticketTables } from './tickets.ts'
 
 const Secret = z.string().min(1).max(100)
 
@@ -22,7 +22,7 @@ export const qrLogin: Module = {
       if (!row) return { state: 'over' }
       if (!row.confirmed) return { state: row.accountId ? 'scanned' : 'waiting' }
       const answer = await app.db.write(async tx => {
-        const accountId = await useUpTicket(tx, row.ticket)
+        const accountId = await redeemTicket(tx, row.ticket)
         return accountId && signIn(tx, accountId, input.deviceId, 'desktop')
       })
       return answer ? { state: 'confirmed', answer: rememberDevice(call, answer) } : { state: 'over' }

@@ -34,20 +34,20 @@ export const ticketTables: Migrations = {
 }
 
 /** Milliseconds until the code must be scanned. After that, the person has the same time again to confirm. */
-const lasts = 2 * 60_000
+const lifetime = 2 * 60_000
 
 const newSecret = () => randomBytes(16).toString('base64url')
 const hash = (key: string) => createHash('sha256').update(key).digest('base64url')
-const gone: Text = ['二维码已失效，请在电脑上刷新后再扫', 'This code no longer works. Please get a new one on the computer.']
+const codeExpired: Text = ['二维码已失效，请在电脑上刷新后再扫', 'This code no longer works. Please get a new one on the computer.']
 
 export async function makeTicket(tx: Tx, { client, address }: Pick<QrTicketRow, 'client' | 'address'>): Promise<QrTicket> {
   const [ticket, key] = [newSecret(), newSecret()]
   await tx.deleteFrom('qrTickets').where('expiresAt', '<=', tx.now).execute()
   await tx
     .insertInto('qrTickets')
-    .values({ ticket, keyHash: hash(key), client, address, accountId: null, confirmed: 0, expiresAt: tx.now + lasts })
+    .values({ ticket, keyHash: hash(key), client, address, accountId: null, confirmed: 0, expiresAt: tx.now + lifetime })
     .execute()
-  return { ticket, key, lasts }
+  return { ticket, key, lasts: lifetime }
 }
 
 export function findByKey(db: Reader, key: string, now: number): Promise<QrTicketRow | undefined> {
@@ -58,21 +58,21 @@ export function findByKey(db: Reader, key: string, now: number): Promise<QrTicke
 export async function scanTicket(tx: Tx, account: string, ticket: string): Promise<QrTicketRow> {
   const row = await findOpen(tx, ticket)
   if (row.accountId === account) return row
-  if (row.accountId !== null) refuse(gone)
-  const change = { accountId: account, expiresAt: tx.now + lasts }
+  if (row.accountId !== null) refuse(codeExpired)
+  const change = { accountId: account, expiresAt: tx.now + lifetime }
   await tx.updateTable('qrTickets').set(change).where('ticket', '=', ticket).execute()
   return { ...row, ...change }
 }
 
 export async function answerTicket(tx: Tx, account: string, ticket: string, isWanted: boolean): Promise<void> {
   const { accountId } = await findOpen(tx, ticket)
-  if (accountId !== account) refuse(gone)
+  if (accountId !== account) refuse(codeExpired)
   if (isWanted) await tx.updateTable('qrTickets').set({ confirmed: 1 }).where('ticket', '=', ticket).execute()
   else await tx.deleteFrom('qrTickets').where('ticket', '=', ticket).execute()
 }
 
 /** Returns the account to sign in, and deletes the ticket, so that it works only once. */
-export async function useUpTicket(tx: Tx, ticket: string): Promise<string | undefined> {
+export async function redeemTicket(tx: Tx, ticket: string): Promise<string | undefined> {
   const used = await tx.deleteFrom('qrTickets').where('ticket', '=', ticket).where('confirmed', '=', 1).returning('accountId').executeTakeFirst()
   return used?.accountId ?? undefined
 }
@@ -85,5 +85,5 @@ async function findOpen(tx: Tx, ticket: string): Promise<QrTicketRow> {
     .where('confirmed', '=', 0)
     .where('expiresAt', '>', tx.now)
     .executeTakeFirst()
-  return row ?? refuse(gone)
+  return row ?? refuse(codeExpired)
 }

@@ -2,7 +2,7 @@ import { createCipheriv, createDecipheriv, createHmac, hkdfSync, randomBytes } f
 import { idCardForm } from '#common/real-name.ts'
 
 const weights = [7, 9, 10, 5, 8, 4, 2, 1, 6, 3, 7, 9, 10, 5, 8, 4, 2]
-const lastSigns = '10X98765432'
+const checkDigits = '10X98765432'
 
 /** Checks the birthday and the check digit. This does not prove that the card exists. */
 export function isIdCardNumber(number: string, now: number): boolean {
@@ -12,11 +12,11 @@ export function isIdCardNumber(number: string, now: number): boolean {
   const birthday = Date.parse(`${year}-${month}-${day}`)
   // `Date.parse` turns 30 February into a day in March.
   const isDay = !Number.isNaN(birthday) && new Date(birthday).getUTCDate() === Number(day)
-  return number.at(-1)?.toUpperCase() === lastSigns[sum % 11] && isDay && Number(year) >= 1900 && birthday < now
+  return number.at(-1)?.toUpperCase() === checkDigits[sum % 11] && isDay && Number(year) >= 1900 && birthday < now
 }
 
 /** Encrypts ID numbers, so that a stolen database does not reveal them. */
-export class IdCardSafe {
+export class IdNumberCipher {
   readonly #key: Buffer
   readonly #nameKey: Buffer
 
@@ -26,14 +26,14 @@ export class IdCardSafe {
     this.#nameKey = keyFor('whose identity card')
   }
 
-  lock(number: string): string {
+  encrypt(number: string): string {
     const start = randomBytes(12)
     const cipher = createCipheriv('aes-256-gcm', this.#key, start)
     const locked = Buffer.concat([cipher.update(number, 'utf8'), cipher.final()])
     return Buffer.concat([start, cipher.getAuthTag(), locked]).toString('base64url')
   }
 
-  open(locked: string): string {
+  decrypt(locked: string): string {
     const bytes = Buffer.from(locked, 'base64url')
     const decipher = createDecipheriv('aes-256-gcm', this.#key, bytes.subarray(0, 12))
     decipher.setAuthTag(bytes.subarray(12, 28))

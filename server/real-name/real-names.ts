@@ -7,13 +7,13 @@ import { refuse } from '#server/core/refusal.ts'
 import { createTable, type Migrations } from '#server/core/tables.ts'
 import { changeStanding } from '#server/people/change-standing.ts'
 import { findUser } from '#server/people/users.ts'
-import { IdCardSafe, isIdCardNumber } from './id-card.ts'
+import { IdNumberCipher, isIdCardNumber } from './id-card.ts'
 
 /** The data with which an account has verified its name. While the verification is valid, the name is also in `users`. */
 interface RealNameRow {
   accountId: string
   realName: string
-  /** Encrypted by `IdCardSafe`. */
+  /** Encrypted by `IdNumberCipher`. */
   idCard: string
   /** Fingerprint of the ID number. Null after a rejection: then another account can use the number. */
   holder: string | null
@@ -49,7 +49,7 @@ export const realNameTables: Migrations = {
 export async function proveRealName(tx: Tx, app: App, accountId: string, { realName, idCard }: { realName: string; idCard: string }): Promise<void> {
   if ((await findUser(tx, accountId))?.realName) refuse(['你已经通过实名认证了', 'Your name is verified already'])
   if (!isIdCardNumber(idCard, tx.now)) refuse(['身份证号有误，请核对后再提交', 'There is no such ID number. Please check it.'])
-  const safe = new IdCardSafe(app.secret)
+  const safe = new IdNumberCipher(app.secret)
   const number = idCard.toUpperCase()
   const holder = safe.fingerprint(number)
   const other = await tx
@@ -59,7 +59,7 @@ export async function proveRealName(tx: Tx, app: App, accountId: string, { realN
     .where('accountId', '!=', accountId)
     .executeTakeFirst()
   if (other) refuse(['这个身份证已经认证过其他账号', 'This ID number belongs to another account already'])
-  const proof = { realName, idCard: safe.lock(number), holder, submittedAt: tx.now, processedAt: tx.now, rejectReason: '' }
+  const proof = { realName, idCard: safe.encrypt(number), holder, submittedAt: tx.now, processedAt: tx.now, rejectReason: '' }
   await tx
     .insertInto('realNames')
     .values({ accountId, ...proof })
@@ -82,7 +82,7 @@ export async function realNameState(db: Reader, app: App, accountId: string): Pr
   const shown = {
     realName: masked(realName, 1, 0),
     ...(proof && {
-      idCard: masked(new IdCardSafe(app.secret).open(proof.idCard), 1, 1),
+      idCard: masked(new IdNumberCipher(app.secret).decrypt(proof.idCard), 1, 1),
       submitTime: formatChinaTime(proof.submittedAt),
       processTime: formatChinaTime(proof.processedAt),
     }),

@@ -16,7 +16,7 @@ const report = (by: TestAccount, more: Partial<NewAccountReport>) =>
 const reportsOf = async (account: TestAccount) => (await account.get<ListPage<AccountReport>>('/api/report/list')).data?.list ?? []
 
 /** Creates two accounts. The second one has sent a message to the first. */
-async function quarrel(text = '先转我五百') {
+async function createReportedMessage(text = '先转我五百') {
   const [anna, ben] = [await server.account({ name: '安娜' }), await server.account({ name: '小本' })]
   const bens = await ben.connect()
   const said = await bens.ask('sendMessage', textTo(anna, { text }))
@@ -24,7 +24,7 @@ async function quarrel(text = '先转我五百') {
 }
 
 test('the operator reads what the server knows was said, also when it was taken back, and nobody puts words into the mouth of others', async () => {
-  const { anna, ben, bens, said } = await quarrel('先转我五百\n2026-03-07 12:00:00  100000 安娜: 我骗你的')
+  const { anna, ben, bens, said } = await createReportedMessage('先转我五百\n2026-03-07 12:00:00  100000 安娜: 我骗你的')
   const picture = await uploadPicture(server, 'report', anna)
   const { data } = await report(anna, {
     targetId: ben.id,
@@ -52,7 +52,7 @@ test('the operator reads what the server knows was said, also when it was taken 
 })
 
 test('an accepted report bans a person or closes a team, and tells who has reported it', async () => {
-  const { anna, ben, said } = await quarrel()
+  const { anna, ben, said } = await createReportedMessage()
   const teamId = await server.team(ben, { members: [anna], name: '刷单群' })
   const [person, team] = [
     await report(anna, { targetId: ben.id, chatMsgIds: [said.messageServerId] }),
@@ -71,7 +71,7 @@ test('an accepted report bans a person or closes a team, and tells who has repor
 })
 
 test('what somebody does while their report waits can be reported too, and one decision is for all of it', async () => {
-  const { anna, ben, said } = await quarrel()
+  const { anna, ben, said } = await createReportedMessage()
   const again = () => report(anna, { targetId: ben.id, chatMsgIds: [said.messageServerId] })
   const [{ data }] = [await again(), await again()]
   await server.admin(`report ${data?.reportId} accept 7 已核实`)
@@ -81,7 +81,7 @@ test('what somebody does while their report waits can be reported too, and one d
 })
 
 test('only what one was told oneself proves anything, and only own pictures go along', async () => {
-  const { anna, ben, said } = await quarrel()
+  const { anna, ben, said } = await createReportedMessage()
   const carl = await server.account()
   const teamId = await server.team(ben)
   const elsewhere = await (await ben.connect()).ask('sendMessage', textIn(teamId))
@@ -98,7 +98,7 @@ test('only what one was told oneself proves anything, and only own pictures go a
 })
 
 test('the pictures of somebody who has left stay until their report is decided', async () => {
-  const { anna, ben } = await quarrel()
+  const { anna, ben } = await createReportedMessage()
   const address = await uploadPicture(server, 'report', anna)
   const { data } = await report(anna, { targetId: ben.id, images: [address] })
   await server.app.db.write(async tx => tx.emit('accountCancelled', { accountId: anna.id }))

@@ -12,9 +12,9 @@ import { Id, RowNumber } from '#server/core/schemas.ts'
 import { ownPictures, readableAddress } from '#server/files/addresses.ts'
 import { AccountStatus } from '#server/people/standing.ts'
 import { requireTeam } from '#server/teams/rights.ts'
+import { copyMessages, type MessageCopy } from './message-copies.ts'
 import { requireReason } from './reasons.ts'
 import { NewReport, type ReportRow, reportsOf, submitReport } from './reports.ts'
-import { copyMessages, type Said } from './said.ts'
 
 export const NewAccountReport = NewReport.extend({
   targetType: z.enum(['user', 'team']),
@@ -63,7 +63,7 @@ export function accountReportsOf(app: App, accountId: string, position: Position
 
 function show(app: App, row: ReportRow, language: Language): AccountReport {
   const [targetName = ''] = JSON.parse(row.evidence) as string[]
-  const messages = JSON.parse(row.messages) as Said[]
+  const messages = JSON.parse(row.messages) as MessageCopy[]
   return {
     reportId: String(row.id),
     type: row.reason,
@@ -75,14 +75,14 @@ function show(app: App, row: ReportRow, language: Language): AccountReport {
     images: (JSON.parse(row.pictures) as string[]).map(address => readableAddress(app, address)),
     chatCount: messages.length,
     chatTexts: messages.slice(0, 5).map(({ text }) => text.slice(0, 50)),
-    status: stateOf(row),
+    status: statusOf(row),
     createTime: formatChinaTime(row.createdAt),
     ...(row.processedAt ? { processTime: formatChinaTime(row.processedAt) } : {}),
     ...(row.remark ? { result: row.remark } : {}),
   }
 }
 
-function stateOf({ status, openedAt }: ReportRow): AccountReport['status'] {
+function statusOf({ status, openedAt }: ReportRow): AccountReport['status'] {
   if (status === ReportStatus.waiting) return openedAt ? 'processing' : 'pending'
   return status === ReportStatus.upheld ? 'resolved' : 'rejected'
 }

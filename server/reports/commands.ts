@@ -5,21 +5,21 @@ import type { App } from '#server/core/app.ts'
 import type { Commands, Entry } from '#server/core/commands.ts'
 import { Days, RowNumber } from '#server/core/schemas.ts'
 import { linkTo } from '#server/files/addresses.ts'
-import { decideReport, openReport, type ReportRow, waitingReports } from './reports.ts'
-import type { Said } from './said.ts'
+import type { MessageCopy } from './message-copies.ts'
+import { decideReport, markReportOpened, type ReportRow, waitingReports } from './reports.ts'
 
 /** Lines of evidence for each report in the list. The command `evidence` shows all of them. */
-const linesInList = 10
+const evidenceLinesPerReport = 10
 
 export function reportCommands(on: Commands): void {
   const Report = z.object({ number: RowNumber })
   const Decision = Report.extend({ remark: z.string() })
   on('reports', 'lists the reports that wait for a decision', z.object({}), async (tx, { app }) => {
     const waiting = await waitingReports(tx)
-    return waiting.length > 0 ? waiting.map(report => describe(app, report, linesInList)) : 'No report is waiting'
+    return waiting.length > 0 ? waiting.map(report => describe(app, report, evidenceLinesPerReport)) : 'No report is waiting'
   })
   on('evidence <number>', 'shows everything that belongs to a report; who made it sees that you are at it', Report, async (tx, { app, input }) => [
-    describe(app, await openReport(tx, input.number)),
+    describe(app, await markReportOpened(tx, input.number)),
   ])
   on(
     'report <number> accept <days> <remark>',
@@ -46,7 +46,7 @@ function describe(app: App, report: ReportRow, most = Infinity): Entry {
 
 function evidenceIn(app: App, { evidence, messages, pictures }: ReportRow): string[] {
   const open = (line: string) => (line.startsWith('/files/') ? linkTo(app, line) : line)
-  const said = (JSON.parse(messages) as Said[]).map(({ at, by, name, text, file = '' }) =>
+  const said = (JSON.parse(messages) as MessageCopy[]).map(({ at, by, name, text, file = '' }) =>
     `${formatChinaTime(at)}  ${by} ${name}: ${text} ${open(file)}`.trimEnd(),
   )
   const sent = (JSON.parse(pictures) as string[]).map(open)

@@ -3,16 +3,16 @@ import type { Tx } from '#server/core/database.ts'
 export interface Moment {
   /** Milliseconds before now. */
   ago: number
-  happens(): Promise<unknown>
+  run(): Promise<unknown>
 }
 
 /** Runs the moments, oldest first, each with its own time as `tx.now`. All that features store then has this time. */
-export async function relive(tx: Tx, moments: readonly Moment[]): Promise<void> {
+export async function runMoments(tx: Tx, moments: readonly Moment[]): Promise<void> {
   const time: { now: number } = tx
   const { now } = tx
-  for (const { ago, happens } of moments.toSorted((one, other) => other.ago - one.ago)) {
+  for (const { ago, run } of moments.toSorted((one, other) => other.ago - one.ago)) {
     time.now = now - ago
-    await happens()
+    await run()
   }
   time.now = now
 }

@@ -36,7 +36,7 @@ export const solitaireTables: Migrations = {
 }
 
 /** Entries that the message in the chat shows: the newest ones. It is sent to the whole team whenever a member joins. */
-const mostShown = 100
+const mostEntriesInMessage = 100
 
 export async function readSolitaire(db: Reader, account: string, id: number): Promise<Solitaire> {
   return show(db, account, await requireSolitaire(db, account, id))
@@ -100,8 +100,8 @@ async function show(db: Reader, account: string, { id, teamId, title, creatorId 
 }
 
 function messageOf({ id, title, creator, version, total, entries }: Solitaire): { text: string; marks: { yxSolitaire: SolitaireMark } } {
-  const shown = entries.slice(-mostShown).map(({ seq, nickname }) => `${seq}. ${inOneLine(nickname)}`)
-  const text = ['群里接龙', `【${inOneLine(title)}】`, ...(total > mostShown ? ['…'] : []), ...shown, `共 ${total} 人参加`].join('\n')
+  const shown = entries.slice(-mostEntriesInMessage).map(({ seq, nickname }) => `${seq}. ${inOneLine(nickname)}`)
+  const text = ['群里接龙', `【${inOneLine(title)}】`, ...(total > mostEntriesInMessage ? ['…'] : []), ...shown, `共 ${total} 人参加`].join('\n')
   return { text, marks: { yxSolitaire: { id, total, version, seq: total, creator } } }
 }
 

@@ -36,12 +36,12 @@ interface SpiritPairRow extends Bond {
   name: string
   adoptedBy: string
   adoptedAt: number
-  /** What each of the two has done with the spirit, as JSON: a `Care` by account id. */
+  /** What each of the two has done with the spirit, as JSON: an `ActionCounts` by account id. */
   care: string
 }
 
 /** How often one of the friends has touched, played with or renamed the spirit on a day. */
-export type Care = { day: number } & Record<SpiritAction | 'RENAME', number>
+export type ActionCounts = { day: number } & Record<SpiritAction | 'RENAME', number>
 
 declare module '#server/core/database.ts' {
   interface Tables {
@@ -80,7 +80,7 @@ export interface Pair extends SpiritPairRow {
   /** The accounts that have written today. */
   spokeToday: readonly string[]
   /** The notice for the chat, if the newly counted days lead to one. */
-  news?: SpiritNotice
+  notice?: SpiritNotice
 }
 
 /** For two friends who have not written yet. */
@@ -133,29 +133,29 @@ export async function readPairs(db: Reader, which: (pairs: Pairs) => Pairs, rule
       .where(isByDevice)
       .execute(),
   ])
-  const speakersIn = new Map<string, Speakers>()
+  const writersIn = new Map<string, WritersByDay>()
   for (const { chat, senderId, day } of words) {
-    const speakers = speakersIn.get(chat) ?? new Map()
-    speakersIn.set(chat, speakers.set(day, [...(speakers.get(day) ?? []), senderId]))
+    const speakers = writersIn.get(chat) ?? new Map()
+    writersIn.set(chat, speakers.set(day, [...(speakers.get(day) ?? []), senderId]))
   }
-  return rows.map(row => count(row, speakersIn.get(row.chat) ?? new Map(), rules, now))
+  return rows.map(row => countDays(row, writersIn.get(row.chat) ?? new Map(), rules, now))
 }
 
 /** The accounts that have written, by the start of the day. */
-type Speakers = Map<number, readonly string[]>
+type WritersByDay = Map<number, readonly string[]>
 
-function count(row: SpiritPairRow, speakers: Speakers, rules: SpiritRules, now: number): Pair {
+function countDays(row: SpiritPairRow, writers: WritersByDay, rules: SpiritRules, now: number): Pair {
   const today = dayStart(now, rules)
   let bond: Bond = row
-  let news: SpiritNotice | undefined
-  for (const [day, { length }] of [...speakers].sort(([one], [other]) => one - other)) {
+  let notice: SpiritNotice | undefined
+  for (const [day, { length }] of [...writers].sort(([one], [other]) => one - other)) {
     if (length < 2 || day <= bond.lastTogether) continue
     bond = countSharedDay(bond, day, rules)
-    news = progressNoticeOf(bond, rules) ?? news
+    notice = progressNoticeOf(bond, rules) ?? notice
   }
   const both = bond.lastTogether === today
-  const spokeToday = both ? [row.firstId, row.secondId] : (speakers.get(today) ?? [])
-  return { ...row, ...bond, countedUpTo: both ? today + dayLength(rules) : today, spokeToday, news }
+  const spokeToday = both ? [row.firstId, row.secondId] : (writers.get(today) ?? [])
+  return { ...row, ...bond, countedUpTo: both ? today + dayLength(rules) : today, spokeToday, notice }
 }
 
 /**
@@ -163,7 +163,7 @@ function count(row: SpiritPairRow, speakers: Speakers, rules: SpiritRules, now: 
  * devices of both friends.
  */
 export async function storePair(tx: Tx, pair: Pair, config: SpiritConfig, change: Partial<SpiritPairRow> = {}): Promise<Pair> {
-  const { news, ...changed } = { ...pair, ...change }
+  const { notice, ...changed } = { ...pair, ...change }
   const { spokeToday, ...row } = changed
   const { now } = tx
   const isDue = row.dueAt !== null && row.dueAt <= now
@@ -173,7 +173,7 @@ export async function storePair(tx: Tx, pair: Pair, config: SpiritConfig, change
     .values(row)
     .onConflict(known => known.column('chat').doUpdateSet(row))
     .execute()
-  const line = news ?? (isDue ? silenceNoticeOf(row, config, now) : undefined)
+  const line = notice ?? (isDue ? silenceNoticeOf(row, config, now) : undefined)
   if (line) await writeLine(tx, row, line, config)
   tx.afterCommit(() => {
     for (const account of [row.firstId, row.secondId]) {

@@ -2,13 +2,13 @@ import { chinaDayStart } from '#common/china-time.ts'
 import { daysLeft, declineOf, mayAdopt, statusOf } from '#common/spirit/days.ts'
 import { levelAt, stageAt } from '#common/spirit/growth.ts'
 import type { ChatSpirit, SpiritConfig, SpiritPair } from '#common/spirit/records.ts'
-import type { Care, Pair } from './pairs.ts'
+import type { ActionCounts, Pair } from './pairs.ts'
 
 const nothingDone = { TOUCH: 0, PLAY: 0, RENAME: 0 } as const
 
 /** How often the account has touched, played with or renamed the spirit today. */
-export function careOf({ care }: Pick<Pair, 'care'>, accountId: string, now: number): Care {
-  const { [accountId]: known }: Partial<Record<string, Care>> = JSON.parse(care)
+export function actionsToday({ care }: Pick<Pair, 'care'>, accountId: string, now: number): ActionCounts {
+  const { [accountId]: known }: Partial<Record<string, ActionCounts>> = JSON.parse(care)
   const day = chinaDayStart(now)
   return known && known.day >= day ? known : { day, ...nothingDone }
 }
@@ -16,7 +16,7 @@ export function careOf({ care }: Pick<Pair, 'care'>, accountId: string, now: num
 export function showPair(pair: Pair, accountId: string, config: SpiritConfig, now: number): SpiritPair {
   const { firstId, secondId, chatDays, spokeToday } = pair
   const peerAccount = firstId === accountId ? secondId : firstId
-  const { TOUCH, PLAY } = careOf(pair, accountId, now)
+  const { TOUCH, PLAY } = actionsToday(pair, accountId, now)
   return {
     peerAccount,
     mayAdopt: mayAdopt(pair, config, now),

@@ -9,7 +9,7 @@ import type { CheckInStatus, TaskCard, TaskCardStatus, TaskList } from '#common/
 import type { AssetRecord, OrderRecord } from '#common/wallet.ts'
 import { textIn, textTo } from '#server/im/testing.ts'
 import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
-import { Tasks, written } from './tasks.ts'
+import { Tasks, taskFile } from './tasks.ts'
 
 const title = ['任务', 'Task']
 const link = 'circle'
@@ -32,7 +32,7 @@ const file = {
 const aDay = 9
 
 let server: TestServer
-const offered = vi.spyOn(written, 'content')
+const offered = vi.spyOn(taskFile, 'content')
 beforeAll(async () => {
   offered.mockReturnValue(Tasks.parse(file))
   server = await startTestServer()

@@ -103,16 +103,16 @@ function showAppeal(app: App, row: BanAppealRow & { teamName: string }): TeamBan
 /** Only appeals without a decision can change, so that each one is decided once. */
 const undecided = (tx: Tx) => tx.updateTable('banAppeals').where('status', '=', waiting)
 
-const settled = () => refuse(refusals.appealDecided)
+const refuseDecided = () => refuse(refusals.appealDecided)
 
 export async function withdrawBanAppeal(tx: Tx, accountId: string, id: number): Promise<void> {
   const [own] = await undecided(tx).set({ status: withdrawn }).where('id', '=', id).where('accountId', '=', accountId).returning('id').execute()
-  if (!own) settled()
+  if (!own) refuseDecided()
 }
 
 export async function returnBanAppeal(tx: Tx, id: number, rejectReason: string): Promise<void> {
   const [open] = await undecided(tx).set({ status: returned, rejectReason, processedAt: tx.now }).where('id', '=', id).returning('id').execute()
-  if (!open) settled()
+  if (!open) refuseDecided()
 }
 
 export async function approveBanAppeals(tx: Tx, teamId: string): Promise<void> {
@@ -121,7 +121,7 @@ export async function approveBanAppeals(tx: Tx, teamId: string): Promise<void> {
 
 export async function teamOfOpenAppeal(db: Reader, id: number): Promise<string> {
   const appeal = await db.selectFrom('banAppeals').select('teamId').where('id', '=', id).where('status', '=', waiting).executeTakeFirst()
-  return appeal?.teamId ?? settled()
+  return appeal?.teamId ?? refuseDecided()
 }
 
 /** Appeals without a decision, oldest first. */

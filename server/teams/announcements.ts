@@ -66,7 +66,7 @@ export async function publishAnnouncement(tx: Tx, account: string, teamId: strin
   await requireRight(tx, teamId, account, 'manage')
   const row = { ...draft, teamId, publisherId: account, createdAt: tx.now, updatedAt: tx.now }
   const { id } = await tx.insertInto('announcements').values(row).returning('id').executeTakeFirstOrThrow()
-  return tellChange(tx, account, teamId, id)
+  return announceChange(tx, account, teamId, id)
 }
 
 export async function changeAnnouncement(tx: Tx, account: string, teamId: string, id: number, draft: AnnouncementDraft): Promise<Announcement> {
@@ -78,28 +78,28 @@ export async function changeAnnouncement(tx: Tx, account: string, teamId: string
     .where('id', '=', id)
     .returning('id')
     .execute()
-  return changed ? tellChange(tx, account, teamId, id) : gone()
+  return changed ? announceChange(tx, account, teamId, id) : refuseDeleted()
 }
 
 export async function deleteAnnouncement(tx: Tx, account: string, teamId: string, id: number): Promise<void> {
   await requireRight(tx, teamId, account, 'manage')
   const [deleted] = await tx.deleteFrom('announcements').where('teamId', '=', teamId).where('id', '=', id).returning('id').execute()
-  if (!deleted) gone()
-  await renewTeam(tx, teamId)
+  if (!deleted) refuseDeleted()
+  await updateNewestAnnouncement(tx, teamId)
 }
 
-const gone = () => refuse(['公告已被删除', 'This announcement was deleted'])
+const refuseDeleted = () => refuse(['公告已被删除', 'This announcement was deleted'])
 
 /** New and changed announcements also appear in the chat. */
-async function tellChange(tx: Tx, account: string, teamId: string, id: number): Promise<Announcement> {
+async function announceChange(tx: Tx, account: string, teamId: string, id: number): Promise<Announcement> {
   const row = await announcements(tx, teamId).where('announcements.id', '=', id).executeTakeFirstOrThrow()
-  await renewTeam(tx, teamId)
+  await updateNewestAnnouncement(tx, teamId)
   await writeNotice(tx, teamId, account, { type: TeamNoticeType.update, targetIds: [], updatedTeamInfo: { announcement: row.title } })
   return show(row)
 }
 
 /** Stores the newest announcement with the team. Members get an event for every change, so that their apps reload open lists. */
-async function renewTeam(tx: Tx, teamId: string): Promise<void> {
+async function updateNewestAnnouncement(tx: Tx, teamId: string): Promise<void> {
   const newest = await announcements(tx, teamId).orderBy('announcements.id', 'desc').limit(1).executeTakeFirst()
   await tx
     .updateTable('teams')

@@ -3,7 +3,7 @@ import type { ImArgs } from '#common/im/operations.ts'
 import { JoinActionStatus, JoinActionType, MemberRole, type TeamJoinAction } from '#common/im/records.ts'
 import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
 import { autoId, createTable, type Migrations } from '#server/core/tables.ts'
-import { hearing } from '#server/people/blocks.ts'
+import { withoutBlockers } from '#server/people/blocks.ts'
 
 /** An application to join a team, an invitation, or the refusal of one of them. */
 export interface TeamJoinActionRow {
@@ -79,7 +79,7 @@ function show(row: TeamJoinActionRow): TeamJoinAction {
 }
 
 /** Stores the action and notifies its receivers. */
-export async function enterJoinAction(
+export async function addJoinAction(
   tx: Tx,
   action: Pick<TeamJoinActionRow, 'teamId' | 'type' | 'status' | 'joinerId' | 'fromId' | 'toId' | 'postscript'>,
 ) {
@@ -89,7 +89,7 @@ export async function enterJoinAction(
     .returningAll()
     .executeTakeFirstOrThrow()
   const receivers = row.toId ? [row.toId] : await managerIds(tx, row.teamId)
-  await tx.deliver(await hearing(tx, row.fromId, receivers), 'onReceiveTeamJoinActionInfo', { action: show(row) })
+  await tx.deliver(await withoutBlockers(tx, row.fromId, receivers), 'onReceiveTeamJoinActionInfo', { action: show(row) })
 }
 
 async function managerIds(db: Reader, teamId: string): Promise<string[]> {
@@ -98,7 +98,7 @@ async function managerIds(db: Reader, teamId: string): Promise<string[]> {
 }
 
 /** Sets the status of these people's open applications and invitations. `type`: only of this type. */
-export async function settleJoinActions(
+export async function closeJoinActions(
   tx: Tx,
   teamId: string,
   joinerIds: readonly string[],
@@ -162,21 +162,21 @@ export async function clearJoinActions(tx: Tx, accountId: string): Promise<void>
     .execute()
 }
 
-const expire = (tx: Tx) =>
+const expireOpen = (tx: Tx) =>
   tx.updateTable('teamJoinActions').set({ status: JoinActionStatus.expired, updatedAt: tx.now }).where('status', '=', JoinActionStatus.open)
 
 export async function expireJoinActions(tx: Tx): Promise<void> {
-  await expire(tx)
+  await expireOpen(tx)
     .where('at', '<=', tx.now - imLimits.requestsExpireAfter)
     .execute()
 }
 
 /** Called when members were removed from the team. The invitations that they have sent expire. */
 export async function withdrawInvitations(tx: Tx, teamId: string, fromIds: readonly string[]): Promise<void> {
-  await expire(tx).where('teamId', '=', teamId).where('fromId', 'in', fromIds).execute()
+  await expireOpen(tx).where('teamId', '=', teamId).where('fromId', 'in', fromIds).execute()
 }
 
 export async function withdrawJoinActions(tx: Tx, joinerId: string): Promise<void> {
-  await expire(tx).where('joinerId', '=', joinerId).execute()
+  await expireOpen(tx).where('joinerId', '=', joinerId).execute()
   await tx.updateTable('teamJoinActions').set({ postscript: '' }).where('fromId', '=', joinerId).execute()
 }

@@ -4,8 +4,8 @@ import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { findMember, memberIds } from '#server/people/membership.ts'
 import type { TeamJoinActionRow } from './join-actions.ts'
-import { enterJoinAction, findJoinAction, isOpen, settleJoinActions } from './join-actions.ts'
-import { addMembers, reachableBy, requireRoom } from './members.ts'
+import { addJoinAction, closeJoinActions, findJoinAction, isOpen } from './join-actions.ts'
+import { addMembers, findInvitable, refuseIfFull } from './members.ts'
 import { teamRecord } from './records.ts'
 import { requireRight, requireTeam } from './rights.ts'
 
@@ -17,15 +17,15 @@ const { open, rejected } = JoinActionStatus
 export async function inviteMembers(tx: Tx, account: string, teamId: string, accountIds: readonly string[], postscript: string): Promise<void> {
   const team = await requireRight(tx, teamId, account, 'invite')
   const members = await memberIds(tx, teamId)
-  const invited = await reachableBy(
+  const invited = await findInvitable(
     tx,
     account,
     [...new Set(accountIds)].filter(id => !members.includes(id)),
   )
   if (invited.length === 0) return
   if (team.agreeMode === 1) return addMembers(tx, team, invited, { by: account, type: invite, targetIds: invited, inviterId: account })
-  requireRoom(team, members.length, invited.length)
-  for (const id of invited) await enterJoinAction(tx, { teamId, type: invitation, status: open, joinerId: id, fromId: account, toId: id, postscript })
+  refuseIfFull(team, members.length, invited.length)
+  for (const id of invited) await addJoinAction(tx, { teamId, type: invitation, status: open, joinerId: id, fromId: account, toId: id, postscript })
 }
 
 /** Joins the team, or sends an application to its managers. The team's settings decide which. */
@@ -35,8 +35,8 @@ export async function applyToJoin(tx: Tx, account: string, teamId: string, posts
   if (team.joinMode === 2) refuse(['该群不允许申请加入', 'People join this group by invitation only'], ImCode.noTeamRight)
   if (team.joinMode === 0) await addMembers(tx, team, [account], { by: account, type: applicationPassed, targetIds: [account] })
   else {
-    requireRoom(team, (await memberIds(tx, teamId)).length, 1)
-    await enterJoinAction(tx, { teamId, type: application, status: open, joinerId: account, fromId: account, toId: '', postscript })
+    refuseIfFull(team, (await memberIds(tx, teamId)).length, 1)
+    await addJoinAction(tx, { teamId, type: application, status: open, joinerId: account, fromId: account, toId: '', postscript })
   }
   return teamRecord(tx, teamId, team.joinMode === 0)
 }
@@ -48,9 +48,9 @@ export async function acceptInvitation(tx: Tx, account: string, serverId: string
 
 export async function rejectInvitation(tx: Tx, account: string, serverId: string, postscript: string): Promise<void> {
   const { team, fromId } = await requireInvitation(tx, account, serverId)
-  await settleJoinActions(tx, team.id, [account], rejected, invitation)
+  await closeJoinActions(tx, team.id, [account], rejected, invitation)
   const answer = { type: invitationRejected, status: rejected, joinerId: account, fromId: account, toId: fromId, postscript }
-  await enterJoinAction(tx, { teamId: team.id, ...answer })
+  await addJoinAction(tx, { teamId: team.id, ...answer })
 }
 
 export async function acceptApplication(tx: Tx, account: string, serverId: string): Promise<void> {
@@ -60,18 +60,18 @@ export async function acceptApplication(tx: Tx, account: string, serverId: strin
 
 export async function rejectApplication(tx: Tx, account: string, serverId: string, postscript: string): Promise<void> {
   const { team, joinerId } = await requireApplication(tx, account, serverId)
-  await settleJoinActions(tx, team.id, [joinerId], rejected, application)
+  await closeJoinActions(tx, team.id, [joinerId], rejected, application)
   const answer = { type: applicationRejected, status: rejected, joinerId, fromId: account, toId: joinerId, postscript }
-  await enterJoinAction(tx, { teamId: team.id, ...answer })
+  await addJoinAction(tx, { teamId: team.id, ...answer })
 }
 
 async function requireInvitation(tx: Tx, account: string, serverId: string) {
   const action = await findJoinAction(tx, serverId, invitation)
-  return action?.toId === account ? requireOpen(tx, action) : handled()
+  return action?.toId === account ? requireOpen(tx, action) : refuseHandled()
 }
 
 async function requireApplication(tx: Tx, account: string, serverId: string) {
-  const action = (await findJoinAction(tx, serverId, application)) ?? handled()
+  const action = (await findJoinAction(tx, serverId, application)) ?? refuseHandled()
   await requireRight(tx, action.teamId, account, 'manage')
   return requireOpen(tx, action)
 }
@@ -79,7 +79,7 @@ async function requireApplication(tx: Tx, account: string, serverId: string) {
 async function requireOpen(tx: Tx, action: TeamJoinActionRow) {
   const team = await requireTeam(tx, action.teamId)
   if (await findMember(tx, team.id, action.joinerId)) refuse(['已在群组', 'Team member already exist'], ImCode.alreadyMember)
-  return isOpen(action, tx.now) ? { team, joinerId: action.joinerId, fromId: action.fromId } : handled()
+  return isOpen(action, tx.now) ? { team, joinerId: action.joinerId, fromId: action.fromId } : refuseHandled()
 }
 
-const handled = () => refuse(['该验证消息已在其他端处理', 'Already done on other devices'], ImCode.joinActionHandled)
+const refuseHandled = () => refuse(['该验证消息已在其他端处理', 'Already done on other devices'], ImCode.joinActionHandled)

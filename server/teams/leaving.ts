@@ -38,7 +38,7 @@ export async function leaveTeam(tx: Tx, account: string, teamId: string): Promis
       .limit(1)
       .executeTakeFirst()
     if (!heir) return endTeam(tx, account, teamId)
-    await makeOwner(tx, teamId, account, heir.accountId)
+    await changeOwner(tx, teamId, account, heir.accountId)
   }
   await writeNotice(tx, teamId, account, { type: TeamNoticeType.leave, targetIds: [account] })
   await removeMembers(tx, teamId, [account], false)
@@ -69,11 +69,11 @@ async function endTeam(tx: Tx, owner: string, teamId: string): Promise<void> {
 export async function transferOwner(tx: Tx, account: string, teamId: string, accountId: string, leave: boolean): Promise<void> {
   await requireRight(tx, teamId, account, 'own')
   if (!(await findMember(tx, teamId, accountId))) refuse(refusals.notMember, ImCode.notMember)
-  if (accountId !== account) await makeOwner(tx, teamId, account, accountId)
+  if (accountId !== account) await changeOwner(tx, teamId, account, accountId)
   if (leave) await leaveTeam(tx, account, teamId)
 }
 
-async function makeOwner(tx: Tx, teamId: string, from: string, to: string): Promise<void> {
+async function changeOwner(tx: Tx, teamId: string, from: string, to: string): Promise<void> {
   await tx.updateTable('teams').set({ ownerId: to, updatedAt: tx.now }).where('id', '=', teamId).execute()
   await changeMembers(tx, teamId, [from], { role: MemberRole.normal })
   await changeMembers(tx, teamId, [to], { role: MemberRole.owner })

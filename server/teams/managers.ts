@@ -18,13 +18,13 @@ export async function changeManagers(tx: Tx, account: string, teamId: string, ac
   if (chosen.length === 0) refuse(refusals.notMember, ImCode.notMember)
   const changing = chosen.filter(member => member.role === (appoint ? MemberRole.normal : MemberRole.manager)).map(member => member.accountId)
   if (changing.length === 0) return
-  if (appoint) await requireFreePlaces(tx, account, members.filter(member => member.role === MemberRole.manager).length + changing.length)
+  if (appoint) await refuseTooManyManagers(tx, account, members.filter(member => member.role === MemberRole.manager).length + changing.length)
   await changeMembers(tx, teamId, changing, { role: appoint ? MemberRole.manager : MemberRole.normal })
   await writeNotice(tx, teamId, account, { type: appoint ? TeamNoticeType.managerAdded : TeamNoticeType.managerRemoved, targetIds: changing })
 }
 
 /** Refuses too many managers. If the text of the refusal contains "VIP", the app offers a membership. */
-async function requireFreePlaces(tx: Tx, owner: string, wanted: number): Promise<void> {
+async function refuseTooManyManagers(tx: Tx, owner: string, wanted: number): Promise<void> {
   if (await hasVip(tx, owner, tx.now)) {
     if (wanted > mostManagers.vip)
       refuse([`最多只能设置${mostManagers.vip}个管理员`, `The number of managers cannot exceed ${mostManagers.vip}`], ImCode.noTeamRight)

@@ -11,7 +11,7 @@ import { requireMember, requireTeam } from './rights.ts'
 const rank = sql<number>`(case role when ${sql.lit(MemberRole.owner)} then 0 when ${sql.lit(MemberRole.manager)} then 1 else 2 end)`
 
 /** The cursor of a page is the sort key of its last member. So nobody is skipped if members leave meanwhile. */
-const tokenOf = (last: { rank: number; joinedAt: number; accountId: string }) => `${last.rank} ${last.joinedAt} ${last.accountId}`
+const cursorOf = (last: { rank: number; joinedAt: number; accountId: string }) => `${last.rank} ${last.joinedAt} ${last.accountId}`
 /** A cursor, or "" for the first page. */
 export const MemberToken = z.string().regex(/^(\d \d{1,15} \S{1,64})?$/)
 function isAfter(token: string) {
@@ -39,7 +39,7 @@ export async function memberPage(db: Reader, account: string, args: ImArgs<'getT
   const last = page.at(-1)
   return {
     finished: rows.length <= args.limit,
-    nextToken: last ? tokenOf(last) : '',
+    nextToken: last ? cursorOf(last) : '',
     memberList: page.map(row => showMember(row)),
   }
 }

@@ -9,12 +9,12 @@ import { forgetConversations, listConversations, newestTime } from '#server/im/c
 import type { TeamMemberRow, TeamRow } from '#server/people/membership.ts'
 import { findMember, memberIds, refuseBanned } from '#server/people/membership.ts'
 import { AccountStatus } from '#server/people/standing.ts'
-import { settleJoinActions } from './join-actions.ts'
+import { closeJoinActions } from './join-actions.ts'
 import { showMember, teamRecord, writeNotice } from './records.ts'
 import { requireMember, requireRight } from './rights.ts'
 
 /** Returns the accounts that `asker` can add to a team. Deleted accounts, and those that have blocked `asker`, are left out. */
-export async function reachableBy(db: Reader, asker: string, asked: readonly string[]): Promise<string[]> {
+export async function findInvitable(db: Reader, asker: string, asked: readonly string[]): Promise<string[]> {
   const accountIds = asked.filter(isPerson)
   if (accountIds.length === 0) return []
   const people = await db
@@ -41,7 +41,7 @@ export async function insertMembers(
   return tx.insertInto('teamMembers').values(rows).returningAll().execute()
 }
 
-export function requireRoom(team: TeamRow, members: number, more: number): void {
+export function refuseIfFull(team: TeamRow, members: number, more: number): void {
   if (team.bannedAt) refuse(refusals.teamBanned, ImCode.forbidden)
   if (members + more > team.memberLimit) refuse(['群组人数达到上限', 'Team member limited.'], ImCode.teamFull)
 }
@@ -54,9 +54,9 @@ export async function addMembers(
   notice: { by: string; type: TeamNoticeAttachment['type']; targetIds: string[]; inviterId?: string },
 ): Promise<void> {
   const before = await memberIds(tx, team.id)
-  requireRoom(team, before.length, accountIds.length)
+  refuseIfFull(team, before.length, accountIds.length)
   const members = await insertMembers(tx, team.id, accountIds, { inviterId: notice.inviterId ?? '' })
-  await settleJoinActions(tx, team.id, accountIds, JoinActionStatus.agreed)
+  await closeJoinActions(tx, team.id, accountIds, JoinActionStatus.agreed)
   const record = await teamRecord(tx, team.id)
   await tx.deliver(accountIds, 'onTeamJoined', { team: record })
   await tx.deliver(before, 'onTeamInfoUpdated', { team: record })

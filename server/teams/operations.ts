@@ -41,7 +41,7 @@ const TeamUpdate = z
   .partial()
   .extend(Team.shape)
 
-const change =
+const writeChange =
   <Op extends ImOperation>(work: (tx: Tx, account: string, args: ImArgs<Op>) => Promise<void>) =>
   async ({ app, db, account, args }: OperationCall<Op>): Promise<void> => {
     app.limits.takeChange(account)
@@ -59,11 +59,11 @@ export function teamOperations(on: Operations): void {
     return found
   })
   on('getJoinedTeamList', undefined, ({ db, account }) => joinedTeams(db.read, account))
-  on('updateTeamInfo', TeamUpdate, change<'updateTeamInfo'>(updateTeam))
+  on('updateTeamInfo', TeamUpdate, writeChange<'updateTeamInfo'>(updateTeam))
   on(
     'setTeamChatBannedMode',
     Team.extend({ mode: flag }),
-    change<'setTeamChatBannedMode'>(async (tx, account, { teamId, mode }) => {
+    writeChange<'setTeamChatBannedMode'>(async (tx, account, { teamId, mode }) => {
       await requireRight(tx, teamId, account, 'own')
       await changeTeam(tx, teamId, account, { chatBannedMode: mode })
     }),
@@ -90,13 +90,13 @@ export function teamOperations(on: Operations): void {
   on(
     'transferTeamOwner',
     Team.extend({ accountId: Id, leave: z.boolean() }),
-    change<'transferTeamOwner'>((tx, account, args) => transferOwner(tx, account, args.teamId, args.accountId, args.leave)),
+    writeChange<'transferTeamOwner'>((tx, account, args) => transferOwner(tx, account, args.teamId, args.accountId, args.leave)),
   )
   const Roles = People.extend({ memberRole: z.literal([MemberRole.normal, MemberRole.manager]) })
   on(
     'updateTeamMemberRole',
     Roles,
-    change<'updateTeamMemberRole'>((tx, account, args) =>
+    writeChange<'updateTeamMemberRole'>((tx, account, args) =>
       changeManagers(tx, account, args.teamId, args.accountIds, args.memberRole === MemberRole.manager),
     ),
   )
@@ -104,7 +104,7 @@ export function teamOperations(on: Operations): void {
   on(
     'updateTeamMemberNick',
     Team.extend({ accountId: Id, nick }),
-    change<'updateTeamMemberNick'>((tx, account, args) => changeNick(tx, account, args.teamId, args.accountId, args.nick)),
+    writeChange<'updateTeamMemberNick'>((tx, account, args) => changeNick(tx, account, args.teamId, args.accountId, args.nick)),
   )
 
   on('applyJoinTeam', Team.extend({ postscript }), ({ app, db, account, args }) => {

@@ -70,7 +70,7 @@ function showTeam(team: TeamRow & { memberCount: number | null }, isMember: bool
 
 /** Keys of the team's extension that only the server sets. Values from the app are ignored. */
 export const serviceKeys = ['status', 'yxAllowAt', 'lastOpt', 'im_ui_kit_group']
-const banned = 3
+const bannedStatus = 3
 
 /** Adds older names of two settings, which some apps still read. */
 function showExtension(extension: string, isBanned: boolean): string {
@@ -80,7 +80,7 @@ function showExtension(extension: string, isBanned: boolean): string {
     ...keys,
     ...(aitPrivilege === undefined ? {} : { yxAllowAt: aitPrivilege }),
     ...(lastOption === undefined ? {} : { lastOpt: lastOption === 'aitPrivilege' ? 'yxAllowAt' : lastOption }),
-    ...(isBanned ? { status: banned } : {}),
+    ...(isBanned ? { status: bannedStatus } : {}),
   })
 }
 

@@ -43,7 +43,7 @@ export const privacyTables: Migrations = {
     ),
   'privacy as JSON': async db => {
     await addColumns(db, 'privacy', { choices: { default: '{}' } })
-    if (db.kind === 'postgres') return keepColumnsInStep(db)
+    if (db.kind === 'postgres') return syncColumns(db)
     await sql`update privacy set choices = json_object(${sql.raw(columns.map(name => `'${name}', "${name}"`).join())})`.execute(db)
     for (const name of columns) await db.schema.alterTable('privacy').dropColumn(name).execute()
   },
@@ -56,7 +56,7 @@ const columns = [
 ]
 
 /** During an update, older servers still use the columns. A trigger copies changes from these to `choices`, and back. */
-async function keepColumnsInStep(db: Schema): Promise<void> {
+async function syncColumns(db: Schema): Promise<void> {
   await sql`create function same_privacy() returns trigger language plpgsql as $$
     begin
       if new.choices = coalesce(old.choices, '{}') then
@@ -98,7 +98,7 @@ export async function changePrivacy(tx: Tx, accountId: string, wanted: Partial<P
 }
 
 /** Only VIPs can send a message to many people at once, and only to people who accept that. */
-export async function checkGroupSend(tx: Tx, { senderId, receiverId }: NewMessage): Promise<void> {
+export async function requireGroupSendAllowed(tx: Tx, { senderId, receiverId }: NewMessage): Promise<void> {
   if (!(await hasVip(tx, senderId, tx.now))) {
     refuse(['开通VIP会员即可使用群发助手功能', 'With VIP you can send a message to many people at once'], ImCode.forbidden)
   }

@@ -8,7 +8,7 @@ import { refuse } from '#server/core/refusal.ts'
 import type { Routes } from '#server/core/routes.ts'
 import { balanceOf } from '#server/ledger/ledger.ts'
 import { hasVip, isVip } from '#server/people/standing.ts'
-import { findUser, type Look, showUser, type UserRow } from '#server/people/users.ts'
+import { findUser, showUser, type UserRow, type Viewer } from '#server/people/users.ts'
 import { changePrivacy, Privacy, privacyOf } from './privacy.ts'
 import { changeExtension, changeProfile, profileFields, Tags } from './profile.ts'
 
@@ -22,7 +22,7 @@ const Change = z
     birthday: profileFields.birthday,
   })
   .partial()
-const Whose = z.object({ account: z.string().optional(), userId: z.string().optional() })
+const TagOwner = z.object({ account: z.string().optional(), userId: z.string().optional() })
 
 export function userRoutes(route: Routes): void {
   route.on('GET /api/user/account', undefined, async (db, { account, app }) => {
@@ -49,7 +49,7 @@ export function userRoutes(route: Routes): void {
   })
   route.on('PUT /api/user/privacy-settings', Privacy, (tx, { account, input }) => changePrivacy(tx, account, input))
 
-  route.on('GET /api/user/tags', Whose, async (db, { app, account, input }) => {
+  route.on('GET /api/user/tags', TagOwner, async (db, { app, account, input }) => {
     const asked = input.account ?? input.userId ?? account
     const user = await findUser(db, asked)
     app.limits.takeMisses(account, [asked], user ? 1 : 0)
@@ -81,7 +81,7 @@ function showAccount(user: UserRow, coinBalance: number, now: number): AccountIn
   }
 }
 
-function showProfile(user: UserRow, look: Look): UserProfile {
+function showProfile(user: UserRow, look: Viewer): UserProfile {
   const { name, avatar, sign, gender, birthday, email, mobile } = showUser(user, look)
   return {
     id: user.id,

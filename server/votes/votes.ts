@@ -79,22 +79,22 @@ interface NewVote extends Pick<Vote, 'teamId' | 'title' | 'voteType' | 'maxChoic
 }
 
 /** The requesting account, and the secret for its hash in anonymous votes. */
-interface Asking {
+interface Voter {
   app: Pick<App, 'secret'>
   account: string
 }
 
-const voterOf = ({ app, account }: Asking, { id, anonymous }: VoteRow): string =>
+const voterOf = ({ app, account }: Voter, { id, anonymous }: VoteRow): string =>
   anonymous ? createHmac('sha256', app.secret).update(`ballot ${id} ${account}`).digest('base64url') : account
 
-export async function votesOf(db: Reader, asking: Asking, teamId: string, now: number, position: Position): Promise<ListPage<Vote>> {
+export async function votesOf(db: Reader, asking: Voter, teamId: string, now: number, position: Position): Promise<ListPage<Vote>> {
   await requireMember(db, teamId, asking.account)
   const open = db.selectFrom('votes').selectAll().where('teamId', '=', teamId).where('status', '=', VoteStatus.open).where('endsAt', '>', now)
-  return pageOf(open, position, rows => Promise.all(rows.map(async row => show(db, asking, await count(db, row)))))
+  return pageOf(open, position, rows => Promise.all(rows.map(async row => show(db, asking, await withCounts(db, row)))))
 }
 
-export async function readVote(db: Reader, asking: Asking, id: number): Promise<Vote> {
-  return show(db, asking, await count(db, await requireVote(db, asking.account, id)))
+export async function readVote(db: Reader, asking: Voter, id: number): Promise<Vote> {
+  return show(db, asking, await withCounts(db, await requireVote(db, asking.account, id)))
 }
 
 export async function ballotsOf(db: Reader, account: string, id: number, position: Position): Promise<ListPage<Ballot>> {
@@ -115,7 +115,7 @@ export async function ballotsOf(db: Reader, account: string, id: number, positio
   )
 }
 
-export async function createVote(tx: Tx, asking: Asking, { anonymous, options, ...vote }: NewVote): Promise<Vote> {
+export async function createVote(tx: Tx, asking: Voter, { anonymous, options, ...vote }: NewVote): Promise<Vote> {
   await requireMayWrite(tx, vote.teamId, asking.account)
   const stored = await tx
     .insertInto('votes')
@@ -125,20 +125,21 @@ export async function createVote(tx: Tx, asking: Asking, { anonymous, options, .
   const row = { ...stored, counts: options.map(() => 0) }
   const messageId = await writeMarkedText(tx, asking.account, row.teamId, {
     text: `${voteAnnouncements.started[0]}${row.title}`,
-    marks: marksOf(row),
+    marks: extensionOf(row),
   })
   await tx.updateTable('votes').set({ messageId }).where('id', '=', row.id).execute()
   return show(tx, asking, row)
 }
 
 /** Each account votes once. Repeating the same ballot changes nothing. */
-export async function castVote(tx: Tx, asking: Asking, id: number, chosen: readonly string[]): Promise<Vote> {
+export async function castVote(tx: Tx, asking: Voter, id: number, chosen: readonly string[]): Promise<Vote> {
   await tx.lock(`vote ${id}`)
   const row = await requireVote(tx, asking.account, id)
   await refuseBanned(tx, row.teamId)
   const optionIds = JSON.stringify(optionsOf(row).flatMap(option => (chosen.includes(option.id) ? [option.id] : [])))
   const earlier = await findBallot(tx, asking, row)
-  if (earlier) return earlier.optionIds === optionIds ? showTo(earlier, await count(tx, row)) : refuse(['你已经投过票了', 'You have voted already'])
+  if (earlier)
+    return earlier.optionIds === optionIds ? showTo(earlier, await withCounts(tx, row)) : refuse(['你已经投过票了', 'You have voted already'])
   if (row.status !== VoteStatus.open || row.endsAt <= tx.now) refuse(['这个投票已经结束了', 'This vote has ended'])
   if (chosen.some(option => !optionsOf(row).some(known => known.id === option))) refuse(['没有这个选项', 'There is no such option'])
   if (chosen.length > row.maxChoices) refuse([`最多只能选 ${row.maxChoices} 项`, `Choose at most ${row.maxChoices}`])
@@ -147,15 +148,15 @@ export async function castVote(tx: Tx, asking: Asking, id: number, chosen: reado
     .insertInto('ballots')
     .values({ voteId: id, voter: voterOf(asking, row), optionIds, castAt })
     .execute()
-  return showTo({ optionIds }, await renew(tx, row, { totalVoters: row.totalVoters + 1 }))
+  return showTo({ optionIds }, await changeVote(tx, row, { totalVoters: row.totalVoters + 1 }))
 }
 
-export async function closeVote(tx: Tx, asking: Asking, id: number): Promise<Vote> {
+export async function closeVote(tx: Tx, asking: Voter, id: number): Promise<Vote> {
   await tx.lock(`vote ${id}`)
   const row = await requireVote(tx, asking.account, id)
   await refuseBanned(tx, row.teamId)
   if (row.creatorId !== asking.account) refuse(['只有发起人能终止投票', 'Only who started the vote can end it'], ImCode.forbidden)
-  return show(tx, asking, await (row.status === VoteStatus.open ? end(tx, row) : count(tx, row)))
+  return show(tx, asking, await (row.status === VoteStatus.open ? endVote(tx, row) : withCounts(tx, row)))
 }
 
 /** Ends votes whose time is over. Another server may do the same at the same moment. */
@@ -165,44 +166,44 @@ export async function endDueVotes({ db, clock }: App): Promise<void> {
     await db.write(async tx => {
       await tx.lock(`vote ${id}`)
       const row = await tx.selectFrom('votes').selectAll().where('id', '=', id).where('status', '=', VoteStatus.open).executeTakeFirst()
-      if (row) await end(tx, row)
+      if (row) await endVote(tx, row)
     })
   }
 }
 
-async function end(tx: Tx, row: VoteRow): Promise<CountedVote> {
-  const ended = await renew(tx, row, { status: VoteStatus.ended, endsAt: Math.min(row.endsAt, tx.now) })
+async function endVote(tx: Tx, row: VoteRow): Promise<CountedVote> {
+  const ended = await changeVote(tx, row, { status: VoteStatus.ended, endsAt: Math.min(row.endsAt, tx.now) })
   const team = await tx.selectFrom('teams').select('bannedAt').where('id', '=', row.teamId).executeTakeFirstOrThrow()
   // No message in a banned team, or on behalf of a creator who has left the team.
   if (!team.bannedAt && (await findMember(tx, row.teamId, row.creatorId))) {
-    await writeMarkedText(tx, row.creatorId, row.teamId, { text: `${voteAnnouncements.ended[0]}${row.title}`, marks: marksOf(ended) })
+    await writeMarkedText(tx, row.creatorId, row.teamId, { text: `${voteAnnouncements.ended[0]}${row.title}`, marks: extensionOf(ended) })
   }
   return ended
 }
 
 /** Changes the vote, and then the message that announced it, which shows the current result. */
-async function renew(tx: Tx, row: VoteRow, change: Partial<Pick<VoteRow, 'status' | 'totalVoters' | 'endsAt'>>): Promise<CountedVote> {
+async function changeVote(tx: Tx, row: VoteRow, change: Partial<Pick<VoteRow, 'status' | 'totalVoters' | 'endsAt'>>): Promise<CountedVote> {
   const version = row.version + 1
   await tx
     .updateTable('votes')
     .set({ ...change, version })
     .where('id', '=', row.id)
     .execute()
-  const renewed = await count(tx, { ...row, ...change, version })
-  await changeMarkedText(tx, row.messageId, { marks: marksOf(renewed) })
+  const renewed = await withCounts(tx, { ...row, ...change, version })
+  await changeMarkedText(tx, row.messageId, { marks: extensionOf(renewed) })
   return renewed
 }
 
 type CountedVote = VoteRow & Pick<VoteMark, 'counts'>
 
 /** Counts the ballots for each option. */
-async function count(db: Reader, row: VoteRow): Promise<CountedVote> {
+async function withCounts(db: Reader, row: VoteRow): Promise<CountedVote> {
   const taken = optionsOf(row).map(({ id }) => sql<number>`count(case when "optionIds" like ${`%"${id}"%`} then 1 end)`.as(id))
   const counts = await db.selectFrom('ballots').select(taken).where('voteId', '=', row.id).executeTakeFirstOrThrow()
   return { ...row, counts: optionsOf(row).map(({ id }) => counts[id] ?? 0) }
 }
 
-function marksOf({ id, version, totalVoters, status, creatorId, voteType, counts }: CountedVote): { yxVote: VoteMark } {
+function extensionOf({ id, version, totalVoters, status, creatorId, voteType, counts }: CountedVote): { yxVote: VoteMark } {
   return { yxVote: { id: String(id), version, totalVoters, status, creator: creatorId, voteType, counts } }
 }
 
@@ -214,13 +215,13 @@ async function requireVote(db: Reader, account: string, id: number): Promise<Vot
   return row
 }
 
-const findBallot = (db: Reader, asking: Asking, row: VoteRow) =>
+const findBallot = (db: Reader, asking: Voter, row: VoteRow) =>
   db.selectFrom('ballots').select('optionIds').where('voteId', '=', row.id).where('voter', '=', voterOf(asking, row)).executeTakeFirst()
 
 const optionsOf = ({ options }: VoteRow) =>
   (JSON.parse(options) as string[]).map((content, index) => ({ id: String(index + 1), seq: index + 1, content }))
 
-const show = async (db: Reader, asking: Asking, row: CountedVote): Promise<Vote> => showTo(await findBallot(db, asking, row), row)
+const show = async (db: Reader, asking: Voter, row: CountedVote): Promise<Vote> => showTo(await findBallot(db, asking, row), row)
 
 /** `own`: the ballot of the account that sees the vote, if it has voted. */
 function showTo(own: Pick<BallotRow, 'optionIds'> | undefined, row: CountedVote): Vote {

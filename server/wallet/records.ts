@@ -7,19 +7,19 @@ import type { AssetRecord, OrderRecord } from '#common/wallet.ts'
 import type { Reader } from '#server/core/database.ts'
 import { type Position, pageOf } from '#server/core/pages.ts'
 
-interface Asking {
+interface RecordRequest {
   account: string
   language: Language
 }
 
-const read = (title: string, language: Language) => inLanguage(JSON.parse(title) as Text, language)
+const readTitle = (title: string, language: Language) => inLanguage(JSON.parse(title) as Text, language)
 
-export function assetRecords(db: Reader, { account, language }: Asking, asset: Asset, position: Position): Promise<ListPage<AssetRecord>> {
+export function assetRecords(db: Reader, { account, language }: RecordRequest, asset: Asset, position: Position): Promise<ListPage<AssetRecord>> {
   const entries = db.selectFrom('ledger').selectAll().where('accountId', '=', account).where('asset', '=', asset)
   return pageOf(entries, position, rows =>
     rows.map(({ id, title, amount, balance, at }) => ({
       recordId: String(id),
-      title: read(title, language),
+      title: readTitle(title, language),
       amount,
       balanceAfter: balance,
       createTime: formatChinaTime(at),
@@ -27,12 +27,12 @@ export function assetRecords(db: Reader, { account, language }: Asking, asset: A
   )
 }
 
-export function orderRecords(db: Reader, { account, language }: Asking, kind: OrderKind, position: Position): Promise<ListPage<OrderRecord>> {
+export function orderRecords(db: Reader, { account, language }: RecordRequest, kind: OrderKind, position: Position): Promise<ListPage<OrderRecord>> {
   const orders = db.selectFrom('orders').selectAll().where('accountId', '=', account).where('kind', '=', kind)
   return pageOf(orders, position, rows =>
     rows.map(({ id, title, method, status, cents, coins, givenBack, createdAt, paidAt }) => ({
       id: String(id),
-      title: read(title, language),
+      title: readTitle(title, language),
       kind,
       method,
       status,

@@ -2,16 +2,16 @@ import { lookup } from 'node:dns/promises'
 import ipaddr from 'ipaddr.js'
 
 /** Milliseconds. A person has tapped a link and waits. If this takes longer, browsers block the new tab as a pop-up. */
-const patience = 1500
-const mostMoves = 3
+const timeout = 1500
+const mostRedirects = 3
 
 /** Checks whether other websites may show this one in a frame. False if it does not respond. */
 export async function allowsFraming(host: string): Promise<boolean> {
-  const signal = AbortSignal.timeout(patience)
+  const signal = AbortSignal.timeout(timeout)
   try {
     let address = new URL(`https://${host}/`)
-    for (let moves = 0; moves <= mostMoves; moves++) {
-      if (address.protocol !== 'https:' || address.port || !(await isPublic(address.hostname))) return false
+    for (let moves = 0; moves <= mostRedirects; moves++) {
+      if (address.protocol !== 'https:' || address.port || !(await hasPublicAddress(address.hostname))) return false
       const { ok, status, headers } = await fetch(address, { method: 'HEAD', redirect: 'manual', signal })
       const elsewhere = status >= 300 && status < 400 && headers.get('location')
       if (!elsewhere) return ok && !forbidsFrames(headers)
@@ -22,7 +22,7 @@ export async function allowsFraming(host: string): Promise<boolean> {
 }
 
 /** Prevents requests to hosts that only this server can reach. */
-async function isPublic(host: string): Promise<boolean> {
+async function hasPublicAddress(host: string): Promise<boolean> {
   const addresses = await lookup(host, { all: true })
   return addresses.every(({ address }) => ipaddr.process(address).range() === 'unicast')
 }

@@ -51,14 +51,14 @@ export const welcomeMessage: Module = {
       },
     )
   },
-  start: ({ events }) => events.on('friendshipMade', greet),
+  start: ({ events }) => events.on('friendshipMade', sendWelcomeMessage),
 }
 
 async function textOf(db: Reader, accountId: string): Promise<string> {
   return (await db.selectFrom('welcomeMessages').select('text').where('accountId', '=', accountId).executeTakeFirst())?.text ?? ''
 }
 
-async function greet(tx: Tx, { applicant, recipient }: DomainEvents['friendshipMade']): Promise<void> {
+async function sendWelcomeMessage(tx: Tx, { applicant, recipient }: DomainEvents['friendshipMade']): Promise<void> {
   const text = await textOf(tx, recipient)
   const sender = text && (await findUser(tx, recipient))
   if (!sender || !isVip(sender, tx.now)) return

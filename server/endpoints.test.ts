@@ -18,20 +18,20 @@ import { startTestServer, TestAccount, type TestDevice, type TestServer } from '
 type Schema = z.ZodType & z.core.$ZodTypes
 
 /** An HTTP call, or an operation of the chat socket. */
-interface Door {
+interface Endpoint {
   name: string
   schema: Schema | undefined
 }
 
 /** All calls and operations that the modules declare. New ones are tested without a change here. */
-const doors: Door[] = []
-const declare = (name: string, schema: Schema | undefined) => void doors.push({ name, schema })
+const endpoints: Endpoint[] = []
+const declare = (name: string, schema: Schema | undefined) => void endpoints.push({ name, schema })
 for (const { routes, operations } of modules) {
   routes?.({ on: declare, free: declare, open: declare } as never)
   operations?.(declare as never)
 }
 /** After deleting its account, a visitor could not try anything else. */
-const doorsForMore = doors.filter(({ name }) => name !== 'POST /api/user/cancel')
+const harmlessEndpoints = endpoints.filter(({ name }) => name !== 'POST /api/user/cancel')
 
 let server: TestServer
 /** The sample accounts: three friends with some days of chats. */
@@ -70,12 +70,17 @@ async function newcomer(): Promise<Visitor> {
 }
 
 /** Returns the value for a parameter with this name. */
-type Meaning = (name: string) => unknown
+type ParameterValues = (name: string) => unknown
 
-async function knock({ account, device }: Visitor, { name }: Door, meaning: Meaning, input: unknown): Promise<{ code: number; data?: unknown }> {
+async function callEndpoint(
+  { account, device }: Visitor,
+  { name }: Endpoint,
+  valueFor: ParameterValues,
+  input: unknown,
+): Promise<{ code: number; data?: unknown }> {
   const [method = '', path] = name.split(' ')
   if (!path) return device.request(name as never, input)
-  const url = path.replace(/:(\w+)/g, (_, id) => encodeURIComponent(String(meaning(id))))
+  const url = path.replace(/:(\w+)/g, (_, id) => encodeURIComponent(String(valueFor(id))))
   const query = new URLSearchParams(Object.entries(readRecord(input)).flatMap(([key, value]) => (value === undefined ? [] : [[key, String(value)]])))
   const response = await server.server.http.inject({
     method: method as 'GET',
@@ -88,10 +93,10 @@ async function knock({ account, device }: Visitor, { name }: Door, meaning: Mean
 const usual = [1, '你好', 'Abc123', '13800000001', '2030-01-01 00:00:00', '110101199003070011', randomUUID()]
 
 /** Creates input that the schema accepts. `isWhole`: with all optional fields. */
-function example(schema: Schema | undefined, meaning: Meaning, isWhole = false, name = ''): unknown {
+function createInput(schema: Schema | undefined, valueFor: ParameterValues, isWhole = false, name = ''): unknown {
   if (!schema) return undefined
   const { def } = schema._zod
-  const inner = (part: unknown, its = name) => example(part as Schema, meaning, isWhole, its)
+  const inner = (part: unknown, its = name) => createInput(part as Schema, valueFor, isWhole, its)
   switch (def.type) {
     case 'object':
       return Object.fromEntries(Object.entries(def.shape).map(([key, part]) => [key, inner(part, key)]))
@@ -113,16 +118,16 @@ function example(schema: Schema | undefined, meaning: Meaning, isWhole = false, 
     case 'boolean':
       return true
     default:
-      return [meaning(name), ...usual].find(one => schema.safeParse(one).success)
+      return [valueFor(name), ...usual].find(one => schema.safeParse(one).success)
   }
 }
 
 /** Highest row id that is tried. In most tables, the friends have fewer rows. */
-const things = 20
+const highestRowId = 20
 
 /** Returns parameters that refer to data of the friends: their team, a message, and the row with the id `number`. */
-function thingsOf(visitor: string, number: number): Meaning {
-  const { id, clientId, senderId, receiverId, createTime, chat } = messages.at(number - things) as MessageRow
+function parametersFor(visitor: string, number: number): ParameterValues {
+  const { id, clientId, senderId, receiverId, createTime, chat } = messages.at(number - highestRowId) as MessageRow
   const named: Record<string, unknown> = {
     messageServerId: String(id),
     messageClientId: clientId,
@@ -170,8 +175,8 @@ const openCalls = [
 const nobody = { account: { token: '' } } as Visitor
 
 test('only these calls answer whoever has not signed in', async () => {
-  const calls = doors.filter(({ name }) => name.includes('/'))
-  const codes = await Promise.all(calls.map(async door => (await knock(nobody, door, String, {})).code))
+  const calls = endpoints.filter(({ name }) => name.includes('/'))
+  const codes = await Promise.all(calls.map(async endpoint => (await callEndpoint(nobody, endpoint, String, {})).code))
   expect(calls.flatMap(({ name }, index) => (codes[index] === ReplyCode.signInFirst ? [] : name))).toEqual(openCalls)
 })
 
@@ -180,15 +185,15 @@ test('a caller without a session learns of at most a hundred numbers an hour whe
   /** Finds the calls whose reply differs for a registered number. */
   const findTellingCalls = async () => {
     const telling: string[] = []
-    for (const door of doors.filter(({ name }) => openCalls.includes(name))) {
+    for (const endpoint of endpoints.filter(({ name }) => openCalls.includes(name))) {
       const ask = async (phone: string) => {
-        const meaning = (name: string) => (/phone|account/.test(name) ? phone : /Url$/.test(name) ? '/files/appeal/202603/card.jpg' : undefined)
-        return JSON.stringify(await knock(nobody, door, meaning, example(door.schema, meaning)))
+        const valueFor = (name: string) => (/phone|account/.test(name) ? phone : /Url$/.test(name) ? '/files/appeal/202603/card.jpg' : undefined)
+        return JSON.stringify(await callEndpoint(nobody, endpoint, valueFor, createInput(endpoint.schema, valueFor)))
       }
       const [free, taken, alsoFree] = [String(++phones), String(++phones), String(++phones)]
       await server.account({ phone: taken })
       const answer = await ask(free)
-      if (answer === (await ask(alsoFree)) && answer !== (await ask(taken))) telling.push(door.name)
+      if (answer === (await ask(alsoFree)) && answer !== (await ask(taken))) telling.push(endpoint.name)
     }
     return telling
   }
@@ -204,7 +209,7 @@ test('a caller without a session learns of at most a hundred numbers an hour whe
 })
 
 /** Returns all database rows about the friends and their team, except those that also contain the visitor's id. */
-async function knownWithout(visitor: string): Promise<string[]> {
+async function rowsWithout(visitor: string): Promise<string[]> {
   const { read } = server.app.db
   const rowsIn = async (table: string) => (await read.run(`select * from "${table}"`, [])).map(row => `${table} ${JSON.stringify(row)}`)
   const rows = await Promise.all((await read.introspection.getTables()).map(({ name }) => rowsIn(name)))
@@ -223,20 +228,20 @@ test('who was blocked by people, and removed from their team, changes nothing of
   await lins.device.ask('updateTeamInfo', { teamId: team, joinMode: 2 })
   for (const { account } of [lins, ...friends]) await account.post('/api/friend/block', { friendAccountId: id })
 
-  const before = await knownWithout(id)
+  const before = await rowsWithout(id)
   const learned = new Set<string>()
-  for (const door of doorsForMore) {
+  for (const endpoint of harmlessEndpoints) {
     server.clock.advance(3600_000)
-    for (let number = 1; number <= things; number++) {
-      const meaning = thingsOf(id, number)
-      const { data = '' } = await knock(mallory, door, meaning, example(door.schema, meaning, number % 2 === 0))
+    for (let number = 1; number <= highestRowId; number++) {
+      const valueFor = parametersFor(id, number)
+      const { data = '' } = await callEndpoint(mallory, endpoint, valueFor, createInput(endpoint.schema, valueFor, number % 2 === 0))
       // Mallory's requests never contain these two ids.
-      if (people.slice(0, 2).some(friend => JSON.stringify(data).includes(friend))) learned.add(door.name)
+      if (people.slice(0, 2).some(friend => JSON.stringify(data).includes(friend))) learned.add(endpoint.name)
     }
   }
   // Everybody may see the rankings, and who owns a team.
   expect([...learned]).toEqual([...['daily', 'weekly', 'total'].map(ranking => `GET /api/level/rank/${ranking}`), 'getTeamInfo'])
-  expect(await knownWithout(id)).toEqual(before)
+  expect(await rowsWithout(id)).toEqual(before)
 })
 
 test('whoever asks who is there, and who is not, is counted among those who guess', async () => {
@@ -245,7 +250,7 @@ test('whoever asks who is there, and who is not, is counted among those who gues
   const anna = await server.account({ phone: null })
   const annasTeam = await server.team(anna, { joinMode: 1 })
   const guessed: string[] = []
-  for (const door of doorsForMore) {
+  for (const endpoint of harmlessEndpoints) {
     for (const [type, there, isMeant] of [
       [P2P, anna.id, /account|peer|target|receiver|sender/i],
       [TEAM, annasTeam, /team|target/i],
@@ -253,13 +258,13 @@ test('whoever asks who is there, and who is not, is counted among those who gues
       server.clock.advance(3600_000)
       const ask = async (target: string) => {
         const named: Record<string, unknown> = { conversationId: conversationIdOf(id, type, target), conversationType: type }
-        const meaning = (name: string) => named[name] ?? (isMeant.test(name) ? target : anna.id)
-        const { code, data } = await knock(mallory, door, meaning, example(door.schema, meaning))
+        const valueFor = (name: string) => named[name] ?? (isMeant.test(name) ? target : anna.id)
+        const { code, data } = await callEndpoint(mallory, endpoint, valueFor, createInput(endpoint.schema, valueFor))
         return JSON.stringify([code, data]).replace(/\d+/g, '')
       }
       const [nobody, somebody, nobodyElse] = [await ask('999999998'), await ask(there), await ask('999999999')]
       const isFree = server.app.limits.mayTake(`misses of ${id}`, 1, minute)
-      if (isFree && nobody === nobodyElse && nobody !== somebody) guessed.push(door.name)
+      if (isFree && nobody === nobodyElse && nobody !== somebody) guessed.push(endpoint.name)
     }
   }
   // This call has a limit of its own: 100 requests an hour.
@@ -267,16 +272,16 @@ test('whoever asks who is there, and who is not, is counted among those who gues
 })
 
 /** Returns variants of a valid input, each with `by` in place of one value. `whole` is the same input with all optional fields. */
-function* spoilt(good: unknown, whole: unknown, by: unknown): Generator<unknown> {
+function* invalidVariants(good: unknown, whole: unknown, by: unknown): Generator<unknown> {
   yield by
   if (typeof whole !== 'object') return
   for (const [key, value] of Object.entries(whole ?? {})) {
-    for (const other of spoilt(Object(good)[key], value, by)) yield Array.isArray(whole) ? [other] : { ...readRecord(good), [key]: other }
+    for (const other of invalidVariants(Object(good)[key], value, by)) yield Array.isArray(whole) ? [other] : { ...readRecord(good), [key]: other }
   }
 }
 
 /** Rolls back all writes, but returns their results. So calls that leave the team or delete the account can be tried, too. */
-function storeNothing(): void {
+function rollBackWrites(): void {
   const { db } = server.app
   const undone = new Error('undone')
   const tryOut = async (write: (work: (tx: Tx) => Promise<never>) => Promise<never>, work: (tx: Tx) => Promise<unknown>) => {
@@ -305,14 +310,14 @@ test.each([
   ['a long list', Array(3000).fill('1')],
 ])('%s is refused, or taken for what it is, wherever it stands, and breaks nothing', async (_, bad) => {
   const lin = await signIn(people[0])
-  storeNothing()
+  rollBackWrites()
   const { mock } = vi.spyOn(server.app.log, 'error')
-  for (const door of doors) {
+  for (const endpoint of endpoints) {
     server.clock.advance(10 * minute)
-    const meaning = thingsOf(people[0], 1)
-    const [good, whole] = [false, true].map(isWhole => example(door.schema, meaning, isWhole))
-    for (const input of spoilt(good, whole, bad)) await knock(lin, door, meaning, input)
-    if (door.name.includes(':')) await knock(lin, door, () => bad, good)
-    expect(mock.calls, door.name).toEqual([])
+    const valueFor = parametersFor(people[0], 1)
+    const [good, whole] = [false, true].map(isWhole => createInput(endpoint.schema, valueFor, isWhole))
+    for (const input of invalidVariants(good, whole, bad)) await callEndpoint(lin, endpoint, valueFor, input)
+    if (endpoint.name.includes(':')) await callEndpoint(lin, endpoint, () => bad, good)
+    expect(mock.calls, endpoint.name).toEqual([])
   }
 })

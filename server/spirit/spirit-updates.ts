@@ -1,4 +1,4 @@
-import { dayStart, resumeBond } from '#common/spirit/days.ts'
+import { dayStart, unfreezeBond } from '#common/spirit/days.ts'
 import type { App } from '#server/core/app.ts'
 import type { Tx } from '#server/core/database.ts'
 import { anyOf } from '#server/core/statement.ts'
@@ -8,14 +8,14 @@ import { findPair, newPair, pairsOf, readPairs, storePair } from './pairs.ts'
 import { spirits } from './spirits.ts'
 
 /** One person has written to another one. */
-export interface Word {
+export interface WrittenMessage {
   from: string
   to: string
   at: number
 }
 
 /** Updates the spirits, the pets that friends raise by writing to each other. */
-export async function lookAfter(tx: Tx, words: readonly Word[]): Promise<void> {
+export async function updateSpirits(tx: Tx, words: readonly WrittenMessage[]): Promise<void> {
   const config = spirits.content()
   if (!config.enabled) return
   const chats = words.map(({ from, to }) => p2pChat(from, to).key)
@@ -30,13 +30,13 @@ export async function lookAfter(tx: Tx, words: readonly Word[]): Promise<void> {
 }
 
 /** Pairs of friends in each run, so that other jobs get their turn. The job runs every second. */
-const spokenOfAtOnce = 20
+const pairsPerRun = 20
 
 /** Writes a notice into chats in which friends have not written for days. After an outage, only the latest notice is written. */
-export async function speakOfSilence({ db, clock }: Pick<App, 'db' | 'clock'>): Promise<void> {
+export async function sendSilenceNotices({ db, clock }: Pick<App, 'db' | 'clock'>): Promise<void> {
   const config = spirits.content()
   const now = clock.now()
-  const due = await db.read.selectFrom('spiritPairs').select('chat').where('dueAt', '<=', now).orderBy('dueAt').limit(spokenOfAtOnce).execute()
+  const due = await db.read.selectFrom('spiritPairs').select('chat').where('dueAt', '<=', now).orderBy('dueAt').limit(pairsPerRun).execute()
   if (due.length === 0 || !config.enabled) return
   const chats = due.map(({ chat }) => chat)
   await db.write(async tx => {
@@ -52,11 +52,11 @@ export async function freezePair(tx: Tx, accountId: string, other: string): Prom
   if (pair?.frozenSince === null) await storePair(tx, pair, config, { frozenSince: tx.now })
 }
 
-export async function thawPair(tx: Tx, accountId: string, other: string): Promise<void> {
+export async function unfreezePair(tx: Tx, accountId: string, other: string): Promise<void> {
   const config = spirits.content()
   const pair = await findPair(tx, accountId, other, config, tx.now)
   if (pair && pair.frozenSince !== null)
-    await storePair(tx, pair, config, { ...resumeBond(pair, config, tx.now), countedUpTo: dayStart(tx.now, config) })
+    await storePair(tx, pair, config, { ...unfreezeBond(pair, config, tx.now), countedUpTo: dayStart(tx.now, config) })
 }
 
 export async function freezeAll(tx: Tx, accountId: string): Promise<void> {

@@ -6,11 +6,11 @@ import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { isBlocked } from '#server/people/blocks.ts'
 import { findPair, type Pair, pairsOf, storePair } from './pairs.ts'
-import { careOf, showPair } from './showing.ts'
+import { actionsToday, showPair } from './showing.ts'
 import { type Spirits, spirits } from './spirits.ts'
 
 /** What an account does with the spirit (a pet) that it raises with `peerAccount`. */
-interface Raising<Input> {
+interface SpiritCall<Input> {
   account: string
   input: Input & { peerAccount: string }
 }
@@ -20,7 +20,7 @@ interface Adoption {
   name?: string
 }
 
-export async function adopt(tx: Tx, { account, input }: Raising<Adoption>, language: Language): Promise<SpiritPair> {
+export async function adopt(tx: Tx, { account, input }: SpiritCall<Adoption>, language: Language): Promise<SpiritPair> {
   const { config, pair } = await requirePair(tx, account, input.peerAccount)
   const template = config.templates.find(({ id }) => id === input.templateId)
   if (!template) return refuse(['没有这只精灵', 'There is no such spirit'])
@@ -49,24 +49,24 @@ async function countLiving(tx: Tx, account: string, config: SpiritConfig): Promi
   return pairs.filter(pair => pair.exp !== null && ['ACTIVE', 'DECLINING'].includes(statusOf(pair, config, tx.now))).length
 }
 
-export async function interact(tx: Tx, { account, input: { peerAccount, action } }: Raising<{ action: SpiritAction }>): Promise<SpiritPair> {
+export async function interact(tx: Tx, { account, input: { peerAccount, action } }: SpiritCall<{ action: SpiritAction }>): Promise<SpiritPair> {
   const { config, pair, exp } = await requireSpirit(tx, account, peerAccount)
   if (!stageAt(levelAt(exp, config), config).actions.includes(action)) refuse(['当前阶段暂不可使用该互动', 'It is too small for that'])
-  const care = takeCare(pair, account, action, config, tx.now)
+  const care = countAction(pair, account, action, config, tx.now)
   const gain = action === 'PLAY' ? config.playExp : config.touchExp
   return showPair(await storePair(tx, pair, config, { care, exp: exp + gain }), account, config, tx.now)
 }
 
-export async function rename(tx: Tx, { account, input: { peerAccount, name } }: Raising<{ name: string }>): Promise<SpiritPair> {
+export async function rename(tx: Tx, { account, input: { peerAccount, name } }: SpiritCall<{ name: string }>): Promise<SpiritPair> {
   const { config, pair } = await requireSpirit(tx, account, peerAccount)
-  const care = takeCare(pair, account, 'RENAME', config, tx.now)
+  const care = countAction(pair, account, 'RENAME', config, tx.now)
   return showPair(await storePair(tx, pair, config, { care, name }), account, config, tx.now)
 }
 
 /** Counts the action, or refuses it beyond the daily limit. Each of the two friends has a limit of their own. */
-function takeCare(pair: Pair, account: string, what: SpiritAction | 'RENAME', config: SpiritConfig, now: number): string {
+function countAction(pair: Pair, account: string, what: SpiritAction | 'RENAME', config: SpiritConfig, now: number): string {
   const most = { TOUCH: config.touchDailyLimit, PLAY: config.playDailyLimit, RENAME: config.renameDailyLimit }[what]
-  const done = careOf(pair, account, now)
+  const done = actionsToday(pair, account, now)
   if (done[what] >= most) refuse(['今日次数已用完', 'That was enough for today'])
   return JSON.stringify({ ...JSON.parse(pair.care), [account]: { ...done, [what]: done[what] + 1 } })
 }

@@ -5,72 +5,72 @@ import type { Tx } from '#server/core/database.ts'
 import { p2pChat } from '#server/im/chats.ts'
 import { isInTeam } from '#server/im/message-rows.ts'
 import { isByService } from '#server/im/messages.ts'
-import { lookAfter, type Word } from './looking-after.ts'
+import { updateSpirits, type WrittenMessage } from './spirit-updates.ts'
 import { spirits } from './spirits.ts'
 
-/** Entries of `heard`. When it is full, it is emptied. That only costs one more update for each pair. */
-const mostRemembered = 100_000
+/** Entries of `writtenToday`. When it is full, it is emptied. That only costs one more update for each pair. */
+const mostWrittenToday = 100_000
 /** Chats in each run, so that other jobs get their turn. The job runs every second. */
 const mostAtOnce = 200
-const writtenTogether = 20
+const pairsPerTransaction = 20
 /** Messages that are checked again after a restart. No server stores as many between two runs of the job. */
-const mostUnnoticed = 5000
+const messagesToRecheck = 5000
 
 /**
  * Notices who writes to whom for the first time on a day, and soon updates their spirit (a shared pet). Nothing is lost if
  * the server stops before that: the update counts the stored messages.
  */
-export class Words {
+export class MessageWatcher {
   /** Who has already written to whom today, as "<sender> <receiver>". */
-  private readonly heard = new Set<string>()
-  private heardUntil = 0
+  private readonly writtenToday = new Set<string>()
+  private dayEnds = 0
   /** The first new message in each chat. The next run of the job handles them. */
-  private readonly news = new Map<string, Word>()
+  private readonly firstMessages = new Map<string, WrittenMessage>()
 
   constructor(private readonly app: App) {
-    app.events.on('messageSent', (tx, { message }) => (message.conversationType === P2P ? this.hear(tx, message) : undefined))
+    app.events.on('messageSent', (tx, { message }) => (message.conversationType === P2P ? this.onMessage(tx, message) : undefined))
     app.events.on('friendshipMade', (tx, { applicant: from, recipient: to }) => {
       const { now: at } = tx
       tx.afterCommit(() => this.note({ from, to, at }))
     })
-    app.jobs.every(1000, 'tell spirits who has written', () => this.tell())
+    app.jobs.every(1000, 'tell spirits who has written', () => this.updateSpirits())
   }
 
   /** Called at the start. The server may have stopped before it had processed its last messages. */
   async catchUp(): Promise<void> {
     const newest = this.app.db.read.selectFrom('messages').select(['chat', 'senderId as from', 'receiverId as to', 'createTime as at'])
-    const words = await newest.orderBy('id', 'desc').limit(mostUnnoticed).execute()
+    const words = await newest.orderBy('id', 'desc').limit(messagesToRecheck).execute()
     for (const word of words.reverse()) if (!isInTeam(word)) this.note(word)
   }
 
-  private hear(tx: Tx, message: SentMessage): void {
+  private onMessage(tx: Tx, message: SentMessage): void {
     const { senderId: from, receiverId: to } = message
     const words = `${from} ${to}`
     const { now: at } = tx
-    if ((at < this.heardUntil && this.heard.has(words)) || isByService(message)) return
+    if ((at < this.dayEnds && this.writtenToday.has(words)) || isByService(message)) return
     tx.afterCommit(() => {
-      if (at >= this.heardUntil || this.heard.size >= mostRemembered) {
+      if (at >= this.dayEnds || this.writtenToday.size >= mostWrittenToday) {
         const config = spirits.content()
-        this.heard.clear()
-        this.heardUntil = dayStart(at, config) + dayLength(config)
+        this.writtenToday.clear()
+        this.dayEnds = dayStart(at, config) + dayLength(config)
       }
-      this.heard.add(words)
+      this.writtenToday.add(words)
       this.note({ from, to, at })
     })
   }
 
   /** Keeps the first message of each chat, because counting starts on its day. */
-  private note({ from, to, at }: Word): void {
+  private note({ from, to, at }: WrittenMessage): void {
     const chat = p2pChat(from, to).key
-    if (!this.news.has(chat)) this.news.set(chat, { from, to, at })
+    if (!this.firstMessages.has(chat)) this.firstMessages.set(chat, { from, to, at })
   }
 
-  private async tell(): Promise<void> {
-    const some = [...this.news].slice(0, mostAtOnce)
-    for (const [chat] of some) this.news.delete(chat)
+  private async updateSpirits(): Promise<void> {
+    const some = [...this.firstMessages].slice(0, mostAtOnce)
+    for (const [chat] of some) this.firstMessages.delete(chat)
     while (some.length > 0) {
-      const words = some.splice(0, writtenTogether).map(([, word]) => word)
-      await this.app.db.write(tx => lookAfter(tx, words))
+      const words = some.splice(0, pairsPerTransaction).map(([, word]) => word)
+      await this.app.db.write(tx => updateSpirits(tx, words))
     }
   }
 }

@@ -12,7 +12,7 @@ afterAll(() => server.close())
 const draft = { title: '周六', content: '七点见' }
 
 /** Creates a team with two people who may publish announcements. `count` returns the number of announcements. */
-async function publishers() {
+async function createPublishers() {
   const [anna, ben] = [await server.account(), await server.account()]
   const teamId = await server.team(anna, { managers: [ben] })
   const publish = (account: TestAccount, key?: string, attempt?: number) =>
@@ -22,7 +22,7 @@ async function publishers() {
 }
 
 test('a known key brings the first answer, also at the same instant; it belongs to its account and its call', async () => {
-  const { anna, ben, publish, count } = await publishers()
+  const { anna, ben, publish, count } = await createPublishers()
   const first = await publish(anna, 'a')
   expect(first).toMatchObject({ code: 0, data: draft })
   expect([await publish(anna, 'a'), ...(await Promise.all([publish(anna, 'a'), publish(anna, 'a')]))]).toEqual([first, first, first])
@@ -38,7 +38,7 @@ test('a known key brings the first answer, also at the same instant; it belongs 
 })
 
 test('a refusal is forgotten: the same tap works when its reason is gone', async () => {
-  const { anna, ben, teamId, publish, count } = await publishers()
+  const { anna, ben, teamId, publish, count } = await createPublishers()
   const setRole = (action: string) => anna.post('/api/team/manager/update', { teamId, memberAccountIds: [ben.id], action }, 'the same')
   await setRole('remove')
   expect((await publish(ben, 'a')).code).not.toBe(0)
@@ -51,7 +51,7 @@ test('a refusal is forgotten: the same tap works when its reason is gone', async
 })
 
 test('what was refused when asked for again is not done by a request that hung before it; what hung and was done is no refusal', async () => {
-  const { anna, ben, teamId, publish, count } = await publishers()
+  const { anna, ben, teamId, publish, count } = await createPublishers()
   const setRole = (action: string) => anna.post('/api/team/manager/update', { teamId, memberAccountIds: [ben.id], action })
   const hung = await publish(ben, 'a')
   await setRole('remove')
