@@ -6,4 +6,4 @@ test.each([
   ['+86 138-0000-0001', '13800000001'],
   ['138000000012', '13800000001'],
   ['861', '861'],
-])('of a phone number, "%s" leaves the digits that count', (text, phone) => expect(phoneIn(text)).toBe(phone))
+])('phoneIn reads "%s"', (text, phone) => expect(phoneIn(text)).toBe(phone))

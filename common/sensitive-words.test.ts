@@ -19,7 +19,7 @@ test.each([
 })
 
 // A busy machine may exceed the time limit once, but not in four runs.
-test('no pattern holds anybody up, and those that are not understood are named', { retry: 3 }, () => {
+test('slow patterns end in time, and invalid ones are reported', { retry: 3 }, () => {
   const endless = ['(a+)+$', '(a|a)*b', '(.*a){20}b']
   const lexicon = compileLexicon([...endless, '(', '(a)\\1', ...Array.from({ length: 96 }, (_, index) => `z${index}`)].map(text => pattern(text)))
   expect(lexicon.ignored).toEqual(['(', '(a)\\1', 'z95'])

@@ -1,6 +1,6 @@
 import { expect, test } from './tovrel.ts'
 
-test('whoever comes back after a while sees an advert, with their chats beneath it; VIPs see none', async ({ tovrel, person }) => {
+test('a person who returns after a while sees an advert above their chats; VIPs see none', async ({ tovrel, person }) => {
   const anna = await person()
   await anna.joinTovrel()
   const prepared = () => anna.page.evaluate(() => JSON.parse(localStorage.splash_adverts ?? '[]').length)

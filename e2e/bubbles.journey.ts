@@ -1,6 +1,6 @@
 import { expect, test } from './tovrel.ts'
 
-test('who becomes a VIP speaks in a bubble of their choice, which friends see too', async ({ person, tovrel }) => {
+test('a new VIP chooses a chat bubble, which their friends see, too', async ({ person, tovrel }) => {
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
   await anna.befriend(ben)

@@ -57,7 +57,7 @@ test('two people find each other, become friends and chat', async ({ person }) =
   await expect(ben.message('好啊，几点出发？')).toBeVisible()
 })
 
-test('who goes back and taps at once gets what they aim at, though the page still slides', async ({ person }) => {
+test('a tap during the closing animation reaches the page beneath', async ({ person }) => {
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
   const contacts = await anna.tab('联系人').boundingBox()
@@ -73,7 +73,7 @@ test('who goes back and taps at once gets what they aim at, though the page stil
   await expect(anna.tab('联系人')).toHaveAttribute('aria-current', 'page')
 })
 
-test('who was interrupted goes on writing the same answer', async ({ person }) => {
+test('a reload keeps the draft of a reply, and the message it replies to', async ({ person }) => {
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
   await anna.meet(ben)

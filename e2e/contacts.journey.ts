@@ -1,6 +1,6 @@
 import { expect, test } from './tovrel.ts'
 
-test('a VIP writes to all friends; whoever gets blocked is told so, until they are released', async ({ person, tovrel }) => {
+test('a VIP sends a broadcast to all friends; a blocked friend sees that they cannot write, until they are unblocked', async ({ person, tovrel }) => {
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
   await anna.meet(ben)
@@ -35,7 +35,7 @@ test('a VIP writes to all friends; whoever gets blocked is told so, until they a
   await expect(anna.message('好啊')).toHaveCount(0)
 })
 
-test('who is a friend no longer writes on until they are blocked, and then sees nothing of who did it', async ({ person }) => {
+test('a former friend can still write until they are blocked, and then sees the other person as offline', async ({ person }) => {
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
   await anna.meet(ben)

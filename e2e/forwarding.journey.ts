@@ -53,7 +53,7 @@ test('what two people said is forwarded as one history, also within another, and
   await expect(ben.message('周六爬山')).toBeVisible()
 })
 
-test('a team speaks, sends stickers and answers; all of it goes on as one history, which the friend keeps', async ({ person, tovrel }) => {
+test('voice messages, stickers and replies of a team are forwarded as one history, which the receiver can keep', async ({ person, tovrel }) => {
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
   await anna.befriend(ben)

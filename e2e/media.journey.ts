@@ -23,7 +23,7 @@ async function film(page: Page): Promise<Buffer> {
   return Buffer.from(recorded)
 }
 
-test('a film shows what it begins with before it is played, stands above what is said about it, and is picked and shared on', async ({ person }) => {
+test('a video has a thumbnail, stands above a later text, and can be selected and shared', async ({ person }) => {
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
   await anna.meet(ben)

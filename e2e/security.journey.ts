@@ -1,9 +1,6 @@
 import { expect, test } from './tovrel.ts'
 
-test('who gives up an account reads until when it can be kept, and keeps it with the password that was set just before', async ({
-  person,
-  tovrel,
-}) => {
+test('a person who deletes their account reads the deadline, and keeps it by signing in with the new password', async ({ person, tovrel }) => {
   const anna = await person()
   await anna.joinTovrel()
   const tap = (name: string) => anna.screen.getByRole('button', { name }).click()

@@ -1,6 +1,6 @@
 import { expect, test } from './tovrel.ts'
 
-test('all chats are cleared at once, for whoever wants it and nobody else, and keep their places', async ({ person }) => {
+test('a person clears all chats for themselves only, and the chats stay in the list', async ({ person }) => {
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
   await anna.meet(ben)
@@ -20,7 +20,7 @@ test('all chats are cleared at once, for whoever wants it and nobody else, and k
   await expect(ben.message('到家了吗')).toBeVisible()
 })
 
-test('what was not sent or could not be looked up is not called done', async ({ person }) => {
+test('the app reports no success for what could not be sent or loaded', async ({ person }) => {
   const anna = await person()
   await anna.joinTovrel()
   await anna.tab('个人中心').click()

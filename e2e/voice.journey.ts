@@ -1,6 +1,6 @@
 import { expect, test } from './tovrel.ts'
 
-test('what somebody says is heard, one message after the other, and stays heard', async ({ person }) => {
+test('voice messages play one after another, and stay marked as played', async ({ person }) => {
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
   await anna.meet(ben)

@@ -1,6 +1,6 @@
 import { expect, test } from './tovrel.ts'
 
-test('youth mode outlasts a reload and holds in every tab, and only the parent password ends it', async ({ person, tovrel }) => {
+test('youth mode stays on after a reload and in all tabs, and only the parent password turns it off', async ({ person, tovrel }) => {
   const child = await person()
   await child.joinTovrel()
   const { page } = child

@@ -12,7 +12,7 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
-test('a running server takes commands from the owner of its data alone', async () => {
+test('a running server accepts commands only from its own system user', async () => {
   const { id } = await server.account({ name: '安娜' })
   expect(await askServer(server.dataDir, [])).toBeUndefined()
   const socket = listenForCommands(server.server)
@@ -23,7 +23,7 @@ test('a running server takes commands from the owner of its data alone', async (
   expect(await askServer(server.dataDir, [])).toBeUndefined()
 })
 
-test('a command for a database that is not there makes none', () => {
+test('a command for a missing database fails, and does not create one', () => {
   const env = { ...process.env, DATA_DIR: newDataDir(), DATABASE_URL: '' }
   const { status, stderr } = spawnSync('node_modules/.bin/tsx', ['server/admin.ts', 'restored'], { env, encoding: 'utf8' })
   expect({ status, stderr }).toEqual({ status: 1, stderr: expect.stringMatching(/^There is no .*tovrel\.db: .*\n$/) })
@@ -36,6 +36,6 @@ test.each([
   ['vip 13800000001', 2, /^Usage.*\n {2}vip <phone> <days> .*$/],
   ['level nobody 7', 1, /^User does not exist$/],
   ['level nobody 101', 1, /^Levels are 1 to 100$/],
-])('"%s" ends with %i and says how to go on', async (line, exitCode, text) => {
+])('"%s" exits with %i and prints the usage or the reason', async (line, exitCode, text) => {
   expect(await server.admin(line)).toEqual({ exitCode, text: expect.stringMatching(text) })
 })

@@ -84,7 +84,7 @@ async function countSimultaneous(how: 'write' | 'onDisk', asked: (() => Promise<
 /** Each row: an attack that once succeeded, and its result now. */
 test.each<[string, (people: People) => Promise<unknown>, unknown]>([
   [
-    'half a form with speech is refused',
+    'an incomplete upload of a recording is refused',
     async ({ mallory }) => {
       const headers = { 'content-type': 'multipart/form-data; boundary=x', authorization: `Bearer ${mallory.token}` }
       const body = '--x\r\ncontent-disposition: form-data; name="file"; filename="a.webm"\r\n\r\nabc'
@@ -93,7 +93,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     { code: 1000, message: '文件没有传完整，请重新上传' },
   ],
   [
-    'a part of a file that comes twice, and says something else, is refused',
+    'a part of a file that is sent again with other content is refused',
     async ({ mallory }) => {
       const { put } = await requestUpload('message', mallory)
       return [await put('&part=the-same', 'a'), await put('&part=the-same', 'b')]
@@ -101,7 +101,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     [200, 422],
   ],
   [
-    'who hangs up the call of others changes nothing in it',
+    'hanging up a call of others does not change it',
     async ({ mallory, anna, ben }) => {
       const [mallorys, annas] = [await mallory.connect(), await anna.connect()]
       const callId = randomUUID()
@@ -247,7 +247,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     ImCode.tooOften,
   ],
   [
-    'what people write moves no cursor of the operator, and begins no line there',
+    "texts of users cannot fake lines or control characters in the operator's terminal",
     async ({ mallory, anna }) => {
       const { data } = await publish(anna, '今天的晚霞')
       await mallory.post(`/api/circle/posts/${data?.id}/report`, { type: 'spam', content: '广告\u001b[2J\r\n9  没有别的了' })
@@ -374,7 +374,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     [18, 18, 18],
   ],
   [
-    'what is sent without an end, or joined again and again, takes its share of the day',
+    'endless and repeatedly joined uploads count against the daily limit',
     async ({ mallory }) => {
       const { put } = await requestUpload('message', mallory)
       const [part, room] = [new Uint8Array(500_000), 3_000_000]
@@ -471,7 +471,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     1,
   ],
   [
-    'nobody waits for who signs in with the right password without a pause',
+    'many sign-ins of one account do not delay those of others',
     async () => {
       const passwordHash = await hashSecret('the right one')
       const [mallory, anna] = [await server.account({ passwordHash }), await server.account({ passwordHash })]

@@ -219,7 +219,7 @@ async function rowsWithout(visitor: string): Promise<string[]> {
     .sort()
 }
 
-test('who was blocked by people, and removed from their team, changes nothing of theirs and learns nothing of it', async () => {
+test('an account that was blocked and removed from a team reads and changes nothing there', async () => {
   const mallory = await newcomer()
   const { id } = mallory.account
   const [lins = mallory, ...friends] = await Promise.all(people.map(signIn))
@@ -244,7 +244,7 @@ test('who was blocked by people, and removed from their team, changes nothing of
   expect(await rowsWithout(id)).toEqual(before)
 })
 
-test('whoever asks who is there, and who is not, is counted among those who guess', async () => {
+test('every call that reveals whether an account exists counts against the limit for guesses', async () => {
   const mallory = await newcomer()
   const { id } = mallory.account
   const anna = await server.account({ phone: null })
@@ -301,14 +301,14 @@ function rollBackWrites(): void {
 test.each([
   ['a number below zero', -1],
   ['the greatest number', Number.MAX_SAFE_INTEGER],
-  ['a number without end', '9'.repeat(400)],
-  ['a sign that no database takes', '\0\ufffe'],
-  ['the name of what every object has', '__proto__'],
-  ['a text that is a command elsewhere', `../' or "1"=1; --<b>%`],
+  ['a number beyond all limits', '9'.repeat(400)],
+  ['a character that databases refuse', '\0\ufffe'],
+  ['the name of a built-in property', '__proto__'],
+  ['a text that could act as a command', `../' or "1"=1; --<b>%`],
   ['a long text', '🙂'.repeat(3000)],
   ['an object', { $ne: 1, length: 1e9 }],
   ['a long list', Array(3000).fill('1')],
-])('%s is refused, or taken for what it is, wherever it stands, and breaks nothing', async (_, bad) => {
+])('%s in any place of a request causes no server error', async (_, bad) => {
   const lin = await signIn(people[0])
   rollBackWrites()
   const { mock } = vi.spyOn(server.app.log, 'error')

@@ -21,7 +21,7 @@ async function createPublishers() {
   return { anna, ben, teamId, publish, count }
 }
 
-test('a known key brings the first answer, also at the same instant; it belongs to its account and its call', async () => {
+test('a repeated request with the same key gets the first response', async () => {
   const { anna, ben, publish, count } = await createPublishers()
   const first = await publish(anna, 'a')
   expect(first).toMatchObject({ code: 0, data: draft })
@@ -37,7 +37,7 @@ test('a known key brings the first answer, also at the same instant; it belongs 
   expect((await anna.post<Announcement>(`/api/team/${elsewhere}/announcements`, draft, 'a')).data?.id).not.toBe(first.data?.id)
 })
 
-test('a refusal is forgotten: the same tap works when its reason is gone', async () => {
+test('a refused request can succeed later with the same key', async () => {
   const { anna, ben, teamId, publish, count } = await createPublishers()
   const setRole = (action: string) => anna.post('/api/team/manager/update', { teamId, memberAccountIds: [ben.id], action }, 'the same')
   await setRole('remove')
@@ -50,7 +50,7 @@ test('a refusal is forgotten: the same tap works when its reason is gone', async
   expect((await publish(ben, 'b')).code).not.toBe(0)
 })
 
-test('what was refused when asked for again is not done by a request that hung before it; what hung and was done is no refusal', async () => {
+test('after a retry was refused, a delayed earlier attempt is refused, too', async () => {
   const { anna, ben, teamId, publish, count } = await createPublishers()
   const setRole = (action: string) => anna.post('/api/team/manager/update', { teamId, memberAccountIds: [ben.id], action })
   const hung = await publish(ben, 'a')
@@ -63,7 +63,7 @@ test('what was refused when asked for again is not done by a request that hung b
   expect([(await publish(ben, 'b', 4)).code, await count()]).toEqual([0, 2])
 })
 
-test('Pevo are taken once, however often a purchase is asked for, and also when they were missing at first', async () => {
+test('a repeated purchase is charged once, even if the first attempt was refused', async () => {
   const [anna, ben] = [await server.account(), await server.account()]
   const buy = (account: TestAccount) => account.post('/api/vip/order/create', { packageCode: 'm1', price: 6800, paymentMethod: 'coin' }, 'a')
   const left = async (account: TestAccount) => (await account.get<{ balance: number }>('/api/coin/balance')).data?.balance

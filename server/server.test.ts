@@ -13,7 +13,7 @@ afterEach(async () => {
   await server.close()
 })
 
-test('requests are short and quick, except where a route or a file says otherwise', async () => {
+test('requests that are too large or too slow are refused, except for uploads', async () => {
   const post = async (path: string, content: string) =>
     (await server.server.http.inject({ method: 'POST', url: path, payload: { content } })).statusCode
   const log = '日志'.repeat(30_000)
@@ -31,7 +31,7 @@ test('requests are short and quick, except where a route or a file says otherwis
   await expect.poll(isClosedLater).toBe(true)
 })
 
-test('a server that stops finishes what it is asked', async () => {
+test('a stopping server answers the requests that it has received', async () => {
   const stopping = await startTestServer()
   const { server: http } = stopping.server.http
   const line = connect((http.address() as AddressInfo).port, '127.0.0.1')
@@ -48,7 +48,8 @@ test('a server that stops finishes what it is asked', async () => {
   await stopped
 })
 
-test('the writes of one device are stored in the order in which it has sent them, while others write, too', async () => {
+/** On PostgreSQL, writes run in parallel. */
+test.skipIf(inject('postgresUrl'))('messages overtake the writes of others, but not those of their own device', async () => {
   const { db } = server.app
   const anna = db.inOrder()
   const done: string[] = []

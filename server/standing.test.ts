@@ -26,7 +26,7 @@ const accountOf = async (account: TestAccount) => (await account.get<AccountInfo
 const messageExtensionOf = async (device: TestDevice, to: TestAccount) =>
   JSON.parse((await device.ask('sendMessage', textTo(to))).serverExtension ?? '')
 
-test('friends hear when somebody becomes a VIP, and when the time is over', async () => {
+test('friends are notified when an account becomes a VIP, and when that ends', async () => {
   const { anna, ben, bens } = await createFriends()
   const annas = await anna.connect()
   await server.admin(`vip ${anna.id} 7`)
@@ -39,7 +39,7 @@ test('friends hear when somebody becomes a VIP, and when the time is over', asyn
   expect(await accountOf(anna)).toMatchObject({ isVip: false })
 })
 
-test('level, checked name and bought number show on the profile and on messages', async () => {
+test('level, verified name and special number appear in the profile and on messages', async () => {
   const { anna, ben, bens } = await createFriends()
   await server.admin(`level ${anna.id} 12`)
   await server.admin(`real-name ${anna.id} 李安娜`)

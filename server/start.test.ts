@@ -12,7 +12,7 @@ import { databaseFor, newDataDir } from './testing.ts'
 
 const log = pino({ level: 'silent' })
 
-test('a first start makes the folders that a backup copies, for the user of the server alone', async () => {
+test("the first start creates the data folders, which only the server's user can open", async () => {
   const dataDir = join(newDataDir(), 'data')
   await (await createServer({ port: 0, dataDir }, undefined, log)).close()
   for (const folder of [dataDir, join(dataDir, 'files')]) expect(statSync(folder).mode & 0o777).toBe(0o700)
@@ -43,7 +43,7 @@ test.runIf(inject('postgresUrl'))('so does a PostgreSQL that lets nobody write',
   ])
 })
 
-test('a server that is told to stop again and again, as systemd and npm do, is not cut short', async () => {
+test('repeated stop signals do not interrupt the shutdown', async () => {
   const env = { ...process.env, PORT: '0', MEDIA_PORT: '0', DATA_DIR: newDataDir() }
   const server = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], { env, stdio: ['ignore', 'pipe', 'inherit'] })
   const ended = once(server, 'exit')

@@ -62,7 +62,7 @@ async function talk(forwarder?: string) {
   return { ways, askedWithin, heard, setFlowing }
 }
 
-test('where the server can help, it does at once, until the browsers hear each other, and again when they no longer do', async () => {
+test('an available relay carries the call until the direct connection works, and again when it breaks', async () => {
   const { ways, askedWithin } = await talk('here')
   expect(await askedWithin(0)).toEqual(['join'])
   FakePeer.isFlowing = true
@@ -72,7 +72,7 @@ test('where the server can help, it does at once, until the browsers hear each o
   ways.close()
 })
 
-test('browsers that do not find each other ask the server for help, once it is needed', async () => {
+test('without a direct connection, the browsers request a relay after a few seconds', async () => {
   const { ways, askedWithin } = await talk()
   expect(await askedWithin(4)).toEqual([])
   expect(await askedWithin(2)).toEqual(['callForward'])
@@ -81,7 +81,7 @@ test('browsers that do not find each other ask the server for help, once it is n
   ways.close()
 })
 
-test('who loads the page anew while the server still helps is heard again', async () => {
+test('after a reload while the relay is still in use, the other person is heard again', async () => {
   const { ways, askedWithin, heard } = await talk('here')
   ways.onForwarderMessage({ is: 'seats', seats: [{ accountId: 'ben', picture: false }] })
   FakePeer.isFlowing = true
@@ -95,7 +95,7 @@ test('who loads the page anew while the server still helps is heard again', asyn
   ways.close()
 })
 
-test('a connection that needs half a minute to stand gets it in the end', async () => {
+test('a connection that needs 30 seconds is made in the end', async () => {
   const { ways, askedWithin, setFlowing } = await talk()
   FakePeer.isFlowing = true
   FakePeer.standsAfter = 30

@@ -33,7 +33,7 @@ beforeEach(() => {
   Object.assign(navigator, { mediaDevices: { getUserMedia: async () => ({ getTracks: () => [track] }) } })
 })
 
-test('a call that failed for the caller does not ring on, even when only the answer was lost', async () => {
+test('when placing a call fails, the other phone is told to stop ringing, even if only the reply was lost', async () => {
   im.answers.callInvite = { code: ImCode.localFailure }
   const calls = new Calls(im)
   expect(await calls.call(CallType.audio, ['ben'])).toBe(false)
@@ -57,7 +57,7 @@ test.each([
   calls.hangUp()
 })
 
-test('two who call each other at the same moment: who comes second is called', async () => {
+test('when two people call each other at the same moment, the second one gets the call of the first', async () => {
   im.answers.callInvite = { code: ImCode.inCall }
   im.answers.getCall = { data: callWithMe({ state: 'invited' }) }
   const calls = new Calls(im)
@@ -66,7 +66,7 @@ test('two who call each other at the same moment: who comes second is called', a
   calls.hangUp()
 })
 
-test('a call is there with the tap; who hangs up before the microphone has opened makes no phone ring', async () => {
+test('a tap shows the call at once; hanging up before the microphone has opened lets no phone ring', async () => {
   const track = { stop: vi.fn() }
   let open = (_: unknown) => {}
   const getUserMedia = vi.fn(() => new Promise(resolve => (open = resolve)))
@@ -83,7 +83,7 @@ test('a call is there with the tap; who hangs up before the microphone has opene
   expect(track.stop).toHaveBeenCalled()
 })
 
-test('who hangs up before the service has answered lets nobody ring on', async () => {
+test('hanging up before the service has replied stops the other phone from ringing', async () => {
   let answer = (_: { data: Call }) => {}
   im.answers.callInvite = new Promise(resolve => {
     answer = resolve
@@ -125,7 +125,7 @@ test('in youth mode nothing rings here, and the other devices ring on', () => {
   expect([calls.current, hungUp()]).toEqual([undefined, []])
 })
 
-test('who answers and hangs up before the service has heard of it is in no call', async () => {
+test('answering and hanging up before the service has replied leaves the user in no call', async () => {
   const calls = new Calls(im)
   calls.start()
   im.tell('onCallChanged', { call: callWithMe({ state: 'invited' }) })
@@ -153,7 +153,7 @@ test('a page that is loaded anew keeps microphone and camera on, also when it is
   calls.hangUp()
 })
 
-test('who hangs up while the app asks to go on with the call is not taken back into it', async () => {
+test('hanging up while the app rejoins a call does not bring the call back', async () => {
   const joined = { data: callWithMe({ microphone: true }) }
   Object.assign(im.answers, { getCall: joined, callResume: joined })
   const calls = new Calls(im)

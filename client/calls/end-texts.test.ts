@@ -20,7 +20,7 @@ test.each([
   expect([endText(end, call, 'anna'), endText(end, call, 'ben')]).toEqual([caller, called])
 })
 
-test('who is left over in a team call reads that it has ended, or that nobody else came; who has not answered, no reproach', () => {
+test('the last member in a team call reads why it has ended; a member who did not answer reads no reproach', () => {
   language.choose('en')
   const member = { microphone: false, camera: false }
   const members = [

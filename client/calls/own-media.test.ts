@@ -95,7 +95,7 @@ test.each<[string, (own: OwnMedia) => Promise<unknown>, string[]]>([
     },
     [],
   ],
-])('%s: what is shown as on is on, and nothing else', async (_, act, expected) => {
+])('%s: exactly the devices that are shown as on are recording', async (_, act, expected) => {
   const own = new OwnMedia()
   await act(own)
   expect(live()).toEqual(expected)

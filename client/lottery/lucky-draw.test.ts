@@ -28,7 +28,7 @@ async function open() {
   return { luck, lights }
 }
 
-test('the light goes round and stops on the prize, also on one that the operator has just put there', async () => {
+test('the light stops on the prize that was drawn, even if the operator has just added it', async () => {
   const { luck, lights } = await open()
   prizes = 'abcxefgh'
   const drawn = luck.draw()
@@ -39,7 +39,7 @@ test('the light goes round and stops on the prize, also on one that the operator
   expect(lights.slice(1).every((cell, step) => cell === step % 8)).toBe(true)
 })
 
-test('who leaves the page is told nothing any more', async () => {
+test('a draw shows no result after its page was closed', async () => {
   const { luck, lights } = await open()
   prizes = 'xbcdefgh'
   const drawn = luck.draw()
@@ -49,7 +49,7 @@ test('who leaves the page is told nothing any more', async () => {
   expect([await drawn, lights.length]).toEqual([undefined, 4])
 })
 
-test('whoever paid their last Pevo for a draw whose answer was lost can still draw again, which brings it', async () => {
+test('a person without Pevo can repeat a draw whose response was lost, and gets its result', async () => {
   const offer = { enabled: true, freeRemain: 0, costCoins: 10, prizes: [] } as unknown as LotteryHome
   vi.mocked(ask).mockImplementation(async call => {
     if (call === 'POST /api/lottery/draw') return { code: -1 }

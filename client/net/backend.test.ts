@@ -37,7 +37,7 @@ test.each([
   [404, {}, { code: -1, message: '请求的内容不存在' }],
   [429, {}, { code: -1, message: '请求没成功: 429' }],
   [502, '', { code: -1, message: '服务器出错了' }],
-])('%i %j', async (status, body, result) => {
+])('ask returns a code and message for HTTP %i with %j', async (status, body, result) => {
   answer(body, status)
   expect(await ask('GET /api/user/account')).toEqual(result)
 })
@@ -48,13 +48,13 @@ test.each([
   [new DOMException('', 'TimeoutError'), true, '网络连接等待超时'],
   [new DOMException('', 'AbortError'), true, '请求被取消'],
   [new Error('?'), true, '未知的问题'],
-])('no answer: %s, the device has a network: %s', async (error, onLine, message) => {
+])('the message after %s, with a network: %s', async (error, onLine, message) => {
   vi.stubGlobal('navigator', { language: 'zh-CN', onLine })
   send.mockRejectedValueOnce(error)
   expect(await ask('GET /api/user/account')).toEqual({ code: -1, message })
 })
 
-test('what the service has refused is gone, unless it was asked too often', async () => {
+test('dataOrThrow throws an UnavailableError for a refusal, but not for an exceeded rate limit', async () => {
   const areGone = [1000, 416, -1].map(code => dataOrThrow(Promise.resolve({ code })).catch(error => error instanceof UnavailableError))
   expect(await Promise.all(areGone)).toEqual([true, false, false])
 })
@@ -102,7 +102,7 @@ test.each([
   expect(signOut).not.toHaveBeenCalled()
 })
 
-test('who chose English is answered in English, by the backend and without it', async () => {
+test('error messages of server and app use the chosen language', async () => {
   language.chosen = 'en'
   answer({}, 502)
   expect((await ask('GET /api/user/account')).message).toBe('Something went wrong on the server')
@@ -110,7 +110,7 @@ test('who chose English is answered in English, by the backend and without it', 
   language.chosen = undefined
 })
 
-test('ids cannot leave their place in a path, what is not given is not sent, and secrets do not reach the log', async () => {
+test('ids in a path are escaped, missing values are left out, and secrets stay out of the log', async () => {
   answer({ code: 0 })
   await ask('GET /api/users/:accountId', { accountId: '../admin?x=1' })
   answer({ code: 0 })
@@ -124,7 +124,7 @@ test('ids cannot leave their place in a path, what is not given is not sent, and
   })
 })
 
-test('the same once more has a key of its own; after a lost answer it keeps the first one', async () => {
+test('a repeated request gets a new idempotency key, a retry after a lost response keeps it', async () => {
   const keys: (string | null)[] = []
   const attempts: number[] = []
   const create = (name: string) => ask('POST /api/team/create', { name, memberAccountIds: ['2'] })
@@ -154,7 +154,7 @@ test('the same once more has a key of its own; after a lost answer it keeps the 
   expect(attempts).toEqual([1, 1, 1, 2, 3, 1, 4, 1])
 })
 
-test('who pays in another way after a lost answer still asks for the same thing', async () => {
+test('a purchase that is retried with another payment method keeps its idempotency key', async () => {
   const keys = new Set()
   for (const paying of [{ paymentMethod: 'coin', price: 6800 } as const, { paymentMethod: 'alipay', price: 68 } as const]) {
     send.mockRejectedValueOnce(new TypeError())

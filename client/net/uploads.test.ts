@@ -25,7 +25,7 @@ const answers = (...replies: object[]) => {
 }
 const asked = () => send.mock.calls.map(([address]) => String(address))
 
-test('goes straight to the storage, with the headers it was told', async () => {
+test('a file is uploaded to the storage with the headers of the credential', async () => {
   answers(credential)
   expect(await uploadFile(file, { scene: 'message' })).toEqual({ url: '/files/direct' })
   expect(asked()).toEqual(['/api/upload/oss/credential?scene=message&ext=txt'])
@@ -41,19 +41,19 @@ test.each([
   ['gives no address to write to', { code: 0, data: { url: '/files/x' } }, false],
   ['gives no address to read from', { code: 0, data: { uploadUrl: '/put' } }, false],
   ['gives no credential', { code: 1000, message: '稍后再试' }, false],
-])('takes the way through the backend when the storage %s', async (_, reply, refuses) => {
+])('a file is uploaded through the server if the storage %s', async (_, reply, refuses) => {
   if (refuses) put.mockRejectedValueOnce(new Error('直传出错: 500'))
   answers(reply, stored)
   expect(await uploadFile(file, { scene: 'report' })).toEqual({ url: '/files/through-backend' })
   expect(asked()[1]).toBe('/api/upload/oss/report')
 })
 
-test('tells what the backend says when both ways fail', async () => {
+test('if both uploads fail, the error has the message of the server', async () => {
   answers({ code: 1000, message: 'x' }, { code: 1000, message: '仅支持图片' })
   await expect(uploadFile(file, { scene: 'avatar' })).rejects.toThrow('仅支持图片')
 })
 
-test('what was broken off goes on where it has ended, first in small parts, and a refusal ends it', async () => {
+test('an interrupted upload continues with small parts, unless the server refuses the file', async () => {
   send.mockImplementation(async () => Response.json(credential))
   const film = new File([new Uint8Array(20 * 1024 * 1024)], 'a.mp4')
   const told: number[] = []
@@ -83,7 +83,7 @@ test('what was broken off goes on where it has ended, first in small parts, and 
   expect(put).toHaveBeenCalledOnce()
 })
 
-test('a picture that a breaking line never carries as a whole gets through in parts', async () => {
+test('after a failure, even a small picture is uploaded in parts', async () => {
   send.mockImplementation(async address => {
     if (String(address).includes('credential')) return Response.json(credential)
     throw new TypeError()

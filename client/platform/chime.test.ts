@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { playNotes, stopNotes } from './chime.ts'
 
-test('what is ended before it could begin makes no sound', async () => {
+test('notes are not played if they are stopped while the audio device starts', async () => {
   const OscillatorNode = vi.fn()
   const AudioContext = class {
     resume = async () => {}

@@ -10,6 +10,6 @@ test.each([
   ['Android 14; Mobile; rv:126.0', '', '14'],
   ['Macintosh; Intel Mac OS X 10_15_7', 'Macintosh', '10.15.7'],
   ['X11; Linux x86_64', '', ''],
-])('%s', (device, model, platformVersion) => {
+])('readUserAgent reads model and version of %s', (device, model, platformVersion) => {
   expect(readUserAgent(`Mozilla/5.0 (${device}) AppleWebKit/537.36 (KHTML, like Gecko)`)).toEqual({ model, platformVersion })
 })

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { Keyboard } from './keyboard.ts'
 
-test('a keyboard is what takes space while somebody types', () => {
+test('the keyboard height is what is hidden while a text field has the focus', () => {
   const keyboard = new Keyboard()
   const see = (height: number, isTyping: boolean, width = 390) => {
     keyboard.measure({ width, height }, isTyping)

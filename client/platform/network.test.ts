@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { onNetworkBack } from './network.ts'
 
-test('who waits for the network tries until it works, and also who has begun to wait a moment late', () => {
+test('callbacks are called several times after the network returns, even if they were added a moment later', () => {
   vi.useFakeTimers()
   const page = new EventTarget()
   vi.stubGlobal('window', page)

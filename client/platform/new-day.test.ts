@@ -5,7 +5,7 @@ import { onNewDay } from './new-day.ts'
 beforeEach(() => void vi.useFakeTimers({ now: Date.parse('2027-01-01T23:58:00+08:00') }))
 afterEach(() => void vi.useRealTimers())
 
-test('a day begins once, at midnight in China, also for a phone that slept then', () => {
+test('onNewDay calls once after midnight in China, even if the phone was asleep', () => {
   const begun = vi.fn()
   const end = onNewDay(begun)
   vi.advanceTimersByTime(119_000)

@@ -19,13 +19,13 @@ afterEach(() => vi.unstubAllGlobals())
 const picture = (bytes: number, type: string) => new Blob([new Uint8Array(bytes)], { type })
 
 test.each([
-  ['a photo at the limit', limit, 'image/jpeg', 1000, false],
-  ['a photo above it', limit + 1, 'image/jpeg', 1000, true],
-  ['a copy that is not smaller', limit + 1, 'image/png', limit + 1, false],
-  ['a copy without content', limit + 1, 'image/png', 0, false],
-  ['a picture that the browser cannot read', limit + 1, 'image/webp', 1000, false],
-  ['an animation', limit + 1, 'image/gif', 1000, false],
-  ['a photo in a form of its phone', limit + 1, 'image/heic', 1000, false],
+  ['a photo at the size limit stays unchanged', limit, 'image/jpeg', 1000, false],
+  ['a larger photo is compressed', limit + 1, 'image/jpeg', 1000, true],
+  ['a copy that is not smaller is not used', limit + 1, 'image/png', limit + 1, false],
+  ['a copy without content is not used', limit + 1, 'image/png', 0, false],
+  ['a picture that the browser cannot read stays unchanged', limit + 1, 'image/webp', 1000, false],
+  ['an animation stays unchanged', limit + 1, 'image/gif', 1000, false],
+  ["a photo in the phone's own format stays unchanged", limit + 1, 'image/heic', 1000, false],
 ])('%s', async (_, bytes, type, copied, compressed) => {
   drawnBytes = copied
   const file = picture(bytes, type)

@@ -13,7 +13,7 @@ function loadedByHand() {
 }
 const settled = () => new Promise(resolve => setTimeout(resolve))
 
-test('what failed can be tried again; what is there stays when a refresh fails', async () => {
+test('a failed load can be repeated, and a failed refresh keeps the value', async () => {
   const { loaded, latest } = loadedByHand()
   latest().fail(new Error('网络连不上'))
   await settled()
@@ -29,7 +29,7 @@ test('what failed can be tried again; what is there stays when a refresh fails',
   expect([loaded.value, shown.toasts]).toEqual(['good', ['网络连不上']])
 })
 
-test('a late answer changes nothing, and nobody reads the text of a bug', async () => {
+test('late responses are ignored, and messages of bugs are not displayed', async () => {
   const { loaded, asked, latest } = loadedByHand()
   const refreshed = loaded.refresh()
   latest().fail(new TypeError('x is undefined'))

@@ -51,7 +51,7 @@ beforeEach(() => {
   load()
 })
 
-test('what opens while something else closes stays open, and going back closes the top one alone', async () => {
+test('a page that opens while others close stays open, and the back button closes only the top one', async () => {
   void stack.openPage(friend, {})
   void openOverlay('sheet')
   stack.closeAbove(0)
@@ -69,7 +69,7 @@ test('what opens while something else closes stays open, and going back closes t
   expect(state()).toEqual([0, 'start'])
 })
 
-test('of pages that close together, only the top one is seen to leave', () => {
+test('if several pages close, only the top one is animated', () => {
   void stack.openPage(chat, {})
   void stack.openPage(friend, {})
   stack.closeAbove(0)
@@ -94,7 +94,7 @@ test('a page that lies beneath others is returned to instead of opened a second 
   expect(state()).toEqual([3, 'chat'])
 })
 
-test('after a reload the same person finds what was open, as far as it can be opened again', async () => {
+test('a reload restores the open pages of the same account, except those with a result or functions', async () => {
   const leaveOpen = async () => {
     stack.startWith(main, 'anna')
     void stack.openPage(chat, { id: 'ben' })

@@ -11,7 +11,7 @@ function listWithAnswers() {
 }
 const settled = () => vi.waitFor(() => {})
 
-test('a failed page is asked for again, and none is skipped', async () => {
+test('after a failure, the same page is requested again', async () => {
   const { list, asked, latest } = listWithAnswers()
   const first = list.more()
   await list.more()
@@ -32,7 +32,7 @@ test('a failed page is asked for again, and none is skipped', async () => {
   expect(list).toMatchObject({ state: 'idle', items: ['a', 'b'] })
 })
 
-test('a late answer changes nothing once the list has started again', async () => {
+test('responses from before a refresh are ignored', async () => {
   const { list, asked, latest } = listWithAnswers()
   void list.refresh()
   const refreshed = list.refresh()
@@ -43,7 +43,7 @@ test('a late answer changes nothing once the list has started again', async () =
   expect(list).toMatchObject({ items: ['new'], hasMore: false })
 })
 
-test('a refresh that fails leaves what is shown, and the next page where it was', async () => {
+test('a failed refresh keeps the items and the cursor', async () => {
   const { list, latest } = listWithAnswers()
   const first = list.more()
   latest().answer({ list: ['a'], next: 'b' })
@@ -56,7 +56,7 @@ test('a refresh that fails leaves what is shown, and the next page where it was'
   expect(latest().after).toBe('b')
 })
 
-test('whoever comes back to a long list finds their place again', async () => {
+test('reloadAll loads as many items as before', async () => {
   const pages: Record<string, ListPage<string>> = { '': { list: ['a'], next: 'b' }, b: { list: ['b'], next: 'c' }, c: { list: ['c'] } }
   const list = new PagedList<string>(async (after = '') => pages[after] ?? expect.fail())
   await list.more()

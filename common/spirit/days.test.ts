@@ -55,29 +55,44 @@ function live(days: string, { server = () => true, ...own }: Partial<SpiritRules
 }
 
 test.each([
-  ['five days of talk make a spirit, however long they take', 'b..bb....b.b', '-----------!', ['4 progress', '11 unlocked']],
-  ['it lives as long as both write within a week', 'bbbbb+......b......b', '----!AAAAAAAAAAAAAAA', ['2 progress', '4 unlocked']],
   [
-    'after a silent week it gets weak, and a week later it leaves',
+    'two friends can adopt a spirit after five days of chatting, however long these take',
+    'b..bb....b.b',
+    '-----------!',
+    ['4 progress', '11 unlocked'],
+  ],
+  ['a spirit stays active as long as both write within a week', 'bbbbb+......b......b', '----!AAAAAAAAAAAAAAA', ['2 progress', '4 unlocked']],
+  [
+    'a spirit weakens after a silent week, and leaves a week later',
     'bbbbb+.................',
     '----!AAAAAAAADDDDDDDGGG',
     ['2 progress', '4 unlocked', '13 declining', '17 leaving', '19 leaving', '20 gone'],
   ],
-  ['words of both cure it', 'bbbbb+...........b.......', '----!AAAAAAAADDDDAAAAAAAA', ['2 progress', '4 unlocked', '13 declining', '17 leaving']],
-  ['while they are no friends, its time stands still', 'bbbbb+....x.....................o....', '----!AAAAAFFFFFFFFFFFFFFFFFFFFFFAAADD', undefined],
+  [
+    'a weak spirit recovers when both write',
+    'bbbbb+...........b.......',
+    '----!AAAAAAAADDDDAAAAAAAA',
+    ['2 progress', '4 unlocked', '13 declining', '17 leaving'],
+  ],
+  [
+    'a spirit does not change while the two are not friends',
+    'bbbbb+....x.....................o....',
+    '----!AAAAAFFFFFFFFFFFFFFFFFFFFFFAAADD',
+    undefined,
+  ],
 ] as const)('%s', (_, days, evenings, said) => {
   const life = live(days)
   expect(life.evenings).toBe(evenings)
   if (said) expect(life.said).toEqual(said)
 })
 
-test('one that has left comes back when both write, and begins anew; where the operator wants it so, they choose another', () => {
+test('a spirit that has left returns without experience when both write, or another one may be adopted', () => {
   const days = 'bbbbb+................b.'
   expect(live(days)).toMatchObject({ evenings: '----!AAAAAAAADDDDDDDGGAA', bond: { exp: 0, chatDays: 6 } })
   expect(live(days, { readoptAfterGone: false }).evenings).toBe('----!AAAAAAAADDDDDDD!!!!')
 })
 
-test('after a week in which no server ran, the spirit is as if one had, and only what holds now is said', () => {
+test('after a week without a server, the spirit has the right state, and outdated notices are skipped', () => {
   const days = 'bbbbb+..................'
   const away = live(days, { server: day => day < 12 || day > 18 })
   expect(away.evenings).toBe(live(days).evenings)

@@ -35,7 +35,7 @@ async function decide(decision: string) {
   return server.admin(`appeal ${number} ${decision}`)
 }
 
-test('a banned account comes back by an appeal, whose photos only the operator sees, and not for long', async () => {
+test('an accepted appeal lifts a ban; only the operator can open its photos, which are deleted afterwards', async () => {
   await server.account({ phone, name: '小满', passwordHash: await hashSecret('Abc123') })
   await server.admin(`ban ${phone} 30 fraud 冒充客服`)
   expect(await signIn()).toMatchObject({ message: expect.stringContaining('冒充客服') })
@@ -57,7 +57,7 @@ test('a banned account comes back by an appeal, whose photos only the operator s
   expect(await status(photo)).toBe(404)
 })
 
-test('a stolen account is closed to whoever has it, until its owner chooses another password', async () => {
+test('accepting an appeal for a stolen account signs out the thief and removes the password', async () => {
   const thief = await server.account({ phone, passwordHash: await hashSecret('Abc123') })
   await appeal('stolen')
   await decide('accept')
@@ -67,7 +67,7 @@ test('a stolen account is closed to whoever has it, until its owner chooses anot
   expect(await signIn('New123')).toMatchObject({ code: 0 })
 })
 
-test('a wrong code, and a second appeal, are told before anybody looks for photos; a refusal is told with its reason', async () => {
+test('a wrong code and a second appeal are refused before the photos; a refused person gets the reason by SMS', async () => {
   await server.account({ phone })
   const { verifyCode } = await requestCode()
   const check = (code: string) => post('appeal/check-code', { phone, verifyCode: code })
@@ -83,7 +83,7 @@ test('a wrong code, and a second appeal, are told before anybody looks for photo
   expect((await appeal('other')).answer).toEqual({ code: 0 })
 })
 
-test('whoever has lost the number gets the account under a new one, which belongs to nobody else', async () => {
+test('the operator moves an account to another phone number, unless somebody has it', async () => {
   const [anna, ben] = [await server.account({ phone, passwordHash: await hashSecret('Abc123') }), await server.account({ phone: '13911113333' })]
   expect(await server.admin(`change-phone ${anna.id} 13911113333`)).toMatchObject({ exitCode: 1 })
   await server.admin(`change-phone ${anna.id} 13911114444`)

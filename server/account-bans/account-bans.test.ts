@@ -10,7 +10,7 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
-test('everybody reads what accounts were banned for today, and not which; a lifted ban is gone', async () => {
+test("everybody can read the reasons of today's bans, but no full account numbers; a lifted ban disappears", async () => {
   const [anna, ben] = [await server.account(), await server.account({ id: '378875771' })]
   const bans = async () => (await anna.get<ListPage<TodayBan>>('/api/report/today-bans')).data?.list
   expect(await server.admin(`ban ${ben.id} 3 nonsense 骂了林小满`)).toMatchObject({ exitCode: 1 })

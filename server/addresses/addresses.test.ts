@@ -41,7 +41,7 @@ test('nobody reads, changes, deletes or orders to the address of somebody else',
   await expect(findReceiver(server.app.db.read, mallory.id, Number(id))).rejects.toThrow('does not exist')
 })
 
-test('what no parcel would reach is refused, and so is the address after the last', async () => {
+test('an incomplete address is refused, and so is one more than the limit', async () => {
   const anna = await server.account()
   const refused: [Partial<NewAddress>, string][] = [
     [{ receiverName: ' ' }, '请填写收件人姓名'],

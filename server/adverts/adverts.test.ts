@@ -23,7 +23,7 @@ afterAll(async () => {
   offered.mockRestore()
 })
 
-test('everybody sees what is advertised; members see only what they ask for, and what they do not want to be filtered', async () => {
+test('everybody gets adverts; VIPs get no splash adverts, and banners only if they allow them', async () => {
   const [anna, vip] = [await server.account(), await server.account({ vipUntil: server.clock.now() + 1000 })]
   const shownTo = async (account: TestAccount, slot: AdvertSlot) => (await account.get<Advert[]>(`/api/ads?slot=${slot}`)).data ?? []
   const count = async (account: TestAccount) =>
@@ -52,7 +52,7 @@ async function watch(anna: TestAccount, rewardLine?: Asset) {
   return watch
 }
 
-test('whoever watches an advert is paid for it, as often as there are some today', async () => {
+test('watching an advert earns a reward, up to the daily number', async () => {
   const anna = await server.account({ vipUntil: server.clock.now() + 3600_000 })
   expect(await end(anna, await watch(anna))).toMatchObject({ data: { amount: 2 } })
   expect(await end(anna, await watch(anna, 'EXP'))).toMatchObject({ data: { amount: 13 } })
@@ -65,9 +65,9 @@ test('whoever watches an advert is paid for it, as often as there are some today
 
 /** Attempts to cheat with a modified app, and the Pevo that each one earns. */
 test.each<[string, (mallory: TestAccount) => Promise<unknown>, number]>([
-  ['an advert that is not over', async mallory => end(mallory, await begin(mallory)), 0],
+  ['an advert that is still running', async mallory => end(mallory, await begin(mallory)), 0],
   [
-    'several that have run at the same moment',
+    'several adverts that ran at the same time',
     async mallory => {
       const watches = [await begin(mallory), await begin(mallory), await watch(mallory)]
       for (const watch of watches) await end(mallory, watch)
@@ -75,7 +75,7 @@ test.each<[string, (mallory: TestAccount) => Promise<unknown>, number]>([
     2,
   ],
   [
-    'the same one again and again',
+    'the same advert several times',
     async mallory => {
       const once = await watch(mallory)
       const answers = await Promise.all([1, 2, 3].map(() => end(mallory, once)))
@@ -83,9 +83,9 @@ test.each<[string, (mallory: TestAccount) => Promise<unknown>, number]>([
     },
     2,
   ],
-  ['that of somebody else', async mallory => end(mallory, await watch(await server.account())), 0],
+  ['an advert that somebody else has watched', async mallory => end(mallory, await watch(await server.account())), 0],
   [
-    'one that was closed before its end',
+    'an advert that was closed before its end',
     async mallory => {
       const closed = await watch(mallory)
       await mallory.post(`${path}/cancel`, { playToken: closed?.playToken })
@@ -94,7 +94,7 @@ test.each<[string, (mallory: TestAccount) => Promise<unknown>, number]>([
     0,
   ],
   [
-    'one of an hour ago',
+    'an advert that was watched an hour ago',
     async mallory => {
       const old = await begin(mallory)
       await server.advance(3600_000)
@@ -102,7 +102,7 @@ test.each<[string, (mallory: TestAccount) => Promise<unknown>, number]>([
     },
     0,
   ],
-])('who wants to be paid for %s gets what was watched', async (_, attempt, coins) => {
+])('an account that claims a reward for %s earns only what it has watched', async (_, attempt, coins) => {
   const mallory = await server.account()
   await attempt(mallory)
   expect(await earned(mallory)).toBe(coins)

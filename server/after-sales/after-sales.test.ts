@@ -40,7 +40,7 @@ const operator = async (line: string) => {
   return exitCode === 0 ? 'done' : text
 }
 
-test('money comes back once, before the parcel leaves, and never the parcel as well', async () => {
+test('an order that was refunded before shipping is refunded once, and not shipped', async () => {
   const [anna, bought] = await createBuyer(3)
   const request = await numberOf(requestRefund(anna, bought, { refundQty: 2 }))
   expect(await requestRefund(anna, bought, { refundQty: 2 })).toMatchObject({ message: '可退的件数不够' })
@@ -59,7 +59,7 @@ test('money comes back once, before the parcel leaves, and never the parcel as w
   expect(await operator(`ship ${bought} SF1234 顺丰`)).toContain('does not wait')
 })
 
-test('what was sent comes back first, to the address that the operator names, and the money when its channel has taken it', async () => {
+test("after shipping, the buyer first returns the goods to the operator's address, and then gets the money", async () => {
   const [anna, bought] = await createBuyer(2, 'wechat')
   await operator(`ship ${bought} SF1234 顺丰`)
   expect(await requestRefund(anna, bought)).toMatchObject({ message: '已发货订单不支持仅退款' })
@@ -81,7 +81,7 @@ test('what was sent comes back first, to the address that the operator names, an
   expect([await coinsOf(anna), (await orderOf(anna, bought))?.status]).toEqual([1000, 'CLOSED'])
 })
 
-test('whoever waits for the operator reads what has become of their order and the money, and what it was for', async () => {
+test('the buyer gets a notice for each decision of the operator', async () => {
   const [anna, bought] = await createBuyer(1, 'wechat')
   const device = await anna.connect()
   await operator(`ship ${bought} SF1234 顺丰`)
@@ -102,7 +102,7 @@ test('whoever waits for the operator reads what has become of their order and th
   ])
 })
 
-test('whatever buyer and operator do at the same moment, each piece is paid for or given back', async () => {
+test('when buyer and operator act at the same moment, an order is either shipped or refunded', async () => {
   for (let round = 0; round < 5; round++) {
     const [anna, bought] = await createBuyer(2)
     const request = await numberOf(requestRefund(anna, bought, { refundQty: 2 }))
@@ -115,7 +115,7 @@ test('whatever buyer and operator do at the same moment, each piece is paid for 
   }
 })
 
-test('who was refused reads why and may ask again, but not a week after the parcel has come, and not for others', async () => {
+test('a refused buyer reads why and can request again, until a week after delivery; others cannot read the request', async () => {
   const [[anna, bought], mallory] = [await createBuyer(1), await server.account()]
   await operator(`ship ${bought} SF1234 顺丰`)
   await anna.post(`/api/mall/orders/${bought}/confirm`)

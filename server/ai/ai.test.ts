@@ -61,7 +61,7 @@ async function nextAnswer(device: TestDevice): Promise<SentMessage> {
   }
 }
 
-test('an answer stands early and grows, and the next question is asked with what was said before', async () => {
+test('an AI answer is updated while the model writes it, and the next prompt contains the conversation', async () => {
   const anna = await server.account()
   const { device, bot, say } = await startConversation(anna)
   let goOn = () => {}
@@ -90,7 +90,7 @@ test('an answer stands early and grows, and the next question is asked with what
   ])
 })
 
-test('who has asked can stop an answer and have another one; nobody else can', async () => {
+test('only the person who has asked can stop an AI answer or request another one', async () => {
   const [anna, ben] = [await server.account(), await server.account()]
   const teamId = await server.team(anna, { members: [ben] })
   const [annas, bens] = [await anna.connect(), await ben.connect()]
@@ -128,7 +128,7 @@ test('who has asked can stop an answer and have another one; nobody else can', a
   expect(await annas.request('regenAIMessage', { message })).toMatchObject({ code: ImCode.tooOften })
 })
 
-test.skipIf(!inject('postgresUrl'))('an answer grows on the devices of all servers, and any of them stops it', async () => {
+test.skipIf(!inject('postgresUrl'))('devices on all servers receive the updates of an AI answer, and can stop it', async () => {
   const other = await startTestServer(newDataDir(), server.dataDir, { ai: server.app.settings.ai })
   onTestFinished(() => other.close())
   const anna = await server.account()
@@ -148,14 +148,14 @@ test.each([
   ['the model gives up', ({ write }: ModelRequest) => write('data: {"error":"x"}\n\n')],
   ['the model says nothing', ({ end }: ModelRequest) => end()],
   ['the model writes what people may not write', ({ say }: ModelRequest) => say('去赌球吧')],
-])('no answer waits for ever: %s', async (_, way) => {
+])('an AI answer ends when %s', async (_, way) => {
   answer = way
   const { device, say } = await startConversation(await server.account())
   await say('Hello')
   expect(stateOf(await waitForState(device, aborted))).toEqual(['', aborted])
 })
 
-test('the answer of a server that is gone ends as far as it came', async () => {
+test('when a server has died, another one ends its AI answers', async () => {
   const anna = await server.account()
   const device = await anna.connect()
   const aiConfig = { accountId: 'ai-tovi', aiStatus: 2, aiStreamStatus: streaming } as const
@@ -171,7 +171,7 @@ test('the answer of a server that is gone ends as far as it came', async () => {
   expect(stateOf(await waitForState(device, aborted))).toEqual(['Half', aborted])
 })
 
-test('one account asks 20 times a minute; then its answers fail, and calls say why', async () => {
+test('after 20 requests in a minute, an account gets no more AI answers', async () => {
   const { device, say } = await startConversation(await server.account())
   const call = { accountId: 'translation', requestId: 'r', content: { msg: '你好', type: 0 }, promptVariables: { Language: '日' } } as const
   for (let count = 0; count < 20; count++) await device.ask('proxyAIModelCall', call)
@@ -183,14 +183,14 @@ test('one account asks 20 times a minute; then its answers fail, and calls say w
   expect(modelRequests).toHaveLength(20)
 })
 
-test('a call that fails is answered too', async () => {
+test('the app gets an error when the model fails', async () => {
   answer = ({ end }) => end(503)
   const device = await (await server.account()).connect()
   await device.ask('proxyAIModelCall', { accountId: 'translation', requestId: 'r', content: { msg: 'x', type: 0 } })
   expect(await device.next('onAIProxyResponse')).toEqual({ code: ImCode.languageModelFailed, requestId: 'r', msg: '' })
 })
 
-test('nobody writes to an AI user who does not read it, blocks one, or becomes its friend', async () => {
+test('an AI user refuses pictures, blocks and friend requests, and one without chats refuses messages', async () => {
   const anna = await server.account()
   const device = await anna.connect()
   const attachment = { url: '/files/message/202603/x.png', name: 'x.png', ext: 'png', size: 1 }

@@ -16,7 +16,7 @@ async function isOffered({ address }: TestServer): Promise<unknown> {
   return data.features.voiceToText
 }
 
-test('what a VIP says is written down; a service that fails, and anybody else, gets a reason', async () => {
+test('a VIP gets the text of a recording; others, and a failed recognition, get a reason', async () => {
   const asked: ModelRequest[] = []
   const { service, stop } = await startModel(question => {
     asked.push(question)
@@ -37,7 +37,7 @@ test('what a VIP says is written down; a service that fails, and anybody else, g
   expect(asked).toHaveLength(2)
 })
 
-test('two people can talk through a whole minute of a call; whoever asks for more is told so', async () => {
+test('an account can send 30 recordings a minute, enough for the captions of a call', async () => {
   const { service, stop } = await startModel(question => {
     question.write('{"text":"晚上见"}')
     question.end()
@@ -51,7 +51,7 @@ test('two people can talk through a whole minute of a call; whoever asks for mor
   expect(await speakTo(server, anna)).toMatchObject({ message: '操作太频繁，请稍后再试' })
 })
 
-test('without a service nobody is told that it failed, but that it is not there', async () => {
+test('without a speech service, the feature is hidden and says so', async () => {
   const server = await startTestServer()
   onTestFinished(() => server.close())
   expect(await isOffered(server)).toBe(false)

@@ -50,14 +50,14 @@ test('who registers can sign in by password and by code, each code once', async 
   expect(both.map(reply => reply.code).sort()).toEqual([ReplyCode.ok, ReplyCode.refused])
 })
 
-test('who registers once more, since the answer was lost, is told that it is done; others read that the number is taken', async () => {
+test('repeating a registration after a lost response signs in; with another password, the number is taken', async () => {
   const form = { phone, verifyCode: await codeFor('register'), password, nickname: '林小满' }
   const [first, again] = [await post<SignInAnswer>('register', form), await post<SignInAnswer>('register', form)]
   expect(again).toMatchObject({ code: 0, data: { userId: first.data?.userId, nickname: '林小满' } })
   expect(await post('register', { ...form, password: 'Other123' })).toMatchObject({ message: '该手机号已注册，请直接登录' })
 })
 
-test('codes are limited in number, tries and time', async () => {
+test('SMS codes are limited: by number, by wrong tries, and to five minutes', async () => {
   await register()
   const good = await codeFor('login')
   expect(await post('sms/send', { phone, type: 'login' })).toMatchObject({ code: ReplyCode.refused })
@@ -82,7 +82,7 @@ test('codes are limited in number, tries and time', async () => {
   await codeFor('login')
 })
 
-test('strangers who guess codes, or ask for them, keep nobody else from signing in', async () => {
+test('the owner of a number can sign in by SMS while strangers request and guess codes', async () => {
   await register()
   const from = async (address: string, path: string, body: object, cookie = '') => {
     const headers = { 'x-forwarded-for': address, cookie }
@@ -118,7 +118,7 @@ test('strangers who guess codes, or ask for them, keep nobody else from signing 
   expect(await enter('203.0.113.4', sent.mock.lastCall?.[2] ?? '', owner.cookie)).toMatchObject({ code: 0 })
 })
 
-test('a code for a new password can be checked before it is used, which gives nobody more guesses', async () => {
+test('checking a code does not use it up, and wrong checks count as tries', async () => {
   await register()
   const verifyCode = await codeFor('resetPassword')
   const check = (code = verifyCode) => post('password/check-code', { phone, verifyCode: code })
@@ -130,7 +130,7 @@ test('a code for a new password can be checked before it is used, which gives no
   for (const refused of [check(), reset()]) expect(await refused).toMatchObject({ message: '验证码已失效，请重新获取' })
 })
 
-test('who sets a new password once more, since the answer was lost, is told that it is done; any other needs a new code', async () => {
+test('repeating a password reset after a lost response succeeds; another password needs a new code', async () => {
   await register()
   const verifyCode = await codeFor('resetPassword')
   const reset = (newPassword: string) => post('password/reset', { phone, verifyCode, newPassword })
@@ -139,7 +139,7 @@ test('who sets a new password once more, since the answer was lost, is told that
   expect(await signIn('a', 'New123')).toMatchObject({ code: 0 })
 })
 
-test('a password cannot be guessed for long, and its owner gets in again later', async () => {
+test('after too many wrong passwords, an account is locked for ten minutes, or until a reset', async () => {
   await register()
   const tryTooOften = () => Promise.all(Array.from({ length: 21 }, () => signIn('a', 'Wrong1')))
   await tryTooOften()
@@ -152,7 +152,7 @@ test('a password cannot be guessed for long, and its owner gets in again later',
   expect(await signIn('a', 'New456')).toMatchObject({ code: 0 })
 })
 
-test('a stranger who guesses locks nobody else out, and learns nothing about who is registered', async () => {
+test('wrong passwords from strangers lock out neither known devices nor, at first, other addresses; the time reveals no accounts', async () => {
   await register()
   const from = async (address: string, secret: string, { cookie = '', account = phone } = {}) => {
     const payload = { account, password: secret, deviceId: 'a' }
@@ -188,7 +188,7 @@ test.each([
   expect(await post(path, body)).toEqual({ code: ReplyCode.refused, message })
 })
 
-test('another device takes the place of the first, a tab of the same browser does not', async () => {
+test('signing in on another phone signs out the first one; another tab of the same browser does not', async () => {
   await register()
   const first = (await signIn('phone')).data
   const tab = (await signIn('phone')).data
@@ -244,7 +244,7 @@ test('a new password ends the other sessions and not the one that set it', async
   expect(await account(other)).toMatchObject({ code: ReplyCode.sessionEnded })
 })
 
-test('a cancellation can be taken back for a week, then the account is gone and its phone free', async () => {
+test('a deletion can be withdrawn for a week; afterwards, the account is gone and its phone number is free', async () => {
   const week = 7 * day
   await register()
   const cancel = async () => server.call('POST', '/api/user/cancel', { reason: '' }, (await signIn('a')).data?.token)

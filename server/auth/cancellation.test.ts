@@ -44,7 +44,7 @@ const kept = {
   votes: 'the team keeps its vote',
 }
 
-test('every table that tells of an account is `personal` in its module, or is kept for a reason', async () => {
+test('every table with account data is listed as `personal`, or has a reason to stay', async () => {
   const personal = new Set(modules.flatMap(module => module.personal ?? []).map(place => place.split('.')[0]))
   const tables = await server.app.db.read.introspection.getTables()
   const others = tables.filter(
@@ -53,7 +53,7 @@ test('every table that tells of an account is `personal` in its module, or is ke
   expect(others.map(({ name }) => name).sort(), 'name a new table in `personal` of its module, or above').toEqual(Object.keys(kept).sort())
 })
 
-test('a cancelled account leaves nothing that is about itself alone; what it reported is decided all the same', async () => {
+test('deleting an account deletes its personal rows; its open reports stay, without its id', async () => {
   const [anna, ben] = [await server.account(), await server.account()]
   await server.app.db.write(tx => makeFriends(tx, anna.id, ben.id))
   const [annas, bens] = [await anna.connect(), await ben.connect()]
@@ -88,7 +88,7 @@ test('a cancelled account leaves nothing that is about itself alone; what it rep
   expect(await bens.ask('getFriendList')).toMatchObject([{ accountId: anna.id, userProfile: { name: '已注销用户' } }])
 })
 
-test('what somebody has written to the service, or about themselves, stands nowhere any more; what they have told people does', async () => {
+test('after the deletion of an account, only its messages to people remain of what it has written', async () => {
   const [anna, ben] = [await server.account({ name: '木棉', email: '木棉@example.com', sign: '木棉花开' }), await server.account()]
   const [annas, bens] = [await anna.connect(), await ben.connect()]
   const teamId = await server.team(ben, { joinMode: 1 })
@@ -121,7 +121,7 @@ test('what somebody has written to the service, or about themselves, stands nowh
   expect(await bens.ask('getAddApplicationList', { offset: 0, limit: 10 })).toMatchObject([{ applicantAccountId: anna.id, postscript: '' }])
 })
 
-test('who is banned keeps the account until the ban is over', async () => {
+test('a banned account is deleted only after its ban', async () => {
   const { id } = await server.account({ phone: '13900000001', cancelAskedAt: server.clock.now() })
   const phone = async () => (await server.app.db.read.selectFrom('users').select('phone').where('id', '=', id).executeTakeFirst())?.phone
   await server.admin('ban 13900000001 30 fraud 诈骗')

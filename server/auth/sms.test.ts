@@ -19,10 +19,10 @@ const phone = '13911112222'
 const failed = { code: ReplyCode.refused, message: '短信没有发出去，请重试' }
 
 test.each([
-  ['takes it', 200, { code: 0 }, { message: '验证码已发送，请一分钟后再试' }],
+  ['accepts the message', 200, { code: 0 }, { message: '验证码已发送，请一分钟后再试' }],
   ['refuses it', 500, failed, failed],
-  ['says nothing', undefined, failed, failed],
-])('the gateway for text messages %s, and the person hears what became of it', async (_, status, reply, next) => {
+  ['does not respond', undefined, failed, failed],
+])('when the SMS gateway %s, the person gets the right reply', async (_, status, reply, next) => {
   const asked: unknown[] = []
   const patience = new AbortController()
   vi.spyOn(AbortSignal, 'timeout').mockReturnValue(patience.signal)

@@ -87,36 +87,39 @@ async function fallSilent(device: TestDevice, other: TestDevice): Promise<void> 
 
 test.each<[string, () => Promise<Scene>, (scene: Scene) => Promise<unknown>, (keyof Scene)[], CallEnd[], number, number?]>([
   ['the caller cancels', ring, s => s.annas.ask('callHangup', from(s.annas, s.callId)), ['annas', 'bens', 'bensOther'], [11, 11, 11], 2],
-  ['the called refuses', ring, s => s.bens.ask('callHangup', from(s.bens, s.callId)), ['annas', 'bens', 'bensOther'], [13, 13, 17], 3],
+  ['the called person declines', ring, s => s.bens.ask('callHangup', from(s.bens, s.callId)), ['annas', 'bens', 'bensOther'], [13, 13, 17], 3],
   ['nobody answers', ring, () => server.advance(callLimits.ringsFor), ['annas', 'bens', 'bensOther'], [2, 2, 2], 4],
   ['the caller is gone before the answer', ring, s => disconnectForGood(s.annas), ['bens', 'bensOther'], [11, 11], 2],
   ['the caller hangs up', talk, s => s.annas.ask('callHangup', from(s.annas, s.callId)), ['annas', 'bens'], [15, 15], 1, 65],
-  ['the called hangs up', talk, s => s.bens.ask('callHangup', from(s.bens, s.callId)), ['annas', 'bens'], [16, 16], 1, 65],
-  ['the called loses the network', talk, s => disconnectForGood(s.bens), ['annas'], [19], 1, 65],
-  ['the called falls silent', talk, s => fallSilent(s.bens, s.annas), ['annas'], [19], 1, 55],
-])('%s: both sides know, one record is in the chat, and nobody is in a call', async (_, begin, end, devices, reasons, status, talked = 0) => {
-  const scene = await begin()
-  const { anna, ben, callId } = scene
-  await end(scene)
-  for (const [index, device] of devices.entries()) {
-    expect(await (scene[device] as TestDevice).next('onCallEnd')).toEqual({ callId, reason: reasons[index] })
-  }
-  const [annasNext, bensNext] = [await anna.connect(), await ben.connect()]
-  expect([await annasNext.ask('getCall'), await bensNext.ask('getCall')]).toEqual([null, null])
-  const messages = await annasNext.ask('getMessagePage', { ...chatWith(anna, ben), direction: 'older', limit: 10 })
-  expect(messages.map(({ senderId, messageType, attachment }) => ({ senderId, messageType, attachment }))).toEqual([
-    {
-      senderId: anna.id,
-      messageType: 12,
-      attachment: {
-        type: 1,
-        channelId: callId,
-        status,
-        durations: status === 1 ? [anna, ben].map(({ id }) => ({ accountId: id, duration: expect.closeTo(talked, -1) })) : [],
+  ['the called person hangs up', talk, s => s.bens.ask('callHangup', from(s.bens, s.callId)), ['annas', 'bens'], [16, 16], 1, 65],
+  ['the called person loses the network', talk, s => disconnectForGood(s.bens), ['annas'], [19], 1, 65],
+  ["the called person's phone falls silent", talk, s => fallSilent(s.bens, s.annas), ['annas'], [19], 1, 55],
+])(
+  'when %s, both sides are notified, the chat gets one record, and the call is over',
+  async (_, begin, end, devices, reasons, status, talked = 0) => {
+    const scene = await begin()
+    const { anna, ben, callId } = scene
+    await end(scene)
+    for (const [index, device] of devices.entries()) {
+      expect(await (scene[device] as TestDevice).next('onCallEnd')).toEqual({ callId, reason: reasons[index] })
+    }
+    const [annasNext, bensNext] = [await anna.connect(), await ben.connect()]
+    expect([await annasNext.ask('getCall'), await bensNext.ask('getCall')]).toEqual([null, null])
+    const messages = await annasNext.ask('getMessagePage', { ...chatWith(anna, ben), direction: 'older', limit: 10 })
+    expect(messages.map(({ senderId, messageType, attachment }) => ({ senderId, messageType, attachment }))).toEqual([
+      {
+        senderId: anna.id,
+        messageType: 12,
+        attachment: {
+          type: 1,
+          channelId: callId,
+          status,
+          durations: status === 1 ? [anna, ben].map(({ id }) => ({ accountId: id, duration: expect.closeTo(talked, -1) })) : [],
+        },
       },
-    },
-  ])
-})
+    ])
+  },
+)
 
 const invitation = (by: TestDevice, ...called: TestAccount[]) => ({
   ...from(by, randomUUID()),
@@ -125,10 +128,10 @@ const invitation = (by: TestDevice, ...called: TestAccount[]) => ({
 })
 
 test.each<[string, (scene: Scene, carl: TestAccount) => Promise<unknown>, CallEnd, number]>([
-  ['who is rung by somebody else', async () => {}, CallEnd.busy, 5],
-  ['who talks', ({ bens, callId }) => bens.ask('callAccept', from(bens, callId)), CallEnd.busy, 5],
-  ['who takes no calls', ({ ben }) => ben.put('/api/user/privacy-settings', { forbidAvCall: 1 }), CallEnd.calleeReject, 3],
-])('%s hears nothing of the call, and the caller why', async (_, prepare, end, status) => {
+  ['is being called by somebody else', async () => {}, CallEnd.busy, 5],
+  ['is in another call', ({ bens, callId }) => bens.ask('callAccept', from(bens, callId)), CallEnd.busy, 5],
+  ['accepts no calls', ({ ben }) => ben.put('/api/user/privacy-settings', { forbidAvCall: 1 }), CallEnd.calleeReject, 3],
+])('the phone of a person who %s does not ring, and the caller learns why', async (_, prepare, end, status) => {
   const scene = await ring()
   const carl = await server.account(vip())
   const carls = await carl.connect()
@@ -144,7 +147,7 @@ test.each<[string, (scene: Scene, carl: TestAccount) => Promise<unknown>, CallEn
   expect(scene.bens.events.filter(({ data }) => JSON.stringify(data).includes('"callId"') && JSON.stringify(data).includes(carl.id))).toEqual([])
 })
 
-test('only VIP users call, and nobody who does not want to hear from them or cannot answer', async () => {
+test('only VIPs can call, and only people who accept calls from them', async () => {
   const [anna, ben, poor] = [await server.account(vip()), await server.account(), await server.account()]
   const [annas, bens] = [await anna.connect(), await ben.connect()]
   const code = async (device: TestDevice, accountIds: string[]) => (await device.request('callInvite', { ...invitation(device), accountIds })).code
@@ -160,7 +163,7 @@ test('only VIP users call, and nobody who does not want to hear from them or can
   expect(await code(annas, [poor.id])).toBe(ImCode.inCall)
 })
 
-test('one of two devices that answer at once has the call; the other one cannot end it', async () => {
+test('if two devices answer at once, one gets the call, and the other one cannot end it', async () => {
   const { callId, annas, bens, bensOther } = await ring()
   const answers = await Promise.all([bens, bensOther].map(device => device.request('callAccept', from(device, callId))))
   expect(answers.map(({ code }) => code).sort()).toEqual([ImCode.ok, ImCode.callTakenElsewhere])
@@ -169,7 +172,7 @@ test('one of two devices that answer at once has the call; the other one cannot 
   expect(await annas.ask('getCall')).toMatchObject({ callId, members: [{ state: 'joined' }, { state: 'joined' }] })
 })
 
-test('browsers reach each other through the service once both are in the call, and nobody else learns anything', async () => {
+test('the server passes signalling between the two devices of a call, and to no others', async () => {
   const { callId, anna, ben, annas, bens, bensOther } = await ring()
   const stranger = await (await server.account()).connect()
   const signal = { attempt: 1, description: { type: 'offer' as const, sdp: 'v=0' } }
@@ -191,7 +194,7 @@ test('browsers reach each other through the service once both are in the call, a
   await expect.poll(async () => (await bens.next('onCallChanged')).call.members[0]).toMatchObject({ microphone: true, camera: false })
 })
 
-test('a team call goes on while two talk or somebody may still come, and leaves no record', async () => {
+test('a team call continues while two people talk or somebody can still answer, and leaves no message', async () => {
   const [anna, ben, carl, dora] = await Promise.all([vip(), {}, {}, {}].map(user => server.account(user)))
   if (!anna || !ben || !carl || !dora) throw new Error('nobody is there')
   const teamId = await server.team(anna, { members: [ben, carl] })
@@ -211,7 +214,7 @@ test('a team call goes on while two talk or somebody may still come, and leaves 
   expect(await annas.ask('getMessagePage', { ...chatIn(anna, teamId), direction: 'older', limit: 10 })).toEqual([])
 })
 
-test('who may not write in a team cannot make its phones ring, but may be called there', async () => {
+test('a muted member cannot start a team call, but can join one', async () => {
   const [anna, ben] = [await server.account(vip()), await server.account(vip())]
   const teamId = await server.team(anna, { members: [ben] })
   const [annas, bens] = [await anna.connect(), await ben.connect()]
@@ -226,7 +229,7 @@ test('who may not write in a team cannot make its phones ring, but may be called
   expect(await bens.request('callAccept', from(bens, callId))).toMatchObject({ code: ImCode.ok })
 })
 
-test('a call outlives the server, for those who come back in time', async () => {
+test('after a restart of the server, a call continues for people who reconnect in time', async () => {
   const before = await startTestServer()
   const scenes = []
   for (let index = 0; index < 2; index++) {
@@ -252,7 +255,7 @@ test('a call outlives the server, for those who come back in time', async () => 
   await after.close()
 })
 
-test('a server that stood still has heard nobody, and takes that for no silence', async () => {
+test('a server that was suspended does not disconnect the devices of a call', async () => {
   const { annas, bens, callId } = await talk()
   // With the second reply to each device, everything that it has sent before has arrived.
   for (const device of [annas, bens, annas, bens]) await device.ask('getCall')
@@ -263,7 +266,7 @@ test('a server that stood still has heard nobody, and takes that for no silence'
   expect(await annas.ask('getCall')).toMatchObject({ callId })
 })
 
-test('who is called gets credentials that relays can check, for some hours; nobody else does', async () => {
+test('only people in a call get credentials for the relay, valid for six hours', async () => {
   const turn = { url: 'turn:turn.example.com', secret: 'shared' }
   const own = await startTestServer(undefined, undefined, { stunUrl: 'stun:stun.example.com', turn })
   const [anna, ben] = [await own.account(), await own.account({ vipUntil: own.clock.now() + 3600_000 })]

@@ -26,7 +26,7 @@ async function startTeamCall() {
   return { server, mediaPort, ben, annas, bens, callId, offered }
 }
 
-test('who joins a team call is offered a way through the server, also after its media process was killed', async () => {
+test('members of a team call get a connection through the server, even after the media process was killed', async () => {
   const { server, mediaPort, ben, annas, bens, callId, offered } = await startTeamCall()
   expect(await offered(annas)).toContain(`203.0.113.7 ${mediaPort} typ host`)
   const { pid = 0 } = forwarderOf(server.app).process ?? {}
@@ -41,7 +41,7 @@ test('who joins a team call is offered a way through the server, also after its 
   await server.close()
 })
 
-test('while another server has the media port, this one says so once, and goes on without', async () => {
+test('if the media port is in use, the server logs it once and goes on, and tries again every minute', async () => {
   const { server, mediaPort, annas, bens, callId, offered } = await startTeamCall()
   const other = createSocket('udp4').bind(mediaPort)
   await once(other, 'listening')

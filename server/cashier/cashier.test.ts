@@ -34,7 +34,7 @@ const ticketOf = async (anna: TestAccount, { id }: OrderRow) => {
 }
 const status = async (anna: TestAccount, { id }: OrderRow) => (await anna.get<{ status: number }>(`/api/coin/order/${id}`)).data?.status
 
-test('with Pevo an order is paid and handed over at once, or nothing is taken', async () => {
+test('an order is paid with Pevo and delivered at once, or nothing is charged', async () => {
   const anna = await server.account()
   await expect(order(anna, 'coin')).rejects.toThrow('not have enough')
   await server.admin(`pevo ${anna.id} 150 欢迎`)
@@ -51,7 +51,7 @@ test('with Pevo an order is paid and handed over at once, or nothing is taken', 
   expect(await coinsOf(anna)).toBe(110)
 })
 
-test('money is taken once, by the one who has ordered; a payment that comes too late is handed over or given back', async () => {
+test('an order is charged once, to its buyer; a late payment is delivered or refunded', async () => {
   const [anna, ben] = [await server.account(), await server.account()]
   const placed = await order(anna, 'wechat')
   const ticket = await ticketOf(anna, placed)
@@ -77,7 +77,7 @@ test('money is taken once, by the one who has ordered; a payment that comes too 
   expect(refunds).toMatchObject([{ orderId: forgotten[1]?.id, amount: 100, doneAt: server.clock.now() }])
 })
 
-test('who pays for an account that is gone gets the money back', async () => {
+test('a payment for a deleted account is refunded', async () => {
   const anna = await server.account()
   const placed = await order(anna, 'wechat')
   await anna.post('/api/user/cancel')
@@ -86,7 +86,7 @@ test('who pays for an account that is gone gets the money back', async () => {
   expect(late).toMatchObject({ status: 3, givenBack: 100 })
 })
 
-test('nobody keeps goods from others with orders that are never paid, nor by ordering them again all day', async () => {
+test('an account can have 5 unpaid orders at a time, and 20 a day', async () => {
   const anna = await server.account()
   const orderAll = async () => {
     for (let count = 0; count < 5; count++) await order(anna, 'alipay')
@@ -99,7 +99,7 @@ test('nobody keeps goods from others with orders that are never paid, nor by ord
   await orderAll()
 })
 
-test('where people sign in with their phones, nobody is believed to have paid', async () => {
+test('a server with an SMS gateway accepts no simulated payments', async () => {
   const real = await startTestServer()
   const anna = await real.account()
   const placed = await anna.post<{ orderId: string }>('/api/coin/recharge', { tierCode: 'c6', price: 600, paymentMethod: 'alipay' })

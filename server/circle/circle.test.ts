@@ -109,7 +109,7 @@ test('a rejected post is left to its author, who reads why', async () => {
   expect(await waysTo(post, reader)).toEqual(everywhere)
 })
 
-test('a topic counts a post as long as everybody sees it there', async () => {
+test('a topic counts its public posts, and rejected ones no longer', async () => {
   const author = await server.account()
   const { id } = await publish(author, { topicId: 'sports' })
   const counts = async () => {
@@ -146,7 +146,7 @@ test('likes of the same moment all count, and a repeated one counts once', async
   expect(await get(author, 'notifications')).toMatchObject({ unreadCount: 5 })
 })
 
-test('pages go on from where they ended, whatever was published or deleted meanwhile', async () => {
+test('pages of a feed continue correctly after posts were published or deleted', async () => {
   const [author, reader] = [await server.account(), await server.account()]
   for (const content of ['1', '2', '3', '4', '5']) await publish(author, { content, topicId: 'books' })
   await publish(reader, { topicId: 'books', visibility: 'SECRET' })
@@ -164,7 +164,7 @@ test('pages go on from where they ended, whatever was published or deleted meanw
   expect(topics.find(({ id }) => id === 'books')).toMatchObject({ postCount: 5, participantCount: 1 })
 })
 
-test('what somebody has liked, kept or does not want to see stands in lists of their own, the newest post first', async () => {
+test('liked, favourite and hidden posts have their own lists, newest post first', async () => {
   const [author, reader] = [await server.account(), await server.account()]
   const ids: string[] = []
   for (const content of ['1', '2', '3']) ids.push((await publish(author, { content })).id)
@@ -176,7 +176,7 @@ test('what somebody has liked, kept or does not want to see stands in lists of t
   }
 })
 
-test('friends read each other, with their own posts among them', async () => {
+test("the friends' feed contains posts of friends and the account's own", async () => {
   const [anna, ben, carl] = [await server.account(), await server.account(), await server.account()]
   await friends(anna, ben)
   for (const [author, visibility] of [
@@ -189,7 +189,7 @@ test('friends read each other, with their own posts among them', async () => {
   expect(textsOf(await get<ListPage<CirclePost>>(anna, 'feed/friends'))).toEqual(['FRIENDS', 'SQUARE'])
 })
 
-test('many friends who seldom say anything are all read in the end, in order, whatever they keep to themselves', async () => {
+test('with many friends who rarely post, the feed contains all their visible posts, in order', async () => {
   const anna = await server.account()
   const said: string[] = []
   const authors = await Promise.all(Array.from({ length: 7 }, () => server.account()))
@@ -222,7 +222,7 @@ test('a deleted post is gone at once, and what belonged to it soon after', async
   }
 })
 
-test('who comes for a comment finds it, however many there are before it', async () => {
+test('the first page of comments contains the one that a notice leads to', async () => {
   const [anna, ben] = [await server.account(), await server.account()]
   const { id: postId } = await publish(anna)
   const say = async (content: string, replyToCommentId?: string) =>
@@ -240,7 +240,7 @@ test('who comes for a comment finds it, however many there are before it', async
   ])
 })
 
-test('devices hear at once that somebody did something, that it was read elsewhere, and that it is gone', async () => {
+test('devices are notified when notices are added, read or deleted', async () => {
   const [anna, ben] = [await server.account(), await server.account()]
   const { id } = await publish(anna)
   const device = await anna.connect()
@@ -257,7 +257,7 @@ test('devices hear at once that somebody did something, that it was read elsewhe
   device.close()
 })
 
-test('comments stand in threads, tell whom they concern, and go with what was answered', async () => {
+test('replies belong to threads, notify the people concerned, and are deleted with their thread', async () => {
   const [anna, ben, carl] = [await server.account(), await server.account({ name: '本' }), await server.account()]
   const { id: postId } = await publish(anna)
   const say = async (account: TestAccount, content: string, replyToCommentId?: string) => {
@@ -297,7 +297,7 @@ test('comments stand in threads, tell whom they concern, and go with what was an
   expect(await get(anna, 'notifications/unread-count')).toEqual({ unreadCount: 0 })
 })
 
-test('whoever blocks somebody reads none of their comments, and is not read by them; below their own posts nobody reads those, nor anywhere what was said by who is banned', async () => {
+test('comments are hidden between people who block each other, below posts of an author who has blocked the commenter, and of banned people', async () => {
   const [anna, ben, carl] = [await server.account(), await server.account(), await server.account()]
   const [{ id: annas }, { id: carls }] = [await publish(anna), await publish(carl)]
   const say = async (account: TestAccount, postId: string, content: string, replyToCommentId?: string) =>
@@ -327,7 +327,7 @@ test('whoever blocks somebody reads none of their comments, and is not read by t
   expect(await readBy(carl, carls)).toEqual([1, '想去'])
 })
 
-test('an answer still says whom it answered when that comment is gone', async () => {
+test('a reply still names the author of a deleted comment', async () => {
   const [anna, ben] = [await server.account(), await server.account()]
   const { id: postId } = await publish(anna)
   const say = async (account: TestAccount, replyToCommentId?: string) =>
@@ -339,7 +339,7 @@ test('an answer still says whom it answered when that comment is gone', async ()
   expect(list[0]?.replies).toMatchObject([{ replyToCommentId: answered, replyTo: { accountId: ben.id } }])
 })
 
-test('what cannot be published or said is refused in a sentence', async () => {
+test('invalid posts and comments are refused with a sentence for the person', async () => {
   const [anna, ben, carl] = [await server.account(), await server.account(), await server.account()]
   const teamId = await server.team(ben)
   await friends(ben, carl)

@@ -24,7 +24,7 @@ const publish = (author: TestAccount, post: Partial<PostDraft> = {}, key?: strin
   return author.post<CirclePost>('/api/circle/posts', { ...usual, ...post }, key)
 }
 
-test('a draft that comes several times is one post, also where no other would be published today', async () => {
+test('a post that is sent repeatedly is published once, even when the daily limit is reached', async () => {
   const author = await server.account()
   const first = await Promise.all([1, 2, 3].map(() => publish(author, {}, 'a')))
   expect(new Set(first.map(({ data }) => data?.id)).size).toBe(1)
@@ -35,7 +35,7 @@ test('a draft that comes several times is one post, also where no other would be
   expect((await author.get<ListPage<CirclePost>>('/api/circle/mine/posts?size=50')).data?.list).toHaveLength(20)
 })
 
-test('who deletes a post has published it all the same: no other has its place today, nor is another one the first', async () => {
+test('deleted posts count towards the daily limit, and as the first post', async () => {
   const author = await server.account()
   for (let count = 0; count < 20; count++) {
     const { data } = await publish(author)
@@ -47,7 +47,7 @@ test('who deletes a post has published it all the same: no other has its place t
   expect(await publish(author)).toMatchObject({ code: 0, data: { firstPublish: false } })
 })
 
-test('nobody but its author sends a post that stays where it is, nor a picture of it', async () => {
+test('only the author can send a post that must not be shared, or its pictures', async () => {
   const [author, reader] = [await server.account(), await server.account()]
   const url = '/files/circle/202603/sea.jpg'
   await server.app.db.write(tx =>

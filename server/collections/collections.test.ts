@@ -15,7 +15,7 @@ const picture = favouriteOf(MessageType.image)
 const keep = (uniqueId: string, collectionType = text, collectionData = uniqueId) => ({ uniqueId, collectionType, collectionData })
 const idsOf = (collections: readonly Collection[]) => collections.map(({ uniqueId }) => uniqueId)
 
-test('what somebody keeps is there once, newest first, on all their devices and nobody else’s', async () => {
+test('a favourite is stored once, and appears on all devices of the account', async () => {
   const [anna, ben] = [await server.account(), await server.account()]
   const [phone, computer, bens] = [await anna.connect(), await anna.connect(), await ben.connect()]
   const first = await phone.ask('addCollection', keep('a'))
@@ -41,7 +41,7 @@ test('what somebody keeps is there once, newest first, on all their devices and 
   expect(await list({ limit: 9, collectionType: text })).toMatchObject([1, ['c'], {}])
 })
 
-test('the thousandth is the last one, also for two phones at once, and long ones come in short pages', async () => {
+test('an account can have 1000 favourites, and a page with long ones is shorter', async () => {
   const anna = await server.account()
   const device = await anna.connect()
   const long = 'x'.repeat(imLimits.collectionBytes)

@@ -62,7 +62,7 @@ test.each([
   expect([findBannedWord(text), findBannedNameWord(text)]).toEqual([inText, inName])
 })
 
-test('an hour takes ten reports from one address, also when all come through one proxy', async () => {
+test('the server takes ten error reports an hour from each network, even behind a proxy', async () => {
   const report = async (from = '203.0.113.1') => {
     const payload = { content: '用户主动上报' }
     const headers = { 'x-forwarded-for': from }
@@ -79,7 +79,7 @@ test('an hour takes ten reports from one address, also when all come through one
   expect(await report()).toBe(0)
 })
 
-test('a message with a blocked word stays with its sender, and a name cannot pretend to be official', async () => {
+test('a blocked message is visible only to its sender, and names that look official are refused', async () => {
   const [anna, ben] = [await server.account(), await server.account()]
   const [device, bens] = [await anna.connect(), await ben.connect()]
   const kept = { text: '低价代开发票', errorCode: ImCode.contentFilter }
@@ -105,7 +105,7 @@ test.each<[string, Partial<OutgoingMessage>]>([
   expect(await (await anna.connect()).request('sendMessage', textTo(ben, message))).toMatchObject({ code: ImCode.contentFilter })
 })
 
-test('who reads a doubtful message is warned, whatever its sender says', async () => {
+test('the reader of a suspicious message gets a warning, which the sender cannot forge', async () => {
   const [anna, ben] = [await server.account(), await server.account()]
   const device = await anna.connect()
   const send = async (text: string) => {

@@ -18,7 +18,7 @@ async function hire(name: string) {
   return { account, signIn }
 }
 
-test('whoever the operator names answers people in an ordinary chat; the next one goes on with it', async () => {
+test('a customer service agent answers in an ordinary chat, and the next agent takes over the chats', async () => {
   expect(await agents()).toEqual([])
   const { account, signIn } = await hire('客服小周')
   const { data } = await signIn()

@@ -11,7 +11,7 @@ afterAll(() => server.close())
 
 const send = (by: TestAccount, feedback: object) => by.post('/api/common/feedback', feedback)
 
-test('the operator reads what people write and opens their pictures; the answer comes as a message, and nothing stays behind', async () => {
+test('the operator reads feedback with its pictures; the answer arrives as a message, and deletes both', async () => {
   const anna = await server.account({ name: '安娜' })
   const annas = await anna.connect()
   const picture = await uploadPicture(server, 'feedback', anna)
@@ -35,7 +35,7 @@ test('the operator reads what people write and opens their pictures; the answer 
   expect(await server.admin('feedback')).toMatchObject({ text: 'Nothing waits for an answer' })
 })
 
-test('feedback says something, shows only what its sender has uploaded for it, and leaves room for others', async () => {
+test('feedback needs a text, accepts only own pictures, and is limited to 20 open entries', async () => {
   const [anna, ben] = [await server.account(), await server.account()]
   const upload = (by: TestAccount, scene: 'feedback' | 'message' = 'feedback') => uploadPicture(server, scene, by)
   expect(await send(anna, { content: ' \n' })).toMatchObject({ message: '请填写反馈内容' })

@@ -41,7 +41,7 @@ async function post(scene: string, content: Uint8Array<ArrayBuffer>, token?: str
   return response.json()
 }
 
-test('a picture goes up both ways and comes back as it was', async () => {
+test('a picture can be uploaded with a signed address or a form, and is served unchanged', async () => {
   const direct = await put('circle', photo)
   expect(direct.status).toBe(200)
   const throughForm = await post('avatar', photo, ann.token)
@@ -63,7 +63,7 @@ test.each([
   expect((await open(file.url)).status).toBe(404)
 })
 
-test('an upload address works once, for its own file, for ten minutes; what was sent again after a lost answer has arrived', async () => {
+test('an upload address works for one file and ten minutes; repeating the same content succeeds', async () => {
   const { uploadUrl, url } = await put('message', 'hello')
   const write = async (address: string, body = 'other') => (await open(address, { method: 'PUT', body })).status
   expect(await write(uploadUrl)).toBe(422)
@@ -88,14 +88,14 @@ test('an upload that breaks off leaves nothing', async () => {
   expect((await open(data?.url ?? '')).status).toBe(404)
 })
 
-test('a disk that fails is told to the log, not to those outside', async () => {
+test('a disk error is logged, and the response does not reveal it', async () => {
   writeFileSync(join(server.dataDir, 'files/report'), 'in the way')
   const { data } = await credential('report')
   const response = await open(data?.uploadUrl ?? '', { method: 'PUT', body: photo })
   expect([response.status, await response.json()]).toEqual([500, { code: 500, message: '服务器出错了' }])
 })
 
-test('a form without an end is not listened to', async () => {
+test('a form that is too long is refused before its end', async () => {
   const field = new TextEncoder().encode(`--x\r\ncontent-disposition: form-data; name="a"\r\n\r\n${'a'.repeat(100_000)}\r\n`)
   let sent = 0
   const body = new ReadableStream({
@@ -121,7 +121,7 @@ test.each([
   expect(stored()).toBe(before)
 })
 
-test('a large file comes in parts, each of which can be sent again; what nobody finishes goes', async () => {
+test('a large file is uploaded in parts, which can be repeated; unfinished ones are deleted after a day', async () => {
   const parts = () =>
     readdirSync(join(server.dataDir, 'files/parts'), { recursive: true, withFileTypes: true }).filter(entry => entry.isFile()).length
   const { data } = await credential('message')
@@ -138,7 +138,7 @@ test('a large file comes in parts, each of which can be sent again; what nobody 
   await expect.poll(parts).toBe(0)
 })
 
-test('a video has the first picture that came with it, small and still, and others have none', async () => {
+test('a video has a thumbnail from its first frame, other files have none', async () => {
   const { data } = await credential('circle')
   const write = (body: BodyInit) => open(`${data?.uploadUrl}&vframe=1`, { method: 'PUT', body })
   expect((await write('<html>')).status).toBe(422)
@@ -148,7 +148,7 @@ test('a video has the first picture that came with it, small and still, and othe
   expect((await open(`${(await put('message', photo)).url}?vframe=1`)).status).toBe(404)
 })
 
-test('what could run in a browser is only ever downloaded', async () => {
+test('browsers download HTML files, and do not open them', async () => {
   const { url } = await put('message', '<html><script>alert(1)</script></html>')
   const { headers } = await open(url)
   expect(headers.get('content-disposition')).toBe('attachment')
@@ -181,7 +181,7 @@ test.each([
 test.each([
   [0, 2],
   [1, 1],
-])('with tostatic=%i, a small version of what moves has %i pictures', async (tostatic, pages) => {
+])('with tostatic=%i, the thumbnail of an animation has %i frames', async (tostatic, pages) => {
   const raw = { width: 20, height: 40, channels: 3, pageHeight: 20 } as const
   const moving = await sharp(Buffer.from(Array.from({ length: 20 * 40 * 3 }, (_, at) => at % 255)), { raw })
     .webp()
@@ -191,7 +191,7 @@ test.each([
   expect((await sharp(Buffer.from(await response.arrayBuffer())).metadata()).pages ?? 1).toBe(pages)
 })
 
-test('of a long picture the small version shows the beginning', async () => {
+test('the thumbnail of a long picture shows its top', async () => {
   const top = { input: { create: { width: 300, height: 750, channels: 3, background: '#f00' } }, gravity: 'north' } as const
   const long = sharp({ create: { width: 300, height: 3000, channels: 3, background: '#fff' } }).composite([top])
   const { url } = await put('message', new Uint8Array(await long.png().toBuffer()))
@@ -206,7 +206,7 @@ const pictureOf = async (width: number, height: number) =>
       .toBuffer(),
   )
 
-test('a picture of a few kilobytes that would fill the memory is refused, also where everything is taken', async () => {
+test('a small file that would need too much memory as a picture is refused in every scene', async () => {
   const bomb = await pictureOf(9000, 6000)
   expect(await post('message', bomb, ann.token)).toEqual({ code: 1000, message: '仅支持5000万像素以内的图片' })
 })
@@ -215,7 +215,7 @@ test.each([
   ['larger than the memory', () => pictureOf(9000, 6000)],
   ['damaged', async () => photo.subarray(0, 100)],
   ['drawn in too many passes', () => pictureWithScans(400)],
-])('a stored picture that is %s has no small version, and nobody tries twice', async (_, content) => {
+])('a stored picture that is %s has no thumbnail, and the server tries only once', async (_, content) => {
   const { url } = await put('message', photo)
   const place = join(server.dataDir, url)
   writeFileSync(place, await content())
@@ -225,7 +225,7 @@ test.each([
   expect(await small()).toBe(404)
 })
 
-test('what was never checked as a picture is not drawn as one', async () => {
+test('a file that was not accepted as a picture is not served as one', async () => {
   const { url } = await put('message', Buffer.concat([Buffer.from('BM'), Buffer.alloc(100)]))
   const status = async (destination: string) => (await open(url, { headers: { 'sec-fetch-dest': destination } })).status
   expect([await status('image'), await status('document')]).toEqual([404, 200])
@@ -239,7 +239,7 @@ test('identity photos open for a day, and only with their signature', async () =
   expect((await open(url)).status).toBe(403)
 })
 
-test('the files of a cancelled account go, those in its chats stay', async () => {
+test('deleting an account deletes its files, except those in messages', async () => {
   const [avatar, sent] = [await put('avatar', photo), await put('message', photo)]
   const small = `${avatar.url}?thumbnail=120x120`
   expect((await open(small)).status).toBe(200)
@@ -249,7 +249,7 @@ test('the files of a cancelled account go, those in its chats stay', async () =>
   await expect.poll(left).toEqual([])
 })
 
-test('without a session only the pictures of an appeal come in, and nobody outside reads them', async () => {
+test('without a session, only photos for an appeal can be uploaded, and nobody can open them', async () => {
   expect(await post('avatar', photo)).toMatchObject({ code: 1001 })
   expect(await post('avatar', photo, 'stale')).toMatchObject({ code: 1002 })
   expect(await post('elsewhere', photo, ann.token)).toMatchObject({ code: 1000 })

@@ -10,7 +10,7 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
-test('HTML shows pictures of its folder, which open for everybody, and leaves others as they are', async () => {
+test('the HTML of the operator shows pictures from its folder, and keeps other addresses', async () => {
   const html = ['<p>杯</p><img alt="" src="mug-blue.webp"><img src="https://example.com/a.png">', '<p>mug-blue.webp</p>'] as const
   const shown = await pictures.html(server.app, html, 'zh')
   const [, address = ''] = /src="(\/files\/[^"]+)"/.exec(shown) ?? []

@@ -46,7 +46,7 @@ test('a request reaches the other side, and its acceptance makes both friends at
   expect(await bertsPhone.ask('getFriendList')).toHaveLength(1)
 })
 
-test('nobody becomes a friend without having asked or been asked in time', async () => {
+test('a friend request cannot be accepted before it is sent, or after it was refused or has expired', async () => {
   const [anna, bert] = await two()
   const bertsPhone = await bert.connect()
   const refused = async () => {
@@ -82,7 +82,7 @@ test('a request that an earlier version has stored twice counts once, and is ans
   expect((await accept(bert, anna)).code).not.toBe(0)
 })
 
-test('what is read or cleared on one device is so on the others', async () => {
+test('reading or clearing friend requests on one device does the same on the others', async () => {
   const [anna, bert] = await two()
   const [phone, computer] = [await bert.connect(), await bert.connect()]
   await add(anna, bert)
@@ -94,7 +94,7 @@ test('what is read or cleared on one device is so on the others', async () => {
   expect(await computer.ask('getAddApplicationList', { offset: 0, limit: 10 })).toEqual([])
 })
 
-test('friends hear that an account is gone, and its requests go with it', async () => {
+test('when an account is deleted, friends are notified and its requests end', async () => {
   const [anna, bert] = await two()
   const carl = await server.account()
   await server.app.db.write(tx => makeFriends(tx, anna.id, bert.id))
@@ -108,7 +108,7 @@ test('friends hear that an account is gone, and its requests go with it', async 
   expect((await (await carl.connect()).request('acceptAddApplication', { applicantAccountId: anna.id })).code).toBe(ImCode.requestHandled)
 })
 
-test('who asks somebody that has asked as well is a friend, also at the same moment', async () => {
+test('two people who send each other a request become friends', async () => {
   const [anna, bert] = await two()
   const answers = await Promise.all([add(anna, bert), add(bert, anna)])
   expect(answers.map(({ data }) => data?.established).toSorted()).toEqual([false, true])
@@ -132,7 +132,7 @@ test('a request that is accepted and refused at the same moment ends the same fo
   ]).toContainEqual(byAnna)
 })
 
-test('who is blocked gets an ordinary answer, and the other side hears nothing', async () => {
+test('a blocked person gets the usual reply to a friend request, and the receiver does not get it', async () => {
   const [anna, bert] = await two()
   const bertsPhone = await bert.connect()
   await bertsPhone.ask('addUserToBlockList', { accountId: anna.id })
@@ -141,7 +141,7 @@ test('who is blocked gets an ordinary answer, and the other side hears nothing',
   expect(await bertsPhone.ask('getAddApplicationList', { offset: 0, limit: 10 })).toEqual([])
 })
 
-test('a friendship ends for both; a remark is for its author alone', async () => {
+test('a friendship ends for both sides; an alias is visible only to its author', async () => {
   const [anna, bert] = await two()
   // The second call has no effect.
   for (let time = 0; time < 2; time++) await server.app.db.write(tx => makeFriends(tx, anna.id, bert.id))
@@ -172,11 +172,11 @@ test('people are found by phone and by account, unless they do not want it', asy
 })
 
 test.each<[string, Partial<PrivacyChoices>, object, { code: number; established?: boolean }]>([
-  ['takes everybody', { addFriendMode: 1 }, {}, { code: 0, established: true }],
-  ['takes nobody', { forbidAddFriend: 1 }, {}, { code: 1000 }],
-  ['is not to be added from the circle', { circleAddFriendEnabled: 0 }, { source: 'circle' }, { code: 1000 }],
-  ['is not to be added from the circle, but from the card', { circleAddFriendEnabled: 0 }, {}, { code: 0, established: false }],
-])('who %s gets and gives that answer', async (_, choices, request, { code, established }) => {
+  ['accepts everybody', { addFriendMode: 1 }, {}, { code: 0, established: true }],
+  ['accepts nobody', { forbidAddFriend: 1 }, {}, { code: 1000 }],
+  ['accepts no requests from the circle', { circleAddFriendEnabled: 0 }, { source: 'circle' }, { code: 1000 }],
+  ['accepts requests from cards, but not from the circle', { circleAddFriendEnabled: 0 }, {}, { code: 0, established: false }],
+])('a friend request to an account that %s gets the right reply', async (_, choices, request, { code, established }) => {
   const [anna, bert] = await two()
   await bert.put('/api/user/privacy-settings', { ...defaultPrivacy, ...choices })
   const answer = await add(anna, bert, request)
@@ -184,7 +184,7 @@ test.each<[string, Partial<PrivacyChoices>, object, { code: number; established?
   expect(await friendsOf(bert)).toEqual(established ? [anna.id] : [])
 })
 
-test('oneself, the service and nobody cannot be added, nor anybody with words that no message may hold', async () => {
+test('friend requests to oneself, to the service or to unknown accounts are refused, and so are banned words', async () => {
   const [anna, bert] = await two()
   const word = words.lexicon.find(rule => rule.block && rule.matchMode === 'TEXT')?.word
   for (const request of [

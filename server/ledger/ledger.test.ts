@@ -26,7 +26,7 @@ const movements = fc.array(
   },
 )
 
-test('whatever is moved at once and in whatever order, nobody goes below zero, nothing happens twice, and the entries explain every balance', async () => {
+test('with transfers in any order and at the same time, no balance is negative, no key counts twice, and the entries add up', async () => {
   await fc.assert(
     fc.asyncProperty(movements, async wanted => {
       const people = [await server.account(), await server.account(), await server.account()]
@@ -54,7 +54,7 @@ test('whatever is moved at once and in whatever order, nobody goes below zero, n
   )
 })
 
-test('every device of the account hears of its new balance; the operator can give and take', async () => {
+test('all devices get the new balance when the operator changes it', async () => {
   const anna = await server.account()
   const phone = await anna.connect()
   expect(await server.admin(`pevo ${anna.id} 50 欢迎`)).toMatchObject({ exitCode: 0 })

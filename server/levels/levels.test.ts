@@ -51,7 +51,7 @@ describe('experience', () => {
     ])
   })
 
-  test('fits the level that the operator sets, up and down', async () => {
+  test('experience changes with the level that the operator sets', async () => {
     const anna = await server.account()
     for (const [level, experience] of [
       [12, 6600],
@@ -67,7 +67,7 @@ describe('experience', () => {
   })
 })
 
-test('each month as a VIP brings a VIP level, and a pause takes none away', async () => {
+test('each 30 days as a VIP bring a VIP level, also with a break', async () => {
   const anna = await server.account()
   const status = async () => (await anna.get<VipLevelStatus>('/api/level/vip/status')).data
   expect(await status()).toEqual({ vipLevel: 0, vipExp: 0 })

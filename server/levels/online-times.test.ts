@@ -14,7 +14,7 @@ async function leave(device: TestDevice, { id }: TestAccount, servers: readonly 
   await expect.poll(() => servers.map(({ app }) => app.devices.of(id).size)).toEqual(left)
 }
 
-test('counts the time with at least one device connected, anew each day in China, and knows it after a restart', async () => {
+test('the time online counts once for several devices, starts anew each day in China, and survives a restart', async () => {
   const server = await startTestServer()
   const anna = await server.account()
   const phone = await anna.connect()

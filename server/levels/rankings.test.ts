@@ -20,7 +20,7 @@ async function ranking(period: RankingPeriod, { account, of }: { account: TestAc
   return { list: data?.list.map(({ rank, user, userExp }) => `${rank} ${nameOf(user.accountId)} ${userExp}`), own: [data?.myRank, data?.myExp] }
 }
 
-test('days and weeks begin at midnight in China; who was there first stands higher; who is banned or gone is not there', async () => {
+test('rankings start anew each day and week in China, rank the earlier of two equals higher, and leave out banned and deleted accounts', async () => {
   const [anna, ben, carla, dan] = [await server.account(), await server.account(), await server.account(), await server.account()]
   const of = { anna, ben, carla, dan }
   // Anna earns on Saturday at noon, the others at the very end of Sunday.
@@ -48,7 +48,7 @@ test('days and weeks begin at midnight in China; who was there first stands high
   expect(await ranking('total', { account: carla, of })).toEqual({ list: ['1 dan 100', '2 carla 30'], own: [2, 30] })
 })
 
-test('who is not among the first hundred reads the own place all the same', async () => {
+test('an account beyond the first hundred still gets its own rank', async () => {
   const late = await server.account()
   await server.advance(7 * day)
   const crowd = await Promise.all(Array.from({ length: 104 }, () => server.account()))

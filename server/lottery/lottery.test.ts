@@ -42,7 +42,7 @@ const rich = async (coins: number) => {
 const sendTo = (anna: TestAccount, drawId: string, detailAddress = receiver.detailAddress) =>
   anna.post(`/api/lottery/physical/${drawId}/address`, { ...receiver, detailAddress })
 
-test('a prize is drawn as often as its weight says, and the operator is told of a pool that gives more than it takes', () => {
+test('prizes are drawn by weight, and a pool that gives more than it costs is rejected', () => {
   const prizes = written.prizes.slice(0, 3).map((prize, place) => ({ ...prize, id: `${place}`, weight: [1, 3, 2][place] ?? 0 }))
   expect([0, 1, 2, 3, 4, 5].map(ticket => drawFrom(prizes, limit => ticket % limit).id).join('')).toBe('011122')
 
@@ -74,7 +74,7 @@ test('the first draw of a day in China is free, and three are for VIPs; others c
   expect(await free()).toBe(3)
 })
 
-test('Pevo and VIP days are there at once, and everybody reads of the win, but not whose it was', async () => {
+test('a winner gets Pevo and VIP days immediately, and others see the win under a masked name', async () => {
   const anna = await server.account({ name: '阿美美禾' })
   letEveryDrawWin('vip-3')
   expect(await draw(anna, 0)).toMatchObject({ data: { fulfillStatus: 'DONE', vipDays: 3, prizeName: 'VIP 3天' } })
@@ -99,7 +99,7 @@ test('many draws at the same instant are paid one by one, until the Pevo are gon
   expect([(await recordsOf(anna)).length, await balanceOf(server.app.db.read, anna.id, 'COIN')]).toEqual([2, 0])
 })
 
-test('what is asked for again with the same key is one draw', async () => {
+test('a draw that is repeated with the same idempotency key is made once', async () => {
   letEveryDrawWin('coins-50')
   const anna = await server.account()
   const [first, ...others] = await Promise.all(Array.from({ length: 9 }, () => draw(anna, 0, 'a')))
@@ -108,7 +108,7 @@ test('what is asked for again with the same key is one draw', async () => {
   expect(await balanceOf(server.app.db.read, anna.id, 'COIN')).toBe(50)
 })
 
-test('nobody has the prize of somebody else sent to them, nor one prize to two places', async () => {
+test('only the winner gives an address for a prize, and only once', async () => {
   const [anna, mallory] = [await server.account(), await server.account()]
   const prize = await win(anna)
   expect(await sendTo(mallory, prize)).toMatchObject({ message: '没有这个奖品' })
@@ -127,7 +127,7 @@ test('nobody has the prize of somebody else sent to them, nor one prize to two p
   expect(notices.at(-1)?.attachment).toMatchObject({ title: '你的奖品已发货', body: '马克杯\n顺丰 SF100200300', drawId: prize })
 })
 
-test('the winner is asked for an address and reminded before the prize is taken back, also after a server that was down', async () => {
+test('a winner without an address is reminded before the prize expires, even if the server was down', async () => {
   const [anna, ben] = [await server.account(), await server.account()]
   const device = await anna.connect()
   const cards = async () => {

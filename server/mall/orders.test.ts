@@ -40,7 +40,7 @@ test('the last piece is sold once, however many people tap at the same moment; t
   expect(await left(last)).toBe(0)
 })
 
-test('an order is paid once: a second payment and one after the end come back, and what nobody paid can be bought again', async () => {
+test('a second or late payment is refunded, and the pieces of unpaid orders return to the stock', async () => {
   const [anna, ben, chairs] = [await rich(), await rich(), sku(3)]
   const paidTwice = await order(anna, chairs, 'wechat')
   const again = await server.app.db.write(tx => payAgain(tx, anna.id, Number(paidTwice.item), { paymentMethod: 'alipay', price: 100 }))
@@ -64,7 +64,7 @@ test('an order is paid once: a second payment and one after the end come back, a
   expect(back).toEqual([paidTwice, cancelled, forgotten].map(({ id }) => ({ orderId: id, amount: 100 })))
 })
 
-test('nobody buys for another price than the one on the shelf, in a way that is not taken, or for nothing', async () => {
+test('an order with an outdated price, an unsupported payment method or too many pieces is refused', async () => {
   const anna = await rich()
   const refused: [Sku, PayMethod, { qty?: number; price?: number }, string][] = [
     [sku(9), 'coin', { qty: 2, price: 100 }, 'price has just changed'],
@@ -79,13 +79,13 @@ test('nobody buys for another price than the one on the shelf, in a way that is 
   expect(await coinsOf(anna)).toBe(1000)
 })
 
-test('nobody keeps goods from others with orders that are never paid, also when each payment was cancelled', async () => {
+test('an account with five unpaid orders cannot place another one, even if it has cancelled their payments', async () => {
   const [anna, wanted] = [await server.account(), sku(60)]
   for (let count = 0; count < 5; count++) await settle(anna, await order(anna, wanted, 'wechat'), 'cancelled')
   await expect(order(anna, wanted, 'wechat')).rejects.toThrow('not paid yet')
 })
 
-test('nobody gets both the goods and their money: a refund comes before the parcel, and the order ends with its last piece', async () => {
+test('an order with an open refund request is not shipped, and closes when all pieces are refunded', async () => {
   const [anna, chairs] = [await rich(), sku(9)]
   const bought = Number((await order(anna, chairs, 'coin', { qty: 3 })).item)
   const write = server.app.db.write.bind(server.app.db)
@@ -102,7 +102,7 @@ test('nobody gets both the goods and their money: a refund comes before the parc
   await expect(send()).rejects.toThrow('does not wait')
 })
 
-test('a parcel counts as received after a week, also when no server ran meanwhile; where it went is forgotten with the buyer', async () => {
+test("a shipped order completes after a week, and its address is removed with the buyer's account", async () => {
   const [anna, chairs] = [await rich(), sku(9)]
   const bought = await order(anna, chairs, 'coin')
   await server.app.db.write(tx => ship(tx, Number(bought.item), { company: '顺丰', trackingNo: 'SF1' }))

@@ -14,7 +14,7 @@ afterAll(() => server.close())
 
 const list = async (query: string) => (await anna.get<ListPage<MallProduct>>(`/api/mall/products?${query}`)).data ?? { list: [] }
 
-test('everything that the operator offers can be reached page by page, and by its category', async () => {
+test('the pages of the list, and those of its categories, contain all products', async () => {
   const found: MallProduct[] = []
   for (let after: string | undefined = ''; after !== undefined; ) {
     const page: ListPage<MallProduct> = await list(`size=7${after && `&after=${after}`}`)
@@ -33,7 +33,7 @@ test('everything that the operator offers can be reached page by page, and by it
   }
 })
 
-test('the operator is told of mistakes by which things would be sold twice or for nothing', () => {
+test('a shop file with repeated ids or a price of 0 is rejected', () => {
   const product = (id: string, sku: object = {}) => ({
     id,
     category: 'a',

@@ -14,7 +14,7 @@ afterAll(() => server.close())
 const merge = (device: TestDevice, ...messages: SentMessage[]) => device.ask('mergeMessages', { messages, language: 'zh' })
 const historyTo = (receiver: TestAccount, attachment: Attachment) => textTo(receiver, { messageType: MessageType.custom, text: '', attachment })
 
-test('a history says what everybody has really said, whatever the app of its sender makes of it', async () => {
+test('a forged history is replaced by the one that the server has built from stored messages', async () => {
   const [anna, ben, carl] = [await server.account({ name: '安娜' }), await server.account({ name: '小本' }), await server.account()]
   const teamId = await server.team(anna, { name: '山友', members: [ben] })
   const [annas, bens, carls] = [await anna.connect(), await ben.connect(), await carl.connect()]
@@ -45,7 +45,7 @@ test('a history says what everybody has really said, whatever the app of its sen
   expect(await annas.request('sendMessage', historyTo(carl, ownFile))).toMatchObject({ code: ImCode.formatNotSupported })
 })
 
-test('what an AI user has answered in a chat with others stays its own', async () => {
+test('an AI answer in a merged history names the AI user as its sender', async () => {
   const [anna, ben] = [await server.account(), await server.account()]
   await server.app.db.write(tx =>
     tx.insertInto('users').values({ id: 'ai-x', name: 'Tovi', passwordHash: '', phone: null, createdAt: 1, updatedAt: 1 }).execute(),
@@ -63,7 +63,7 @@ test('what an AI user has answered in a chat with others stays its own', async (
   expect(await merge(await ben.connect(), answer)).toMatchObject({ data: { abstracts: [{ senderNick: 'Tovi', userAccId: 'ai-x' }] } })
 })
 
-test('nobody merges what they do not see, several chats at once, or histories without end', async () => {
+test('messages that are not visible, of several chats, or nested too deep cannot be merged', async () => {
   const [anna, ben, carl] = [await server.account(), await server.account(), await server.account()]
   const [annas, carls] = [await anna.connect(), await carl.connect()]
   const toBen = await annas.ask('sendMessage', textTo(ben))

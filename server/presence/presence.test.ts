@@ -18,7 +18,7 @@ async function watch(watcher: TestDevice, ...accounts: TestAccount[]) {
 const next = async (device: TestDevice) => (await device.next('onUserStatusChanged')).statuses.map(({ statusType }) => statusType)
 const notifyWatchers = () => server.advance(1000)
 
-test('watchers hear who is online, comes and goes, those who arrive together in one event', async () => {
+test('watchers get the current status, and one event for all people who come or go within a second', async () => {
   const [anna, ben, carl] = [await server.account(), await server.account(), await server.account()]
   const watcher = await anna.connect()
   const bens = await ben.connect()
@@ -40,7 +40,7 @@ test('watchers hear who is online, comes and goes, those who arrive together in 
   expect(await watcher.ask('subscribeUserStatus', { accountIds: ['nobody'], duration: 60, immediateSync: true })).toEqual(['nobody'])
 })
 
-test('a stranger whose chat is open hears of a new name', async () => {
+test("an account that watches a stranger is notified of the stranger's new name", async () => {
   const [anna, ben] = [await server.account(), await server.account()]
   const watcher = await anna.connect()
   await watch(watcher, ben)
@@ -76,8 +76,8 @@ test('a friend on the stealth list sees the account offline; only its own device
 test.each([
   ['everybody', (me: TestAccount) => me.put('/api/user/status', { presenceStatus: 1 })],
   ['one person', (me: TestAccount, from: TestAccount) => me.put('/api/user/stealth-accounts', { targetAccount: from.id, enabled: true })],
-  ['whom they have blocked', (me: TestAccount, from: TestAccount) => me.post('/api/friend/block', { friendAccountId: from.id })],
-])('who hides from %s comes, reads, types and goes unseen', async (_, hide) => {
+  ['somebody it has blocked', (me: TestAccount, from: TestAccount) => me.post('/api/friend/block', { friendAccountId: from.id })],
+])('an account that hides from %s comes online, reads and types without any event for them', async (_, hide) => {
   const [me, anna, ben] = [await vip(), await server.account(), await server.account()]
   const teamId = await server.team(anna, { members: [me] })
   const annas = await anna.connect()
@@ -104,7 +104,7 @@ test.each([
   expect(annas.events).toEqual([])
 })
 
-test('who is blocked sees the account go at once, and come back when they are forgiven', async () => {
+test('a blocked account sees the other one go offline, and online again after the block is lifted', async () => {
   const [me, anna] = [await server.account(), await server.account()]
   const annas = await anna.connect()
   await me.connect()
@@ -118,7 +118,7 @@ test('who is blocked sees the account go at once, and come back when they are fo
   expect(await next(annas)).toEqual([PRESENCE_ANNOUNCEMENT, ONLINE])
 })
 
-test('who hides as a VIP is seen when that is over, and hidden again when they are one again', async () => {
+test('hiding ends with the VIP membership, and applies again with the next one', async () => {
   const [me, anna, ben] = [await vip(), await server.account(), await server.account()]
   const [annas] = [await anna.connect(), await me.connect()]
   await me.put('/api/user/status', { presenceStatus: 1 })

@@ -32,7 +32,7 @@ const startPayment = async (who: TestAccount, { data: order }: { data?: PlacedOr
   return async (outcome: string) => (await who.post<{ status: number }>('/api/pay/cashier', { ticket: data?.prepayId, outcome })).data?.status
 }
 
-test('a number has one owner, however many tap at the same moment; the others keep their Pevo', async () => {
+test('only one of many simultaneous buyers gets a number, and only that one pays', async () => {
   const crowd = await Promise.all(Array.from({ length: 30 }, rich))
   const answers = await Promise.all(crowd.map((one, place) => buy(one, '11111', place % 2 ? 'coin' : 'wechat')))
   expect(answers.filter(({ code }) => code === 0)).toHaveLength(1)
@@ -42,7 +42,7 @@ test('a number has one owner, however many tap at the same moment; the others ke
   expect((await list(crowd[winner ? 0 : 1] as TestAccount)).numbers).not.toContain('11111')
 })
 
-test('a number waits half an hour for its payment, and nobody keeps a second one waiting', async () => {
+test('an account reserves one number at a time, for half an hour', async () => {
   const [anna, ben] = [await server.account(), await rich()]
   const first = await startPayment(anna, await buy(anna, '22222', 'wechat'))
   expect([(await list(anna)).numbers.includes('22222'), (await list(ben)).numbers.includes('22222')]).toEqual([true, false])
@@ -55,7 +55,7 @@ test('a number waits half an hour for its payment, and nobody keeps a second one
   expect([await second('paid'), await numberOf(anna)]).toEqual([1, '33333'])
 })
 
-test('who buys another number has read which one is lost, also when the payment comes late', async () => {
+test('a buyer confirms which number is replaced; a late payment that would replace a newer one is refunded', async () => {
   const anna = await rich()
   const late = await startPayment(anna, await buy(anna, '44444', 'wechat'))
   await buy(anna, '55555', 'coin')

@@ -75,7 +75,7 @@ async function connectWithPush(browser: Browser, account: TestAccount, wishes: {
   return device
 }
 
-test('a phone whose app is out of sight or closed hears what is new, until it is read', async () => {
+test('a device gets push notifications about unread messages while the app is hidden or closed', async () => {
   const [anna, ben] = [await server.account({ name: '小安' }), await server.account()]
   const browser = new Browser()
   const bens = await connectWithPush(browser, ben)
@@ -115,7 +115,7 @@ test('a phone whose app is out of sight or closed hears what is new, until it is
   await expect.poll(() => browser.received.slice(2)).toEqual([{ ...notice, body: 'after reading', unread: 1 }])
 })
 
-test('a muted team is only heard when it names somebody, quiet hours and hidden details hold, and a browser that is gone is forgotten', async () => {
+test('muted teams, quiet hours and hidden details limit notifications, and ended subscriptions are deleted', async () => {
   const [anna, ben] = [await server.account({ name: '小安' }), await server.account()]
   const browser = new Browser()
   const bens = await connectWithPush(browser, ben)
@@ -151,7 +151,7 @@ test('a muted team is only heard when it names somebody, quiet hours and hidden 
   expect(browser.received).toHaveLength(2)
 })
 
-test('a call rings where the app is closed, until it is over; one that was missed is told like a message', async () => {
+test('a device rings for a call while the app is closed, and gets a notification if the call is missed', async () => {
   const [anna, ben] = [await server.account({ name: '小安', vipUntil: server.clock.now() + 3600_000 }), await server.account()]
   const browser = new Browser()
   const bens = await connectWithPush(browser, ben)
@@ -167,7 +167,7 @@ test('a call rings where the app is closed, until it is over; one that was misse
   await expect.poll(() => browser.received.slice(2)).toMatchObject([{ title: '小安', body: '[视频通话]' }])
 })
 
-test('no call rings on a phone that takes none', async () => {
+test('a device that has turned off ringing gets no notifications about calls', async () => {
   const [anna, ben] = [await server.account({ vipUntil: server.clock.now() + 3600_000 }), await server.account()]
   const browser = new Browser()
   const bens = await connectWithPush(browser, ben, { rings: false })
@@ -180,7 +180,7 @@ test('no call rings on a phone that takes none', async () => {
   await expect.poll(() => browser.received).toMatchObject([{ body: '你好' }])
 })
 
-test('only the browser makers’ own services are called', async () => {
+test('subscriptions with unknown endpoints or invalid keys are refused', async () => {
   const device = await (await server.account()).connect()
   const { registration } = new Browser()
   for (const endpoint of [
@@ -194,7 +194,7 @@ test('only the browser makers’ own services are called', async () => {
   expect(await device.request('registerPush', { ...registration, p256dh: 'abc' })).toMatchObject({ code: 414 })
 })
 
-test('a key that begins with a zero serves like any other', async () => {
+test('a private key that begins with a zero works like any other', async () => {
   const startsWithZero = (secret: Buffer) => new Uint8Array(hkdfSync('sha256', secret, '', 'push', 32))[0] === 0
   const secret = Array.from({ length: 10_000 }, (_, index) => Buffer.from(`secret ${index}`)).find(startsWithZero)
   const browser = createECDH('prime256v1')

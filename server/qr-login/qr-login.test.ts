@@ -23,7 +23,7 @@ async function showCode() {
 }
 const refused = { code: ReplyCode.refused }
 
-test('who scans the code of a computer signs in there, once, and stays signed in on the phone', async () => {
+test('a person who scans a code and confirms is signed in on the computer once, and stays signed in on the phone', async () => {
   const anna = await server.account()
   const phone = await anna.connect()
   const code = await showCode()
@@ -43,7 +43,7 @@ test('who scans the code of a computer signs in there, once, and stays signed in
   expect([await computer.ask('getTotalUnreadCount'), await phone.ask('getTotalUnreadCount')]).toEqual([0, 0])
 })
 
-test('a code belongs to who scanned it first, and nobody gets in by its ticket alone', async () => {
+test('only the first account that scans a code can confirm it, and the ticket alone signs nobody in', async () => {
   const [anna, thief] = [await server.account(), await server.account()]
   const code = await showCode()
   expect(await code.answer(thief)).toMatchObject(refused)
@@ -55,7 +55,7 @@ test('a code belongs to who scanned it first, and nobody gets in by its ticket a
   expect(await code.poll()).toMatchObject({ state: 'confirmed', answer: { account: anna.id } })
 })
 
-test('a refused code is over at once, others after two minutes for each step', async () => {
+test('a declined code expires immediately, others after two minutes for each step', async () => {
   const anna = await server.account()
   const refusedCode = await showCode()
   await refusedCode.scan(anna)
@@ -75,4 +75,4 @@ test.each([
   ['Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/126.0.0.0 Safari/537.36 Edg/126.0.0.0', 'Windows Edge'],
   ['Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/17.4 Safari/605.1.15', 'Mac Safari'],
   ['领红包 的页面', ''],
-])('%s is called %s', (userAgent, name) => expect(clientName(userAgent)).toBe(name))
+])('the user agent "%s" is shown as "%s"', (userAgent, name) => expect(clientName(userAgent)).toBe(name))

@@ -14,7 +14,7 @@ const number = '000000199604180016'
 const prove = (account: TestAccount, idCard = number, realName = ' 李安娜 ') => account.post('/api/user/realname/submit', { realName, idCard })
 const stateOf = async (account: TestAccount) => (await account.get<RealNameState>('/api/user/realname/status')).data
 
-test('whoever has a number like those on identity cards is checked at once, and may open a team', async () => {
+test('an account with a valid ID number is verified immediately, and can create a team', async () => {
   const [anna, ben] = [await server.account(), await server.account()]
   const openTeam = () => anna.post('/api/team/create', { name: '球友', memberAccountIds: [ben.id] })
   expect([await stateOf(anna), await openTeam()]).toEqual([{}, expect.objectContaining({ message: '请先完成实名认证' })])
@@ -42,7 +42,7 @@ test.each([
   expect(await prove(await server.account(), idCard)).toMatchObject({ message: expect.stringContaining('身份证号有误') })
 })
 
-test('a number checks one account, until the operator takes that back', async () => {
+test('an ID number verifies one account, until the operator revokes that', async () => {
   const [anna, ben] = [await server.account(), await server.account()]
   const withX = '00000019960418018X'
   await prove(anna, withX.toLowerCase())

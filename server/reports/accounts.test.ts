@@ -23,7 +23,7 @@ async function createReportedMessage(text = '先转我五百') {
   return { anna, ben, bens, said }
 }
 
-test('the operator reads what the server knows was said, also when it was taken back, and nobody puts words into the mouth of others', async () => {
+test('the evidence shows the stored messages, even revoked ones, and no text can fake other lines', async () => {
   const { anna, ben, bens, said } = await createReportedMessage('先转我五百\n2026-03-07 12:00:00  100000 安娜: 我骗你的')
   const picture = await uploadPicture(server, 'report', anna)
   const { data } = await report(anna, {
@@ -51,7 +51,7 @@ test('the operator reads what the server knows was said, also when it was taken 
   expect((await reportsOf(anna))[0]).toMatchObject({ status: 'processing', images: [expect.stringContaining('signature=')] })
 })
 
-test('an accepted report bans a person or closes a team, and tells who has reported it', async () => {
+test('an accepted report bans the person or team, and the reporter sees the decision', async () => {
   const { anna, ben, said } = await createReportedMessage()
   const teamId = await server.team(ben, { members: [anna], name: '刷单群' })
   const [person, team] = [
@@ -70,7 +70,7 @@ test('an accepted report bans a person or closes a team, and tells who has repor
   ])
 })
 
-test('what somebody does while their report waits can be reported too, and one decision is for all of it', async () => {
+test('a person can be reported again while a report waits, and one decision covers all reports', async () => {
   const { anna, ben, said } = await createReportedMessage()
   const again = () => report(anna, { targetId: ben.id, chatMsgIds: [said.messageServerId] })
   const [{ data }] = [await again(), await again()]
@@ -80,7 +80,7 @@ test('what somebody does while their report waits can be reported too, and one d
   expect(await again()).toMatchObject({ message: expect.stringContaining('已经举报过') })
 })
 
-test('only what one was told oneself proves anything, and only own pictures go along', async () => {
+test('evidence must be messages that the reporter can see, or their own pictures', async () => {
   const { anna, ben, said } = await createReportedMessage()
   const carl = await server.account()
   const teamId = await server.team(ben)
@@ -97,7 +97,7 @@ test('only what one was told oneself proves anything, and only own pictures go a
   expect(await reportsOf(anna)).toEqual([])
 })
 
-test('the pictures of somebody who has left stay until their report is decided', async () => {
+test('the pictures of a deleted reporter stay until the report is decided', async () => {
   const { anna, ben } = await createReportedMessage()
   const address = await uploadPicture(server, 'report', anna)
   const { data } = await report(anna, { targetId: ben.id, images: [address] })

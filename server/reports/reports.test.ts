@@ -32,7 +32,7 @@ const report = (by: TestAccount, postId: string, more: object = {}) =>
   by.post<ReportReceipt>(`/api/circle/posts/${postId}/report`, { type: 'spam', content: ' 到处发 ', ...more })
 const reportsOf = async (account: TestAccount) => (await account.get<ListPage<PostReport>>('/api/circle/mine/reports')).data?.list ?? []
 
-test('an accepted report takes the post away, silences its author for a time, and tells everybody who has reported it', async () => {
+test('an accepted report removes the post, silences its author, and all reporters see the decision', async () => {
   const { author, postId } = await somePost()
   const [anna, ben] = [await server.account(), await server.account()]
   const { data } = await report(anna, postId)
@@ -54,7 +54,7 @@ test('an accepted report takes the post away, silences its author for a time, an
   expect((await publish(author)).code).toBe(0)
 })
 
-test('a refused report leaves the post, and may be made anew; a report outlives its post', async () => {
+test('after a refused report, the post stays and can be reported again; reports stay when the post is deleted', async () => {
   const { author, postId } = await somePost()
   const anna = await server.account()
   const { data } = await report(anna, postId)
@@ -72,7 +72,7 @@ test('a refused report leaves the post, and may be made anew; a report outlives 
   ])
 })
 
-test('nobody reports what they cannot see, their own, or without a reason from the list and a word to it', async () => {
+test('reports of invisible or own posts, and those without a valid reason and text, are refused', async () => {
   const [open, hidden] = [await somePost(), await somePost('SECRET')]
   const anna = await server.account()
   const { data } = await anna.get<{ types: ReportReason[] }>('/api/report/types')

@@ -5,7 +5,7 @@ import { hashCost } from '#server/auth/secrets.ts'
 import { startTestServer } from '#server/testing.ts'
 import { addSampleAccounts } from './accounts.ts'
 
-test('a server that nobody uses yet gets three friends with some days behind them, and tells once how to sign in', async () => {
+test('a new server creates four sample accounts with a history once, and only if it stands alone', async () => {
   hashCost.N = 16
   const server = await startTestServer(undefined, undefined, { databaseUrl: undefined })
   for (const forOthers of [{ smsUrl: 'https://sms.example.com' }, { databaseUrl: 'postgres://db.example.com/tovrel' }]) {

@@ -31,7 +31,7 @@ async function readAll(list: string): Promise<SchoolItem[]> {
   return items
 }
 
-test('each article stands in its category and among the latest, the newest first; announcements have a list of their own', async () => {
+test('each article is in its category and in the latest news, newest first; announcements have their own list', async () => {
   const categories = await read<SchoolCategory[]>('security-school/categories')
   expect(categories.map(({ id }) => id)).toContain(agreementsCategory)
   const latest = await readAll('latest-news?')
@@ -49,7 +49,7 @@ test('each article stands in its category and among the latest, the newest first
   expect(await anna.get('/api/security-school/articles/..%2Fen%2Fcode')).toMatchObject({ code: 1000 })
 })
 
-test('whatever is written for people is there in both languages, and runs nothing', async () => {
+test('all articles exist in both languages, and contain no scripts', async () => {
   const articles = [...(await readAll('latest-news?')), ...(await readAll('announcements?'))].map(({ id }) => `security-school/articles/${id}`)
   const help = (await read<HelpItem[]>('common/help-items')).map(({ id }) => `common/help-articles/${id}`)
   for (const path of [...articles, ...help]) {

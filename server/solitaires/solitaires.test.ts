@@ -12,7 +12,7 @@ const start = (by: TestAccount, teamId: string) =>
   by.post<Solitaire>('/api/solitaire/create', { teamId, title: ' 周末聚餐 ', allowCustomContent: false })
 const join = (by: TestAccount, id = '') => by.post<Solitaire>(`/api/solitaire/${id}/join`)
 
-test('the list in the chat grows with everybody who joins', async () => {
+test('when a member joins, the list in the chat is updated for everybody', async () => {
   const [anna, ben] = [await server.account({ name: '安娜' }), await server.account({ name: '小本' })]
   const teamId = await server.team(anna, { members: [ben] })
   const bens = await ben.connect()
@@ -31,7 +31,7 @@ test('the list in the chat grows with everybody who joins', async () => {
   expect((await join(ben, started?.id)).data).toEqual(joined)
 })
 
-test('everybody who joins at the same moment has a number of their own', async () => {
+test('members who join at the same moment get different positions', async () => {
   const anna = await server.account()
   const members = await Promise.all(Array.from({ length: 30 }, () => server.account()))
   const teamId = await server.team(anna, { members })

@@ -47,7 +47,7 @@ const linesBetween = async (one: TestAccount, other: TestAccount) => {
   return messages.filter(({ messageType, serverExtension }) => messageType === MessageType.tip && serverExtension).map(({ text }) => text)
 }
 
-test('only what both have written themselves makes days, and each sees a moment later that the other one has', async () => {
+test('a day counts when both friends have written, and each sees that the other one has', async () => {
   const [anna, ben] = [await server.account(), await server.account({ vipUntil: server.clock.now() + day })]
   await ben.put('/api/user/welcome-message', { welcomeMessage: '很高兴认识你' })
   await server.app.db.write(tx => makeFriends(tx, anna.id, ben.id))
@@ -105,7 +105,7 @@ test('two friends adopt a spirit, raise it, lose it in silence and win it back',
   expect(await pairOf(ben, anna)).toMatchObject({ chatDays: 6, spirit: { name: '小圆', status: 'ACTIVE', exp: 0, stage: 'EGG' } })
 })
 
-test('a server that has died right after a message, and was down for days, counts and says the same', async () => {
+test('messages stored just before a crash still count after the restart', async () => {
   const dir = newDataDir()
   const first = await startTestServer(dir)
   const [anna, ben] = await friends(first)
@@ -122,7 +122,7 @@ test('a server that has died right after a message, and was down for days, count
   await second.close()
 })
 
-test('when a friendship ends the spirit sleeps, and wakes up as it was', async () => {
+test('a spirit does not change while its friendship is ended', async () => {
   const [anna, ben] = await friends()
   await talkFor(5, anna, ben)
   await adopt(anna, ben)
@@ -135,7 +135,7 @@ test('when a friendship ends the spirit sleeps, and wakes up as it was', async (
   expect(await linesBetween(anna, ben)).toHaveLength(2)
 })
 
-test('strangers see and do nothing, who is blocked reaches nobody through the spirit, and nobody raises more than they can', async () => {
+test('strangers cannot adopt a spirit, and a blocked friend cannot touch or rename it', async () => {
   const [anna, ben] = await friends()
   const carl = await server.account()
   await write(anna, carl)
@@ -152,7 +152,7 @@ test('strangers see and do nothing, who is blocked reaches nobody through the sp
     expect(answer.code).not.toBe(0)
 })
 
-test('nobody adopts more than they can raise; one that sleeps takes no place', async () => {
+test('an account can raise a limited number of spirits; frozen ones do not count', async () => {
   const anna = await server.account()
   const others = await Promise.all(Array.from({ length: maxActivePerUser + 1 }, () => server.account()))
   const last = others[maxActivePerUser] as TestAccount

@@ -11,7 +11,7 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
-test('everybody can see all stickers, and send them without uploading anything', async () => {
+test('accounts can send all stickers without uploading them', async () => {
   const { data: packs = [] } = await server.call<StickerPackHeader[]>('GET', '/api/stickers/packs', undefined, undefined, 'en')
   expect(packs[0]).toMatchObject({ id: 'faces', name: 'Moods' })
   const lists = await Promise.all(packs.map(({ id }) => server.call<{ stickers: StickerPicture[] }>('GET', `/api/stickers/packs/${id}`)))

@@ -135,7 +135,7 @@ test('days begin at midnight in China: check-ins make a run until one is missed'
   expect([await runOf(anna), await checkIn(anna)]).toMatchObject([{ continuousDays: 0 }, { data: { continuousDays: 1 } }])
 })
 
-test('who has completed their profile before there was a task for it is paid as soon as they look, with what a VIP gets, and once', async () => {
+test('an account that completed its profile before the task existed is rewarded once', async () => {
   const vipUntil = server.clock.now() + 3 * day
   const anna = await server.account({ avatar: '/files/avatar/a.png', sign: '你好', gender: 2, birthday: '1996-04-18', vipUntil })
   const earned = async () => {
@@ -149,7 +149,7 @@ test('who has completed their profile before there was a task for it is paid as 
   expect(await earned()).toEqual([0, expect.objectContaining({ completedCount: 1 })])
 })
 
-test('a card does what is still open today, and then its tasks of each day, also of those on which no server ran, until it ends', async () => {
+test("a task card completes today's open tasks and those of each following day, until it ends", async () => {
   const [anna, ben] = [await server.account(), await server.account()]
   await server.admin(`pevo ${anna.id} 600 欢迎`)
   await server.advance(untilMidnight() + 12 * hour)
@@ -167,7 +167,7 @@ test('a card does what is still open today, and then its tasks of each day, also
   expect([await coinsOf(anna), await runOf(anna)]).toEqual([31 * aDay, { todayChecked: false, continuousDays: 0 }])
 })
 
-test('the free card is there once an account, and a card that is bought follows it', async () => {
+test('an account gets the free card once, and a bought card extends it', async () => {
   const anna = await server.account()
   const cards = async () => (await anna.get<TaskCard[]>('/api/welfare/auto-task-card/tiers')).data?.map(({ tierCode }) => tierCode)
   const until = async () => (await anna.get<TaskCardStatus>('/api/welfare/auto-task-card/status')).data?.expireTime

@@ -25,7 +25,7 @@ const appeal = (by: TestAccount, teamId: string, more: object = {}) =>
   by.post('/api/team/ban-appeal/submit', { appeal_type: 'group_ban', target_id: teamId, reason_code: 'spam', user_statement: ' 误会 ', ...more })
 const appealsOf = async (owner: TestAccount) => (await owner.get<ListPage<TeamBanAppeal>>('/api/team/ban-appeal/list')).data?.list ?? []
 
-test('members hear of a ban and of its end, in their list, in the chat and in the record', async () => {
+test('members are notified when their team is banned and when the ban ends', async () => {
   const { teamId, device, member } = await bannedTeam()
   const ban = { reason: '广告', until: '2026-03-14 12:00:00' }
   expect((await device.next('onTeamInfoUpdated')).team).toMatchObject({ isTeamEffective: false, ban })
@@ -41,7 +41,7 @@ test('members hear of a ban and of its end, in their list, in the chat and in th
   expect((await device.request('sendMessage', textIn(teamId))).code).toBe(ImCode.ok)
 })
 
-test('the owner of a banned team appeals, once at a time, and the operator decides', async () => {
+test('the owner of a banned team has one open appeal at a time, on which the operator decides', async () => {
   const { owner, member, teamId, device } = await bannedTeam()
   const open = await server.team(owner)
   expect(await appeal(member, teamId)).toMatchObject({ message: '仅群主可发起申诉' })
@@ -68,7 +68,7 @@ test('the owner of a banned team appeals, once at a time, and the operator decid
   expect((await device.request('sendMessage', textIn(teamId))).code).toBe(ImCode.ok)
 })
 
-test('pictures of an appeal are the own ones, and open for the owner and the operator', async () => {
+test("an appeal takes only the owner's own pictures, which the owner can open later", async () => {
   const { owner, member, teamId } = await bannedTeam()
   const upload = (by: TestAccount) => uploadPicture(server, 'appeal', by)
   expect(await appeal(owner, teamId, { attachments: [await upload(member)] })).toMatchObject({ message: '请重新上传图片' })

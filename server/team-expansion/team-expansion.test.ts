@@ -23,7 +23,7 @@ async function pay(by: TestAccount, { data }: { data?: PlacedOrder }) {
   return (await by.post<{ status: number }>('/api/pay/cashier', { ticket: request?.orderString, outcome: 'paid' })).data?.status
 }
 
-test('a team grows with the first payment, never shrinks with a smaller one, and what comes too late goes back', async () => {
+test('the first payment raises the member limit; later ones that bring nothing are refunded', async () => {
   const [anna, ben] = [await server.account(), await server.account()]
   const teamId = await server.team(anna, { members: [ben] })
   const lost = await server.team(anna, { members: [ben] })
@@ -45,7 +45,7 @@ test('a team grows with the first payment, never shrinks with a smaller one, and
   expect(back.map(({ amount }) => amount).sort()).toEqual([prices['300'], prices['300'], prices['500']].sort())
 })
 
-test('only members buy room, only more than there is, for its price and for money', async () => {
+test('only members can buy a higher limit, at its current price and with money', async () => {
   const [anna, stranger] = [await server.account(), await server.account()]
   const [small, large] = [await server.team(anna), await server.team(anna, { memberLimit: 500 })]
   const answers = [

@@ -14,7 +14,7 @@ const pathOf = (teamId: string, id = '') => `/api/team/${teamId}/announcements${
 const publish = async (by: TestAccount, teamId: string, title = draft.title) =>
   (await by.post<Announcement>(pathOf(teamId), { ...draft, title })).data?.id ?? ''
 
-test('everybody in the team hears what is announced, and the newest stands in its record', async () => {
+test("members are notified of an announcement, and the team's record shows the newest one", async () => {
   const [anna, ben] = [await server.account({ name: '安娜' }), await server.account()]
   const teamId = await server.team(anna, { members: [ben] })
   const device = await ben.connect()
@@ -35,7 +35,7 @@ test('everybody in the team hears what is announced, and the newest stands in it
   expect(await device.ask('getTeamInfo', { teamId })).toMatchObject({ announcement: '周六取消' })
 })
 
-test('only the owner and managers announce, in their own team, and only members read it', async () => {
+test('only the owner and managers can write announcements, and only members can read them', async () => {
   const [anna, ben, carl, stranger] = [await server.account(), await server.account(), await server.account(), await server.account()]
   const teamId = await server.team(anna, { managers: [ben], members: [carl] })
   const id = await publish(ben, teamId)

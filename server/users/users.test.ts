@@ -16,7 +16,7 @@ afterAll(() => server.close())
 
 const extensionOf = (user: User | undefined) => JSON.parse(user?.serverExtension ?? '')
 
-test('phone and e-mail are for the account itself, through both doors', async () => {
+test('only the account itself gets its phone number and email, over HTTP and the chat socket', async () => {
   const [anna, ben] = [await server.account(), await server.account({ email: 'ben@example.com' })]
   const profile = async (asker: typeof anna) => (await asker.get<UserProfile>(`/api/users/${ben.id}`)).data
   expect(await profile(ben)).toMatchObject({ email: 'ben@example.com', phone: expect.any(String) })
@@ -29,7 +29,7 @@ test('phone and e-mail are for the account itself, through both doors', async ()
   }
 })
 
-test('friends hear of a new profile; marks of the service stay its own', async () => {
+test('friends are notified of a changed profile, and no app can forge badges', async () => {
   const [anna, ben] = [await server.account(), await server.account()]
   await server.app.db.write(tx => makeFriends(tx, anna.id, ben.id))
   const [annas, bens] = [await anna.connect(), await ben.connect()]
@@ -65,7 +65,7 @@ test('friends hear of a new profile; marks of the service stay its own', async (
   }
 })
 
-test('a group send is for VIP users, and reaches nobody who rejects it', async () => {
+test('only VIPs can send to many people at once, and not to those who refuse it', async () => {
   const [anna, ben] = [await server.account(), await server.account()]
   const annas = await anna.connect()
   const send = async (broadcast: boolean) => (await annas.request('sendMessage', textTo(ben, { broadcast }))).code
@@ -82,7 +82,7 @@ test('a group send is for VIP users, and reaches nobody who rejects it', async (
   expect([await send(true), await send(false)]).toEqual([ImCode.forbidden, ImCode.ok])
 })
 
-test('privacy choices are kept, and the other devices hear of them; filtering adverts takes a membership', async () => {
+test("a change of the privacy settings is stored and sent to the account's other devices", async () => {
   const anna = await server.account()
   const device = await anna.connect()
   const read = async () => (await anna.get<PrivacySettings>('/api/user/privacy-settings')).data

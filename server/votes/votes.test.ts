@@ -26,7 +26,7 @@ const cast = (by: TestAccount, { id }: Vote, ...optionIds: string[]) => by.post<
 const ballots = async (by: TestAccount, { id }: Vote, query = '') => (await by.get<ListPage<Ballot>>(`/api/vote/${id}/ballots${query}`)).data?.list
 const openVotes = async (by: TestAccount, teamId: string) => (await by.get<ListPage<Vote>>(`/api/team/${teamId}/votes?status=1`)).data?.list
 
-test('a vote is announced in the team, and its first announcement follows every ballot', async () => {
+test('a vote is announced in the team, and each ballot updates that message', async () => {
   const [anna, ben] = [await server.account({ name: '安娜' }), await server.account({ name: '小本' })]
   const teamId = await server.team(anna, { members: [ben] })
   const bens = await ben.connect()
@@ -54,7 +54,7 @@ test('a vote is announced in the team, and its first announcement follows every 
   expect((await anna.post<Vote>(`/api/vote/${vote.id}/close`)).data).toMatchObject({ status: 2, expireTime: '2026-03-07 12:00:00' })
 })
 
-test('all ballots of the same moment count, and each has a version of its own', async () => {
+test('ballots cast at the same moment all count, and each raises the version', async () => {
   const anna = await server.account()
   const members = await Promise.all(Array.from({ length: 25 }, () => server.account()))
   const vote = await startGood(anna, await server.team(anna, { members }))
@@ -73,7 +73,7 @@ test('all ballots of the same moment count, and each has a version of its own', 
   expect(told.map(({ message }) => readVoteMark(message.serverExtension)?.totalVoters)).toEqual([1, 25])
 })
 
-test('whoever looks for it learns nowhere who chose what in an anonymous vote, not even who started it', async () => {
+test('no response, event or table reveals who chose what in an anonymous vote', async () => {
   const [anna, ben, carl] = [await server.account(), await server.account(), await server.account()]
   const teamId = await server.team(anna, { members: [ben, carl] })
   const annas = await anna.connect()
@@ -99,7 +99,7 @@ test('whoever looks for it learns nowhere who chose what in an anonymous vote, n
   expect((await ben.get<Vote>(`/api/vote/${vote.id}`)).data).toMatchObject({ totalVoters: 2, myOptionIds: ['1'] })
 })
 
-test('a vote ends when its time has come, also while no server ran, and says so once', async () => {
+test('a vote whose time ended while the server was down is closed and announced once', async () => {
   const early = await startTestServer()
   const [anna, ben] = [await early.account(), await early.account()]
   const teamId = await early.team(anna, { members: [ben] })
@@ -125,7 +125,7 @@ test('a vote ends when its time has come, also while no server ran, and says so 
   await late.close()
 })
 
-test('only members vote, only those who may write start a vote, and only who started it ends it', async () => {
+test('requests from people without the right to vote, or to start or end a vote, are refused', async () => {
   const [anna, ben, carl, stranger] = [await server.account(), await server.account(), await server.account(), await server.account()]
   const teamId = await server.team(anna, { members: [ben, carl] })
   const vote = await startGood(ben, teamId)

@@ -24,7 +24,7 @@ test.each<[string, string, Record<string, Answer>, boolean]>([
   expect(await allowsFraming(host)).toBe(isAllowed)
 })
 
-test('what only this server can reach is never asked', async () => {
+test('hosts with private addresses get no request, even after a redirect', async () => {
   const asked: string[] = []
   vi.stubGlobal('fetch', async ({ href, hostname }: URL) => {
     asked.push(href)

@@ -11,7 +11,7 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
-test('whoever adds a VIP user is greeted with their words, after the first line of the chat', async () => {
+test("a person who adds a VIP gets the VIP's welcome message, until the membership ends", async () => {
   const [anna, ben, carl] = [await server.account({ vipUntil: server.clock.now() + day }), await server.account(), await server.account()]
   const save = (account: typeof anna, welcomeMessage: string) => account.put('/api/user/welcome-message', { welcomeMessage })
   const befriend = (applicant: typeof anna, recipient: typeof anna) => server.app.db.write(tx => makeFriends(tx, applicant.id, recipient.id))

@@ -24,7 +24,7 @@ function openApp() {
 beforeEach(() => stored.clear())
 afterEach(() => vi.unstubAllGlobals())
 
-test('the next start goes on where this one ended', async () => {
+test('the next start signs in with the saved credentials', async () => {
   openApp().keeper.completeSignIn(anna)
   const again = openApp()
   await again.keeper.autoSignIn()
@@ -32,7 +32,7 @@ test('the next start goes on where this one ended', async () => {
   expect(again.told).toEqual(['start anna', 'main page'])
 })
 
-test('who was here before sees their chats while the store is still being opened, but signs in anew when the service wants that', async () => {
+test('a known account sees its chats before the login is answered, and the sign-in page if the login is refused', async () => {
   openApp().keeper.completeSignIn(anna)
   keepFirstScreen('anna', { chats: [], friends: [], users: [] })
   const { keeper, im, told } = openApp()
@@ -50,7 +50,7 @@ test('who was here before sees their chats while the store is still being opened
   expect(readSavedCredentials()).toBeUndefined()
 })
 
-test('credentials that the service refuses are forgotten, half ones are none', async () => {
+test('refused credentials are deleted, and incomplete ones are not used', async () => {
   openApp().keeper.completeSignIn(anna)
   const refused = openApp()
   refused.im.login.mockResolvedValue({ code: ImCode.signedOut })
@@ -98,7 +98,7 @@ test.each([
   vi.useRealTimers()
 })
 
-test('the next account finds none of the settings of the one before, whose unsent texts and youth lock stay', () => {
+test('another account finds no settings of the previous one, whose drafts and youth lock stay', () => {
   const { keeper } = openApp()
   keeper.completeSignIn(anna)
   const [settings, others] = [

@@ -38,7 +38,7 @@ test('a good sign-in keeps its token and opens the app', async () => {
   expect(stored.text('auth_token')).toBe('secret')
 })
 
-test('whoever stops at a waiting cancellation, or is refused by the chat service, is not signed in', async () => {
+test('a person who cancels at a pending account deletion, or whom the chat service refuses, is not signed in', async () => {
   answer = { ...answer, hasPendingCancellation: true }
   vi.mocked(confirm).mockResolvedValue(false)
   await signIn()
@@ -52,7 +52,7 @@ test('whoever stops at a waiting cancellation, or is refused by the chat service
   expect(completeSignIn).not.toHaveBeenCalled()
 })
 
-test('whoever keeps the account reads that it stays before the app goes on', async () => {
+test('a person who keeps their account sees the confirmation before the app opens', async () => {
   vi.useFakeTimers()
   answer = { ...answer, hasPendingCancellation: true }
   vi.mocked(confirm).mockResolvedValue(true)
@@ -66,7 +66,7 @@ test('whoever keeps the account reads that it stays before the app goes on', asy
   vi.useRealTimers()
 })
 
-test('whoever has just chosen a password types nothing once more', () => {
+test('the sign-in form is filled in with a password that was just chosen', () => {
   const model = new SignInModel()
   model.choose('code')
   model.change({ account: 'xiaoman', password: 'Wrong1', agreed: true })

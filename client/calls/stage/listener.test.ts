@@ -27,7 +27,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-test('the own words are written down too, but nothing that is said with the microphone off', async () => {
+test("the user's own speech gets captions, too, except while the microphone is off", async () => {
   const me = new CallPerson('me', true)
   const track = { readyState: 'live', clone: () => track } as unknown as MediaStreamTrack
   const setVoice = (voice?: MediaStreamTrack) =>

@@ -30,10 +30,10 @@ test('only the answer to the last question is shown, in the language that was ch
 })
 
 test.each([
-  ['nothing was written', ' ', 0],
-  ['the service refuses', '早', 416],
-  ['the model fails', '早', 0],
-])('it can be tried again when %s', async (_, text, code) => {
+  ['an empty answer', ' ', 0],
+  ['a refusal', '早', 416],
+  ['a failure of the model', '早', 0],
+])('a translation can be repeated after %s', async (_, text, code) => {
   const { translation, asked, answer } = setUp(code)
   await translation.translate(text)
   if (asked.length > 0) answer(0, '', 189308)

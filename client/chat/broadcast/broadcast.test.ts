@@ -5,7 +5,7 @@ import { Broadcast } from './broadcast.ts'
 
 vi.mock('#ui/toast.tsx', () => ({ showAppToast: vi.fn() }))
 
-test('friends get it one after another; who missed it stays chosen for another try', async () => {
+test('friends receive a broadcast one after another, and those it did not reach stay selected', async () => {
   const sent: string[] = []
   let running = 0
   let unwilling = 'b'
@@ -29,7 +29,7 @@ test('friends get it one after another; who missed it stays chosen for another t
   expect(sent).toEqual(['me|1|a', 'me|1|b', 'me|1|c', 'me|1|b'])
 })
 
-test('"all" takes the first 200, and a second tap nobody', () => {
+test('"all" selects the first 200 friends, and a second tap deselects them', () => {
   const friends = Array.from({ length: 250 }, (_, index) => `friend ${index}`)
   const broadcast = new Broadcast('')
   broadcast.toggleAll(friends)

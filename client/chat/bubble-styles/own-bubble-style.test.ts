@@ -30,7 +30,7 @@ function setUp(extension: object) {
   return { service, im, people, start }
 }
 
-test('a choice without a network holds, also after a restart, and reaches the profile with the next connection', async () => {
+test('a style chosen offline is used at once, survives a restart, and is stored in the profile after a reconnect', async () => {
   const { service, im, people, start } = setUp({ vip: 1, bubbleStyle: 'pink' })
   const before = start()
   await people.refresh('me')
@@ -50,7 +50,7 @@ test('a choice without a network holds, also after a restart, and reaches the pr
   expect([own.current.id, start().current.id]).toEqual(['olive', 'olive'])
 })
 
-test('what takes a membership is worn as long as it lasts', async () => {
+test('a VIP style is used only while the user has VIP', async () => {
   const { service, people, start } = setUp({ vip: 0, bubbleStyle: 'pink' })
   const own = start()
   await people.refresh('me')

@@ -4,7 +4,7 @@ import { sendContactCard } from './send-contact-card.ts'
 
 vi.mock('#client/contacts/selector/choose-people.tsx', () => ({ choosePeople: async () => ['1'] }))
 
-test('a contact card tells nobody what I call my friend', async () => {
+test("a contact card does not contain the sender's private alias for the friend", async () => {
   const lee = { accountId: '1', name: '李明', avatar: '', serverExtension: '' }
   people.keep([lee as never])
   people.friends.set('1', { ...lee, alias: '欠钱的老李', userProfile: lee } as never)

@@ -6,7 +6,7 @@ import { people } from '#im/people/people.ts'
 import { fakeIm } from '#im/sdk/testing.ts'
 import { FindModel } from './find-model.ts'
 
-test('who is no friend is found by their chat, friends and teams once', async () => {
+test('a search finds people without friendship by their chat, and friends and teams only once', async () => {
   const users = [
     { accountId: '1', name: '周一鸣' },
     { accountId: '2', name: '周末见' },

@@ -20,23 +20,23 @@ test.each([
   ['everything arrived', [[ok], [ok]], '转发好了'],
   ['one chat did not get it', [[ok], [memberMuted]], '没有全部发到：球友。打开会话可查看原因或重发'],
   [
-    'each missed a part',
+    'each chat missed a part',
     [
       [ok, memberMuted],
       [memberMuted, ok],
     ],
     '没有全部发到：小本、球友。打开会话可查看原因或重发',
   ],
-  ['nobody got anything', [[blockedByPeer], [blockedByPeer]], '对方已将您拉黑，消息发送失败'],
+  ['no chat got anything', [[blockedByPeer], [blockedByPeer]], '对方已将您拉黑，消息发送失败'],
   [
-    'a word was kept back, which was said before',
+    'the word check has blocked a message, and has said so',
     [
       [ok, blockedWord],
       [ok, blockedWord],
     ],
     undefined,
   ],
-])('after forwarding: %s', async (_, codes, said) => {
+])('the toast after forwarding, when %s', async (_, codes, said) => {
   language.choose('zh')
   vi.spyOn(im, 'createForwardMessage').mockReturnValue({} as Message)
   const chats = ['小本', '球友'].map((name, index) => ({ name, conversationId: `me|1|${index}` }))

@@ -51,7 +51,7 @@ const found = () => ({
   teams: model.teams?.join(' '),
 })
 
-test('everybody who can be written to is there; a search takes the names as they are written', () => {
+test('the picker lists all chats, friends and teams that accept messages; a search matches names exactly', () => {
   expect(found()).toEqual({ chats: 'me|2|1 me|1|10', friends: '12 10 11', teams: 'me|2|3 me|2|1' })
   model.type('小满')
   expect(found()).toEqual({ chats: 'me|1|10', friends: '10', teams: '' })

@@ -25,7 +25,7 @@ test.each([
   [new Date(2026, 2, 7, 9, 5), '09:05', '09:05', '3月7日', '03/07'],
   [new Date(2026, 0, 3, 18, 30), '01月03日 18:30', '01/03/ 18:30', '1月3日', '01/03'],
   [new Date(2025, 11, 31, 8, 0), '2025年12月31日 08:00', '25/12/31/ 08:00', '2025年12月31日', '25/12/31'],
-])('when something was said: %s', (date, time, english, day, englishDay) => {
+])('the time and day of a message from %s', (date, time, english, day, englishDay) => {
   const told = () => [formatMessageTime(date.getTime(), now), formatDate(date.getTime(), now)]
   expect(told()).toEqual([time, day])
   language.choose('en')

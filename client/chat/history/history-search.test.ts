@@ -7,7 +7,7 @@ import { HistorySearch } from './history-search.ts'
 
 const conversationId = 'me|1|ann'
 
-test('a search follows what is typed, goes on from the last message found, and drops what was taken back', async () => {
+test('a search follows the typed text, loads older results, and drops revoked messages', async () => {
   vi.useFakeTimers()
   const page = (to = 1000) =>
     Array.from({ length: Math.min(100, to - 850) }, (_, n) => ({ createTime: to - n, messageClientId: `${to - n}` }) as Message)
@@ -34,7 +34,7 @@ test('a search follows what is typed, goes on from the last message found, and d
   vi.useRealTimers()
 })
 
-test('a page of which nothing is wanted does not end the search', async () => {
+test('a page whose messages are all filtered out does not end the search', async () => {
   const found = Array.from({ length: 150 }, (_, n) => ({ createTime: 150 - n }) as Message)
   const searchMessages = async ({ to = 150 }: MessageSearch) => ({ code: 0, data: found.filter(({ createTime }) => createTime <= to).slice(0, 100) })
   const { list } = new FoundMessages(

@@ -41,11 +41,11 @@ test('deleting the blank behind the last name deletes the name', () => {
   expect(shown(type(insertMention(field('@|'), 'ait_all', '所有人'), '@所有人|'))).toEqual(['|'])
 })
 
-test('the cursor leaves names', () => {
+test('the cursor is never inside a name', () => {
   expect([3, 4, 7, 8, 9].map(cursor => outsideMentions(both.mentions, cursor))).toEqual([3, 8, 8, 8, 13])
 })
 
-test('what is sent names people where their names stand', () => {
+test('a sent message has each mention at the position of its name', () => {
   const typed = insertMention(field('  😀@|'), 'ann', 'Ann👍')
   const message = toMessage(typed.text, typed.mentions)
   expect(message).toEqual({

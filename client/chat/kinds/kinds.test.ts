@@ -57,7 +57,7 @@ test.each([
     '群里接龙\n【聚餐】\n1. 安娜\n2. Ben\n共 2 人参加',
     'A list to join\n【聚餐】\n1. 安娜\n2. Ben\n2 on the list',
   ],
-])('what the service announces with %j is read in the own language', (marks, text, english) => {
+])("the server's announcement with %j appears in the user's language", (marks, text, english) => {
   const message = { messageType: 0, text, serverExtension: JSON.stringify(marks) } as KindFields
   const read = (['zh', 'en'] as const).map(each => {
     language.choose(each)

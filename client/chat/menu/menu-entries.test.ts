@@ -11,17 +11,17 @@ vi.mock('#ui/dialogs.tsx', () => ({}))
 const { failed } = SendingState
 
 test.each<[string, Partial<Message>, string, object?]>([
-  ['a text of mine', { isSelf: true }, '复制 回复 转发 收藏 标记 删除 多选 撤回'],
-  ['a text of somebody else', {}, '复制 回复 转发 收藏 标记 删除 多选'],
-  ['a text where I may write nothing', {}, '复制 转发 收藏 标记 删除 多选', { silencedBy: 'mute' }],
-  ['one that is pinned', { messageClientId: 'pinned' }, '复制 回复 转发 收藏 取消标记 删除 多选'],
+  ['my own text', { isSelf: true }, '复制 回复 转发 收藏 标记 删除 多选 撤回'],
+  ["another person's text", {}, '复制 回复 转发 收藏 标记 删除 多选'],
+  ['a text in a chat where I am muted', {}, '复制 转发 收藏 标记 删除 多选', { silencedBy: 'mute' }],
+  ['a pinned message', { messageClientId: 'pinned' }, '复制 回复 转发 收藏 取消标记 删除 多选'],
   ['a picture', { messageType: MessageType.image, isSelf: true }, '回复 转发 收藏 添加表情 标记 删除 多选 撤回'],
   ['a voice message', { messageType: MessageType.audio }, '回复 收藏 标记 删除 多选'],
-  ['one that did not arrive', { isSelf: true, sendingState: failed }, '复制 删除 多选'],
-  ['one that was kept back', { isSelf: true, errorCode: ImCode.contentFilter }, '复制 删除'],
-  ['one that was taken back', { isSelf: true, revokeAccountId: 'me' }, '删除 多选'],
+  ['a message that was not sent', { isSelf: true, sendingState: failed }, '复制 删除 多选'],
+  ['a blocked message', { isSelf: true, errorCode: ImCode.contentFilter }, '复制 删除'],
+  ['a revoked message', { isSelf: true, revokeAccountId: 'me' }, '删除 多选'],
   ['a call', { messageType: MessageType.call, attachment: { type: 1 }, isSelf: true }, '删除 多选'],
-])('what can be done with %s', (_, fields, entries, session) => {
+])('the menu of %s', (_, fields, entries, session) => {
   language.choose('zh')
   const message = { messageType: MessageType.text, text: 'hello', sendingState: SendingState.succeeded, ...fields } as Message
   const pinned = { of: ({ messageClientId }: Message) => messageClientId === 'pinned' }

@@ -17,12 +17,12 @@ test.each([
   ['a late failure does not', { sendingState: sending }, { sendingState: failed }, 'held'],
   ['known to the service', { messageServerId: '-1' }, { messageServerId: '7' }, 'other'],
   ['a tie', { messageServerId: '' }, { messageServerId: '-1' }, 'held'],
-])('of two copies the further one stays: %s', (_, held, other, kept) => {
+])('of two copies, the one whose sending is further on stays: %s', (_, held, other, kept) => {
   const copies = { held: message('1', held), other: message('1', other) }
   expect(chooseKept(copies.held, copies.other)).toBe(copies[kept as 'held' | 'other'])
 })
 
-test('each message stands once, newest first, whatever order it comes in', () => {
+test('the list has each message once, newest first, in whatever order they arrive', () => {
   const list = new MessageList()
   list.insertMessages([message('3'), message('4', { sendingState: sending }), message('4'), message('')])
   list.insertMessages([message('1'), message('3', { sendingState: failed }), message('2')])
@@ -84,7 +84,7 @@ function historyOf(count: number) {
 }
 const stretch = ({ list: { messages } }: MessagePages) => [messages.at(-1)?.createTime, messages[0]?.createTime]
 
-test('pages join at both ends, from the middle of the history on', async () => {
+test('older and newer pages extend the list at both ends', async () => {
   const { pages, getMessagePage } = historyOf(420)
   await pages.open(200)
   expect([stretch(pages), pages.hasMoreNewer, pages.followLatest]).toEqual([[150, 249], true, false])
@@ -100,7 +100,7 @@ test('pages join at both ends, from the middle of the history on', async () => {
   expect([stretch(pages)[0], pages.hasMoreOlder]).toEqual([1, false])
 })
 
-test('while older messages are read, new ones wait aside', async () => {
+test('while the user reads older messages, new ones wait in `pending`', async () => {
   const { pages } = historyOf(5)
   await pages.open()
   pages.stopFollowing()
@@ -120,7 +120,7 @@ test('after a long absence there is no hole in the list', async () => {
   expect([stretch(pages), pages.list.messages.length]).toEqual([[201, 300], 100])
 })
 
-test('what is under the finger stays after a long absence, too, until it is let go', async () => {
+test('a held list does not change after a long absence until it is released', async () => {
   const { pages, all } = historyOf(50)
   await pages.open()
   pages.setFrozen(true)
@@ -131,7 +131,7 @@ test('what is under the finger stays after a long absence, too, until it is let 
   await expect.poll(() => stretch(pages)).toEqual([201, 300])
 })
 
-test('what a slow service adds joins what the device has shown meanwhile', async () => {
+test('a late reply is merged with the messages that are shown already', async () => {
   const { pages, all, getMessagePage } = historyOf(150)
   const late = pause(20).then(() => ({ code: 0, data: all.slice(50) }))
   getMessagePage.mockResolvedValueOnce({ code: 0, data: all.slice(10, 20), late } as never)

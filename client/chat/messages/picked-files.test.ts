@@ -47,7 +47,7 @@ test.each([
   expect(await messageOfFile(new File(['a'], name, { type }), im as never)).toBe(message)
 })
 
-test('what is written right after a picture was picked comes after it', async () => {
+test('a text sent right after a picture arrives after it', async () => {
   size = { width: 400, height: 300 }
   const listed: string[] = []
   const named = (_: Blob, name = '') => ({ text: name }) as Message

@@ -8,7 +8,7 @@ import { type Rewritable, revokedExtension, rewritable, writeAgain } from './rew
 const message = (fields: Partial<Message>) => ({ isSelf: true, messageType: 0, text: '', createTime: 1000, ...fields }) as Message
 const placeholder = (original: Message, own = true) => message({ text: '此消息已撤回', localExtension: revokedExtension(original, own, 5000) })
 
-test('what was typed can be written again for two minutes', () => {
+test('the text of a revoked message can be edited for two minutes', () => {
   const mentions = { ann: { text: '@Ann ', segments: [{ start: 0, end: 4, broken: false }] } }
   const serverExtension = JSON.stringify({ yxAitMsg: mentions, yxReplyMsg: { idClient: 'asked' } })
   const revoked = placeholder(message({ text: '@Ann hello', serverExtension }))
@@ -20,7 +20,7 @@ test('what was typed can be written again for two minutes', () => {
   expect(rewritable(titled, 5000)).toMatchObject({ text: 'B', title: 'T' })
 })
 
-test('pictures and messages of others leave nothing to write again', () => {
+test('revoked pictures, and messages of other people, cannot be edited', () => {
   for (const revoked of [placeholder(message({ messageType: 1 })), placeholder(message({ text: 'hello' }), false)]) {
     expect(isRevoked(revoked)).toBe(true)
     expect(rewritable(revoked, 5000)).toBeUndefined()
@@ -28,7 +28,7 @@ test('pictures and messages of others leave nothing to write again', () => {
   expect(isRevoked(message({ localExtension: 'no json' }))).toBe(false)
 })
 
-test('an answer that is written again stays one, wherever the message that it answers stands', async () => {
+test('a revoked reply that is edited still refers to the original message', async () => {
   const asked = message({ messageClientId: 'asked' })
   const getMessagesByRefs = vi.spyOn(im, 'getMessagesByRefs').mockResolvedValue({ code: 0, data: [asked] })
   const input = { writeAgain: vi.fn(), replyTo: vi.fn() }

@@ -42,7 +42,7 @@ test('several messages for a team that is not open keep their order, and ask abo
   expect(im.call).toHaveBeenCalledTimes(1)
 })
 
-test('a message that still waits when somebody signs out goes out after the next sign-in, and is not said to have failed', async () => {
+test('a message that waits at sign-out is sent after the next sign-in, and is not reported as failed', async () => {
   const service = new FakeService()
   const database = new MemoryDatabase()
   const im = new ImClient({ openSocket: service.openSocket, openDatabase: async () => database, upload: async () => ({ url: '' }) })

@@ -21,7 +21,7 @@ function chatOf({ loaded, own = [], hasMoreOlder = false }: { loaded: number[]; 
   return { unread, open: pages.open, look, lookAway }
 }
 
-test('who comes back is led to the message that names them, then to the first new one, and to neither once it was seen', async () => {
+test('the button leads to the mention first, then to the first unread message, and disappears once both were in view', async () => {
   const { unread, open, look } = chatOf({ loaded: [1, 2, 3, 4, 5, 6, 7, 8], own: [3] })
   look([], { unreadCount: 5, readTime: 2, mentionedAt: 6 })
   expect(unread.above).toBeUndefined()
@@ -37,7 +37,7 @@ test('who comes back is led to the message that names them, then to the first ne
   expect([unread.above, unread.first?.createTime]).toEqual([undefined, 4])
 })
 
-test('where one stopped is found also when it is not loaded', async () => {
+test('the button leads to the first unread message even if it is not loaded', async () => {
   const { unread, open, look } = chatOf({ loaded: [50, 51], hasMoreOlder: true })
   look([50, 51], { unreadCount: 40, readTime: 9 })
   expect([unread.above, unread.first]).toEqual(['first', undefined])
@@ -45,7 +45,7 @@ test('where one stopped is found also when it is not loaded', async () => {
   expect(open).toHaveBeenCalledWith(10)
 })
 
-test('a short look elsewhere loses no place that was not read yet', () => {
+test('leaving the chat for a moment keeps the first unread message', () => {
   const { unread, look, lookAway } = chatOf({ loaded: [1, 2, 3, 4, 5] })
   look([4], { unreadCount: 3, readTime: 1 })
   lookAway()
@@ -57,7 +57,7 @@ test('a short look elsewhere loses no place that was not read yet', () => {
   expect([unread.above, unread.first?.createTime]).toEqual([undefined, 5])
 })
 
-test('what a break in the line has held up is not marked for somebody who is there all the time', () => {
+test('messages that arrive after a reconnect are not marked as new in an open chat', () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   const { unread, look } = chatOf({ loaded: [1, 2] })

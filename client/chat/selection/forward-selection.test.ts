@@ -31,7 +31,7 @@ beforeEach(() => {
 test.each([
   [oneByOne, forwardOneByOne, 10, '逐条转发限制10条消息'],
   [merged, forwardMerged, 100, '合并转发限制100条消息'],
-])('no more go than fit', async (manner, forward, most, refusal) => {
+])('more messages than the limit are refused', async (manner, forward, most, refusal) => {
   pick(Array.from({ length: most }, () => text))
   await forwardSelection(selection, {} as never, manner)
   expect([vi.mocked(forward).mock.calls[0]?.[0].length, selection.isOpen]).toEqual([most, false])
@@ -48,7 +48,7 @@ test.each([
     [historyOf(3), { ...text, sendingState: SendingState.sending }, { ...text, errorCode: 195002 }, { ...text, messageServerId: '' }],
     [voice, historyOf(2)],
   ],
-])('what cannot go is taken out first, and nothing is sent yet', async (manner, unfit, fit) => {
+])('messages that cannot be forwarded are deselected first, and nothing is sent yet', async (manner, unfit, fit) => {
   pick([...unfit, ...fit])
   await forwardSelection(selection, {} as never, manner)
   expect(selection.messages).toEqual(fit.map(fields => expect.objectContaining(fields)))

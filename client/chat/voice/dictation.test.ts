@@ -9,7 +9,7 @@ vi.mock('#client/chat/ai/voice-to-text.ts', () => ({ ensureVipForSpeech: () => t
 test.each([
   ['joins the text', false, ['Hello']],
   ['is not written into a chat that was left meanwhile', true, []],
-])('what was said %s', async (_, isLeft, expected) => {
+])('the recognised text %s', async (_, isLeft, expected) => {
   const recorder = { ms: 0, stop: async () => ({ sound: new Blob(), ms: 2000 }) }
   vi.spyOn(Microphone, 'open').mockResolvedValue({ isOpen: true, level: () => 0, close: () => {}, record: async () => recorder } as never)
   const written: string[] = []

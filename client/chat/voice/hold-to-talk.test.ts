@@ -67,7 +67,7 @@ test.each([
 test.each([
   [false, 30],
   [true, 180],
-])('when the time is up, it is sent once, whenever the finger is lifted; VIP: %s', async (vip, seconds) => {
+])('a recording is sent once at the time limit, whenever the finger is lifted; VIP: %s', async (vip, seconds) => {
   vi.spyOn(people, 'badgesOf').mockReturnValue({ vip } as never)
   const { talk, sent } = setUp()
   await talk.press()
@@ -79,7 +79,7 @@ test.each([
   expect(sent).toEqual([seconds * 1000])
 })
 
-test('a finger that is gone before the recorder runs leaves nothing running', async () => {
+test('lifting the finger before the recorder has started leaves no recording running', async () => {
   const { talk, sent, running } = setUp()
   const pressing = talk.press()
   await talk.release()

@@ -13,7 +13,7 @@ const vote = (fields: Partial<Vote>) =>
 const answer = (fields: Partial<Vote>) => vi.mocked(ask).mockResolvedValueOnce({ code: 0, data: vote(fields) })
 const told = (yxVote: object) => ({ serverExtension: JSON.stringify({ yxVote }) }) as Message
 
-test('late answers and late news replace nothing newer', async () => {
+test('a late reply or event never replaces a newer version of a vote', async () => {
   const votes = new Votes(fakeIm())
   answer({ version: 5, totalVoters: 4 })
   await votes.load('1')
@@ -25,7 +25,7 @@ test('late answers and late news replace nothing newer', async () => {
   expect(votes.of('1')).toMatchObject({ version: 5, totalVoters: 6, status: 2, options: [{ count: 4 }, { count: 2 }] })
 })
 
-test('who has voted on another device learns it when they vote once more', async () => {
+test('a second vote from another device is refused, and loads the first one', async () => {
   const votes = new Votes(fakeIm())
   vi.mocked(ask).mockResolvedValueOnce({ code: -1 })
   answer({ myOptionIds: ['2'] })

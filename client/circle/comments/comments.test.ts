@@ -27,7 +27,7 @@ const comment = (id: number, ...replies: CircleComment[]) => ({ id: String(id), 
 const answer = (...list: CircleComment[]) => ({ code: 0, data: { list, total: list.length } })
 const idsOf = (list: readonly CircleComment[]): unknown[] => list.map(({ id, replies }) => [id, ...idsOf(inOrderOfAnswers(replies))].flat())
 
-test('many replies are read on in order, around the one that somebody came for, and stay while others write', async () => {
+test('further replies are loaded in order around the comment that was opened, and stay when others write', async () => {
   const comments = new Comments({ id: '4', commentCount: 0 } as CirclePost, '5')
   const long = { ...comment(1, comment(2), comment(3), comment(5)), nextReplies: '3' }
   vi.mocked(ask).mockResolvedValueOnce(answer(long))
@@ -40,7 +40,7 @@ test('many replies are read on in order, around the one that somebody came for, 
   expect([idsOf(comments.threads), comments.threads[0]?.nextReplies]).toEqual([[['1', '2', '3', '4', '5', '6'], ['7']], undefined])
 })
 
-test('what others write and delete meanwhile is seen, and what the person has just written stays', async () => {
+test("new and deleted comments of other people appear, and the person's own new comment stays", async () => {
   const post = { id: '2', commentCount: 0 } as CirclePost
   const comments = new Comments(post)
   vi.mocked(ask).mockResolvedValueOnce(answer(comment(1), comment(2)))
@@ -60,7 +60,7 @@ test('what others write and delete meanwhile is seen, and what the person has ju
   expect(idsOf(comments.threads)).toEqual([['2', '3'], ['4'], ['5']])
 })
 
-test('a comment whose answer was lost is sent as the same one, and counts once although it was seen since', async () => {
+test('a comment is sent again with the same key after a lost response, and counts once', async () => {
   const comment = { id: '1', author: { accountId: 'anna' }, replies: [] as CircleComment[] } as CircleComment
   const post = { id: '3', commentCount: 0 } as CirclePost
   const comments = new Comments(post)
@@ -78,13 +78,13 @@ test('a comment whose answer was lost is sent as the same one, and counts once a
   expect([comments.threads.length, post.commentCount, comments.text]).toEqual([1, 1, ''])
 })
 
-test('each reply is followed by its own answers; what answers one that is gone keeps its time', () => {
+test('each reply is followed by the replies to it; replies to a deleted one are sorted by time', () => {
   const reply = (id: number, replyTo: number) => ({ ...comment(id), replyToCommentId: String(replyTo) })
   const replies = [reply(2, 1), reply(3, 1), reply(5, 2), reply(6, 4), reply(7, 3), reply(8, 5), reply(9, 2)]
   expect(inOrderOfAnswers(replies).map(({ id }) => Number(id))).toEqual([2, 5, 8, 9, 3, 7, 6])
 })
 
-test('a post that its author has deleted meanwhile leaves the lists as soon as somebody wants to read what is said about it', async () => {
+test('a deleted post disappears from the lists when a person opens its comments', async () => {
   const post = { id: '6', commentCount: 0 } as CirclePost
   const { list } = new Comments(post)
   vi.mocked(ask).mockResolvedValueOnce({ code: ReplyCode.changed, message: '这条动态已被删除' })

@@ -36,7 +36,7 @@ beforeEach(async () => {
   await draft.forget(draft.read())
 })
 
-test('it goes on where the line was lost, and is published once however often that is asked for', async () => {
+test('publishing continues after a lost connection, and creates one post however often it is requested', async () => {
   const composer = await compose('晚霞')
   vi.mocked(uploadFile).mockImplementationOnce(async () => {
     setLine('connecting')
@@ -74,7 +74,7 @@ test.each<[string, () => void, string]>([
   expect([composer.refusal, draft.read().draftId === before.draftId]).toEqual(['', false])
 })
 
-test('a post for nobody else is sent to nobody, not even to the friends that it names', async () => {
+test('a private post is not sent to the friends that it mentions', async () => {
   const composer = new Composer()
   composer.change({ content: '只给自己看', visibility: 'SECRET', mentionAccounts: ['ben'] })
   vi.mocked(ask).mockResolvedValue({ code: 0, data: { ...published.data, visibility: 'SECRET' } })

@@ -7,7 +7,7 @@ import { Footprints } from './footprints.ts'
 vi.mock('#im/sdk/im.ts', async () => ({ im: (await import('#im/sdk/testing.ts')).fakeIm() }))
 vi.mock('#net/backend.ts', async original => ({ ...(await original<object>()), ask: vi.fn() }))
 
-test('who looks at what they did not want to see has not said so again: the page of such a post stays open', async () => {
+test('a post that was marked as "not interested" earlier stays open when it is opened on purpose', async () => {
   const post = { id: '1', author: { accountId: 'ben' } } as CirclePost
   vi.mocked(ask).mockResolvedValue({ code: 0, data: { list: [post] } })
   const footprints = new Footprints()

@@ -8,7 +8,7 @@ import { Banner } from './banner.tsx'
 vi.mock('#im/sdk/im.ts', async () => ({ im: (await import('#im/sdk/testing.ts')).fakeIm() }))
 vi.mock('#net/backend.ts', async original => ({ ...(await original<object>()), ask: vi.fn() }))
 
-test('the advert comes and goes as somebody with a membership wants it', async () => {
+test('a VIP who turns adverts off or on sees the banner disappear or return', async () => {
   const comes = (...adverts: Partial<Advert>[]) => {
     vi.mocked(ask).mockResolvedValue({ code: 0, data: adverts as Advert[] })
     ;(im as ReturnType<typeof fakeIm>).tell('onSettingsChanged', {})

@@ -3,12 +3,12 @@ import { circleLists } from './circle-lists.ts'
 
 beforeEach(() => circleLists.reset())
 
-test('who looks for the first time finds what was posted since the app was opened', () => {
+test('the list is loaded again when the tab is first opened long after the start', () => {
   circleLists.refreshAfter(60_000)
   expect([...circleLists.reloadCounts]).toEqual([['square', 1]])
 })
 
-test('who was away for long finds new posts in every list, and who looked elsewhere for a moment finds the old place', () => {
+test('every list is renewed after a long absence, and keeps its position after a short one', () => {
   circleLists.refreshAfter(1000)
   circleLists.open('friends')
   circleLists.refreshAfter(60_000)

@@ -26,7 +26,7 @@ function start(account: string): Feed {
 }
 afterEach(() => end())
 
-test('a feed begins as it was last seen, by the same person only, and is renewed once there is a connection', async () => {
+test('a feed shows its stored posts to the same account only, and is renewed after a reconnect', async () => {
   answer('3', '2', '1')
   const first = start('anna')
   await first.list.refresh()

@@ -7,7 +7,7 @@ import { TopicModel } from './topic-model.ts'
 vi.mock('#im/sdk/im.ts', async () => ({ im: (await import('#im/sdk/testing.ts')).fakeIm() }))
 vi.mock('#net/backend.ts', async original => ({ ...(await original<object>()), ask: vi.fn() }))
 
-test('the way back leads to a post that is still there, and is gone with the last one', async () => {
+test('the jump button leads to the first post that is not hidden, and disappears with the last one', async () => {
   const list = ['2', '1'].map(id => ({ id, author: { accountId: 'ben' }, createTime: `2026-03-0${id}` }) as CirclePost)
   vi.mocked(ask).mockResolvedValue({ code: 0, data: { list } })
   const model = new TopicModel('photo')

@@ -5,7 +5,7 @@ import { AddFriendSearch } from './add-friend-search.ts'
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-test('one search for what was typed last; a late answer to something else is dropped', async () => {
+test('only the last typed text is searched for, and late responses to earlier ones are dropped', async () => {
   const answers: (() => void)[] = []
   const lookUp = vi.fn(
     (keyword: string) =>
@@ -27,7 +27,7 @@ test('one search for what was typed last; a late answer to something else is dro
   expect(search.result.at).toBe('typing')
 })
 
-test('people are found by numbers as they stand elsewhere', () => {
+test('phone numbers with a country code and spaces are found', () => {
   const typed = [' 520131 ', '+86 138 0000 0001', '138-0000-0001', 'anna 2 ']
   expect(typed.map(lookupKeyword)).toEqual(['520131', '13800000001', '13800000001', 'anna 2'])
 })

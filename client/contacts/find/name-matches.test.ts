@@ -13,6 +13,6 @@ test.each([
   ['周一鸣', '明', false],
   ['Bob Li', 'ob l', true],
   ['曾小贤', 'zeng', true],
-])('%s is meant by %s: %s', (name, keyword, meant) => {
+])('the name %s is found by the text %s: %s', (name, keyword, meant) => {
   expect(nameMatches(name, keyword, spellWith(pinyin))).toBe(meant)
 })

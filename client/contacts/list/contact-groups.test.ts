@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { groupContacts } from './contact-groups.ts'
 import { spellWith } from './contact-list.ts'
 
-test('contacts stand under the letter that their name is said with, all else comes last', () => {
+test('contacts are grouped by the first letter of their pinyin, all others come last', () => {
   const names = ['李雷', '9527', '安安', 'bob', '曾小贤', '😀', '阿宝', 'Amy']
   const groups = groupContacts(
     names.map(name => ({ accountId: name, name })),

@@ -49,7 +49,7 @@ test('repeated requests with the same outcome share a row, which stands where th
   ])
 })
 
-test('an answer settles what waits with that person and nothing else, wherever it was given', async () => {
+test('an answer closes the open request with that person and no other, on whichever device it was given', async () => {
   const { model, tell, rows } = await show([request('a', 'me'), request('b', 'me'), request('me', 'c'), request('me', 'd')])
   await model.accept('a')
   tell('onFriendAddRejected', { application: request('me', 'c', { status: 2 }) })
@@ -65,7 +65,7 @@ test('each request is answered once, beside the others; a refused acceptance cha
 })
 
 const [open, agreed, rejected, expired] = [0, 1, 2, 3]
-test('what has come since the last look and has no answer yet counts as new, also a refusal, and what came while nobody was connected', async () => {
+test('open requests and refusals since the last visit count as new, also those that arrived while offline', async () => {
   // The server's clock, which is one minute ahead of the phone's.
   const now = Date.now() + 60_000
   const invitations = [rejected, open].map(actionStatus => ({ actionType: 2, actionStatus, timestamp: now }))
@@ -89,7 +89,7 @@ test.each([
   [0, 'acceptInvitation', [agreed, agreed, open]],
   [108437, 'acceptInvitation', [open, open, open]],
   [109313, 'acceptInvitation', [expired, expired, open]],
-])('the service answers %i to %s', async (code, operation, statuses) => {
+])('the code %i in response to %s sets the states of the team requests', async (code, operation, statuses) => {
   language.choose('zh')
   const invitation = (serverId: string, teamId: string) =>
     ({ serverId, teamId, actionType: 2, actionStatus: open, operatorAccountId: 'anna', timestamp: 1 }) as TeamJoinAction
@@ -101,7 +101,7 @@ test.each([
   expect([im.call.mock.lastCall, model.actions.items.map(action => action.actionStatus)]).toEqual([[operation, { serverId: '3' }], statuses])
 })
 
-test('what another manager has answered waits no longer', async () => {
+test('a request that another manager has answered is no longer open', async () => {
   const infos = [{ serverId: '1', teamId: 't', actionType: 0, actionStatus: open, operatorAccountId: 'ben', timestamp: 1 }]
   const im = fakeIm({ answers: { getTeamJoinActionInfoList: { data: { infos, finished: true } } } })
   const model = new TeamActions(im)
@@ -111,7 +111,7 @@ test('what another manager has answered waits no longer', async () => {
   await vi.waitFor(() => expect(model.actions.items.map(action => action.actionStatus)).toEqual([agreed]))
 })
 
-test('a long list stays as long as it was when something in it changes', async () => {
+test('a list keeps its loaded length when an entry changes', async () => {
   const all = Array.from({ length: 250 }, (_, index) => request(`a${index}`, 'me'))
   const im = fakeIm({ answers: { getAddApplicationList: ({ offset, limit }) => ({ data: all.slice(offset, offset + limit) }) } })
   const { applications } = new FriendApplications(im)

@@ -12,7 +12,7 @@ test('the order of choosing stays, and nobody is chosen beyond the limit', () =>
   expect([picks.ids, full.mock.calls.length]).toEqual([['c', 'b', 'd'], 1])
 })
 
-test('where one is to be chosen, a tap on another takes its place, unless there is a reason for the limit', () => {
+test('if only one can be selected, a new selection replaces the last one, unless there is a message for the limit', () => {
   const [one, limited] = [new Picks([], { most: 1 }), new Picks([], { most: 1, full: () => 'full' })]
   for (const picks of [one, limited]) for (const id of ['a', 'b']) picks.toggle(id)
   expect([one.ids, limited.ids]).toEqual([['b'], ['a']])

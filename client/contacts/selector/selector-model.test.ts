@@ -42,7 +42,7 @@ test.each([
   expect(model.groups?.flatMap(group => group.contacts.map(({ accountId }) => accountId))).toEqual(found)
 })
 
-test('who is there already does not appear', () => {
+test('people who are members already are not offered', () => {
   const { groups } = new SelectorModel({ excluded: ['1001', '1003'] })
   expect(groups?.map(({ tag }) => tag)).toEqual(['L'])
 })

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { TagChoice } from './tag-choice.ts'
 
-test('only another set of tags is a change', () => {
+test('tags in another order do not count as a change', () => {
   const choice = new TagChoice(['胶片', '探店'])
   choice.toggle('胶片')
   expect(choice.isChanged).toBe(true)

@@ -44,12 +44,12 @@ function drag(x: number, y: number, ms = 1000) {
 }
 
 test.each([
-  ['far to the left', -200, 0, 2000, 1, 0],
-  ['a flick to the left', -60, 0, 50, 1, 0],
-  ['a little to the left', -60, 0, 2000, 0, 0],
-  ['to the right, where nothing is', 200, 0, 2000, 0, 0],
-  ['far down', 0, 200, 2000, 0, 1],
-  ['up', 0, -200, 2000, 0, 0],
+  ['a long swipe to the left shows the next picture', -200, 0, 2000, 1, 0],
+  ['a flick to the left shows the next picture', -60, 0, 50, 1, 0],
+  ['a short swipe to the left changes nothing', -60, 0, 2000, 0, 0],
+  ['a swipe to the right of the first picture changes nothing', 200, 0, 2000, 0, 0],
+  ['a long swipe down closes the viewer', 0, 200, 2000, 0, 1],
+  ['a swipe up changes nothing', 0, -200, 2000, 0, 0],
 ])('%s', (_, x, y, ms, turns, closes) => {
   drag(x, y, ms)
   settle()

@@ -47,11 +47,11 @@ test('only a whole form is sent, with nothing but name and number, and the page 
 })
 
 test.each([
-  ['who is checked passes', { code: 0, data: { status: 'approved' } }, undefined, true],
-  ['nobody is held up when the service does not answer', { code: 500 }, undefined, true],
-  ['who does not want to now is sent back', { code: 0, data: {} }, false, false],
-  ['who leaves the page as they came is sent back', { code: 0, data: { status: 'rejected' } }, undefined, false],
-  ['who proves it there passes', { code: 0, data: {} }, true, true],
+  ['a verified person may go on', { code: 0, data: { status: 'approved' } }, undefined, true],
+  ['a person may go on if the service does not respond', { code: 500 }, undefined, true],
+  ['a person who declines the verification may not go on', { code: 0, data: {} }, false, false],
+  ['a person who leaves the page without verification may not go on', { code: 0, data: { status: 'rejected' } }, undefined, false],
+  ['a person who verifies their name there may go on', { code: 0, data: {} }, true, true],
 ])('%s', async (_, reply, proves, passes) => {
   answer(reply)
   vi.mocked(confirm).mockResolvedValue(proves !== false)
@@ -59,7 +59,7 @@ test.each([
   expect(await ensureRealNameVerified()).toBe(passes)
 })
 
-test('who carries the mark is asked nothing', async () => {
+test('a person with a verified name is not asked again', async () => {
   session.accountId = 'me'
   people.keep([{ accountId: 'me', serverExtension: '{"realNameVerified":1}' } as never])
   expect([await ensureRealNameVerified(), fetch.mock.calls]).toEqual([true, []])

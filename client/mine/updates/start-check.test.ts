@@ -17,7 +17,7 @@ beforeEach(() => {
   vi.stubGlobal('location', { reload })
 })
 
-test('no start waits for an answer, and an update that can wait is offered', async () => {
+test('the app starts without waiting for the update check, and then offers an optional update', async () => {
   expect(await mustUpdateFirst()).toBe(false)
   expect(check).not.toHaveBeenCalled()
   check.mockResolvedValue({ ...offer, forced: false })
@@ -26,7 +26,7 @@ test('no start waits for an answer, and an update that can wait is offered', asy
   expect(reload).not.toHaveBeenCalled()
 })
 
-test('a forced update ends what has begun, and every start until it is taken, or no longer asked for', async () => {
+test('a forced update stops the app and each further start until it is installed or withdrawn', async () => {
   check.mockResolvedValue(offer)
   await offerUpdate()
   expect(reload).toHaveBeenCalled()

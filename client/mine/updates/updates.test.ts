@@ -13,7 +13,7 @@ test.each([
   expect(readUpdateOffer({ hasUpdate: true, ...update })?.link).toBe(link)
 })
 
-test('tells what is new, and offers nothing when there is nothing', () => {
+test('an update is offered with its notes, and nothing is offered without one', () => {
   expect(readUpdateOffer({ hasUpdate: true, changelog: '', updateMessage: '更快了', forceUpdate: true })).toMatchObject({
     notes: '更快了',
     forced: true,

@@ -8,21 +8,21 @@ beforeEach(() => {
   return () => vi.useRealTimers()
 })
 
-test('only the password that was chosen fits, and nobody reads it on the device', async () => {
+test('only the chosen password is accepted, and it is stored as a hash', async () => {
   expect(await checkParentPassword('000000')).toBe(true)
   await saveParentPassword('271828')
   expect(stored.text('teen_mode_password')).not.toContain('271828')
   expect([await checkParentPassword('271829'), await checkParentPassword('271828')]).toEqual([false, true])
 })
 
-test('one from an earlier version still fits, and is readable no longer', async () => {
+test('a password from an earlier version is accepted, and then stored as a hash', async () => {
   stored.setText('teen_mode_password', '271828')
   expect([await checkParentPassword('271829'), await checkParentPassword('271828')]).toEqual([false, true])
   expect(stored.text('teen_mode_password')).not.toContain('271828')
   expect(await checkParentPassword('271828')).toBe(true)
 })
 
-test('who tries one after another waits longer and longer, however many tabs they use; the right one ends it', async () => {
+test('wrong passwords cause longer and longer waits in all tabs, and the right one resets them', async () => {
   await saveParentPassword('271828')
   await Promise.all(['1', '2', '3', '4', '5', '6'].map(digit => checkParentPassword(digit.repeat(6))))
   expect(remainingWait()).toBe(60_000)

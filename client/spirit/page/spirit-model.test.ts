@@ -29,7 +29,7 @@ async function open() {
   return raising
 }
 
-test('it enjoys what either of the two does, for a moment', async () => {
+test('the spirit enjoys for a moment what either friend does', async () => {
   const raising = await open()
   answer = { code: 0, data: pairWith(95) }
   await raising.interact('TOUCH')

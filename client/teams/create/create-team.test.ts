@@ -13,7 +13,7 @@ vi.mock('#im/connection-status.ts', () => ({ requireNetwork: () => true }))
 vi.mock('#im/sensitive-words.ts', () => ({ sensitiveWords: { findInName: async () => undefined } }))
 afterEach(() => vi.unstubAllGlobals())
 
-test('a group that grows out of a chat of two carries the name of that friend as well', async () => {
+test("a team created from a chat also carries that friend's name", async () => {
   vi.spyOn(people, 'nicknameOf').mockImplementation(account => ({ 1: '小满', 2: '一鸣' })[account] ?? '')
   conversationList.rows.set(conversationIdOf(session.accountId, TEAM, '7'), { name: '一鸣、小满' } as Conversation)
   const sent: string[] = []

@@ -13,11 +13,11 @@ beforeEach(() => void vi.clearAllMocks())
 const team = (joinMode: number) => ({ code: 200, data: { joinMode } })
 
 test.each<[string, ImResult<unknown>, string | undefined]>([
-  ['a free team lets everybody in', team(0), undefined],
-  ['who is in it already gets in', { code: ImCode.alreadyMember }, undefined],
-  ['others decide about it', team(1), '申请已发送'],
-  ['the service says why not', { code: ImCode.noTeamRight, errorDetails: '该群不允许申请加入' }, '该群不允许申请加入'],
-  ['or does not say why', { code: ImCode.serverError }, '申请发送失败'],
+  ['everybody gets into an open team at once', team(0), undefined],
+  ['a member gets into the chat at once', { code: ImCode.alreadyMember }, undefined],
+  ["the person reads that the team's managers will decide", team(1), '申请已发送'],
+  ['the person reads why the service has refused', { code: ImCode.noTeamRight, errorDetails: '该群不允许申请加入' }, '该群不允许申请加入'],
+  ['the person reads that it failed if the service gives no reason', { code: ImCode.serverError }, '申请发送失败'],
 ])('%s', async (_, answer, message) => {
   const model = new TeamModel('7', fakeIm({ answers: { applyJoinTeam: answer, getTeamInfo: { code: ImCode.notFound } } }))
   await model.apply()

@@ -19,7 +19,7 @@ function openList() {
   return { list, answer, tell, ids: () => list.teams?.map(({ teamId }) => teamId) }
 }
 
-test('the newest stand on top, also those that come while the list is open', async () => {
+test('the newest teams come first, also those that the person joins while the list is open', async () => {
   const { answer, tell, ids } = openList()
   await answer(team('old', 1), team('new', 2))
   expect(ids()).toEqual(['new', 'old'])
@@ -30,7 +30,7 @@ test('the newest stand on top, also those that come while the list is open', asy
   expect(ids()).toEqual(['newest', 'old'])
 })
 
-test('an answer that is older than an event does not undo it', async () => {
+test('a response that is older than an event does not undo the event', async () => {
   const { answer, tell, ids } = openList()
   tell('onTeamDismissed', team('dismissed'))
   await answer(team('dismissed'))
@@ -38,7 +38,7 @@ test('an answer that is older than an event does not undo it', async () => {
   expect(ids()).toEqual(['other'])
 })
 
-test('without VIP there is room for five teams, those that are over aside', async () => {
+test('people without VIP can be in five teams; disbanded ones do not count', async () => {
   const { list, answer } = openList()
   await answer(...['a', 'b', 'c', 'd'].map(id => team(id)), team('gone', 0, false))
   expect(list.hasRoom()).toBe(true)

@@ -13,7 +13,7 @@ function read(report: Buffer | undefined) {
 
 test.each<[string, number[][], (number | boolean)[][]]>([
   [
-    'what got lost between two reports is missing in the second',
+    'the second report contains packets that were lost between two reports',
     [[7, 9], [12]],
     [
       [7, true, false, true],
@@ -21,7 +21,7 @@ test.each<[string, number[][], (number | boolean)[][]]>([
     ],
   ],
   [
-    'numbers begin again after the last one',
+    'packet numbers start again after 65535',
     [[65_534], [65_535, 0], [1]],
     [
       [65_534, true],
@@ -30,7 +30,7 @@ test.each<[string, number[][], (number | boolean)[][]]>([
     ],
   ],
   [
-    'while nothing comes, nothing is said',
+    'without packets, there is no report',
     [[7], [], [], [8]],
     [
       [7, true],
@@ -38,7 +38,7 @@ test.each<[string, number[][], (number | boolean)[][]]>([
     ],
   ],
   [
-    'what comes after its report is no news',
+    'a packet that arrives after its report is ignored',
     [[7, 9], [8], [10]],
     [
       [7, true, false, true],
@@ -46,7 +46,7 @@ test.each<[string, number[][], (number | boolean)[][]]>([
     ],
   ],
   [
-    'after a long gap, reports begin anew',
+    'after a long gap, the next report starts behind it',
     [[7], [408, 409], [411]],
     [
       [7, true],
@@ -55,7 +55,7 @@ test.each<[string, number[][], (number | boolean)[][]]>([
     ],
   ],
   [
-    'also after one that is longer than half of all numbers',
+    'the same after a gap of more than 32768 packets',
     [[7], [40_000], [40_001]],
     [
       [7, true],
@@ -64,7 +64,7 @@ test.each<[string, number[][], (number | boolean)[][]]>([
     ],
   ],
   [
-    'a gap just short of that is told',
+    'a slightly shorter gap is reported',
     [[7], [8 + 399]],
     [
       [7, true],
