@@ -25,7 +25,6 @@ export async function playNotes(notes: readonly Note[]): Promise<void> {
   if (context === audio) for (const note of notes) play(context, note)
 }
 
-/** Stops all notes immediately. */
 export function stopNotes(): void {
   void audio?.close()
   audio = undefined

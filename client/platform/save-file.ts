@@ -37,7 +37,7 @@ async function fetchFile(address: string): Promise<Blob> {
   return content
 }
 
-/** Opens the share sheet. Returns false if the browser refuses. */
+/** Returns false if the browser refuses. */
 async function openShareSheet(file: File, tapAgain?: () => Promise<boolean>): Promise<boolean> {
   try {
     await navigator.share({ files: [file] })

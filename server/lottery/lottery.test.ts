@@ -23,7 +23,6 @@ const written = pool.content()
 const offered = vi.spyOn(pool, 'content')
 afterAll(() => offered.mockRestore())
 
-/** From now on, every draw wins this prize. */
 function letEveryDrawWin(id: 'none' | 'coins-50' | 'vip-3' | 'mug'): void {
   offered.mockReturnValue({ ...written, prizes: written.prizes.filter(prize => prize.id === id) })
 }

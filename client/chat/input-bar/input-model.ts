@@ -23,7 +23,6 @@ export const longestTitle = 20
 /** Milliseconds within which a second tap belongs to a double tap. */
 const doubleTapTime = 500
 
-/** The content of the input bar. */
 export interface InputContent {
   text: string
   title?: string

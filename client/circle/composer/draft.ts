@@ -12,13 +12,11 @@ export interface PostSettings {
   disableDownload: boolean
 }
 
-/** A topic or a team. */
 export interface TopicOrTeam {
   id: string
   name: string
 }
 
-/** The draft of a post. */
 export interface StoredDraft extends PostSettings, Pick<PostDraft, 'content' | 'mentionAccounts'> {
   /** Changes with the draft. It is the idempotency key when the post is published. */
   draftId: string
