@@ -48,8 +48,7 @@ test('a stopping server answers the requests that it has received', async () => 
   await stopped
 })
 
-/** On PostgreSQL, writes run in parallel. */
-test.skipIf(inject('postgresUrl'))('messages overtake the writes of others, but not those of their own device', async () => {
+test('the writes of one device are stored in the order in which it has sent them, while others write, too', async () => {
   const { db } = server.app
   const anna = db.inOrder()
   const done: string[] = []

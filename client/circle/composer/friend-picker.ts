@@ -1,5 +1,5 @@
 import { makeAutoObservable, runInAction } from 'mobx'
-import { personMatches } from '#client/chat/find/name-matches.ts'
+import { personMatches } from '#client/contacts/find/name-matches.ts'
 import { getUserLookup } from '#client/contacts/friend-api.ts'
 import { contactList } from '#client/contacts/list/contact-list.ts'
 import { SelectorModel } from '#client/contacts/selector/selector-model.ts'
