@@ -1,19 +1,23 @@
 import { sql } from 'kysely'
 import { createTable, ownId, type Schema } from '#server/core/tables.ts'
 
-/** What servers that share a database need there. Functions never change: a new version gets a new name, since older servers may still run. */
+/**
+ * Creates the tables and functions that only servers with a shared database need. A function never changes: a new version gets
+ * a new name, since older servers may still run during an update.
+ */
 export async function createForSeveral(db: Schema): Promise<void> {
   await createTable(db, 'messageReaders', { id: ownId, readers: 'text', at: 'number' })
   for (const step of steps) await sql.raw(step).execute(db)
 }
 
 /**
- * The last number given, then the write that begins next, then the oldest that is still running. In this order:
- * whoever has one of the numbers began before `next`. The end of a snapshot would lie before writes that are
- * running already, and its beginning would wait for other databases. Who looks after the database by hand holds up nobody.
+ * Creates a function that returns the last assigned sequence number (`last`), the id of the next transaction (`next`), and the
+ * id of the oldest open one (`running`). It reads them in this order, so every transaction with one of the numbers has an id
+ * below `next`. `age` is needed for that: the end of a snapshot can be lower than the ids of open transactions. Only
+ * transactions of Tovrel's servers count, so an open one in `psql` delays no events.
  *
- * The sequence must be asked, not read like a table: while somebody takes a number, up to 32 more stand there than were
- * given, and what is stored under them later would be passed by. It takes the place of a function that read it so.
+ * `pg_sequence_last_value` is needed: the sequence's own table is up to 32 numbers ahead, and events with these numbers would
+ * be skipped. An earlier version of this function read that table.
  */
 export async function createNumbersGiven(db: Schema): Promise<void> {
   await sql`create or replace function numbers_given(out last bigint, out next bigint, out running bigint) language plpgsql as $$
@@ -27,19 +31,19 @@ export async function createNumbersGiven(db: Schema): Promise<void> {
 }
 
 const steps = [
-  // Room beside each row: a new unread count stays on its page, and touches no index.
+  // Leaves room in each page, so that a new unread count needs no change to an index.
   'alter table conversations set (fillfactor = 50)',
 
-  // The first number is 1: the last one given is always known.
+  // Takes number 0 at once, so that there always is a last value.
   'create sequence numbers minvalue 0 start 0',
   `select nextval('numbers')`,
-  // A write is known to be running before it has a number: otherwise \`numbers_given\` would not see it.
+  // Assigns a transaction id before the number. Without an id, \`numbers_given\` would not see the transaction.
   `create function next_number() returns bigint language sql as
     $$ select case when pg_current_xact_id() is not null then nextval('numbers') end $$`,
 
   /*
-   * All that a message changes, in one go. Nothing happens, and nothing is answered, unless the chat stands in the
-   * lists of all who take part.
+   * Stores a message and updates the unread counts, in one query. If the chat is missing in a member's list, the function
+   * changes nothing and returns no row.
    */
   `create function store_message(in_chat text, in_type bigint, sender text, receiver text, client text, kind bigint, content text,
       others text, last bigint, now bigint, added bigint, accounts bigint, lookers text)
