@@ -348,6 +348,8 @@ export interface ImReply {
    * `seq` arrive in order. The app sends the last one, of either kind, as `lastSeq` with its next login.
    */
   seq?: number
+  /** The data includes all events up to this number, and perhaps later ones. */
+  upTo?: number
   data?: unknown
   errorDetails?: string
 }
