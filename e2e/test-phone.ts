@@ -27,6 +27,15 @@ class TestConnection {
   mend(): void {
     this.isCut = false
   }
+
+  /** What the server sends waits for `resume`. */
+  pause(): void {
+    for (const socket of this.sockets) socket.pause()
+  }
+
+  resume(): void {
+    for (const socket of this.sockets) socket.resume()
+  }
 }
 
 let phones = 0
@@ -46,12 +55,13 @@ export class TestPhone {
 
   /** Opens the app. A second call without `kill` opens another tab. */
   async open({ isOffline = false } = {}): Promise<this> {
-    this.connection = new TestConnection()
-    if (isOffline) this.connection.cut()
+    const connection = new TestConnection()
+    this.connection = connection
+    if (isOffline) connection.cut()
     this.client = new ImClient({
       openSocket: () => {
         const address = this.server().server.http.server.address()
-        return this.connection.connect(`ws://127.0.0.1:${typeof address === 'object' ? (address?.port ?? 1) : 1}/im`) as never
+        return connection.connect(`ws://127.0.0.1:${typeof address === 'object' ? (address?.port ?? 1) : 1}/im`) as never
       },
       openDatabase: account => openDatabase(`${this.name} ${account}`),
       upload: async file => ({ url: `/files/message/202603/${await file.text()}.png` }),

@@ -49,7 +49,7 @@ export class ConversationList {
   #reading: object | undefined
   /** The service was asked right behind the login: hearing that everything missed has arrived brings no other question. */
   #isAhead = false
-  /** What events have told about while the list was being read: newer than what is read. */
+  /** Conversations that events have changed while the list was being read. Its pages may lack them. */
   readonly #toldMeanwhile = new Set<ConversationId>()
   #stop = () => {}
 
@@ -187,8 +187,7 @@ export class ConversationList {
   private keepRead(conversations: readonly Conversation[]): void {
     const lost = conversations.filter(conversation => this.hasLostTeam(conversation))
     for (const conversation of conversations) {
-      if (!this.#toldMeanwhile.has(conversation.conversationId) && !lost.includes(conversation))
-        this.rows.set(conversation.conversationId, conversation)
+      if (!lost.includes(conversation)) this.rows.set(conversation.conversationId, conversation)
     }
     for (const { conversationId } of lost) void this.delete(conversationId)
     this.loaded = true

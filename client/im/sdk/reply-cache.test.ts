@@ -63,15 +63,17 @@ const message = (number: number) => ({
 })
 
 test('a message that overtakes the list of conversations stays counted', async () => {
-  const conversation = {
-    conversationId: conversationIdOf('me', 1, 'ann'),
-    type: 1,
-    unreadCount: 0,
-    sortOrder: 1,
-    clearedUpTo: 0,
-    lastMessage: message(1),
+  let upTo = 1
+  service.answer = () => {
+    const conversation = {
+      conversationId: conversationIdOf('me', 1, 'ann'),
+      type: 1,
+      unreadCount: upTo - 1,
+      clearedUpTo: 0,
+      lastMessage: message(upTo),
+    }
+    return { upTo, data: { conversations: [conversation], finished: true } }
   }
-  service.answer = () => ({ data: { conversations: [conversation], finished: true } })
   const ask = async () => {
     const asked = client.call('getConversationList', { offset: 0, limit: 20 })
     await vi.advanceTimersByTimeAsync(5)
@@ -81,6 +83,7 @@ test('a message that overtakes the list of conversations stays counted', async (
   await vi.advanceTimersByTimeAsync(50)
   await first
   const second = ask()
+  upTo = 2
   const event = { seq: 2, event: 'onReceiveMessages', data: { messages: [message(2)], unreadCount: 1 } }
   service.sockets[0]?.onmessage?.({ data: JSON.stringify(event) })
   await vi.advanceTimersByTimeAsync(50)

@@ -1,7 +1,7 @@
 import { makeObservable, observable, runInAction } from 'mobx'
 import { vi } from 'vitest'
 import { ImCode } from '#common/im/codes.ts'
-import type { ImArgs, ImOperation, ImReply, ImRequest } from '#common/im/operations.ts'
+import type { ImArgs, ImOperation, ImReply, ImRequest, LoginAnswer } from '#common/im/operations.ts'
 import { Listeners } from './listeners.ts'
 import type { ClientEvents, Im, ImResult, LoginStatus } from './types.ts'
 
@@ -10,6 +10,7 @@ export class FakeService {
   readonly sockets: FakeSocket[] = []
   /** Without a network no socket opens. */
   isAway = false
+  login: Partial<LoginAnswer> = {}
   /** `undefined`: no answer at all. */
   answer: (request: ImRequest) => Partial<ImReply> | undefined = ({ op }) => ({ data: op })
 
@@ -47,7 +48,7 @@ class FakeSocket {
     const request = JSON.parse(text) as ImRequest
     this.asked.push(request.op)
     if (this.isDead) return
-    const login = { data: { seq: 0, fullReload: false, serverTime: Date.now() } }
+    const login = { data: { seq: 0, fullReload: false, serverTime: Date.now(), ...this.service.login } }
     const reply = request.op === 'login' ? login : this.service.answer(request)
     if (reply) this.say(JSON.stringify({ id: request.id, code: 0, ...reply }))
     if (request.op === 'login') this.say(JSON.stringify({ event: 'onDataSync', data: { type: 'main', state: 'completed' } }))
