@@ -114,6 +114,18 @@ test('all pages are read, and what is no longer there goes', async () => {
   expect(list.order.length).toBe(121)
 })
 
+test('a chat that moves up while the pages are read is in the list, and what is read is newer than what was told before', async () => {
+  const many = Array.from({ length: 250 }, (_, index) => row(`p${index}`, -index, { name: 'new' }))
+  const list = await listOf(...many)
+  const moving = list.load()
+  known.conversations = [...many.slice(-1), ...many.slice(0, -1)]
+  await moving
+  const changing = list.load()
+  im.tell('onConversationChanged', { conversations: [row('p0', 0, { name: 'old' })] })
+  await changing
+  expect([list.order.length, list.rows.get('me|1|p0')?.name]).toEqual([250, 'new'])
+})
+
 test('a refused change leaves the row as it was', async () => {
   const list = await listOf(row('a', 2), row('b', 1))
   known.code = 403

@@ -140,6 +140,7 @@ export class ConversationList {
     this.#reading = reading
     this.#toldMeanwhile.clear()
     const listed = new Set<ConversationId>()
+    let last: ConversationId | undefined
     for (let offset = 0, finished = false; !finished; ) {
       const { code, data } = await this.#service.call('getConversationList', { offset, limit: this.rows.size === 0 ? firstPage : page })
       if (reading !== this.#reading) return
@@ -147,9 +148,12 @@ export class ConversationList {
         this.#isAhead = false
         return
       }
+      // Pages overlap by one. If they do not meet, a conversation has moved, and may be in none of them.
+      if (last && data.conversations[0]?.conversationId !== last) return this.load()
       for (const { conversationId } of data.conversations) listed.add(conversationId)
       this.keepRead(data.conversations)
-      offset = data.offset
+      last = data.conversations.at(-1)?.conversationId
+      offset = data.offset - 1
       finished = data.finished || data.conversations.length === 0
     }
     for (const [id, row] of this.rows) if (endsUnsent(row)) listed.add(id)
