@@ -352,6 +352,8 @@ export interface ImReply {
   upTo?: number
   data?: unknown
   errorDetails?: string
+  /** Milliseconds until a rate limit lets the same request pass. */
+  retryAfter?: number
 }
 export interface ImEventFrame {
   /** Increases with each event, with gaps. Missing for events that are not stored. */

@@ -221,7 +221,10 @@ class Connection {
 
   private showRefusal(id: number, op: string, error: unknown): string {
     if (this.device) this.app.limits.countRefusal(this.device.session.accountId, error)
-    if (error instanceof Refusal) return JSON.stringify({ id, code: error.code, errorDetails: this.say(error.text) } satisfies ImReply)
+    if (error instanceof Refusal) {
+      const { code, text, retryAfter } = error
+      return JSON.stringify({ id, code, errorDetails: this.say(text), retryAfter } satisfies ImReply)
+    }
     this.app.log.error({ err: error, op }, 'operation failed')
     return JSON.stringify({ id, code: ImCode.serverError, errorDetails: this.say(refusals.serverFailed) } satisfies ImReply)
   }
