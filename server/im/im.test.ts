@@ -464,6 +464,9 @@ test('refusals', async () => {
   await insert(ben.id, anna.id)
   expect(await bens.request('pinMessage', { message })).toMatchObject({ code: ImCode.blockedByPeer })
 
-  const many = await Promise.all(Array.from({ length: imLimits.messagesEachMinute }, () => annas.request('sendMessage', textTo(ben))))
-  expect(many.at(-1)).toMatchObject({ code: ImCode.tooOften })
+  const sendMany = (next: () => object) =>
+    Promise.all(Array.from({ length: imLimits.messagesEachMinute }, () => annas.request('sendMessage', next())))
+  const again = textTo(ben)
+  expect((await sendMany(() => again)).at(-1)).toMatchObject({ code: ImCode.ok })
+  expect((await sendMany(() => textTo(ben))).at(-1)).toMatchObject({ code: ImCode.tooOften, retryAfter: 60_000 })
 })
