@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ImCode } from '#common/im/codes.ts'
 import { imLimits } from '#common/im/limits.ts'
-import type { ImArgs } from '#common/im/operations.ts'
+import type { ImArgs, ImReply } from '#common/im/operations.ts'
 import type { OutgoingMessage } from '#common/im/records.ts'
 import { FileRefused } from '#net/file-refused.ts'
 import { ImClient } from './client.ts'
@@ -89,6 +89,26 @@ test('a refusal is told at once', async () => {
   service.answer = () => ({ code: 102426, errorDetails: 'blocked' })
   const given = await soon(client.sendMessage(client.createTextMessage('hello'), chat))
   expect(given).toMatchObject({ code: 102426, errorDetails: 'blocked', data: { sendingState: SendingState.failed } })
+})
+
+test('whoever has more to send than the service takes in a minute sees it leave by itself, in order; a longer limit refuses', async () => {
+  const { answer } = service
+  let left = 15
+  let refusal: Partial<ImReply> = { code: ImCode.tooOften, retryAfter: 60_000 }
+  service.answer = request => (request.op !== 'sendMessage' || left-- > 0 ? answer(request) : refusal)
+  const texts = Array.from({ length: 40 }, (_, index) => String(index))
+  const sent = texts.map(text => client.sendMessage(client.createTextMessage(text), chat))
+  await vi.advanceTimersByTimeAsync(59_000)
+  expect([stored.length, (await newest()).sendingState]).toEqual([15, SendingState.sending])
+  refusal = { code: ImCode.serverError }
+  await vi.advanceTimersByTimeAsync(5000)
+  left = texts.length
+  await vi.advanceTimersByTimeAsync(5000)
+  expect([stored.map(({ text }) => text), (await Promise.all(sent)).every(({ code }) => code === ImCode.ok)]).toEqual([texts, true])
+
+  left = 0
+  refusal = { code: ImCode.tooOften, retryAfter: 3600_000 }
+  expect(await soon(client.sendMessage(client.createTextMessage('too much'), chat))).toMatchObject({ code: ImCode.tooOften })
 })
 
 test('a text waits a little for the file before it, longer for a picture than for a film', async () => {
