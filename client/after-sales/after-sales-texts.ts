@@ -1,5 +1,5 @@
 import type { AfterSale, AfterSaleStatus } from '#common/after-sales.ts'
-import { exactYuan } from '#common/money.ts'
+import { formatYuan } from '#common/money.ts'
 import { texts } from '#ui/language.ts'
 
 export const types = texts({
@@ -39,4 +39,4 @@ export const colours: Record<AfterSaleStatus, string> = {
 }
 
 /** The refund, in the currency in which the order was paid. */
-export const amountOf = ({ refundCents, refundCoins }: AfterSale): string => (refundCoins > 0 ? `${refundCoins}Pevo` : `¥${exactYuan(refundCents)}`)
+export const amountOf = ({ refundCents, refundCoins }: AfterSale): string => (refundCoins > 0 ? `${refundCoins}Pevo` : `¥${formatYuan(refundCents)}`)

@@ -1,4 +1,4 @@
-import { exactYuan } from '#common/money.ts'
+import { formatYuan } from '#common/money.ts'
 import css from './price.module.css'
 
 /** A price in yuan, such as "¥49.00". */
@@ -6,7 +6,7 @@ export function Price({ cents, size = 'small' }: { cents: number; size?: 'small'
   return (
     <b className={css.price} data-size={size}>
       <small>¥</small>
-      {exactYuan(cents)}
+      {formatYuan(cents)}
     </b>
   )
 }

@@ -1,7 +1,7 @@
 import type { AfterSale, AfterSaleReason, AfterSaleStatus, AfterSaleType } from '#common/after-sales.ts'
 import { OrderKind } from '#common/cashier.ts'
 import { formatChinaTime } from '#common/china-time.ts'
-import { exactYuan } from '#common/money.ts'
+import { formatYuan } from '#common/money.ts'
 import type { Language, Text } from '#common/text.ts'
 import { numberOf, type OrderRow } from '#server/cashier/orders.ts'
 import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
@@ -163,7 +163,7 @@ const noticeTitles: Record<Decision, Text> = {
 /** Stores the new state and notifies the buyer. */
 async function updateAndNotify(tx: Tx, request: AfterSaleRow, decision: Partial<AfterSaleRow> & { status: Decision }): Promise<AfterSaleRow> {
   const { id, orderId, cents, coins } = request
-  const amount = coins > 0 ? `${coins} Pevo` : `¥${exactYuan(cents)}`
+  const amount = coins > 0 ? `${coins} Pevo` : `¥${formatYuan(cents)}`
   const more = decision.returnAddress ?? decision.rejectReason ?? amount
   await notifyBuyer(tx, await findOrder(tx, orderId), noticeTitles[decision.status], more, { afterSaleId: String(id) })
   return updateRequest(tx, request, decision)
