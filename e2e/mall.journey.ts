@@ -30,7 +30,7 @@ test('somebody buys two mugs in the mall, thinks better of paying once, and rece
   await expect(anna.screen.getByText('文三路 2 号')).toBeVisible()
   await anna.screen.getByRole('button', { name: '提交订单' }).click()
   await anna.screen.getByRole('radio', { name: '支付宝' }).click()
-  await anna.screen.getByRole('button', { name: '确认付款 ¥98' }).click()
+  await anna.screen.getByRole('button', { name: '确认支付 ¥98.00' }).click()
   await anna.screen.getByRole('button', { name: '取消付款' }).click()
   await anna.waitForToast('未完成支付，订单在订单中心等你')
 
@@ -42,7 +42,7 @@ test('somebody buys two mugs in the mall, thinks better of paying once, and rece
   await anna.waitForToast('未完成支付，可继续支付')
   await anna.screen.getByRole('button', { name: '去付款 ¥98.00' }).click()
   await anna.screen.getByRole('radio', { name: 'Pevo' }).click()
-  await anna.screen.getByRole('button', { name: '确认付款 9800 Pevo' }).click()
+  await anna.screen.getByRole('button', { name: '确认支付 9800 Pevo' }).click()
   await anna.waitForToast('支付成功')
   await expect(anna.screen.getByText('9800Pevo')).toBeVisible()
   await expect(anna.screen.getByText('待发货')).toBeVisible()

@@ -20,7 +20,7 @@ test('what the owner changes in a team is there on every phone', async ({ person
   await tap(ben, /群规模/)
   await ben.screen.getByRole('radio', { name: '扩至500人' }).click()
   await tap(ben, '去支付')
-  await tap(ben, '确认付款 ¥30')
+  await tap(ben, '确认支付 ¥30.00')
   await tap(ben, '确认付款')
   for (const who of [anna, ben]) await expect(who.screen.getByText('2/500 人')).toBeVisible()
 

@@ -37,11 +37,11 @@ const t = texts({
   durations: ['选择时长', 'For how long'],
   perks: ['会员专属权益', 'Member perks'],
   agreement: ['《VIP服务协议》', 'VIP Agreement'],
+  membership: ['VIP 会员', 'VIP membership'],
   toPay: ['需支付', 'To pay'],
   pay: ['马上支付', 'Pay Now'],
   done: ['会员开通成功', 'You are a VIP now'],
   failed: ['订单创建失败', 'The order did not go through'],
-  better: ['更推荐', 'Recommended'],
   badge: ['会员专属标识', 'A mark of your own'],
   badgeAbout: ['专属身份标识', 'Everybody sees it'],
   history: ['云端消息永久保存', 'Messages kept for ever'],
@@ -121,12 +121,12 @@ const Status = observer(function Status({ info: { isVip, daysRemaining, expireTi
   )
 })
 
-const PayBar = observer(function PayBar({ taken: { id, cents, tag }, onPaid }: { taken: VipPackage; onPaid: () => void }) {
+const PayBar = observer(function PayBar({ taken: { id, name, cents, tag }, onPaid }: { taken: VipPackage; onPaid: () => void }) {
   const [agreed, agree] = useState(false)
   const buy = async () => {
     const answer = await pay({
       cents,
-      hints: { alipay: t.better },
+      facts: [[t.membership, name]],
       order: paying => ask('POST /api/vip/order/create', { packageCode: id, ...paying }),
       failed: t.failed,
     })

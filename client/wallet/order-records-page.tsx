@@ -14,6 +14,7 @@ import { Row, RowGroup } from '#ui/rows.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 import { payWithProvider } from './cashier/pay-with-provider.ts'
 import css from './order-records-page.module.css'
+import { methodNames } from './pay/method-names.ts'
 
 const t = texts({
   recharges: ['充值明细', 'Top-ups'],
@@ -28,8 +29,6 @@ const t = texts({
   failed: ['没成功', 'Failed'],
   expired: ['已失效', 'Expired'],
   givenBack: ['已退款', 'Refunded'],
-  alipay: ['支付宝', 'Alipay'],
-  wechat: ['微信', 'WeChat'],
 })
 
 const titles = (kind: OrderKind) =>
@@ -63,7 +62,7 @@ const OrderRow = observer(function OrderRow({ order, onPay }: { order: OrderReco
         title={title}
         detail={
           <>
-            {isCoin ? 'Pevo' : t[method]} · <time>{createTime.slice(0, 16)}</time>
+            {methodNames[method]} · <time>{createTime.slice(0, 16)}</time>
           </>
         }
         end={

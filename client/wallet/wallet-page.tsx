@@ -28,8 +28,7 @@ const t = texts({
   recharge: ['充值Pevo', 'Recharge Pevo'],
   buy: [(coins: number, price: string) => `到账 ${coins} Pevo  ¥${price}`, (coins, price) => `Get ${coins} Pevo  ¥${price}`],
   agreement: ['《充值协议》', 'Recharge Agreement'],
-  alipay: ['推荐', 'Recommended'],
-  wechat: ['到账快、更省心', 'Quick and easy'],
+  bought: ['到账', 'You get'],
   done: ['充值到账', 'Your Pevo are here'],
   failed: ['下单没成功', 'The order did not go through'],
   history: ['消费明细', 'Transaction History'],
@@ -85,7 +84,7 @@ const Recharge = observer(function Recharge({ tiers, onChanged }: Tiers) {
     const answer = await pay({
       cents,
       coins: 0,
-      hints: { alipay: t.alipay, wechat: t.wechat },
+      facts: [[t.bought, `${coins} Pevo`]],
       order: paying => ask('POST /api/coin/recharge', { tierCode, ...paying }),
       failed: t.failed,
     })

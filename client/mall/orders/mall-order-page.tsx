@@ -3,6 +3,7 @@ import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
 import { AfterSalesButton } from '#client/after-sales/after-sales-button.tsx'
 import { requestRefundPage } from '#client/after-sales/pages.ts'
+import { methodNames } from '#client/wallet/pay/method-names.ts'
 import { pay } from '#client/wallet/pay/pay.tsx'
 import type { MallOrder, MallOrderStatus } from '#common/mall.ts'
 import { formatYuan } from '#common/money.ts'
@@ -52,9 +53,6 @@ const t = texts({
   createTime: ['下单时间', 'Ordered'],
   payMethod: ['支付方式', 'Paid with'],
   notPaid: ['未支付', 'Not paid'],
-  coin: ['Pevo支付', 'Pevo'],
-  alipay: ['支付宝支付', 'Alipay'],
-  wechat: ['微信支付', 'WeChat Pay'],
   payTime: ['支付时间', 'Paid'],
   refunded: ['已退款', 'Refunded'],
   ofPieces: [(pieces: number, all: number) => `${pieces} 件，共 ${all} 件`, (pieces, all) => `${pieces} of ${all}`],
@@ -173,9 +171,9 @@ const OrderView = observer(function OrderView({ order }: { order: MallOrder }) {
 })
 
 function methodOf({ id, status, payMethod }: MallOrder): string {
-  if (status !== 'PENDING_PAY') return payMethod ? t[payMethod] : '-'
+  if (status !== 'PENDING_PAY') return payMethod ? methodNames[payMethod] : '-'
   const tried = triedMethods.get(id)
-  return tried ? t[tried] : t.notPaid
+  return tried ? methodNames[tried] : t.notPaid
 }
 
 function factsOf(order: MallOrder): Fact[] {

@@ -27,9 +27,9 @@ const t = texts({
   upTo: [(cap: number) => `扩至${cap}人`, cap => `Up to ${cap} people`],
   largest: ['已达最大容量', 'This is as large as a group can be'],
   largestHint: ['当前群组无需扩容', 'It needs no more room'],
+  size: ['群规模', 'Group size'],
   sum: ['应付金额', 'To pay'],
   pay: ['去支付', 'Pay'],
-  recommended: ['推荐使用', 'Recommended'],
   done: ['扩群成功', 'There is more room now'],
   failed: ['创建订单失败', 'The order did not go through'],
 })
@@ -49,11 +49,11 @@ export default observer(function TeamExpansionPage({ conversationId }: { convers
   }
   const larger = (tiers.value?.tiers ?? []).filter(({ memberCap }) => memberCap > team.memberLimit)
   const selected = larger.find(({ id }) => id === chosen) ?? larger[0]
-  const buy = async ({ id: tierCode, cents }: ExpansionTier) => {
+  const buy = async ({ id: tierCode, memberCap, cents }: ExpansionTier) => {
     const answer = await pay({
       cents,
       coins: 0,
-      hints: { alipay: t.recommended },
+      facts: [[t.size, t.upTo(memberCap)]],
       order: paying => ask('POST /api/group-expand/order/create', { tierCode, teamId: team.teamId, ...paying }),
       failed: t.failed,
     })

@@ -8,12 +8,11 @@ import { LoadedView, useLoaded } from '#ui/loaded.tsx'
 import { usePage } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
 import { showAppToast } from '#ui/toast.tsx'
+import { methodNames } from '../pay/method-names.ts'
 import { payLogos } from '../pay/pay-logos.tsx'
 import css from './cashier-page.module.css'
 
 const t = texts({
-  alipay: ['支付宝', 'Alipay'],
-  wechat: ['微信支付', 'WeChat Pay'],
   pay: ['确认付款', 'Pay'],
   fail: ['让付款失败', 'Let it fail'],
   cancel: ['取消付款', 'Cancel'],
@@ -32,7 +31,7 @@ export default observer(function CashierPage({ method, ticket }: { method: CashM
     else showAppToast(message ?? t.failed)
   }
   return (
-    <Page title={t[method]} closes background="white">
+    <Page title={methodNames[method]} closes background="white">
       <LoadedView of={order}>
         {({ title, cents, status }) => (
           <div className={css.cashier}>

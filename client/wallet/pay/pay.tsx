@@ -3,6 +3,7 @@ import type { PayMethod, PaymentChoice, PlacedOrder } from '#common/cashier.ts'
 import { coinsFor } from '#common/ledger.ts'
 import { youthMode } from '#im/youth-mode.ts'
 import type { BackendResult } from '#net/backend.ts'
+import type { Fact } from '#ui/facts.tsx'
 import { openOverlay } from '#ui/navigation.tsx'
 import { type PayWords, payWithProvider } from '../cashier/pay-with-provider.ts'
 import { PaySheet, placeOrder } from './pay-sheet.tsx'
@@ -10,8 +11,10 @@ import { PaySheet, placeOrder } from './pay-sheet.tsx'
 export interface Sale extends PayWords {
   /** Title of the sheet, if there is no choice between payment methods. */
   title?: string
-  /** Describes what is bought, if the page beneath the sheet does not show it. */
+  /** Shown at the top of the sheet. */
   about?: ReactNode
+  /** Name what is bought, if the sheet covers it on the page beneath. */
+  facts?: readonly Fact[]
   /** A link to the agreement that the person has to accept, unless the page has asked for this already. */
   agreement?: ReactNode
   cents: number
@@ -23,8 +26,6 @@ export interface Sale extends PayWords {
   method?: PayMethod
   /** Text if no payment method is available. */
   none?: string
-  /** A short note below a payment method. */
-  hints?: Partial<Record<PayMethod, string>>
   /** Places the order, at the price that the person saw. */
   order(paying: PaymentChoice): Promise<BackendResult<PlacedOrder>>
   /** Message if the server refuses the order without a reason. */
