@@ -5,9 +5,11 @@ import { bubbleShopPage } from '#client/chat/bubble-styles/pages.ts'
 import { welcomeMessagePage } from '#client/contacts/welcome-message/pages.ts'
 import { AgreementLink } from '#client/mine/agreements/agreement-link.tsx'
 import { AgreeRow } from '#client/mine/agreements/consent-row.tsx'
+import { balance } from '#client/wallet/balance.ts'
 import { orderRecordsPage } from '#client/wallet/pages.ts'
 import { pay } from '#client/wallet/pay/pay.tsx'
-import { OrderKind } from '#common/cashier.ts'
+import { OrderKind, type PayMethod } from '#common/cashier.ts'
+import { coinsFor } from '#common/ledger.ts'
 import { formatYuan } from '#common/money.ts'
 import type { VipInfo, VipPackage } from '#common/vip.ts'
 import { useToday } from '#im/today.ts'
@@ -123,10 +125,15 @@ const Status = observer(function Status({ info: { isVip, daysRemaining, expireTi
 
 const PayBar = observer(function PayBar({ taken: { id, name, cents, tag }, onPaid }: { taken: VipPackage; onPaid: () => void }) {
   const [agreed, agree] = useState(false)
+  const [selected, select] = useState<PayMethod>()
+  const coins = coinsFor(cents)
+  const isCoin = selected ? selected === 'coin' : (balance.coins ?? 0) >= coins
   const buy = async () => {
     const answer = await pay({
       cents,
       facts: [[t.membership, name]],
+      selected,
+      onSelect: select,
       order: paying => ask('POST /api/vip/order/create', { packageCode: id, ...paying }),
       failed: t.failed,
     })
@@ -143,8 +150,8 @@ const PayBar = observer(function PayBar({ taken: { id, name, cents, tag }, onPai
       label={t.toPay}
       sum={
         <>
-          <small>¥</small>
-          {formatYuan(cents)} {tag && <Chip>{tag}</Chip>}
+          {isCoin ? coins : <small>¥</small>}
+          {isCoin ? <small>Pevo</small> : formatYuan(cents)} {tag && <Chip>{tag}</Chip>}
         </>
       }
     >

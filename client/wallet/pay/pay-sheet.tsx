@@ -69,7 +69,11 @@ export const PaySheet = observer(function PaySheet({ sale, placeBy }: PaySheetPr
   const [isReplyLost, setReplyLost] = useState(false)
   // After a lost response, the order may be paid already, which has reduced the balance.
   const isEnough = has >= coins || isReplyLost
-  const [selected, select] = useState<PayMethod>()
+  const [selected, setSelected] = useState(sale.selected)
+  const select = (method: PayMethod) => {
+    setSelected(method)
+    sale.onSelect?.(method)
+  }
   const [agreed, agree] = useState(!agreement)
   // Preselects Pevo only if the balance is large enough.
   const method = selected ?? ways.value?.find(one => one !== 'coin' || isEnough) ?? ways.value?.[0]

@@ -24,6 +24,9 @@ export interface Sale extends PayWords {
   methods?: readonly PayMethod[]
   /** The payment method that the person has chosen before. They are not asked again. */
   method?: PayMethod
+  /** The payment method that is selected at first. By default, Pevo if the balance is large enough. */
+  selected?: PayMethod
+  onSelect?(method: PayMethod): void
   /** Text if no payment method is available. */
   none?: string
   /** Places the order, at the price that the person saw. */
