@@ -26,7 +26,7 @@ test('somebody checks in, publishes a post for a task, lets a card do the rest, 
   await anna.screen.getByRole('radio', { name: '轻量版' }).click()
   await anna.screen.getByRole('checkbox').check()
   await button('马上开通').click()
-  await button('确认支付 0 Pevo').click()
+  await button('免费领取').click()
   await anna.waitForToast('开通好啦')
   await expect(anna.screen.getByText('已生效 · 到期')).toBeVisible()
   await expect(anna.screen.getByRole('radio')).toHaveCount(2)

@@ -34,6 +34,7 @@ const t = texts({
   active: ['已生效', 'Active'],
   inactive: ['尚未开通', 'Not active'],
   durations: ['选择时长', 'For how long'],
+  free: ['免费', 'Free'],
   daily: [(price: string) => `约 ¥${price} / 天`, price => `¥${price} a day`],
   rights: ['托管权益', 'What it does'],
   rightsAbout: ['开通后立即生效', 'From today on'],
@@ -126,7 +127,7 @@ const offerOf = ({ tierCode, name, remark, cents, days }: TaskCard) => ({
   content: (
     <span className={css.offer}>
       {name}
-      <b>¥{formatYuan(cents)}</b>
+      <b>{cents > 0 ? `¥${formatYuan(cents)}` : t.free}</b>
       {t.dayCount(days)}
       <small>
         <Phrases text={remark} />
@@ -153,7 +154,7 @@ const PayBar = observer(function PayBar({ card, isRenewal, onChanged }: { card: 
     if (!agreed) return showAppToast(t.agreeFirst)
     const answer = await pay({
       title: isRenewal ? t.confirmRenew : t.confirmGet,
-      about: <p className={css.bought}>{t.confirmAbout}</p>,
+      about: cents > 0 && <p className={css.bought}>{t.confirmAbout}</p>,
       facts: [
         [t.duration, name],
         [t.days, t.dayCount(days)],
@@ -175,9 +176,13 @@ const PayBar = observer(function PayBar({ card, isRenewal, onChanged }: { card: 
       }
       label={t.toPay}
       sum={
-        <>
-          {coinsFor(cents)} <small>Pevo</small>
-        </>
+        cents > 0 ? (
+          <>
+            {coinsFor(cents)} <small>Pevo</small>
+          </>
+        ) : (
+          t.free
+        )
       }
     >
       <Button onTap={buy}>{isRenewal ? t.renew : t.get}</Button>

@@ -29,6 +29,7 @@ const t = texts({
   buyMore: ['去充值', 'Get Pevo'],
   pay: [(sum: string) => `确认支付 ${sum}`, sum => `Confirm payment ${sum}`],
   paying: ['支付中...', 'One moment…'],
+  free: ['免费领取', 'Get it for free'],
   none: ['没有可用的支付方式', 'There is no way to pay now'],
   replyLost: ['网络不好，请再试一次，不会重复付款', 'The line is bad. Try again: you pay only once.'],
 })
@@ -77,8 +78,9 @@ export const PaySheet = observer(function PaySheet({ sale, placeBy }: PaySheetPr
   const [agreed, agree] = useState(!agreement)
   // Preselects Pevo only if the balance is large enough.
   const method = selected ?? ways.value?.find(one => one !== 'coin' || isEnough) ?? ways.value?.[0]
+  const isFree = cents === 0
   const money = `¥${formatYuan(cents)}`
-  const sum = !method ? '' : method === 'coin' ? `${coins} Pevo` : money
+  const sum = isFree || !method ? '' : method === 'coin' ? `${coins} Pevo` : money
   const confirm = async () => {
     const placed = method && (await placeBy(method))
     setReplyLost(placed === 'replyLost')
@@ -94,7 +96,7 @@ export const PaySheet = observer(function PaySheet({ sale, placeBy }: PaySheetPr
           </Button>
         ) : (
           <Button wide disabled={!method || !agreed} busyLabel={t.paying} onTap={confirm}>
-            {t.pay(sum)}
+            {isFree ? t.free : t.pay(sum)}
           </Button>
         )
       }
@@ -102,22 +104,24 @@ export const PaySheet = observer(function PaySheet({ sale, placeBy }: PaySheetPr
       {about}
       <Facts facts={[...facts, [t.toPay, sum && <b className={css.sum}>{sum}</b>]]} />
       <LoadedView of={ways}>
-        {methods => (
-          <div className={css.ways} role="radiogroup" aria-label={title}>
-            {methods.map(one => (
-              // biome-ignore lint/a11y/useSemanticElements: a native radio button cannot contain a row
-              <button key={one} type="button" role="radio" aria-checked={one === method} className={css.way} onClick={() => select(one)}>
-                {payLogos[one]}
-                <span>
-                  <b>{methodNames[one]}</b>
-                  {one === 'coin' ? <small data-short={!isEnough || undefined}>{t.coin(coins, has)}</small> : <small>{t[one](money)}</small>}
-                </span>
-                <Tick on={one === method} />
-              </button>
-            ))}
-            {methods.length === 0 && <p>{none}</p>}
-          </div>
-        )}
+        {methods =>
+          !isFree && (
+            <div className={css.ways} role="radiogroup" aria-label={title}>
+              {methods.map(one => (
+                // biome-ignore lint/a11y/useSemanticElements: a native radio button cannot contain a row
+                <button key={one} type="button" role="radio" aria-checked={one === method} className={css.way} onClick={() => select(one)}>
+                  {payLogos[one]}
+                  <span>
+                    <b>{methodNames[one]}</b>
+                    {one === 'coin' ? <small data-short={!isEnough || undefined}>{t.coin(coins, has)}</small> : <small>{t[one](money)}</small>}
+                  </span>
+                  <Tick on={one === method} />
+                </button>
+              ))}
+              {methods.length === 0 && <p>{none}</p>}
+            </div>
+          )
+        }
       </LoadedView>
       {agreement && (
         <AgreeRow agreed={agreed} onChange={agree}>
