@@ -96,4 +96,7 @@ test('a number that somebody buys is theirs at once, in their profile and for fr
   await anna.waitForToast('支付被取消')
   await anna.screen.getByRole('button', { name: '521521' }).click()
   await expect(anna.screen.getByText('你现在的靓号 520520 会被收回')).toBeVisible()
+  await anna.screen.getByRole('button', { name: '关闭' }).click()
+  await anna.screen.getByRole('button', { name: '订单' }).click()
+  await expect(anna.screen.getByText('靓号 520520')).toBeVisible()
 })

@@ -6,7 +6,7 @@ import { welcomeMessagePage } from '#client/contacts/welcome-message/pages.ts'
 import { AgreementLink } from '#client/mine/agreements/agreement-link.tsx'
 import { AgreeRow } from '#client/mine/agreements/consent-row.tsx'
 import { balance } from '#client/wallet/balance.ts'
-import { orderRecordsPage } from '#client/wallet/pages.ts'
+import { OrdersButton } from '#client/wallet/orders-button.tsx'
 import { pay } from '#client/wallet/pay/pay.tsx'
 import { OrderKind, type PayMethod } from '#common/cashier.ts'
 import { coinsFor } from '#common/ledger.ts'
@@ -27,7 +27,6 @@ import css from './vip-page.module.css'
 
 const t = texts({
   title: ['会员中心', 'Membership'],
-  orders: ['订单', 'Orders'],
   join: ['立即开通会员', 'Become a member'],
   joinAbout: ['开通即享专属特权与更优质的服务', 'More of everything, from today on'],
   rights: ['会员权益', 'You are a VIP'],
@@ -72,11 +71,7 @@ export default observer(function VipPage() {
   return (
     <Page
       title={t.title}
-      actions={
-        <Button look="plain" onTap={() => void openPage(orderRecordsPage, { kind: OrderKind.vip })}>
-          {t.orders}
-        </Button>
-      }
+      actions={<OrdersButton kind={OrderKind.vip} />}
       footer={selected && <PayBar taken={selected} onPaid={() => void centre.refresh()} />}
     >
       <LoadedView of={centre}>
