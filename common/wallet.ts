@@ -42,6 +42,6 @@ declare module '#common/backend.ts' {
     'GET /api/coin/records'(query: PageQuery): ListPage<AssetRecord>
     /** All changes of the balance, with their reasons. */
     'GET /api/user/asset-ledgers'(query: PageQuery & { assetType: Asset }): ListPage<AssetRecord>
-    'GET /api/account/recharge-orders'(query: PageQuery & { bizType: OrderKind }): ListPage<OrderRecord>
+    'GET /api/account/recharge-orders'(query: PageQuery & { bizType: OrderKind }): ListPage<OrderRecord> & { total: number }
   }
 }

@@ -180,7 +180,7 @@ test('an account gets the free card once, and a bought card extends it', async (
   expect(answers.filter(({ code }) => code === 0)).toHaveLength(1)
   expect([await cards(), await coinsOf(anna)]).toEqual([['m1'], aDay])
   const { data: orders } = await anna.get<ListPage<OrderRecord>>(`/api/account/recharge-orders?bizType=${OrderKind.taskCard}`)
-  expect(orders?.list).toMatchObject([{ title: '自动任务卡 任务', amount: 0 }])
+  expect(orders).toMatchObject({ total: 1, list: [{ title: '自动任务卡 任务', amount: 0 }] })
 
   const free = Date.parse(`${(await until())?.replace(' ', 'T')}+08:00`)
   await server.admin(`pevo ${anna.id} 600 欢迎`)

@@ -27,9 +27,15 @@ export function assetRecords(db: Reader, { account, language }: RecordRequest, a
   )
 }
 
-export function orderRecords(db: Reader, { account, language }: RecordRequest, kind: OrderKind, position: Position): Promise<ListPage<OrderRecord>> {
-  const orders = db.selectFrom('orders').selectAll().where('accountId', '=', account).where('kind', '=', kind)
-  return pageOf(orders, position, rows =>
+export async function orderRecords(
+  db: Reader,
+  { account, language }: RecordRequest,
+  kind: OrderKind,
+  position: Position,
+): Promise<ListPage<OrderRecord> & { total: number }> {
+  const orders = db.selectFrom('orders').where('accountId', '=', account).where('kind', '=', kind)
+  const count = orders.select(({ fn }) => fn.countAll<number>().as('total')).executeTakeFirstOrThrow()
+  const newest = pageOf(orders.selectAll(), position, rows =>
     rows.map(({ id, title, method, status, cents, coins, givenBack, createdAt, paidAt }) => ({
       id: String(id),
       title: readTitle(title, language),
@@ -42,4 +48,6 @@ export function orderRecords(db: Reader, { account, language }: RecordRequest, k
       ...(paidAt > 0 ? { payTime: formatChinaTime(paidAt) } : {}),
     })),
   )
+  const [{ total }, page] = await Promise.all([count, newest])
+  return { ...page, total }
 }
