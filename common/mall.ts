@@ -83,6 +83,8 @@ export interface MallOrder {
   logisticsCompanyName?: string
   trackingNo?: string
   createTime: string
+  /** When an unpaid order closes, a shipped one counts as received, or a completed one can no longer be refunded. */
+  dueTime?: string
   payTime?: string
   shipTime?: string
   completeTime?: string

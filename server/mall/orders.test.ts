@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Address } from '#common/addresses.ts'
 import type { PayMethod } from '#common/cashier.ts'
+import { parseChinaTime } from '#common/china-time.ts'
 import { day } from '#common/durations.ts'
 import type { MallOrder } from '#common/mall.ts'
 import type { ListPage } from '#common/pages.ts'
@@ -106,10 +107,14 @@ test("a shipped order completes after a week, and its address is removed with th
   const [anna, chairs] = [await rich(), sku(9)]
   const bought = await order(anna, chairs, 'coin')
   await server.app.db.write(tx => ship(tx, Number(bought.item), { company: '顺丰', trackingNo: 'SF1' }))
+  const shown = async () => {
+    const { data } = await anna.get<MallOrder>(`/api/mall/orders/${bought.item}`)
+    return [data?.status, (parseChinaTime(data?.dueTime ?? '') - server.clock.now()) / day]
+  }
   await server.advance(6 * day)
-  expect(await statusOf(anna, bought)).toBe('SHIPPED')
+  expect(await shown()).toEqual(['SHIPPED', 1])
   await server.advance(day)
-  expect(await statusOf(anna, bought)).toBe('COMPLETED')
+  expect(await shown()).toEqual(['COMPLETED', 7])
   await server.app.db.write(async tx => tx.emit('accountCancelled', { accountId: anna.id }))
   expect((await findOwn(server.app.db.read, anna.id, Number(bought.item))).receiver).toBe('{}')
 })

@@ -263,9 +263,16 @@ async function close(tx: Tx, order: MallOrderRow, reason: Text): Promise<MallOrd
   return updateOrder(tx, order, { status: 'CLOSED', closedAt: tx.now, closeReason: JSON.stringify(reason) })
 }
 
+/** When an unpaid order closes, a shipped one counts as received, or a completed one can no longer be refunded. Otherwise 0. */
+function deadlineOf({ status, dueAt, completedAt }: MallOrderRow): number {
+  if (status === 'COMPLETED') return completedAt + terms.content().afterSaleDaysAfterComplete * day
+  return status === 'PENDING_PAY' || status === 'SHIPPED' ? dueAt : 0
+}
+
 /** Number of pieces for which the buyer can still request a refund. */
-function refundableOf({ status, completedAt, qty, refundedQty, requestedQty }: MallOrderRow, now: number): number {
-  const isOver = status === 'COMPLETED' && completedAt + terms.content().afterSaleDaysAfterComplete * day <= now
+function refundableOf(order: MallOrderRow, now: number): number {
+  const { status, qty, refundedQty, requestedQty } = order
+  const isOver = status === 'COMPLETED' && deadlineOf(order) <= now
   return status === 'PENDING_PAY' || status === 'CLOSED' || isOver ? 0 : qty - refundedQty - requestedQty
 }
 
@@ -375,6 +382,7 @@ async function lockOrder(tx: Tx, id: number): Promise<MallOrderRow> {
 export function showOrder(order: MallOrderRow, { language, now }: { language: Language; now: number }): MallOrder {
   const { id, status, skuId, qty, refundedQty, payMethod, company, trackingNo, createdAt, paidAt, shippedAt, completedAt, closedAt, closeReason } =
     order
+  const deadline = deadlineOf(order)
   const { productId, name, spec, picture, cents, coins, payMethods } = JSON.parse(order.goods) as Goods
   const say = (text: Text) => inLanguage(text, language)
   return {
@@ -399,6 +407,7 @@ export function showOrder(order: MallOrderRow, { language, now }: { language: La
     payMethods,
     receiver: JSON.parse(order.receiver) as Receiver,
     createTime: formatChinaTime(createdAt),
+    ...(deadline > 0 ? { dueTime: formatChinaTime(deadline) } : {}),
     ...(payMethod ? { payMethod, payTime: formatChinaTime(paidAt) } : {}),
     ...(shippedAt > 0 ? { logisticsCompanyName: company, trackingNo, shipTime: formatChinaTime(shippedAt) } : {}),
     ...(completedAt > 0 ? { completeTime: formatChinaTime(completedAt) } : {}),

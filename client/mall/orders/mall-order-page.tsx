@@ -48,6 +48,7 @@ const t = texts({
   toPay: ['应付', 'Total'],
   askBack: ['申请售后', 'Ask for a refund'],
   askBackAbout: ['商品有问题？可申请退款/退货退款', 'Is something wrong with it?'],
+  askBackUntil: [(time: string) => `截止时间 ${time}`, time => `Ask until ${time}`],
   number: ['订单编号', 'Order no.'],
   numberCopied: ['订单号已复制', 'Order number copied'],
   createTime: ['下单时间', 'Ordered'],
@@ -139,7 +140,7 @@ const Actions = observer(function Actions({ order, onChange }: { order: MallOrde
 })
 
 const OrderView = observer(function OrderView({ order }: { order: MallOrder }) {
-  const { status, receiver, item, totalCents, freightTip, payMethod } = order
+  const { status, receiver, item, totalCents, freightTip, payMethod, dueTime = '' } = order
   return (
     <>
       <StateCard icon={icons[status]} colour={statusColour(status)} title={statusLabel(status)} hint={statusHint(order)} />
@@ -160,7 +161,16 @@ const OrderView = observer(function OrderView({ order }: { order: MallOrder }) {
       </Card>
       {item.refundableQty > 0 && (
         <RowGroup coloured>
-          <Row start={<HandCoins />} title={t.askBack} detail={t.askBackAbout} onTap={() => void openPage(requestRefundPage, { order })} />
+          <Row
+            start={<HandCoins />}
+            title={t.askBack}
+            detail={
+              <>
+                {t.askBackAbout} {status === 'COMPLETED' && <time>{t.askBackUntil(dueTime.slice(5, 16))}</time>}
+              </>
+            }
+            onTap={() => void openPage(requestRefundPage, { order })}
+          />
         </RowGroup>
       )}
       <Card>
