@@ -44,8 +44,8 @@ const t = texts({
   notYet: ['再看看', 'Not yet'],
   confirmed: ['确认收货成功', 'Thank you. The order is complete.'],
   failed: ['操作失败', 'That did not work'],
-  sum: ['实付款', 'Total'],
-  toPay: ['应付', 'Total'],
+  sum: ['实付款', 'You paid'],
+  toPay: ['应付', 'To pay'],
   askBack: ['申请售后', 'Ask for a refund'],
   askBackAbout: ['商品有问题？可申请退款/退货退款', 'Is something wrong with it?'],
   askBackUntil: [(time: string) => `截止时间 ${time}`, time => `Ask until ${time}`],
@@ -157,7 +157,12 @@ const OrderView = observer(function OrderView({ order }: { order: MallOrder }) {
         />
       </Card>
       <Card>
-        <Sums cents={totalCents} freightTip={freightTip} label={payMethod ? t.sum : t.toPay} sum={<OrderSum order={order} />} />
+        <Sums
+          cents={totalCents}
+          freightTip={freightTip}
+          label={status === 'PENDING_PAY' ? t.toPay : t.sum}
+          sum={status === 'CLOSED' && !payMethod ? <Price cents={0} /> : <OrderSum order={order} />}
+        />
       </Card>
       {item.refundableQty > 0 && (
         <RowGroup coloured>
