@@ -48,9 +48,6 @@ export interface MallProductDetail {
 export const mallOrderStatuses = ['PENDING_PAY', 'PENDING_SHIP', 'SHIPPED', 'COMPLETED', 'CLOSED'] as const
 export type MallOrderStatus = (typeof mallOrderStatuses)[number]
 
-/** Limits for one account, so that it cannot reserve the whole stock. */
-export const mallLimits = { unpaidOrders: 5, piecesOfOrder: 20 } as const
-
 /** The ordered product. Name, picture and price stay as they were when it was ordered. */
 export interface MallOrderItem {
   productId: string

@@ -2,7 +2,7 @@ import type { Receiver } from '#common/addresses.ts'
 import { OrderKind, type PayMethod, type PaymentChoice } from '#common/cashier.ts'
 import { formatChinaTime } from '#common/china-time.ts'
 import { day } from '#common/durations.ts'
-import { type MallOrder, type MallOrderStatus, mallLimits } from '#common/mall.ts'
+import type { MallOrder, MallOrderStatus } from '#common/mall.ts'
 import { refusals } from '#common/refusals.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { inLanguage, type Language, type Text } from '#common/text.ts'
@@ -152,6 +152,8 @@ const insertOrder = statement<Pick<MallOrderRow, InitialColumns>>()((db, value) 
     .returning('id'),
 )
 
+const mostUnpaidOrders = 5
+
 /** Keeps goods for others: unpaid orders of one account hold at most a tenth of a variant's pieces, or one piece. */
 async function refuseTooManyUnpaid(tx: Tx, { accountId, sku, qty }: Pick<Purchase, 'accountId' | 'sku' | 'qty'>): Promise<void> {
   const most = Math.max(1, Math.floor(sku.supplied / 10))
@@ -163,7 +165,7 @@ async function refuseTooManyUnpaid(tx: Tx, { accountId, sku, qty }: Pick<Purchas
     .where('status', '=', 'PENDING_PAY')
     .execute()
   const held = unpaid.reduce((sum, order) => sum + (order.skuId === sku.id ? order.qty : 0), 0)
-  if (unpaid.length >= mallLimits.unpaidOrders || held + qty > most)
+  if (unpaid.length >= mostUnpaidOrders || held + qty > most)
     refuse(['你有订单还没付款，请先付款或取消', 'Some of your orders are not paid yet. Please pay or cancel them first.'])
 }
 
