@@ -1,11 +1,22 @@
 import type { Receiver } from './addresses.ts'
 import type { ListPage, PageQuery } from './pages.ts'
+import type { Text } from './text.ts'
 
 export const prizeTypes = ['NONE', 'COIN', 'VIP_DAYS', 'PHYSICAL'] as const
 export type PrizeType = (typeof prizeTypes)[number]
 
 /** Delivery status of a prize. Pevo and VIP days are DONE immediately. Goods expire if the winner gives no address in time. */
 export type FulfillStatus = 'NONE' | 'DONE' | 'WAIT_ADDRESS' | 'WAIT_SHIP' | 'SHIPPED' | 'EXPIRED'
+
+/** What happens next with a prize. */
+export const fulfillHints: Record<FulfillStatus, Text> = {
+  NONE: ['感谢参与，下次好运', 'Better luck next time'],
+  DONE: ['奖励已自动发放到你的账户', 'It is in your account already'],
+  WAIT_ADDRESS: ['请填写收货地址，商家将安排发货', 'Tell us where to send it, and it leaves soon'],
+  WAIT_SHIP: ['地址已收到，商家正在加急发货', 'We have your address. It is being packed.'],
+  SHIPPED: ['包裹正在飞奔向你，请保持电话畅通', 'The courier may call you'],
+  EXPIRED: ['逾期未填写收货地址，奖品已收回', 'No address came in time'],
+}
 
 /** Free draws a day, and days to enter an address. The app displays these rules, and the server applies them. */
 export const lotteryRules = { freeDraws: 1, freeDrawsOfVips: 3, addressWithinDays: 7 } as const

@@ -14,12 +14,6 @@ const t = texts({
   WAIT_SHIP: ['待发货', 'To ship'],
   SHIPPED: ['已发货', 'On its way'],
   EXPIRED: ['已过期', 'Taken back'],
-  NONEhint: ['感谢参与，下次好运', 'Better luck next time'],
-  DONEhint: ['奖励已自动发放到你的账户', 'It is in your account already'],
-  WAIT_ADDRESShint: ['请填写收货地址，商家将安排发货', 'Tell us where to send it, and it leaves soon'],
-  WAIT_SHIPhint: ['地址已收到，商家正在加急发货', 'We have your address. It is being packed.'],
-  SHIPPEDhint: ['包裹正在飞奔向你，请保持电话畅通', 'The courier may call you'],
-  EXPIREDhint: ['逾期未填写收货地址，奖品已收回', 'No address came in time'],
 })
 
 const kinds = { COIN: 'coinKind', VIP_DAYS: 'vipKind', PHYSICAL: 'goodsKind', NONE: 'noKind' } as const
@@ -30,8 +24,6 @@ export const creditLine = ({ coinAmount, vipDays }: LotteryRecord): string =>
   coinAmount > 0 ? t.coins(coinAmount) : vipDays > 0 ? t.days(vipDays) : ''
 
 export const statusLabel = (status: FulfillStatus): string => t[status]
-/** What happens next. */
-export const statusHint = (status: FulfillStatus): string => t[`${status}hint`]
 
 const colours: Record<FulfillStatus, string> = {
   NONE: 'var(--text-3)',

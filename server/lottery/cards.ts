@@ -1,5 +1,5 @@
 import { formatChinaTime } from '#common/china-time.ts'
-import type { FulfillStatus } from '#common/lottery.ts'
+import { type FulfillStatus, fulfillHints } from '#common/lottery.ts'
 import { inLanguage, type Language, type Text } from '#common/text.ts'
 import type { Tx } from '#server/core/database.ts'
 import { changeMessage } from '#server/im/changes.ts'
@@ -49,10 +49,12 @@ function noticeOf({ language, drawId, name, picture, stage, until }: PrizeCard) 
 /** Sends the winner a message that asks for a delivery address. Returns the message's id. */
 export const requestAddress = (tx: Tx, card: PrizeCard): Promise<string> => sendNotice(tx, card.accountId, noticeOf(card))
 
-/** Updates the status in a sent message. The app then no longer asks for an address there. */
-export async function updateStatusInMessage(tx: Tx, messageId: string, fulfillStatus: FulfillStatus): Promise<void> {
+/** Updates a sent message to the prize's new status. It then no longer asks for an address. */
+export async function updateStatusInMessage(tx: Tx, messageId: string, fulfillStatus: FulfillStatus, language: Language): Promise<void> {
+  const title = inLanguage(titles.win, language)
+  const body = inLanguage(fulfillHints[fulfillStatus], language)
   await changeMessage(tx, messageId, ({ attachment }) => {
     const { card, ...notice } = attachment as { type: string } & ReturnType<typeof noticeOf>
-    return { attachment: { ...notice, card: { ...card, data: { ...card.data, fulfillStatus } } } }
+    return { text: title, attachment: { ...notice, title, card: { ...card, data: { ...card.data, title, body, fulfillStatus } } } }
   })
 }

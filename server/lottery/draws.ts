@@ -145,7 +145,7 @@ async function askForAddress(tx: Tx, draw: DrawRow, stage: 'win' | 'remind', unt
 /** Changes the status of a prize, also in the messages that asked for its address. */
 async function changeStatus(tx: Tx, draw: DrawRow, settled: Pick<DrawRow, 'status'> & Partial<DrawRow>): Promise<void> {
   await change(tx, draw, settled)
-  for (const card of cardsOf(draw)) await updateStatusInMessage(tx, card, settled.status)
+  for (const card of cardsOf(draw)) await updateStatusInMessage(tx, card, settled.status, draw.language)
 }
 
 async function change(tx: Tx, draw: DrawRow, change: Partial<DrawRow>): Promise<DrawRow> {
@@ -175,7 +175,7 @@ export const prizesToShip = (db: Reader): Promise<DrawRow[]> =>
 export async function shipPrize(tx: Tx, id: number, parcel: Pick<DrawRow, 'company' | 'trackingNo'>): Promise<void> {
   const draw = await lockDraw(tx, id)
   if (draw?.status !== 'WAIT_SHIP') return refuse(['这个奖品不是待发货', `Prize ${id} does not wait to be shipped`])
-  await change(tx, draw, { ...parcel, status: 'SHIPPED' })
+  await changeStatus(tx, draw, { ...parcel, status: 'SHIPPED' })
   const { accountId, language } = draw
   const title = inLanguage(['你的奖品已发货', 'Your prize is on its way'], language)
   const body = `${inLanguage(wonPrizeOf(draw).name, language)}\n${parcel.company} ${parcel.trackingNo}`

@@ -123,7 +123,10 @@ test('only the winner gives an address for a prize, and only once', async () => 
   expect([await read(anna), await read(mallory)]).toMatchObject([{ data: shipped }, { message: '没有这个奖品' }])
   const conversationId = conversationIdOf(anna.id, P2P, serviceAccounts.system)
   const notices = await (await anna.connect()).ask('getMessagePage', { conversationId, direction: 'older', limit: 10 })
-  expect(notices.at(-1)?.attachment).toMatchObject({ title: '你的奖品已发货', body: '马克杯\n顺丰 SF100200300', drawId: prize })
+  expect(notices.map(({ attachment }) => attachment)).toMatchObject([
+    { card: { data: { fulfillStatus: 'SHIPPED', body: '包裹正在飞奔向你，请保持电话畅通' } } },
+    { title: '你的奖品已发货', body: '马克杯\n顺丰 SF100200300', drawId: prize },
+  ])
 })
 
 test('a winner without an address is reminded before the prize expires, even if the server was down', async () => {
