@@ -26,9 +26,12 @@ export interface Advert {
 
 declare module '#common/backend.ts' {
   interface BackendCalls {
-    /** Returns no splash adverts to VIPs, and no banners unless they allow them. Everybody gets rewarded adverts. */
+    /** VIPs get no adverts, except for banners if they allow them. */
     'GET /api/ads'(query: { slot: AdvertSlot }): Advert[]
-    /** Called before a rewarded advert starts. Refused once the daily number of rewards is reached. */
+    /**
+     * Called before a rewarded advert starts. Refused once the daily number of rewards is reached. `minWatchSeconds`: 0 for VIPs,
+     * who get the reward without an advert.
+     */
     'POST /api/welfare/watch-ad/session'(input: { rewardLine: Asset }): { playToken: string; minWatchSeconds: number }
     /** Called when the advert has ended. Returns the amount earned. */
     'POST /api/welfare/watch-ad/complete'(input: { playToken: string }): { amount: number }

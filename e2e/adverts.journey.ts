@@ -39,7 +39,7 @@ test('a person who returns after a while sees an advert above their chats; VIPs 
   await anna.tab('聊天').click()
 })
 
-test('an advert that was seen to its end brings Pevo, also when the network is gone by then and the app is opened anew; one that was closed before brings none', async ({
+test('an advert that was seen to its end brings Pevo, also when the network is gone by then and the app is opened anew; one that was closed before brings none; VIPs see none', async ({
   tovrel,
   person,
 }) => {
@@ -64,4 +64,7 @@ test('an advert that was seen to its end brings Pevo, also when the network is g
   await anna.waitForToast('看完了，获得 2 奖励')
   await anna.screen.getByText('Pevo任务').click()
   await expect(anna.screen.getByText('今日 1/3 次')).toBeVisible()
+  await tovrel.admin('vip', anna.phone, '30')
+  await button('去看看').click()
+  await expect(anna.screen.getByText('今日 2/3 次')).toBeVisible()
 })

@@ -23,7 +23,7 @@ afterAll(async () => {
   offered.mockRestore()
 })
 
-test('everybody gets adverts; VIPs get no splash adverts, and banners only if they allow them', async () => {
+test('everybody gets adverts; VIPs only get banners, if they allow them', async () => {
   const [anna, vip] = [await server.account(), await server.account({ vipUntil: server.clock.now() + 1000 })]
   const shownTo = async (account: TestAccount, slot: AdvertSlot) => (await account.get<Advert[]>(`/api/ads?slot=${slot}`)).data ?? []
   const count = async (account: TestAccount) =>
@@ -33,10 +33,10 @@ test('everybody gets adverts; VIPs get no splash adverts, and banners only if th
   expect((await server.server.http.inject(banner?.imageUrl ?? '')).headers['content-type']).toBe('image/webp')
   expect([await count(anna), await count(vip)]).toEqual([
     [true, true, true],
-    [false, false, true],
+    [false, false, false],
   ])
   await vip.put('/api/user/privacy-settings', { ...defaultPrivacy, filterAd: 0 })
-  expect(await count(vip)).toEqual([true, false, true])
+  expect(await count(vip)).toEqual([true, false, false])
 })
 
 const path = '/api/welfare/watch-ad'
@@ -52,11 +52,11 @@ async function watch(anna: TestAccount, rewardLine?: Asset) {
   return watch
 }
 
-test('watching an advert earns a reward, up to the daily number', async () => {
+test('VIPs get the reward of an advert at once, up to the daily number', async () => {
   const anna = await server.account({ vipUntil: server.clock.now() + 3600_000 })
-  expect(await end(anna, await watch(anna))).toMatchObject({ data: { amount: 2 } })
-  expect(await end(anna, await watch(anna, 'EXP'))).toMatchObject({ data: { amount: 13 } })
-  expect(await end(anna, await watch(anna))).toMatchObject({ data: { amount: 2 } })
+  expect(await end(anna, await begin(anna))).toMatchObject({ data: { amount: 2 } })
+  expect(await end(anna, await begin(anna, 'EXP'))).toMatchObject({ data: { amount: 13 } })
+  expect(await end(anna, await begin(anna))).toMatchObject({ data: { amount: 2 } })
   expect(await anna.post(`${path}/session`, { rewardLine: 'COIN' })).toMatchObject({ message: '今天的广告已经看完了，明天再来' })
   await server.advance(day)
   await end(anna, await watch(anna))

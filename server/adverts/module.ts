@@ -15,10 +15,8 @@ export const advertising: Module = {
   routes(route) {
     route.free('GET /api/ads', z.object({ slot: z.enum(advertSlots) }), async ({ app, account, request, input: { slot } }) => {
       const { db, clock } = app
-      if (slot !== 'rewarded' && (await hasVip(db.read, account, clock.now()))) {
-        // VIPs never get splash adverts, and banners only if they have turned off the advert filter.
-        if (slot === 'splash' || (await privacyOf(db.read, account)).filterAd) return []
-      }
+      // VIPs only get banners, and only if they have turned off the advert filter.
+      if ((await hasVip(db.read, account, clock.now())) && (slot !== 'home_banner' || (await privacyOf(db.read, account)).filterAd)) return []
       return advertsFor(app, slot, languageOf(request))
     })
     const Watch = z.object({ playToken: z.uuid() })
