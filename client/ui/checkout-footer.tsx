@@ -4,7 +4,7 @@ import css from './checkout-footer.module.css'
 interface CheckoutFooterProps {
   /** Shown above the price, such as links to agreements. */
   note?: ReactNode
-  label: string
+  label: ReactNode
   /** The price. Text in a `small` element, such as the currency, is smaller. */
   sum: ReactNode
   children: ReactNode

@@ -142,11 +142,15 @@ const PayBar = observer(function PayBar({ taken: { id, name, cents, tag }, onPai
           <AgreementLink kind="VIP">{t.agreement}</AgreementLink>
         </AgreeRow>
       }
-      label={t.toPay}
+      label={
+        <>
+          {t.toPay} {tag && <Chip>{tag}</Chip>}
+        </>
+      }
       sum={
         <>
           {isCoin ? coins : <small>¥</small>}
-          {isCoin ? <small>Pevo</small> : formatYuan(cents)} {tag && <Chip>{tag}</Chip>}
+          {isCoin ? <small>Pevo</small> : formatYuan(cents)}
         </>
       }
     >
