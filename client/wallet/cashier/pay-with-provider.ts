@@ -8,7 +8,7 @@ import { cashierPage } from '../pages.ts'
 
 const t = texts({
   cancelled: ['支付被取消', 'Payment cancelled'],
-  failed: ['支付没成功', 'The payment did not go through'],
+  failed: ['支付没成功，没有扣款', 'The payment did not go through. Nothing was taken from you.'],
   tooLate: ['订单已关闭，付的钱会原路退回', 'This order was closed: your money is on its way back'],
   badOrder: ['支付参数有误', 'This order cannot be paid'],
   waiting: ['支付结果确认中，稍后可在记录里查看', 'We are still waiting for the payment. Your records will show it.'],
