@@ -51,4 +51,10 @@ test('a video has a thumbnail, stands above a later text, and can be selected an
   await ben.screen.getByRole('button', { name: '分享' }).click()
   await ben.screen.getByRole('button', { name: anna.name }).click()
   await expect(anna.screen.getByRole('button', { name: '播放视频' })).toHaveCount(2)
+
+  // Behind the video, nobody reads.
+  await anna.write('你在看吗')
+  await expect(ben.page.getByText('你在看吗').last()).toBeAttached()
+  await ben.screen.getByRole('button', { name: '关闭' }).click()
+  await expect(ben.message('以下是新消息')).toBeVisible()
 })

@@ -1,7 +1,10 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { usePage } from './navigation.tsx'
 
-/** Calls `look` when the person returns from another page, tab or app, because the displayed data may be out of date. */
+/**
+ * Calls `look` when the person returns from another page, full-screen view, tab or app, because the displayed data may be out of
+ * date.
+ */
 export function useOnReturn(look: () => unknown, isShown = true): void {
   const { isTop } = usePage()
   const isVisible = isTop && isShown

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { type AnyPage, PageStack } from './page-stack.tsx'
+import { type AnyPage, type OverlayKind, PageStack } from './page-stack.tsx'
 
 /** Simulates the browser's history. Like a real one, `go` takes effect later. */
 class BrowserHistory {
@@ -35,7 +35,7 @@ function load() {
   stack = new PageStack(defined, async () => defined.push(friend))
   stack.startWith(start)
 }
-const openOverlay = (kind: 'sheet' | 'dialog') => stack.push(kind, kind, null, true)
+const openOverlay = (kind: OverlayKind) => stack.push(kind, kind, null, true)
 const settle = () => vi.advanceTimersByTimeAsync(20)
 const state = () => [browser.at, stack.topPage?.name]
 
@@ -77,6 +77,23 @@ test('if several pages close, only the top one is animated', () => {
     ['start', false],
     ['friend', true],
   ])
+})
+
+test('a page is on top until another page or a full-screen view covers it', () => {
+  void stack.openPage(chat, {})
+  const page = stack.topPage?.handle
+  const isTopBeneath = (kind: OverlayKind) => {
+    void openOverlay(kind)
+    const isTop = page?.isTop
+    stack.open.at(-1)?.handle.close()
+    return [isTop, page?.isTop]
+  }
+  expect([isTopBeneath('sheet'), isTopBeneath('full')]).toEqual([
+    [true, true],
+    [false, true],
+  ])
+  void stack.openPage(friend, {})
+  expect(page?.isTop).toBe(false)
 })
 
 test('a page that lies beneath others is returned to instead of opened a second time', async () => {

@@ -31,7 +31,7 @@ export interface PageHandle<Result = void> {
   onBack: (() => boolean) | undefined
   /** Aborted when the page closes. Pass it to requests, so that they are cancelled. */
   readonly signal: AbortSignal
-  /** Whether no other page covers this one. Observable. */
+  /** Whether no other page and no full-screen view covers this one. Observable. */
   readonly isTop: boolean
 }
 
@@ -123,7 +123,7 @@ export class PageStack {
     const key = this.#nextKey++
     const abort = new AbortController()
     return new Promise(settle => {
-      const isTop = () => this.topPage?.key === key
+      const isTop = () => this.open.findLast(layer => layer.kind === 'page' || layer.kind === 'full')?.key === key
       const handle: PageHandle<unknown> = {
         titleId: `title-${key}`,
         signal: abort.signal,
