@@ -20,6 +20,7 @@ test('what was collected stays when it is taken back in its chat, and is sent on
   await anna.screen.getByRole('button', { name: '收藏夹' }).click()
   await expect(anna.screen.getByRole('article')).toContainText(ben.name)
   await anna.screen.getByRole('button', { name: '发送' }).click()
+  await anna.waitForToast('转发好了')
   await expect(carl.message('早上七点，地铁站B口见')).toBeVisible()
   await expect(anna.message('早上七点，地铁站B口见')).toBeVisible()
 

@@ -1,3 +1,4 @@
+import type { ChatActions } from '#client/chat/chat-actions.ts'
 import { refusalText, sendAllTo } from '#client/chat/messages/sending.ts'
 import { checkWords } from '#client/chat/messages/word-check.ts'
 import { ImCode, succeeded } from '#common/im/codes.ts'
@@ -46,6 +47,14 @@ async function sendEach(messages: readonly Message[], what: string): Promise<boo
   if (copies().length === messages.length) return sendCopies(what, async () => copies)
   showAppToast(t.impossible)
   return false
+}
+
+/** Sends a copy of the message to the open chat. Returns false if there can be none. */
+export function forwardTo({ sender, session }: ChatActions, message: Message): boolean {
+  const copy = im.createForwardMessage(message)
+  if (copy) void sender.sendMade(async () => copy).then(sent => sent && showResult([{ name: session.title, results: [sent.result] }]))
+  else showAppToast(t.impossible)
+  return copy !== undefined
 }
 
 /** Like `forward`, but merges all messages into a single one. */

@@ -5,6 +5,7 @@ import { translation } from '#client/chat/ai/translation.ts'
 import { sendContactCard } from '#client/chat/cards/send-contact-card.ts'
 import type { ChatActions } from '#client/chat/chat-actions.ts'
 import { favouritesPage } from '#client/chat/collections/pages.ts'
+import { forwardTo } from '#client/chat/forwarding/forwarding.tsx'
 import { sendFiles } from '#client/chat/messages/picked-files.ts'
 import { newSolitairePage } from '#client/chat/solitaires/pages.ts'
 import { newVotePage } from '#client/chat/votes/pages.ts'
@@ -13,7 +14,6 @@ import { isPerson } from '#common/accounts.ts'
 import { P2P, TEAM } from '#common/im/records.ts'
 import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import { aiUsers } from '#im/people/ai-users.ts'
-import { im } from '#im/sdk/im.ts'
 import { youthMode } from '#im/youth-mode.ts'
 import { choose } from '#ui/dialogs.tsx'
 import { texts } from '#ui/language.ts'
@@ -90,9 +90,7 @@ async function takePicture(chat: ChatActions): Promise<boolean> {
 
 async function sendFavourite(chat: ChatActions): Promise<boolean> {
   const picked = await openPage(favouritesPage, { isPicking: true })
-  const copy = picked && im.createForwardMessage(picked)
-  if (copy) void chat.sender.send(copy)
-  return copy !== undefined
+  return picked !== undefined && forwardTo(chat, picked)
 }
 
 async function writeTitle({ input }: ChatActions): Promise<boolean> {

@@ -170,15 +170,18 @@ export class Sender {
   }
 
   /** Sends a message, and scrolls to the newest ones. Resolves like `Sent.isListed`. */
-  send(message: Message, options?: SendOptions): Promise<boolean> {
-    return this.sendMade(async () => message, options)
+  async send(message: Message, options?: SendOptions): Promise<boolean> {
+    return (await this.sendMade(async () => message, options))?.isListed ?? false
   }
 
-  /** Sends a message that takes time to create, such as one with a file. Later messages wait for it. */
-  sendMade(make: () => Promise<Message | undefined>, options?: SendOptions): Promise<boolean> {
+  /**
+   * Sends a message that takes time to create, such as one with a file. Later messages wait for it. Resolves once it is shown in
+   * the chat, or with `undefined` if there is none.
+   */
+  sendMade(make: () => Promise<Message | undefined>, options?: SendOptions): Promise<Sent | undefined> {
     const turn = this.#before.then(async () => {
       const message = await make()
-      return message !== undefined && this.list(message, options)
+      return message && this.list(message, options)
     })
     this.#before = turn.catch(() => {})
     return turn
@@ -190,9 +193,9 @@ export class Sender {
     return this.im.createCustomMessage(text, { type: TITLED_TEXT, data: { title, body } })
   }
 
-  private async list(message: Message, options?: SendOptions): Promise<boolean> {
-    const isListed = await sendTo(this.session.conversationId, message, options, this.im).isListed
-    if (isListed && !this.pages.followLatest) void this.pages.showLatest()
-    return isListed
+  private async list(message: Message, options?: SendOptions): Promise<Sent> {
+    const sent = sendTo(this.session.conversationId, message, options, this.im)
+    if ((await sent.isListed) && !this.pages.followLatest) void this.pages.showLatest()
+    return sent
   }
 }
