@@ -6,7 +6,7 @@ import { sendContactCard } from '#client/chat/cards/send-contact-card.ts'
 import type { ChatActions } from '#client/chat/chat-actions.ts'
 import { favouritesPage } from '#client/chat/collections/pages.ts'
 import { forwardTo } from '#client/chat/forwarding/forwarding.tsx'
-import { sendFiles } from '#client/chat/messages/picked-files.ts'
+import { type FileOptions, sendFiles } from '#client/chat/messages/picked-files.ts'
 import { newSolitairePage } from '#client/chat/solitaires/pages.ts'
 import { newVotePage } from '#client/chat/votes/pages.ts'
 import { pick } from '#client/media/picking.ts'
@@ -49,7 +49,7 @@ const actions: readonly MoreAction[] = [
   { id: 'album', label: () => t.album, icon: <Image />, isFor: takesFiles, run: async chat => send(chat, await pick('chat')) },
   { id: 'camera', label: () => t.camera, icon: <Camera />, isFor: takesFiles, run: takePicture },
   { id: 'call', label: () => t.call, icon: <Phone />, isFor: takesCalls, run: ({ session }) => callPerson(session.target) },
-  { id: 'file', label: () => t.file, icon: <Folder />, isFor: takesFiles, run: async chat => send(chat, await pick('chatFile')) },
+  { id: 'file', label: () => t.file, icon: <Folder />, isFor: takesFiles, run: async chat => send(chat, await pick('chatFile'), { asFile: true }) },
   { id: 'contact_card', label: () => t.contactCard, icon: <IdCard />, run: sendContactCard },
   { id: 'favourites', label: () => t.favourites, icon: <Star />, run: sendFavourite },
   { id: 'solitaire', label: () => t.solitaire, icon: <ListOrdered />, isFor: isTeam, run: ({ session }) => openTeamPage(newSolitairePage, session) },
@@ -98,8 +98,8 @@ async function writeTitle({ input }: ChatActions): Promise<boolean> {
   return true
 }
 
-function send(chat: ChatActions, files: readonly File[]): boolean {
-  sendFiles(chat.sender, files)
+function send(chat: ChatActions, files: readonly File[], options?: FileOptions): boolean {
+  sendFiles(chat.sender, files, options)
   return files.length > 0
 }
 

@@ -2,14 +2,13 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { im as chatService } from '#im/sdk/im.ts'
 import { fakeIm } from '#im/sdk/testing.ts'
 import type { Message } from '#im/sdk/types.ts'
-import { messageOfFile, sendFiles } from './picked-files.ts'
+import { type FileOptions, messageOfFile, sendFiles } from './picked-files.ts'
 import { Sender } from './sending.ts'
 
 let size = { width: 0, height: 0 }
 const im = {
-  createImageMessage: (file: Blob, name: string) => `picture ${name} ${file.type}`,
-  createVideoMessage: () => 'video',
-  createFileMessage: (_: Blob, name: string) => `file ${name}`,
+  createImageMessage: (file: Blob, name: string) => ({ text: `picture ${name} ${file.type}` }),
+  createFileMessage: (_: Blob, name: string) => ({ text: `file ${name}` }),
 }
 
 /** A browser that can read every picture except HEIC. */
@@ -42,9 +41,11 @@ test.each([
   ['a.bmp', 'image/bmp', 400, 300, 'picture a.bmp image/bmp'],
   ['a.heic', 'image/heic', 400, 300, 'file a.heic'],
   ['a.png', 'image/png', 20_000, 20_000, '图片太大，请裁剪后再发送'],
-])('%s', async (name, type, width, height, message) => {
+  ['a.png', 'image/png', 20_000, 20_000, 'file a.png', { asFile: true }],
+])('%s of type %s, %i × %i, becomes: %s', async (name, type, width, height, expected, options?: FileOptions) => {
   size = { width, height }
-  expect(await messageOfFile(new File(['a'], name, { type }), im as never)).toBe(message)
+  const message = await messageOfFile(new File(['a'], name, { type }), im as never, options)
+  expect(typeof message === 'string' ? message : message.text).toBe(expected)
 })
 
 test('a text sent right after a picture arrives after it', async () => {
