@@ -2,7 +2,7 @@ import type { Text } from './text.ts'
 
 const megabyte = 1024 * 1024
 
-interface SceneRule {
+export interface SceneRule {
   takes: 'pictures' | 'pictures and videos' | 'everything'
   mostBytes: number
   /** True: files open only with a signed address. */
@@ -22,6 +22,8 @@ export const uploadScenes = {
 
 /** Pixels. A few kilobytes can hold a picture that fills a phone's memory. The longest screenshots have some 40 million. */
 export const mostPixels = 50_000_000
+/** The same for pictures that cannot be decoded line by line, and need memory for the whole. */
+export const mostPixelsAtOnce = 16_000_000
 
 /** Large files are uploaded in parts, at most this many. */
 export const mostParts = 100

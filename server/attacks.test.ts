@@ -354,7 +354,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
       const [usual, slow] = [await pictureWithScans(64), await pictureWithScans(65)]
       const metadata = [0xff, 0xe1, (slow.length + 2) >> 8, (slow.length + 2) & 0xff, ...slow]
       const withPreview = new Uint8Array([...usual.subarray(0, 2), ...metadata, ...usual.subarray(2)])
-      return Promise.all([usual, slow, withPreview].map(async picture => (await requestUpload('message', mallory)).put('', picture)))
+      return Promise.all([usual, slow, withPreview].map(async picture => (await requestUpload('circle', mallory)).put('', picture)))
     },
     [200, 422, 200],
   ],

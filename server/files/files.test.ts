@@ -206,9 +206,11 @@ const pictureOf = async (width: number, height: number) =>
       .toBuffer(),
   )
 
-test('a small file that would need too much memory as a picture is refused in every scene', async () => {
+test('a picture that would need too much memory is refused, but can be sent as a file', async () => {
   const bomb = await pictureOf(9000, 6000)
-  expect(await post('message', bomb, ann.token)).toEqual({ code: 1000, message: '仅支持5000万像素以内的图片' })
+  expect(await post('circle', bomb, ann.token)).toEqual({ code: 1000, message: '仅支持5000万像素以内的图片' })
+  const { data } = await post('message', bomb, ann.token)
+  expect((await open(data.url)).headers.get('content-type')).toBe('application/octet-stream')
 })
 
 test.each([

@@ -1,14 +1,11 @@
 import type { Metadata, Sharp } from 'sharp'
-import { mostPixels } from '#common/files.ts'
+import { mostPixels, mostPixelsAtOnce } from '#common/files.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { hasMoreScans } from './jpeg-scans.ts'
 
 const types = ['image/jpeg', 'image/png', 'image/apng', 'image/gif', 'image/webp', 'image/avif']
 /** Whether the server can make thumbnails of this type. */
 export const isPicture = (type: string): boolean => types.includes(type)
-
-/** Pixels, for pictures that cannot be decoded line by line, and need memory for the whole. */
-const mostPixelsAtOnce = 16_000_000
 
 /** Progressive JPEGs usually have about ten scans. With hundreds, a small file takes seconds to decode. */
 const mostScans = 64

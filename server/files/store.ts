@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { sizeProblem, type UploadScene, uploadScenes } from '#common/files.ts'
+import { type SceneRule, sizeProblem, type UploadScene, uploadScenes } from '#common/files.ts'
 import type { Text } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
@@ -107,7 +107,7 @@ async function checkedType(place: string, scene: UploadScene): Promise<string> {
   const { fileTypeFromFile } = await import('file-type')
   const type = (await fileTypeFromFile(place))?.mime ?? ''
   const { takes } = uploadScenes[scene]
-  if (isPicture(type) && (await isIntactPicture(place))) return type
+  if (isPicture(type) && (await canBeShown(place, takes))) return type
   if (takes === 'everything') return isPlayed(type) ? type : 'application/octet-stream'
   if (type.startsWith('image/'))
     refuse(['仅支持完好的JPG、PNG、GIF和WebP图片', 'We only support JPG, PNG, GIF and WebP pictures that are not damaged'])
@@ -115,13 +115,16 @@ async function checkedType(place: string, scene: UploadScene): Promise<string> {
   return type.startsWith('video/') ? type : refuse(['仅支持照片和视频', 'We only support photos and videos'])
 }
 
-/** Returns false for a damaged picture. Refuses one that needs too much memory, for every scene. */
-async function isIntactPicture(place: string): Promise<boolean> {
+/**
+ * Returns false for a damaged picture. Refuses one that needs too much memory, unless people can also send it as a file, which is
+ * only downloaded.
+ */
+async function canBeShown(place: string, takes: SceneRule['takes']): Promise<boolean> {
   try {
     await readPictureHeader(place)
     return true
   } catch (error) {
-    if (error instanceof Refusal) throw error
+    if (error instanceof Refusal && takes !== 'everything') throw error
     return false
   }
 }

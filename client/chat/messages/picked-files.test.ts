@@ -41,6 +41,7 @@ test.each([
   ['a.bmp', 'image/bmp', 400, 300, 'picture a.bmp image/bmp'],
   ['a.heic', 'image/heic', 400, 300, 'file a.heic'],
   ['a.png', 'image/png', 20_000, 20_000, '图片太大，请裁剪后再发送'],
+  ['a.gif', 'image/gif', 5000, 4000, '图片太大，请裁剪后再发送'],
   ['a.png', 'image/png', 20_000, 20_000, 'file a.png', { asFile: true }],
 ])('%s of type %s, %i × %i, becomes: %s', async (name, type, width, height, expected, options?: FileOptions) => {
   size = { width, height }
