@@ -17,7 +17,7 @@ export interface QrSheetProps {
   card: QrCard
   fileName: string
   saved: string
-  notSaved: string
+  notSaved: (why: string) => string
 }
 
 const qrSheet = definePage<QrSheetProps>('qr-card', () => import(`./qr-sheet.tsx`))

@@ -1,7 +1,8 @@
+import { saveFile } from '#net/save-file.ts'
 import { log } from '#platform/log.ts'
-import { saveFile } from '#platform/save-file.ts'
 import { confirm } from '#ui/dialogs.tsx'
 import { texts } from '#ui/language.ts'
+import { readableMessage } from '#ui/loaded.tsx'
 import { formatExactTime } from '#ui/time.ts'
 import { showAppToast } from '#ui/toast.tsx'
 import type { ViewerItem } from './viewer.tsx'
@@ -9,7 +10,7 @@ import type { ViewerItem } from './viewer.tsx'
 const t = texts({
   saving: ['保存中，请稍候', 'Saving, please wait'],
   saved: ['已保存到相册', 'Saved to your album'],
-  notSaved: ['保存不成功', 'Could not be saved'],
+  notSaved: [(why: string) => `保存不成功：${why}`, why => `Could not be saved: ${why}`],
   imageSaved: ['图片已保存到手机', 'Image saved successfully'],
   imageNotSaved: ['图片保存失败', 'Failed to save image'],
   videoSaved: ['视频已保存到手机', 'Video saved successfully'],
@@ -26,7 +27,7 @@ export async function saveMedia(kind: 'image' | 'video', { url, localUrl, sender
     if (await saveFile(url || (localUrl ?? ''), `Tovrel_${timeForName()}`, { tapAgain })) showAppToast(sender ? t[`${kind}Saved`] : t.saved)
   } catch (error) {
     log(`[Viewer] ${url} was not saved: ${error}`)
-    showAppToast(sender ? t[`${kind}NotSaved`] : t.notSaved)
+    showAppToast(sender ? t[`${kind}NotSaved`] : t.notSaved(readableMessage(error)))
   }
 }
 

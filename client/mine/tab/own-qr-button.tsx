@@ -10,7 +10,7 @@ import { texts } from '#ui/language.ts'
 const t = texts({
   title: ['扫码加我', 'Scan to add me'],
   saved: ['二维码已存好，去相册看看', 'Saved to your photos'],
-  notSaved: ['保存失败，请稍后重试', 'Could not save it. Please try again later.'],
+  notSaved: [(why: string) => `保存二维码失败：${why}`, why => `Could not save the QR code: ${why}`],
 })
 
 /** Shows the QR code that other people scan to add this person. */

@@ -10,7 +10,7 @@ const t = texts({
   title: ['群二维码', 'Group QR code'],
   about: ['扫码加入该群聊', 'Whoever scans it can join'],
   saved: ['已保存到相册', 'Saved to your photos'],
-  notSaved: ['保存失败', 'Could not save it'],
+  notSaved: [(why: string) => `保存失败：${why}`, why => `Could not save it: ${why}`],
 })
 
 /** Shows the QR code that lets other people join the team. */

@@ -1,3 +1,7 @@
+import type { Text } from '#common/text.ts'
+import { localized } from '#ui/language.ts'
+import { statusMessage, transportMessage } from './failure-texts.ts'
+
 /**
  * True on Apple's phones and tablets, which save pictures and videos to the album only through their share sheet. On other
  * devices, downloads appear in the album.
@@ -15,7 +19,7 @@ interface SaveOptions {
 
 /**
  * Saves a picture or video to the device, and adds the file extension to `name`. Returns false if the share sheet was opened:
- * whether the person has saved the file there is unknown. Throws if the download fails.
+ * whether the person has saved the file there is unknown. Throws an error with a message for people if the download fails.
  */
 export async function saveFile(address: string, name: string, { tapAgain }: SaveOptions = {}): Promise<boolean> {
   const content = await fetchFile(address)
@@ -29,12 +33,19 @@ export async function saveFile(address: string, name: string, { tapAgain }: Save
   return true
 }
 
-/** Downloads the file. Throws if the response is a web page, such as the login page of a hotel's network. */
 async function fetchFile(address: string): Promise<Blob> {
-  const response = await fetch(address)
-  const content = await response.blob()
-  if (!response.ok || /^(text\/html|application\/json)/.test(content.type)) throw new Error(`${response.status} ${content.type}`)
-  return content
+  let problem: Text
+  try {
+    const response = await fetch(address)
+    const content = await response.blob()
+    // The login page of a hotel's network, for example.
+    const isWebPage = /^(text\/html|application\/json)/.test(content.type)
+    if (response.ok && !isWebPage) return content
+    problem = response.ok ? transportMessage(new TypeError()) : statusMessage(response.status)
+  } catch (error) {
+    problem = transportMessage(error)
+  }
+  throw new Error(localized(problem))
 }
 
 /** Returns false if the browser refuses. */

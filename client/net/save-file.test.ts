@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { language } from '#ui/language.ts'
 import { saveFile } from './save-file.ts'
 
 const link = { href: '', download: '', click: vi.fn() }
@@ -22,11 +23,12 @@ test.each([
 })
 
 test.each([
-  ['a page in place of a picture', 'text/html; charset=utf-8', 200],
-  ['what is gone', 'image/jpeg', 404],
-])('%s is not saved', async (_, type, status) => {
+  ['a page in place of a picture', 'text/html; charset=utf-8', 200, '网络连不上，请检查网络设置'],
+  ['what is gone', 'image/jpeg', 404, '请求的内容不存在'],
+])('%s is not saved, and the person reads why', async (_, type, status, why) => {
+  language.choose('zh')
   answer(type, status)
-  await expect(saveFile('/files/a', 'a')).rejects.toThrow()
+  await expect(saveFile('/files/a', 'a')).rejects.toThrow(why)
   expect(link.click).not.toHaveBeenCalled()
 })
 
