@@ -1,4 +1,5 @@
-import { beforeEach, expect, test } from 'vitest'
+import { autorun } from 'mobx'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { language } from './language.ts'
 import { formatAge, formatConversationTime, formatDay, formatDayAndClock, formatTimeAgo } from './time.ts'
 
@@ -43,4 +44,23 @@ test.each([
   expect(formatAge(date.getTime(), now)).toBe(age)
   language.choose('en')
   expect(formatAge(date.getTime(), now)).toBe(englishAge)
+})
+
+test.each([
+  ['the app stays open', () => vi.advanceTimersByTime(60_000)],
+  [
+    'a phone wakes up',
+    () => {
+      vi.setSystemTime(new Date(2026, 2, 8, 8))
+      document.dispatchEvent(new Event('visibilitychange'))
+    },
+  ],
+])('a time on the screen gets its date after midnight, when %s', (_, wait) => {
+  vi.useFakeTimers({ now: new Date(2026, 2, 7, 23, 59, 30) })
+  vi.stubGlobal('document', new EventTarget())
+  const written = Date.now()
+  const shown: string[] = []
+  onTestFinished(autorun(() => shown.push(formatConversationTime(written))))
+  wait()
+  expect(shown).toEqual(['23:59', '03-07 23:59'])
 })

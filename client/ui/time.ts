@@ -1,4 +1,5 @@
-import { day } from '#common/durations.ts'
+import { createAtom } from 'mobx'
+import { day, minute } from '#common/durations.ts'
 import { language, texts } from './language.ts'
 
 const t = texts({
@@ -9,6 +10,27 @@ const t = texts({
   today: ['今天', 'Today'],
   yesterday: ['昨天', 'Yesterday'],
 })
+
+let timer: ReturnType<typeof setInterval> | undefined
+const tick = () => currentMinute.reportChanged()
+const currentMinute = createAtom(
+  'current minute',
+  () => {
+    timer = setInterval(tick, minute)
+    // A phone that was asleep may have missed midnight.
+    document.addEventListener('visibilitychange', tick)
+  },
+  () => {
+    clearInterval(timer)
+    document.removeEventListener('visibilitychange', tick)
+  },
+)
+
+/** Returns the current time. Observers that compare a time with it are updated every minute. */
+export function currentTime(): Date {
+  currentMinute.reportObserved()
+  return new Date()
+}
 
 /** "07" */
 export const twoDigits = (number: number): string => String(number).padStart(2, '0')
@@ -23,7 +45,7 @@ export function formatExactTime(time: number): string {
 }
 
 /** "14:05" today, "03-07 14:05" this year, "25-03-07 14:05" in earlier years. "" without a time. */
-export function formatConversationTime(time: number | undefined, now = new Date()): string {
+export function formatConversationTime(time: number | undefined, now = currentTime()): string {
   if (!time) return ''
   const date = new Date(time)
   const clock = formatClock(date)
@@ -33,14 +55,14 @@ export function formatConversationTime(time: number | undefined, now = new Date(
 }
 
 /** Formats a time in the past, such as "5 分钟前". From a week on, returns the date, or the result of `older`. */
-export function formatTimeAgo(time: number, now = new Date(), older = formatDay): string {
+export function formatTimeAgo(time: number, now = currentTime(), older = formatDay): string {
   return daysBetween(time, now) === 1 ? t.yesterday : formatAge(time, now, older)
 }
 
 const daysBetween = (time: number, now: Date) => Math.floor((now.getTime() - time) / day)
 
 /** Like `formatTimeAgo`, but always with numbers: "1 天前" instead of "昨天", and "03-07". */
-export function formatAge(time: number, now = new Date(), older: typeof formatDay = formatMonthAndDay): string {
+export function formatAge(time: number, now = currentTime(), older: typeof formatDay = formatMonthAndDay): string {
   const minutes = Math.floor((now.getTime() - time) / 60_000)
   if (minutes < 1) return t.justNow
   if (minutes < 60) return t.minutesAgo(minutes)
@@ -53,13 +75,13 @@ export function formatAge(time: number, now = new Date(), older: typeof formatDa
 const formatMonthAndDay = (time: number) => formatExactTime(time).slice(5, 10)
 
 /** "03-07 14:05" this year, "2025-03-07" in earlier years. */
-export function formatDayAndClock(time: number, now = new Date()): string {
+export function formatDayAndClock(time: number, now = currentTime()): string {
   const exact = formatExactTime(time)
   return new Date(time).getFullYear() === now.getFullYear() ? exact.slice(5, 16) : exact.slice(0, 10)
 }
 
 /** Formats the heading above the items of a day: "今天", "昨天", "3 月 7 日", "2025 年 3 月 7 日". */
-export function formatDay(time: number, now = new Date()): string {
+export function formatDay(time: number, now = currentTime()): string {
   const date = new Date(time)
   if (date.toDateString() === now.toDateString()) return t.today
   if (date.toDateString() === new Date(now.getFullYear(), now.getMonth(), now.getDate() - 1).toDateString()) return t.yesterday

@@ -1,10 +1,10 @@
 import { language } from '#ui/language.ts'
-import { formatClock, twoDigits } from '#ui/time.ts'
+import { currentTime, formatClock, twoDigits } from '#ui/time.ts'
 
 const isThisYear = (date: Date, now: Date) => date.getFullYear() === now.getFullYear()
 
 /** The time of a found message, without the date if it is from today, and without the current year. */
-export function formatMessageTime(time: number, now = new Date()): string {
+export function formatMessageTime(time: number, now = currentTime()): string {
   const date = new Date(time)
   const clock = formatClock(date)
   if (date.toDateString() === now.toDateString()) return clock
@@ -14,7 +14,7 @@ export function formatMessageTime(time: number, now = new Date()): string {
 }
 
 /** Formats a day. Leaves out the current year. */
-export function formatDate(time: number, now = new Date()): string {
+export function formatDate(time: number, now = currentTime()): string {
   const date = new Date(time)
   const [year, month, day] = [date.getFullYear(), date.getMonth() + 1, date.getDate()]
   if (language.current === 'en') return `${isThisYear(date, now) ? '' : `${twoDigits(year % 100)}/`}${twoDigits(month)}/${twoDigits(day)}`

@@ -35,7 +35,7 @@ export default observer(function MergedPage({ url, md5 }: { url: string; md5: st
   )
 })
 
-function Messages({ merged }: { merged: readonly MergedMessage[] }) {
+const Messages = observer(function Messages({ merged }: { merged: readonly MergedMessage[] }) {
   const messages = merged.map(({ message }) => message)
   return merged.map(({ message, sender }, index) => {
     const { senderId, createTime, messageClientId } = message
@@ -51,4 +51,4 @@ function Messages({ merged }: { merged: readonly MergedMessage[] }) {
       </article>
     )
   })
-}
+})
