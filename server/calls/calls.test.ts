@@ -14,7 +14,7 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
-const vip = () => ({ vipUntil: server.clock.now() + day })
+const vip = () => ({ vipUntil: server.clock.now() + day, extension: '{"bubbleStyle":"pink"}' })
 
 /** Name of each device, as its app sends it. */
 const names = new Map<TestDevice, string>()
@@ -106,9 +106,10 @@ test.each<[string, () => Promise<Scene>, (scene: Scene) => Promise<unknown>, (ke
     const [annasNext, bensNext] = [await anna.connect(), await ben.connect()]
     expect([await annasNext.ask('getCall'), await bensNext.ask('getCall')]).toEqual([null, null])
     const messages = await annasNext.ask('getMessagePage', { ...chatWith(anna, ben), direction: 'older', limit: 10 })
-    expect(messages.map(({ senderId, messageType, attachment }) => ({ senderId, messageType, attachment }))).toEqual([
+    expect(messages).toMatchObject([
       {
         senderId: anna.id,
+        serverExtension: expect.stringContaining('"senderBubble":"pink"'),
         messageType: 12,
         attachment: {
           type: 1,

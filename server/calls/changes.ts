@@ -3,6 +3,8 @@ import { MessageType, P2P } from '#common/im/records.ts'
 import type { Database, Tx } from '#server/core/database.ts'
 import type { Device } from '#server/core/devices.ts'
 import { storeMessage } from '#server/im/messages.ts'
+import { extensionOfSender } from '#server/im/sender-badges.ts'
+import { findUser } from '#server/people/users.ts'
 import { recordStatus } from './rules.ts'
 import { findCall, insertCall, type MemberRow, type StoredCall, showCall, updateCall } from './tables.ts'
 
@@ -82,6 +84,7 @@ async function writeRecord(tx: Tx, call: StoredCall): Promise<void> {
   // After losing the connection, a member heard nothing any more. That time does not count.
   const talkedUntil = Math.min(...members.map(({ lostAt }) => lostAt || endedAt))
   const duration = connectedAt && Math.max(0, Math.floor((talkedUntil - connectedAt) / 1000))
+  const caller = await findUser(tx, callerId)
   await storeMessage(tx, {
     conversationType: P2P,
     senderId: callerId,
@@ -94,6 +97,7 @@ async function writeRecord(tx: Tx, call: StoredCall): Promise<void> {
       status,
       durations: status === 1 ? members.map(({ accountId }) => ({ accountId, duration })) : [],
     },
+    serverExtension: caller && extensionOfSender(caller, tx.now),
     // Only missed calls count as unread.
     messageConfig: { readReceiptEnabled: false, lastMessageUpdateEnabled: true, unreadEnabled: status !== 1 && status !== 3 },
   })

@@ -27,13 +27,17 @@ const ballots = async (by: TestAccount, { id }: Vote, query = '') => (await by.g
 const openVotes = async (by: TestAccount, teamId: string) => (await by.get<ListPage<Vote>>(`/api/team/${teamId}/votes?status=1`)).data?.list
 
 test('a vote is announced in the team, and each ballot updates that message', async () => {
-  const [anna, ben] = [await server.account({ name: '安娜' }), await server.account({ name: '小本' })]
+  const [anna, ben] = [await server.account({ name: '安娜', extension: '{"bubbleStyle":"round"}' }), await server.account({ name: '小本' })]
   const teamId = await server.team(anna, { members: [ben] })
   const bens = await ben.connect()
   const vote = await startGood(anna, teamId, { voteType: 2, maxChoices: 9 })
   expect(vote).toMatchObject({ title: '周末去哪儿', maxChoices: 3, status: 1, totalVoters: 0, expireTime: inAnHour, myOptionIds: [] })
   const [announced] = (await bens.next('onReceiveMessages')).messages
-  expect(announced).toMatchObject({ senderId: anna.id, text: '发起了投票：周末去哪儿' })
+  expect(announced).toMatchObject({
+    senderId: anna.id,
+    text: '发起了投票：周末去哪儿',
+    serverExtension: expect.stringContaining('"senderBubble":"round"'),
+  })
   expect(readVoteMark(announced?.serverExtension)).toEqual({ id: vote.id, version: 1, totalVoters: 0, status: 1, counts: [0, 0, 0] })
 
   const { data: after } = await cast(ben, vote, '3', '1')
