@@ -9,6 +9,8 @@ const friendAdding = (extension: object, changes = {}) => ({ type: 3, updatedTea
 test.each<[object, KindName, string]>([
   [{ messageType: 0, text: 'hi [大笑]' }, 'text', 'hi 😀'],
   [{ messageType: 0 }, 'text', ''],
+  [{ messageType: 0, aiConfig: { aiStatus: 2, aiStreamStatus: 1 } }, 'text', '正在回答…'],
+  [{ messageType: 0, aiConfig: { aiStatus: 2, aiStreamStatus: 5 } }, 'text', '请求大语言模型失败'],
   [{ messageType: 0, localExtension: '{"message/isRevokedMsg":true}' }, 'revoked', '此消息已撤回'],
   [{ messageType: 1, revokeAccountId: 'anna' }, 'revoked', '此消息已撤回'],
   [{ messageType: 1, attachment: {} }, 'image', '[图片]'],
