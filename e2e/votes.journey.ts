@@ -49,7 +49,7 @@ test('a team decides where to go, and who comes along', async ({ person, tovrel 
   await tap(anna, '发起新接龙')
   for (const who of [anna, ben]) await expect(who.screen.getByText(`1. ${anna.name}`)).toHaveCount(1)
   await tap(ben, '参与')
-  await expect(ben.screen.getByRole('button', { name: '已参与' })).toBeVisible()
+  await expect(ben.message('已参与')).toBeVisible()
   for (const who of [anna, ben]) await expect(who.screen.getByText(`2. ${ben.name}`)).toBeVisible()
   await tap(ben, '返回')
   await expect(ben.screen.getByRole('button', { name: /球友/ })).toContainText('[接龙] 已有 2 人参与')

@@ -1,3 +1,4 @@
+import { Check } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useEffect } from 'react'
 import { MessageAction } from '#client/chat/bubbles/message-action.tsx'
@@ -17,14 +18,22 @@ export const SolitaireAction = observer(function SolitaireAction({ message }: { 
     if (isUnknown) void solitaires.load(id)
   }, [id, isUnknown])
   if (!id) return null
-  const isOver = solitaire !== undefined && solitaire.status !== 1
+  if (solitaire && solitaire.status !== 1) return <MessageAction>{t.over}</MessageAction>
+  if (solitaire?.joined) {
+    return (
+      <MessageAction>
+        <Check />
+        {t.joined}
+      </MessageAction>
+    )
+  }
   const join = async () => {
     const failure = await solitaires.join(id)
     if (failure) showAppToast(failure)
   }
   return (
-    <MessageAction isGrey={isOver} busy={solitaires.joining.has(id)} onTap={isOver || solitaire?.joined ? undefined : () => void join()}>
-      {isOver ? t.over : solitaire?.joined ? t.joined : t.join}
+    <MessageAction busy={solitaires.joining.has(id)} onTap={() => void join()}>
+      {t.join}
     </MessageAction>
   )
 })
