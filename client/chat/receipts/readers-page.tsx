@@ -27,7 +27,7 @@ const t = texts({
 export default observer(function ReadersPage({ message }: { message: Message }) {
   const readers = usePageModel(() => new Readers(message, im))
   const session = useChatSession(message.conversationId)
-  const [tab, setTab] = useState<'read' | 'unread'>('read')
+  const [tab, setTab] = useState<'read' | 'unread'>('unread')
   const shown = readers[tab]
   return (
     <Page title={t.title}>
