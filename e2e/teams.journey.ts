@@ -46,10 +46,8 @@ test('what the owner changes in a team is there on every phone', async ({ person
 
   await tap(anna, /回收消息/)
   await tap(anna, '确定清空')
-  for (const who of [anna, ben]) {
-    await expect(who.tab('聊天')).toBeVisible()
-    await expect(who.screen.getByRole('button', { name: /球友/ })).toBeHidden()
-  }
+  await anna.waitForToast('聊天记录已被清空')
+  for (const who of [anna, ben]) await expect(who.screen.getByRole('button', { name: /球友.*聊天记录已被清空/ })).toBeVisible()
 })
 
 test('whoever runs a team quiets it, names somebody, removes somebody and ends it', async ({ person, tovrel }) => {

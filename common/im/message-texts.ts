@@ -27,6 +27,9 @@ export const newMessageText: Text = ['你收到一条新消息', 'You have a new
 /** First message in a chat between new friends. */
 export const friendsNowText: Text = ['你们已经是好友了，现在可以开始聊天了', 'You are friends now, say hello']
 
+/** Left in a team's chat when its history was cleared. */
+export const historyClearedText: Text = ['聊天记录已被清空', 'The history was cleared']
+
 /** Returns the key in `kindTexts`, or `undefined` for text, calls and custom messages. */
 export function kindOf(messageType: MessageType): keyof typeof kindTexts | undefined {
   return (Object.keys(kindTexts) as (keyof typeof kindTexts)[]).find(kind => MessageType[kind] === messageType)

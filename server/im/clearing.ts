@@ -1,6 +1,6 @@
 import { isPerson, serviceAccounts } from '#common/accounts.ts'
-import { conversationIdOf } from '#common/im/ids.ts'
-import { type CustomNotification, MemberRole, P2P, TEAM } from '#common/im/records.ts'
+import { historyClearedText } from '#common/im/message-texts.ts'
+import { type CustomNotification, MemberRole, MessageType, P2P, TEAM } from '#common/im/records.ts'
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { anyOf } from '#server/core/statement.ts'
@@ -8,8 +8,9 @@ import { findMember, memberIds, refuseBanned } from '#server/people/membership.t
 import { AccountStatus, hasVip } from '#server/people/standing.ts'
 import { teamChat } from './chats.ts'
 import { newestTime } from './conversations.ts'
+import { storeMessage } from './messages.ts'
 
-/** Empties the team's history for all who are in it now; who comes later does not see it anyway. Until somebody writes, the chat is in nobody's list. */
+/** Clears the team's history for all members, and leaves a line that says so. Later members do not see it anyway. */
 export async function clearTeamHistory(tx: Tx, account: string, teamId: string): Promise<void> {
   const member = await findMember(tx, teamId, account)
   if (!member || member.role === MemberRole.normal) refuse(['只有群主和管理员可以清空聊天记录', 'Only the owner and managers may clear the history'])
@@ -18,7 +19,7 @@ export async function clearTeamHistory(tx: Tx, account: string, teamId: string):
   const chat = teamChat(teamId).key
   await tx.lock(chat)
   const clearTimestamp = await newestTime(tx, chat)
-  const cleared = { clearedUpTo: clearTimestamp, unread: 0, readTime: clearTimestamp, updatedAt: clearTimestamp, listed: 0 as const }
+  const cleared = { clearedUpTo: clearTimestamp, unread: 0, readTime: clearTimestamp, updatedAt: clearTimestamp }
   await tx.updateTable('conversations').set(cleared).where('chat', '=', chat).execute()
   const notice = { type: 'clearHistory', clearTimestamp, conversationType: TEAM, targetId: teamId }
   const notification: CustomNotification = {
@@ -27,9 +28,9 @@ export async function clearTeamHistory(tx: Tx, account: string, teamId: string):
     conversationType: TEAM,
     content: JSON.stringify(notice),
   }
-  const members = await memberIds(tx, teamId)
-  await tx.deliver(members, 'onCustomNotifications', { notifications: [notification] })
-  for (const id of members) await tx.deliver(id, 'onConversationDeleted', { conversationIds: [conversationIdOf(id, TEAM, teamId)] })
+  await tx.deliver(await memberIds(tx, teamId), 'onCustomNotifications', { notifications: [notification] })
+  const [text] = historyClearedText
+  await storeMessage(tx, { conversationType: TEAM, messageType: MessageType.tip, senderId: account, receiverId: teamId, text })
 }
 
 /**

@@ -2,6 +2,7 @@ import { sql } from 'kysely'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { ImCode } from '#common/im/codes.ts'
 import { imLimits } from '#common/im/limits.ts'
+import { historyClearedText } from '#common/im/message-texts.ts'
 import type { ImEventFrame, ImEvents } from '#common/im/operations.ts'
 import { MessageType, P2P, type SentMessage, TEAM } from '#common/im/records.ts'
 import { refuse } from '#server/core/refusal.ts'
@@ -307,17 +308,19 @@ test('deleting and clearing change the own view only, until somebody writes agai
   expect([await page(bens, ben, anna), await page(annas, anna, ben)]).toEqual([['third'], ['first', 'second', 'third']])
 })
 
-test('a team whose history was cleared is in no list until somebody writes there', async () => {
+test('a team whose history was cleared stays in the lists, with a line that says so', async () => {
   const [owner, ben] = [await server.account({ vipUntil: Date.now() * 2 }), await server.account()]
   const [owners, bens] = [await owner.connect(), await ben.connect()]
   const cleared = await server.team(owner, { members: [ben] })
   await owners.ask('sendMessage', textIn(cleared))
   await owner.post('/api/message/clear-conversation', { targetId: cleared, conversationType: TEAM })
-  expect(await bens.next('onConversationDeleted')).toEqual({ conversationIds: [chatIn(ben, cleared).conversationId] })
-  expect(await bens.ask('getConversationList', { offset: 0, limit: 10 })).toMatchObject({ conversations: [] })
+  const [text] = historyClearedText
+  expect(await bens.ask('getConversationList', { offset: 0, limit: 10 })).toMatchObject({
+    conversations: [{ unreadCount: 0, lastMessage: { text } }],
+  })
   await owners.ask('sendMessage', textIn(cleared, { text: 'again' }))
   const page = await bens.ask('getMessagePage', { ...chatIn(ben, cleared), direction: 'older', limit: 10 })
-  expect([texts(page), await bens.ask('getTotalUnreadCount')]).toEqual([['again'], 1])
+  expect([texts(page), await bens.ask('getTotalUnreadCount')]).toEqual([[text, 'again'], 1])
 })
 
 test('messages are told apart by sender and id, whatever ids others choose', async () => {

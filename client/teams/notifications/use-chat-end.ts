@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { readConversationId } from '#common/im/ids.ts'
+import { historyClearedText } from '#common/im/message-texts.ts'
 import { type ConversationId, TEAM } from '#common/im/records.ts'
 import { readInt, readJsonRecord, readText } from '#common/lenient.ts'
 import { im } from '#im/sdk/im.ts'
@@ -13,7 +14,7 @@ const t = texts({
   title: ['提醒', 'Tip'],
   dismissed: ['该群聊已被解散', 'This group is disbanded'],
   removed: ['您已被移除群聊', 'You have been kicked'],
-  cleared: ['聊天记录已被清空', 'The history was cleared'],
+  cleared: historyClearedText,
   ok: ['确认', 'OK'],
 })
 
