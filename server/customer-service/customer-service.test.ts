@@ -1,5 +1,8 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Agent } from '#common/customer-service.ts'
+import { day } from '#common/durations.ts'
+import { conversationIdOf } from '#common/im/ids.ts'
+import { P2P } from '#common/im/records.ts'
 import { textTo } from '#server/im/testing.ts'
 import { startTestServer, TestAccount, type TestServer } from '#server/testing.ts'
 
@@ -18,6 +21,22 @@ async function hire(name: string) {
   return { account, signIn }
 }
 
+test('the first message of a day to customer service is confirmed at once, in the language of the sender', async () => {
+  const { account } = await hire('客服小孙')
+  const anna = await server.account()
+  anna.language = 'en'
+  const annas = await anna.connect()
+  for (const text of ['My payment is gone', 'Hello?']) await annas.ask('sendMessage', textTo(account, { text }))
+  await server.advance(day)
+  await annas.ask('sendMessage', textTo(account, { text: 'Is anybody there?' }))
+  const messages = await annas.ask('getMessagePage', { conversationId: conversationIdOf(anna.id, P2P, account), direction: 'older', limit: 10 })
+  const confirmation = 'Your message has arrived, and is kept. Somebody answers here from 9:00 to 18:00 in China.'
+  expect(messages.map(({ text }) => text)).toEqual(['My payment is gone', confirmation, 'Hello?', 'Is anybody there?', confirmation])
+  const { conversations } = await annas.ask('getConversationList', { offset: 0, limit: 10 })
+  expect(conversations).toMatchObject([{ unreadCount: 0, lastMessage: { text: 'Is anybody there?' } }])
+  await server.admin('agent-leaves 客服小孙')
+})
+
 test('a customer service agent answers in an ordinary chat, and the next agent takes over the chats', async () => {
   expect(await agents()).toEqual([])
   const { account, signIn } = await hire('客服小周')
@@ -32,6 +51,7 @@ test('a customer service agent answers in an ordinary chat, and the next agent t
   // The sender also receives the first message of a chat, together with the new conversation.
   await annas.next('onReceiveMessages')
   expect((await desk.next('onReceiveMessages')).messages).toMatchObject([{ senderId: anna.id, text: '充值没到账' }])
+  expect((await annas.next('onReceiveMessages')).messages).toMatchObject([{ senderId: account, text: expect.stringContaining('9:00-18:00') }])
   await desk.ask('sendMessage', textTo(anna, { text: '马上帮你看' }))
   expect((await annas.next('onReceiveMessages')).messages).toMatchObject([{ senderId: account, text: '马上帮你看' }])
   expect(await zhou.post('/api/user/cancel')).toMatchObject({ message: '这是系统的账号' })

@@ -1,14 +1,18 @@
 import { z } from 'zod'
-import { isServiceAccount } from '#common/accounts.ts'
+import { isPerson, isServiceAccount } from '#common/accounts.ts'
 import { refusals } from '#common/refusals.ts'
 import { hashSecret, newPassword } from '#server/auth/secrets.ts'
 import type { Module } from '#server/core/module.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { agentsIn, dismissAgent, hireAgent, requireAgent } from './agents.ts'
+import { confirmFirstMessage } from './confirmation.ts'
 
 /** People who need help write to an account of customer service. Agents answer with the same app. */
 export const customerService: Module = {
   start({ events }) {
+    events.on('messageSent', (tx, { message }) =>
+      isServiceAccount(message.receiverId) && isPerson(message.senderId) ? confirmFirstMessage(tx, message) : undefined,
+    )
     events.on('cancellationAsked', (_, { accountId }) => {
       if (isServiceAccount(accountId)) refuse(refusals.serviceAccount)
     })

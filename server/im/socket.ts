@@ -306,7 +306,15 @@ class Connection {
     this.stream.off('data', this.hearStranger)
     this.db = new AccountDatabase(this.ordered, this.app.limits, session.accountId)
     const since = before?.since ?? this.app.clock.now()
-    this.device = { ...before, session, since, send, probe: silentAtMost => this.checkAlive(silentAtMost), close: () => this.displace() }
+    this.device = {
+      ...before,
+      session,
+      since,
+      language: this.language,
+      send,
+      probe: silentAtMost => this.checkAlive(silentAtMost),
+      close: () => this.displace(),
+    }
     this.app.devices.add(this.device)
     return this.device
   }
