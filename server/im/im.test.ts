@@ -369,10 +369,13 @@ test('read marks grow, and reach whoever wrote', async () => {
   const readers = await server.team(anna, { members: [ben, carl] })
   const asked = textIn(readers, { messageConfig: { readReceiptEnabled: true } })
   const message = await annas.ask('sendMessage', asked)
-  for (const _twice of [1, 2]) await bens.ask('sendTeamMessageReceipts', { messages: [message] })
+  expect(await bens.request('getTeamReceiptDetail', { message })).toMatchObject({ code: ImCode.forbidden })
+  // Ben clears the chat while his receipt is on its way.
+  await bens.ask('deleteConversation', { ...chatIn(ben, readers), clearMessage: true })
+  const outsiders = await (await server.account()).connect()
+  for (const device of [outsiders, bens, bens]) await device.ask('sendTeamMessageReceipts', { messages: [message] })
   expect(await annas.next('onTeamReceipts')).toMatchObject({ receipts: [{ readCount: 1, unreadCount: 1 }] })
   expect(await annas.ask('getTeamReceiptDetail', { message })).toMatchObject({ readAccounts: [ben.id], unreadAccounts: [carl.id] })
-  expect(await bens.request('getTeamReceiptDetail', { message })).toMatchObject({ code: ImCode.forbidden })
 })
 
 test('who joins a team sees it from then on, who leaves sees nothing more', async () => {
