@@ -9,6 +9,7 @@ import { languageOf } from '#server/core/routes.ts'
 import { Days } from '#server/core/schemas.ts'
 import { AccountStatus } from '#server/people/standing.ts'
 import { nameWithId, requireUserByNumber } from '#server/people/standing-commands.ts'
+import { findUser } from '#server/people/users.ts'
 import { reasons } from '#server/reports/reasons.ts'
 import { accountBanTables, banAccount, bansOfToday, closedAccounts } from './bans.ts'
 
@@ -18,7 +19,11 @@ export const accountBans: Module = {
   personal: ['accountBans.accountId'],
   start(app) {
     app.events.on('reportUpheld', async (tx, { kind, targetId, reasonName, until }) => {
-      if (kind === 'user' && until > tx.now) await banAccount(tx, targetId, { until, violation: readBilingual(reasonName), reason: reasonName })
+      if (kind !== 'user') return
+      const accused = await findUser(tx, targetId)
+      // A longer ban stays in force.
+      if (until <= Math.max(tx.now, accused?.bannedUntil ?? 0)) return
+      await banAccount(tx, targetId, { until, violation: readBilingual(reasonName), reason: reasonName })
     })
   },
   routes(route) {

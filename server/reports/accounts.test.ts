@@ -70,6 +70,20 @@ test('an accepted report bans the person or team, and the reporter sees the deci
   ])
 })
 
+test('a second accepted report does not shorten a ban', async () => {
+  const { anna, ben, said } = await createReportedMessage()
+  const targetId = await server.team(ben, { members: [anna] })
+  for (const days of [7, 1, 9]) {
+    for (const target of [{ targetId: ben.id }, { targetType: 'team', targetId } as const]) {
+      const { data } = await report(anna, { ...target, chatMsgIds: [said.messageServerId] })
+      await server.admin(`report ${data?.reportId} accept ${days} 已核实`)
+    }
+    const until = `2026-03-${days === 9 ? 16 : 14} 12:00:00`
+    expect((await server.admin('bans')).text).toContain(`${until}  banned  小本 (${ben.id})`)
+    expect(await anna.connect().then(device => device.ask('getTeamInfo', { teamId: targetId }))).toMatchObject({ ban: { until } })
+  }
+})
+
 test('a person can be reported again while a report waits, and one decision covers all reports', async () => {
   const { anna, ben, said } = await createReportedMessage()
   const again = () => report(anna, { targetId: ben.id, chatMsgIds: [said.messageServerId] })

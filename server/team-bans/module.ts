@@ -1,4 +1,5 @@
 import type { Module } from '#server/core/module.ts'
+import { requireTeam } from '#server/teams/rights.ts'
 import { banAppealTables } from './appeals.ts'
 import { banTeam, endTeamBans } from './bans.ts'
 import { teamBanCommands } from './commands.ts'
@@ -12,7 +13,10 @@ export const teamBans: Module = {
   commands: teamBanCommands,
   start(app) {
     app.events.on('reportUpheld', async (tx, { kind, targetId, reasonName, until }) => {
-      if (kind === 'team' && until > tx.now) await banTeam(tx, targetId, until, reasonName)
+      if (kind !== 'team') return
+      const { bannedUntil } = await requireTeam(tx, targetId)
+      // A longer ban stays in force.
+      if (until > Math.max(tx.now, bannedUntil)) await banTeam(tx, targetId, until, reasonName)
     })
     app.jobs.every(10_000, 'end bans of teams', () => app.db.write(endTeamBans))
   },
