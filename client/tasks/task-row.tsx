@@ -24,16 +24,18 @@ const t = texts({
   EXP: [(reward: number) => `${reward} 经验`, reward => `${reward} points`],
   once: [(reward: string) => `完成后奖励 ${reward}`, reward => `Brings ${reward}`],
   often: [
-    (done: number, limit: number, reward: string) => `今日 ${done}/${limit} 次，完成后得 ${reward}`,
-    (done, limit, reward) => `${done} of ${limit} today, ${reward} each`,
+    (done: number, limit: number, unit: string, reward: string) => `今日 ${done}/${limit} ${unit}，完成后得 ${reward}`,
+    (done, limit, unit, reward) => `${done} of ${limit}${unit} today, ${reward} each`,
   ],
   goInSheet: ['去搞定', 'Go'],
   doneInSheet: ['已做完', 'Done'],
   onceInSheet: [(points: number) => `完成后奖励 ${points} 点经验`, points => `Brings ${points} points`],
   oftenInSheet: [
-    (done: number, limit: number, points: number) => `今天已完成 ${done}/${limit} 次，做完得 ${points} 点经验`,
-    (done, limit, points) => `${done} of ${limit} today, ${points} points each`,
+    (done: number, limit: number, unit: string, points: number) => `今天已完成 ${done}/${limit} ${unit}，做完得 ${points} 点经验`,
+    (done, limit, unit, points) => `${done} of ${limit}${unit} today, ${points} points each`,
   ],
+  times: ['次', ''],
+  posts: ['条不同的动态', ' different posts'],
   described: [(description: string, reward: string) => `${description}，奖励 ${reward}`, (description, reward) => `${description}: ${reward}`],
 })
 
@@ -92,9 +94,11 @@ export const TaskRow = observer(function TaskRow({ task, inSheet = false }: { ta
   )
 })
 
-function hintOf({ rewardLine, reward, description, completedCount, dailyLimit }: Task, inSheet: boolean): string {
+function hintOf({ kind, rewardLine, reward, description, completedCount, dailyLimit }: Task, inSheet: boolean): string {
   const brings = t[rewardLine](reward)
+  // Several comments on the same post count once.
+  const unit = kind === 'comment' || kind === 'share' ? t.posts : t.times
   if (description) return t.described(description, brings)
-  if (inSheet) return dailyLimit > 1 ? t.oftenInSheet(completedCount, dailyLimit, reward) : t.onceInSheet(reward)
-  return dailyLimit > 1 ? t.often(completedCount, dailyLimit, brings) : t.once(brings)
+  if (inSheet) return dailyLimit > 1 ? t.oftenInSheet(completedCount, dailyLimit, unit, reward) : t.onceInSheet(reward)
+  return dailyLimit > 1 ? t.often(completedCount, dailyLimit, unit, brings) : t.once(brings)
 }
