@@ -54,7 +54,7 @@ const CommentSheet = observer(function CommentSheet({ post, focus }: { post: Cir
   useEffect(() => {
     const renew = () => void (document.hidden || comments.renew())
     const timer = setInterval(renew, renewedEvery)
-    const stop = reaction(() => unreadNotices.changes, renew)
+    const stop = reaction(() => `${unreadNotices.changes} ${people.blocked.size}`, renew)
     return () => {
       clearInterval(timer)
       stop()

@@ -3,6 +3,7 @@ import { observer } from 'mobx-react-lite'
 import { Fragment, type ReactNode } from 'react'
 import type { CirclePost } from '#common/circle.ts'
 import type { ListPage } from '#common/pages.ts'
+import { people } from '#im/people/people.ts'
 import { Empty } from '#ui/page-states.tsx'
 import { PagedList, PagedListView } from '#ui/paged-list.tsx'
 import { PullToRefresh } from '#ui/pull-to-refresh.tsx'
@@ -38,8 +39,9 @@ export type Belongs = (post: CirclePost) => boolean
 
 const isWanted: Belongs = post => !posts.isUnwanted(post)
 
+/** Leaves out what the server would no longer send: deleted posts, and those of people who were blocked meanwhile. */
 export const shownPosts = ({ items }: PagedList<CirclePost>, belongs = isWanted): CirclePost[] =>
-  items.filter(post => !posts.isDeleted(post) && belongs(post))
+  items.filter(post => !posts.isDeleted(post) && !people.isBlocked(post.author.accountId) && belongs(post))
 
 interface PostRowsProps extends PostListViewProps {
   belongs?: Belongs
