@@ -297,7 +297,7 @@ test('replies belong to threads, notify the people concerned, and are deleted wi
   expect(await get(anna, 'notifications/unread-count')).toEqual({ unreadCount: 0 })
 })
 
-test('comments are hidden between people who block each other, below posts of an author who has blocked the commenter, and of banned people', async () => {
+test('comments are hidden, and not counted, between people who block each other, below posts of an author who has blocked the commenter, and of banned people', async () => {
   const [anna, ben, carl] = [await server.account(), await server.account(), await server.account()]
   const [{ id: annas }, { id: carls }] = [await publish(anna), await publish(carl)]
   const say = async (account: TestAccount, postId: string, content: string, replyToCommentId?: string) =>
@@ -309,7 +309,10 @@ test('comments are hidden between people who block each other, below posts of an
   await say(ben, carls, '我也去')
   await anna.post('/api/friend/block', { friendAccountId: ben.id })
   const readBy = async (account: TestAccount, postId: string) => {
-    const { list, total } = await get<ListPage<CircleComment> & { total: number }>(account, `posts/${postId}/comments`)
+    const read = (query = '') => get<ListPage<CircleComment> & { total: number }>(account, `posts/${postId}/comments${query}`)
+    const { list, total } = await read()
+    const { commentCount } = await get<CirclePost>(account, `posts/${postId}`)
+    expect([commentCount, (await read('?after=0')).total]).toEqual([total, total])
     return [total, ...list.map(({ content }) => content)]
   }
   expect([await readBy(anna, annas), await readBy(carl, annas)]).toEqual([

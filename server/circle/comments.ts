@@ -10,7 +10,7 @@ import { refuse } from '#server/core/refusal.ts'
 import { Id } from '#server/core/schemas.ts'
 import { isBlocked } from '#server/people/blocks.ts'
 import { findSticker } from '#server/stickers/packs.ts'
-import { addToCount } from './counts.ts'
+import { addToCount, countVisibleComments } from './counts.ts'
 import { notify, notifyDevices } from './notices.ts'
 import { loadProfiles, type ReadContext, readContextOf } from './show.ts'
 import { type CommentRow, type PostRow, rowNumber } from './tables.ts'
@@ -51,10 +51,11 @@ export async function listComments(
       return { ...show(thread), replies: replies.filter(({ threadId }) => threadId === thread.id).map(show), nextReplies: pages[index]?.next }
     })
   }
-  const page = await pageOf(visible.where('threadId', 'is', null), position, showThreads, { rising: true })
-  const isWhole = !position.after && !page.next && page.list.every(({ nextReplies }) => !nextReplies)
-  // When one page shows all comments, people can count them. The total then leaves out comments that the account cannot see.
-  return { ...page, total: isWhole ? page.list.reduce((sum, { replies }) => sum + 1 + replies.length, 0) : post.commentCount }
+  const [page, commentsOn] = await Promise.all([
+    pageOf(visible.where('threadId', 'is', null), position, showThreads, { rising: true }),
+    countVisibleComments(context, [post]),
+  ])
+  return { ...page, total: commentsOn(post) }
 }
 
 export async function listReplies(context: ReadContext, commentId: string, position: Position): Promise<ListPage<CircleComment>> {

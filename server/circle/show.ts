@@ -2,6 +2,7 @@ import type { CirclePost } from '#common/circle.ts'
 import type { User } from '#common/im/records.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import { findUsers, showUser } from '#server/people/users.ts'
+import { countVisibleComments } from './counts.ts'
 import type { PostRow } from './tables.ts'
 import { findTopic } from './topics.ts'
 
@@ -26,11 +27,12 @@ export async function showPosts(context: ReadContext, rows: readonly PostRow[]):
   if (rows.length === 0) return []
   const { db, account } = context
   const ids = rows.map(({ id }) => id)
-  const [person, marks] = await Promise.all([
+  const [person, commentsOn, marks] = await Promise.all([
     loadProfiles(
       context,
       rows.map(({ authorId }) => authorId),
     ),
+    countVisibleComments(context, rows),
     db.selectFrom('postMarks').select(['postId', 'kind']).where('accountId', '=', account).where('postId', 'in', ids).execute(),
   ])
   const marked = new Set(marks.map(({ postId, kind }) => `${kind} ${postId}`))
@@ -51,7 +53,7 @@ export async function showPosts(context: ReadContext, rows: readonly PostRow[]):
       forbidDownload: row.forbidDownload,
       forbidShare: row.forbidShare,
       likeCount: row.likeCount,
-      commentCount: row.commentCount,
+      commentCount: commentsOn(row),
       shareCount: row.shareCount,
       liked: marked.has(`like ${row.id}`),
       favorited: marked.has(`favorite ${row.id}`),

@@ -1,4 +1,4 @@
-import { type SqlBool, sql } from 'kysely'
+import { type Expression, type SqlBool, sql } from 'kysely'
 import { formatChinaTime } from '#common/china-time.ts'
 import { AuditStatus } from '#common/circle.ts'
 import { ReplyCode } from '#common/reply.ts'
@@ -31,7 +31,7 @@ export const isVisibleTo = (account: string) => sql<SqlBool>`(posts."authorId" =
  * SQL condition for `comments`: the account may see the comment. Its author must not be banned or blocked by the author of the
  * post. Author and reader must not have blocked each other.
  */
-export const isCommentVisibleTo = (account: string, { authorId }: Pick<PostRow, 'authorId'>) => sql<SqlBool>`(
+export const isCommentVisibleTo = (account: string, { authorId }: { authorId: string | Expression<string> }) => sql<SqlBool>`(
   not exists (select 1 from blocks where blocks."accountId" in (${account}, ${authorId}) and blocks."blockedId" = comments."authorId" ${oneRow})
   and not exists (select 1 from blocks where blocks."accountId" = comments."authorId" and blocks."blockedId" = ${account} ${oneRow})
   and ${isAuthorActive('comments.authorId')})`
