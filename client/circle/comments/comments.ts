@@ -142,12 +142,8 @@ export class Comments {
     if (!this.canSend) return
     const { replyingTo, sticker } = this
     this.isSending = true
-    const { code, message, data } = await ask('POST /api/circle/comments', {
-      postId: this.#post.id,
-      content: this.text.trim(),
-      stickerId: sticker?.id,
-      replyToCommentId: replyingTo?.id,
-    })
+    const comment = { postId: this.#post.id, content: this.text.trim(), stickerId: sticker?.id, replyToCommentId: replyingTo?.id }
+    const { code, message, data } = await posts.trackChange(this.#post, ask('POST /api/circle/comments', comment))
     const isSent = code === ReplyCode.ok
     runInAction(() => {
       this.isSending = false
@@ -175,7 +171,7 @@ export class Comments {
 
   /** Returns the server's refusal, or undefined once the comment is deleted. */
   async remove(comment: CircleComment): Promise<{ message?: string } | undefined> {
-    const { code, message, data } = await ask('DELETE /api/circle/comments/:commentId', { commentId: comment.id })
+    const { code, message, data } = await posts.trackChange(this.#post, ask('DELETE /api/circle/comments/:commentId', { commentId: comment.id }))
     if (code !== ReplyCode.ok) return { message }
     const others = (comments: readonly CircleComment[]) => comments.filter(({ id }) => id !== comment.id)
     runInAction(() => {

@@ -23,7 +23,10 @@ const t = texts({
 })
 
 export default observer(function PostPage({ postId, ...opened }: PostPageProps) {
-  const post = useLoaded(async signal => posts.mergePost(await dataOrThrow(ask('GET /api/circle/posts/:postId', { postId }, { signal }))))
+  const post = useLoaded(async signal => {
+    const requestedAt = performance.now()
+    return posts.mergePost(await dataOrThrow(ask('GET /api/circle/posts/:postId', { postId }, { signal })), requestedAt)
+  })
   return (
     <Page title={t.title}>
       <PullToRefresh onRefresh={() => post.refresh()} />

@@ -47,7 +47,8 @@ export function toggleMark(post: CirclePost, mark: keyof typeof markCalls): Prom
       })
     const on = !post[mark]
     show(on)
-    if (!(await doneOrRemoved(post, ask(markCalls[mark][on ? 'add' : 'remove'], { postId: post.id }), t.failed))) show(!on)
+    const request = posts.trackChange(post, ask(markCalls[mark][on ? 'add' : 'remove'], { postId: post.id }))
+    if (!(await doneOrRemoved(post, request, t.failed))) show(!on)
   })
 }
 

@@ -14,8 +14,9 @@ import { posts } from './posts.ts'
 /** Loads posts page by page, in the server's order. */
 export const postList = (ask: (after: string | undefined) => Promise<ListPage<CirclePost>>): PagedList<CirclePost> =>
   new PagedList(async after => {
+    const requestedAt = performance.now()
     const { list, next } = await ask(after)
-    return { list: posts.mergePosts(list), next }
+    return { list: posts.mergePosts(list, requestedAt), next }
   })
 
 interface PostListViewProps {

@@ -7,6 +7,8 @@ import { session } from '#im/session.ts'
 class Posts {
   /** By id. The fields of a post are observable, but not the values within them, which never change. */
   readonly #known = new Map<string, CirclePost>()
+  /** By id: requests that change marks or counts of a post. `endedAt` is a `performance.now()`. */
+  readonly #changes = new Map<string, { pending: number; endedAt: number }>()
   readonly #deleted = observable.set<string>()
   /** Posts marked as "not interested", with how often this was done since the app started. 0: it was done earlier. */
   readonly #unwanted = observable.map<string, number>()
@@ -15,14 +17,34 @@ class Posts {
     makeAutoObservable(this)
   }
 
-  /** Updates the shared records with this data from the server, and returns them. Only these may be shown. */
-  mergePosts(posts: readonly CirclePost[]): CirclePost[] {
+  /**
+   * Updates the shared records with this data from the server, and returns them. Only these may be shown. `requestedAt`: a
+   * `performance.now()`. Marks and counts that the person has changed since then stay.
+   */
+  mergePosts(posts: readonly CirclePost[], requestedAt = performance.now()): CirclePost[] {
     people.keep(posts.map(({ author }) => author))
     return posts.map(post => {
       const known = this.#known.get(post.id) ?? observable(post, {}, { deep: false })
-      this.#known.set(post.id, Object.assign(known, post))
+      const { liked, likeCount, favorited, commentCount, shareCount } = known
+      const { pending = 0, endedAt = 0 } = this.#changes.get(post.id) ?? {}
+      Object.assign(known, post)
+      if (pending > 0 || endedAt >= requestedAt) Object.assign(known, { liked, likeCount, favorited, commentCount, shareCount })
+      this.#known.set(post.id, known)
       return known
     })
+  }
+
+  /** Waits for a request that changes marks or counts of the post, so that older data does not undo the change. */
+  async trackChange<Result>({ id }: Pick<CirclePost, 'id'>, request: Promise<Result>): Promise<Result> {
+    const change = this.#changes.get(id) ?? { pending: 0, endedAt: 0 }
+    this.#changes.set(id, change)
+    change.pending++
+    try {
+      return await request
+    } finally {
+      change.pending--
+      change.endedAt = performance.now()
+    }
   }
 
   /** Returns the shared records for posts that were stored on the device. The stored data is only used for posts that are not known yet. */
@@ -32,8 +54,8 @@ class Posts {
     )
   }
 
-  mergePost(post: CirclePost): CirclePost {
-    return this.mergePosts([post])[0] ?? post
+  mergePost(post: CirclePost, requestedAt?: number): CirclePost {
+    return this.mergePosts([post], requestedAt)[0] ?? post
   }
 
   /** Observable, like the other methods here: a deleted post disappears from all lists at once. */
@@ -66,6 +88,7 @@ class Posts {
 
   reset(): void {
     this.#known.clear()
+    this.#changes.clear()
     this.#deleted.clear()
     this.#unwanted.clear()
   }

@@ -1,5 +1,6 @@
 import { runInAction } from 'mobx'
 import { chooseChatsToShare, type Shared, share, showShareResult } from '#client/chat/sharing.ts'
+import { posts } from '#client/circle/posts/posts.ts'
 import { type CirclePost, postCardOf } from '#common/circle.ts'
 import type { ConversationId } from '#common/im/records.ts'
 import { ReplyCode } from '#common/reply.ts'
@@ -26,7 +27,7 @@ export async function sharePost(post: CirclePost): Promise<void> {
 export async function sendCards(post: CirclePost, chats: readonly ConversationId[]): Promise<Shared> {
   const sent = await share(chats, () => im.createCustomMessage('分享了一条社区内容', postCardOf(post)))
   if (sent.count > 0) {
-    const { code } = await ask('POST /api/circle/share', { postId: post.id, channel: 'im' })
+    const { code } = await posts.trackChange(post, ask('POST /api/circle/share', { postId: post.id, channel: 'im' }))
     if (code === ReplyCode.ok) runInAction(() => post.shareCount++)
   }
   return sent
