@@ -14,6 +14,8 @@ test('somebody finds a friend through their posts, reports a post, and reads in 
   await anna.joinTovrel()
   await anna.tab('社区').click()
   const card = (content: string) => anna.screen.getByRole('article').filter({ hasText: content })
+  await card('山顶的日出').getByRole('button', { name: '查看动态' }).click()
+  await expect(anna.screen.getByRole('heading', { name: '动态全文' })).toBeVisible()
   await card('山顶的日出').getByRole('button', { name: '点赞' }).click()
   await card('山顶的日出').getByRole('button', { name: ben.name }).click()
   await tap(anna, '加好友')
@@ -36,6 +38,7 @@ test('somebody finds a friend through their posts, reports a post, and reads in 
   const [number = ''] = /^\d+/.exec(await tovrel.admin('reports')) ?? []
   await tovrel.admin('report', number, 'accept', '7', '已删除')
 
+  await tap(anna, '返回')
   await tap(anna, '返回')
   await tap(anna, '我的足迹')
   await anna.screen.getByRole('tab', { name: '点赞' }).click()
