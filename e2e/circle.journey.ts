@@ -14,6 +14,7 @@ async function comment(who: Person, text: string): Promise<void> {
 async function share(who: Person, friend: Person): Promise<void> {
   await who.screen.getByRole('button', { name: '分享' }).first().click()
   await who.screen.getByRole('button', { name: friend.name }).click()
+  await tap(who, '发送')
   await who.waitForToast('已发到 1 个会话')
 }
 

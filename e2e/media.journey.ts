@@ -53,6 +53,7 @@ test('a video has a thumbnail, stands above a later text, and can be selected an
   // The button is visible again when the video has ended.
   await ben.screen.getByRole('button', { name: '分享' }).click()
   await ben.screen.getByRole('button', { name: anna.name }).click()
+  await ben.screen.getByRole('button', { name: '发送' }).click()
   await expect(anna.screen.getByRole('button', { name: '播放视频' })).toHaveCount(2)
 
   // Behind the video, nobody reads.

@@ -36,7 +36,7 @@ export async function afterPublishing(post: CirclePost, { team, mentionAccounts 
   const own = session.accountId
   const chats = [...(team ? [conversationIdOf(own, TEAM, team.id)] : []), ...mentionAccounts.map(account => conversationIdOf(own, P2P, account))]
   if (chats.length === 0) return t.published
-  const { count: sent } = await sendCards(post, chats)
+  const { count: sent } = await sendCards(post, { chats })
   if (sent === 0) return t.notForwarded
   return sent < chats.length ? t.some(sent, chats.length) : t.all(sent)
 }
