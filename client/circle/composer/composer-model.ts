@@ -103,7 +103,7 @@ export class Composer {
     try {
       const post = await this.send(await this.upload())
       await draft.forget(this.written)
-      posts.mergePost(post)
+      posts.addPublished(post)
       if (signal.aborted) return undefined
       return await afterPublishing(post, this.written)
     } catch (error) {

@@ -46,3 +46,11 @@ test('a feed shows its stored posts to the same account only, and is renewed aft
   ;(im as ReturnType<typeof fakeIm>).tell('onDataSync', { type: 'main', state: 'completed' })
   await vi.waitFor(() => expect(seen(next)).toEqual(['4']))
 })
+
+test('a feed shows a post at once that the person has just published for its readers', async () => {
+  answer('1')
+  const feed = start('anna')
+  await feed.list.refresh()
+  for (const visibility of ['SECRET', 'FRIENDS'] as const) posts.addPublished({ ...post(visibility), visibility })
+  expect(seen(feed)).toEqual(['FRIENDS', '1'])
+})

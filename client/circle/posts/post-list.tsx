@@ -1,4 +1,5 @@
 import { Compass } from 'lucide-react'
+import { reaction } from 'mobx'
 import { observer } from 'mobx-react-lite'
 import { Fragment, type ReactNode } from 'react'
 import type { CirclePost } from '#common/circle.ts'
@@ -18,6 +19,19 @@ export const postList = (ask: (after: string | undefined) => Promise<ListPage<Ci
     const { list, next } = await ask(after)
     return { list: posts.mergePosts(list, requestedAt), next }
   })
+
+/**
+ * Puts each post that the person publishes at the top of the list, so that it is there before the server sends it. Returns a
+ * function that ends this.
+ */
+export function followPublished(list: PagedList<CirclePost>, belongs: Belongs): () => void {
+  return reaction(
+    () => posts.published,
+    post => {
+      if (post && belongs(post) && !list.items.includes(post)) list.replace([post, ...list.items])
+    },
+  )
+}
 
 interface PostListViewProps {
   list: PagedList<CirclePost>

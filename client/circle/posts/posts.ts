@@ -1,4 +1,4 @@
-import { makeAutoObservable, observable } from 'mobx'
+import { makeAutoObservable, observable, observableRef } from 'mobx'
 import type { CirclePost } from '#common/circle.ts'
 import { people } from '#im/people/people.ts'
 import { session } from '#im/session.ts'
@@ -12,9 +12,11 @@ class Posts {
   readonly #deleted = observable.set<string>()
   /** Posts marked as "not interested", with how often this was done since the app started. 0: it was done earlier. */
   readonly #unwanted = observable.map<string, number>()
+  /** The post that the person has published last. */
+  published: CirclePost | undefined
 
   constructor() {
-    makeAutoObservable(this)
+    makeAutoObservable(this, { published: observableRef })
   }
 
   /**
@@ -58,6 +60,10 @@ class Posts {
     return this.mergePosts([post], requestedAt)[0] ?? post
   }
 
+  addPublished(post: CirclePost): void {
+    this.published = this.mergePost(post)
+  }
+
   /** Observable, like the other methods here: a deleted post disappears from all lists at once. */
   isDeleted({ id }: Pick<CirclePost, 'id'>): boolean {
     return this.#deleted.has(id)
@@ -91,6 +97,7 @@ class Posts {
     this.#changes.clear()
     this.#deleted.clear()
     this.#unwanted.clear()
+    this.published = undefined
   }
 }
 export const posts = new Posts()
