@@ -8,14 +8,11 @@ test('the list is loaded again when the tab is first opened long after the start
   expect([...circleLists.reloadCounts]).toEqual([['square', 1]])
 })
 
-test('every list is renewed after a long absence, and keeps its position after a short one', () => {
+test('every list is renewed after a long absence; after a short one, it keeps its position and looks for new posts', () => {
   circleLists.refreshAfter(1000)
   circleLists.open('friends')
   circleLists.refreshAfter(60_000)
-  expect([...circleLists.reloadCounts]).toEqual([
-    ['square', 0],
-    ['friends', 0],
-  ])
+  expect([circleLists.returnCount, ...circleLists.reloadCounts]).toEqual([1, ['square', 0], ['friends', 0]])
   circleLists.refreshAfter(3600_000)
   expect([...circleLists.reloadCounts]).toEqual([['friends', 1]])
 })

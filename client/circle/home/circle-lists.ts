@@ -13,6 +13,8 @@ class CircleLists {
   current: ListName = 'square'
   /** A counter for each opened list. When it grows, the list goes back to the top and loads again. */
   readonly reloadCounts = new Map<ListName, number>([['square', 0]])
+  /** Grows when the person returns to the tab after a short absence. The lists then look for new posts. */
+  returnCount = 0
   #wasOpened = false
 
   constructor() {
@@ -29,9 +31,12 @@ class CircleLists {
   }
 
   refreshAfter(awayFor: number): void {
-    const isRecent = awayFor < (this.#wasOpened ? keepPlaceFor : freshFor)
+    const isReturn = this.#wasOpened
     this.#wasOpened = true
-    if (isRecent) return
+    if (awayFor < (isReturn ? keepPlaceFor : freshFor)) {
+      if (isReturn) this.returnCount++
+      return
+    }
     this.reload()
     for (const name of this.reloadCounts.keys()) if (name !== this.current) this.reloadCounts.delete(name)
   }

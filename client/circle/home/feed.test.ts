@@ -47,10 +47,18 @@ test('a feed shows its stored posts to the same account only, and is renewed aft
   await vi.waitFor(() => expect(seen(next)).toEqual(['4']))
 })
 
-test('a feed shows a post at once that the person has just published for its readers', async () => {
+test('a feed tells of new posts until they are loaded, and shows those of the person at once', async () => {
   answer('1')
   const feed = start('anna')
   await feed.list.refresh()
+  answer('2', '1')
+  const found = [feed.hasNew]
+  for (const act of [() => feed.lookForNew(), () => feed.list.refresh()]) {
+    await act()
+    found.push(feed.hasNew)
+  }
+  expect(found).toEqual([false, true, false])
+
   for (const visibility of ['SECRET', 'FRIENDS'] as const) posts.addPublished({ ...post(visibility), visibility })
-  expect(seen(feed)).toEqual(['FRIENDS', '1'])
+  expect(seen(feed)).toEqual(['FRIENDS', '2', '1'])
 })

@@ -1,13 +1,18 @@
+import { reaction } from 'mobx'
 import { observer } from 'mobx-react-lite'
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { PostCard } from '#client/circle/posts/post-card.tsx'
 import { PostListView, PostRows } from '#client/circle/posts/post-list.tsx'
+import { Button } from '#ui/button.tsx'
 import { texts } from '#ui/language.ts'
 import { PullToRefresh } from '#ui/pull-to-refresh.tsx'
 import { Banner, BannerCard } from './banner.tsx'
+import { circleLists } from './circle-lists.ts'
+import css from './circle-tab.module.css'
 import { Feed } from './feed.ts'
 
 const t = texts({
+  newPosts: ['有新动态', 'New posts'],
   noPosts: ['暂时没有推荐内容', 'Nothing to show yet'],
   noFriendsPosts: ['好友还没有发过动态', 'Your friends have not posted anything yet'],
 })
@@ -18,11 +23,36 @@ function useFeed(name: 'square' | 'friends', reloadCount: number) {
   useEffect(() => feed.start(), [feed])
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new count loads the list again
   useEffect(() => void feed.list.refresh(), [feed, reloadCount])
-  return feed.list
+  return feed
 }
 
+/**
+ * Looks for new posts when the person returns to the tab. At the top of the list, they appear at once. Further down, the list
+ * keeps its place until the person taps this button. Has to be a child of the scrolling element.
+ */
+const NewPosts = observer(function NewPosts({ feed }: { feed: Feed }) {
+  const place = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const look = () => {
+      const frame = place.current?.parentElement
+      if (frame && !frame.hidden) void (frame.scrollTop > 0 ? feed.lookForNew() : feed.list.refresh())
+    }
+    return reaction(() => circleLists.returnCount, look)
+  }, [feed])
+  const show = () => {
+    place.current?.parentElement?.scrollTo({ top: 0 })
+    return feed.list.refresh()
+  }
+  return (
+    <div ref={place} className={css.newPosts}>
+      {feed.hasNew && <Button onTap={show}>{t.newPosts}</Button>}
+    </div>
+  )
+})
+
 export const SquareFeed = observer(function SquareFeed({ reloadCount }: { reloadCount: number }) {
-  const list = useFeed('square', reloadCount)
+  const feed = useFeed('square', reloadCount)
+  const { list } = feed
   const [banner] = useState(() => new Banner())
   useEffect(() => banner.follow(), [banner])
   const refresh = () => {
@@ -32,6 +62,7 @@ export const SquareFeed = observer(function SquareFeed({ reloadCount }: { reload
   return (
     <>
       <PullToRefresh onRefresh={refresh} />
+      <NewPosts feed={feed} />
       <PostRows list={list} empty={t.noPosts}>
         {(post, place) => (
           <>
@@ -45,10 +76,13 @@ export const SquareFeed = observer(function SquareFeed({ reloadCount }: { reload
 })
 
 export const FriendsFeed = observer(function FriendsFeed({ reloadCount }: { reloadCount: number }) {
-  const list = useFeed('friends', reloadCount)
+  const feed = useFeed('friends', reloadCount)
   return (
-    <PostListView list={list} empty={t.noFriendsPosts}>
-      {post => <PostCard post={post} place="friends" />}
-    </PostListView>
+    <>
+      <NewPosts feed={feed} />
+      <PostListView list={feed.list} empty={t.noFriendsPosts}>
+        {post => <PostCard post={post} place="friends" />}
+      </PostListView>
+    </>
   )
 })
