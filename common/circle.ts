@@ -90,6 +90,9 @@ export function postCardOf({ id, author, content, topicName = '', mediaList }: C
   return { type: 'circle_share', data }
 }
 
+/** Replaces the card of a post that was deleted or rejected. */
+export const deletedPostCard = { type: 'circle_share', data: { postId: '', content: '这条动态已被删除' } }
+
 export interface PostCounts {
   postId: string
   liked: boolean

@@ -72,6 +72,7 @@ test('a post with pictures reaches the friend whom it names, is talked about and
   await expect(cards).toHaveCount(2)
   await cards.last().click()
   await expect(carl.screen.getByText('这条动态已被删除，或暂时无法查看')).toBeVisible()
+  await expect(carl.screen.getByRole('button')).toHaveAccessibleName('返回')
 })
 
 test('whoever goes from a post to its topic finds the way back, however much was said since', async ({ person }) => {

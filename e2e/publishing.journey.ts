@@ -57,7 +57,5 @@ test('a post survives a closed app and a lost network, and reaches the friend wh
   await anna.screen.getByText('删除后无法恢复').waitFor()
   await button('删除').click()
   await expect(post).toHaveCount(0)
-  await card.click()
-  await expect(ben.screen.getByText('这条动态已被删除，或暂时无法查看')).toBeVisible()
-  await expect(ben.screen.getByRole('button')).toHaveAccessibleName('返回')
+  await expect(ben.screen.getByRole('button', { name: '这条动态已被删除' })).toBeDisabled()
 })

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { AuditStatus } from '#common/circle.ts'
+import { MessageType } from '#common/im/records.ts'
 import type { App } from '#server/core/app.ts'
 import type { Commands } from '#server/core/commands.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
@@ -11,6 +12,7 @@ import { Id, RowNumber } from '#server/core/schemas.ts'
 import { silenceAccount } from '#server/people/change-standing.ts'
 import { requireReason } from '#server/reports/reasons.ts'
 import { NewReport } from '#server/reports/reports.ts'
+import { keepCard, markCards, updateCards } from './cards.ts'
 import { addComment, CommentPlace, deleteComment, deleteCommentsOf, listComments, listReplies, NewComment } from './comments.ts'
 import { clearDeletedPosts, deletePost, deletePostsOf } from './deleting.ts'
 import * as feeds from './feeds.ts'
@@ -29,6 +31,7 @@ export const circle: Module = {
   personal: ['circleNotices.accountId', 'postDislikes.accountId', 'postAuthors.accountId'],
   start(app) {
     app.events.on('messageSending', (tx, sending) => (sending.message.attachment ? checkShare(tx, sending) : undefined))
+    app.events.on('messageSent', (tx, { message }) => (message.messageType === MessageType.custom ? keepCard(tx, message) : undefined))
     topics.content(app.log)
     app.events.on('accountCancelled', async (tx, { accountId }) => {
       await deletePostsOf(tx, accountId)
@@ -39,6 +42,7 @@ export const circle: Module = {
       await storeDecision(tx, Number(targetId), { status: AuditStatus.rejected, rejectReason: reasonName })
       await silenceAccount(tx, accusedId, until)
     })
+    app.jobs.every(1000, 'update posts in chats', () => updateCards(app.db))
     app.jobs.every(60_000, 'clear away deleted posts', () => clearDeletedPosts(app.db))
     app.jobs.every(3600_000, 'forget old notices of the circle', () => app.db.write(forgetOldNotices))
   },
@@ -111,6 +115,7 @@ function commentRoutes(route: Routes): void {
 async function storeDecision(tx: Tx, post: number, decision: Pick<PostRow, 'status' | 'rejectReason'>): Promise<string | undefined> {
   const row = await tx.selectFrom('posts').selectAll().where('id', '=', post).executeTakeFirst()
   if (!row) return undefined
+  await markCards(tx, post)
   await tx.updateTable('posts').set(decision).where('id', '=', post).execute()
   if (row.status !== decision.status) {
     await countInTopic(tx, row, -1)

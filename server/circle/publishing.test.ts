@@ -3,6 +3,7 @@ import type { CirclePost, PostDraft } from '#common/circle.ts'
 import { day } from '#common/durations.ts'
 import { MessageType, P2P } from '#common/im/records.ts'
 import type { ListPage } from '#common/pages.ts'
+import { textTo } from '#server/im/testing.ts'
 import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
 
 let server: TestServer
@@ -45,6 +46,30 @@ test('deleted posts count towards the daily limit, and as the first post', async
   expect(await publish(author)).toMatchObject({ code: 1000, message: '每天最多发表 20 条动态' })
   await server.advance(day)
   expect(await publish(author)).toMatchObject({ code: 0, data: { firstPublish: false } })
+})
+
+test('a card shows a post until it is deleted or rejected, and can then not be forwarded', async () => {
+  const [author, reader] = [await server.account(), await server.account()]
+  const device = await reader.connect()
+  const { data: post } = await publish(author)
+  const card = { messageType: MessageType.custom, attachment: { type: 'circle_share', data: { postId: post?.id } } } as const
+  const sent = await device.ask('sendMessage', textTo(author, card))
+  const forward = async () => (await device.request('sendMessage', textTo(author, { ...card, forwardOf: sent }))).errorDetails
+  const shown: unknown[] = []
+  for (const decide of [
+    () => server.admin(`reject-post ${post?.id} 广告`),
+    () => server.admin(`accept-post ${post?.id}`),
+    () => author.delete(`/api/circle/posts/${post?.id}`),
+  ]) {
+    await decide()
+    const atOnce = await forward()
+    await server.advance(1000)
+    const { message } = await device.next('onMessageModified')
+    shown.push([atOnce, await forward(), (message.attachment as { data: { content: string } }).data.content])
+  }
+  const refusal = '这条动态不能转发'
+  const gone = [refusal, refusal, '这条动态已被删除']
+  expect(shown).toEqual([gone, [refusal, undefined, '今天的晚霞'], gone])
 })
 
 test('only the author can send a post that must not be shared, or its pictures', async () => {

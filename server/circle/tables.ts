@@ -2,7 +2,7 @@ import { sql } from 'kysely'
 import type { AuditStatus, CommentPerm, Visibility } from '#common/circle.ts'
 import type { NoticeType } from '#common/circle-comments.ts'
 import type { Defaulted } from '#server/core/database.ts'
-import { addColumns, autoId, createTable, type Migrations } from '#server/core/tables.ts'
+import { addColumns, autoId, createTable, type Migrations, ownId } from '#server/core/tables.ts'
 
 /** Parses an id from a request. Returns 0 for an invalid one, which no row has. */
 export function rowNumber(id: string): number {
@@ -97,6 +97,14 @@ interface TopicCountRow {
   people: number
 }
 
+/** A message with the card of a post. */
+interface SharedPostRow {
+  messageId: number
+  postId: number
+  /** 1: the post was deleted or reviewed since, so the card may have to change. */
+  isDue: 0 | 1
+}
+
 declare module '#server/core/database.ts' {
   interface Tables {
     posts: Defaulted<PostRow, 'id' | 'likeCount' | 'favoriteCount' | 'commentCount' | 'shareCount' | 'status' | 'rejectReason'>
@@ -106,6 +114,7 @@ declare module '#server/core/database.ts' {
     circleNotices: Defaulted<CircleNoticeRow, 'id' | 'isRead'>
     topicCounts: TopicCountRow
     postAuthors: PostAuthorRow
+    sharedPosts: Defaulted<SharedPostRow, 'isDue'>
   }
 }
 
@@ -215,4 +224,11 @@ export const circleTables: Migrations = {
     await db.schema.createIndex('postMarksInOrder').on('postMarks').columns(['accountId', 'kind', 'postId']).execute()
     await db.schema.dropIndex('postMarksByAccount').execute()
   },
+  'posts in chats': db =>
+    createTable(
+      db,
+      'sharedPosts',
+      { messageId: ownId, postId: 'number', isDue: { default: 0 } },
+      { indexes: { sharedPostsByPost: ['postId'], sharedPostsDue: ['isDue'] } },
+    ),
 }

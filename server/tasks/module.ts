@@ -1,13 +1,13 @@
 import { z } from 'zod'
 import { OrderKind } from '#common/cashier.ts'
 import { formatChinaTime } from '#common/china-time.ts'
-import { MessageType, type SentMessage } from '#common/im/records.ts'
-import { readRecord, readText } from '#common/lenient.ts'
+import { MessageType } from '#common/im/records.ts'
 import { refusals } from '#common/refusals.ts'
 import type { Task as ShownTask, TaskKind } from '#common/tasks.ts'
 import { inLanguage, type Language } from '#common/text.ts'
 import { registerSeller, showPlaced } from '#server/cashier/orders.ts'
 import { Paying } from '#server/cashier/paying.ts'
+import { sharedPostOf } from '#server/circle/cards.ts'
 import type { Module } from '#server/core/module.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { languageOf } from '#server/core/routes.ts'
@@ -82,12 +82,6 @@ export const tasks: Module = {
       showPlaced(await buyCard(tx, account, tierCode, paying)),
     )
   },
-}
-
-/** Returns the id of the post that the message shares, or "". */
-function sharedPostOf({ attachment }: SentMessage): string {
-  const { type, data } = readRecord(attachment)
-  return type === 'circle_share' ? readText(readRecord(data).postId) : ''
 }
 
 interface TaskViewer {

@@ -1,7 +1,7 @@
 import { runInAction } from 'mobx'
 import { chooseChatsToShare, type Receivers, type Shared, share, showShareResult } from '#client/chat/sharing.tsx'
 import { posts } from '#client/circle/posts/posts.ts'
-import { type CirclePost, postCardOf } from '#common/circle.ts'
+import { AuditStatus, type CirclePost, postCardOf } from '#common/circle.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { people } from '#im/people/people.ts'
 import { im } from '#im/sdk/im.ts'
@@ -19,7 +19,7 @@ const choosing = new Set<string>()
 
 /** Sends a card of the post into chats that the person chooses. */
 export async function sharePost(post: CirclePost): Promise<void> {
-  if (post.forbidShare === 1 || post.visibility === 'SECRET') return showAppToast(t.forbidden)
+  if (post.forbidShare === 1 || post.visibility === 'SECRET' || post.auditStatus === AuditStatus.rejected) return showAppToast(t.forbidden)
   if (choosing.has(post.id)) return
   choosing.add(post.id)
   const what = t.postOf(people.nameOf(post.author.accountId))
