@@ -91,7 +91,7 @@ async function showNotices(context: ReadContext, rows: readonly FoundNotice[]): 
   }))
 }
 
-function beginningOf(text: string): string {
+export function beginningOf(text: string): string {
   const signs = [...text]
   return signs.length > snippetLength ? `${signs.slice(0, snippetLength).join('')}…` : text
 }

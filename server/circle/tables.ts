@@ -1,6 +1,7 @@
 import { sql } from 'kysely'
 import type { AuditStatus, CommentPerm, Visibility } from '#common/circle.ts'
 import type { NoticeType } from '#common/circle-comments.ts'
+import type { Language } from '#common/text.ts'
 import type { Defaulted } from '#server/core/database.ts'
 import { addColumns, autoId, createTable, type Migrations, ownId } from '#server/core/tables.ts'
 
@@ -32,6 +33,8 @@ export interface PostRow {
   /** Why the operator has hidden the post. "" if it is visible. */
   rejectReason: string
   createdAt: number
+  /** The author's language when publishing, for messages of the service about the post. */
+  language: Language
 }
 
 export type MarkKind = 'like' | 'favorite'
@@ -107,7 +110,7 @@ interface SharedPostRow {
 
 declare module '#server/core/database.ts' {
   interface Tables {
-    posts: Defaulted<PostRow, 'id' | 'likeCount' | 'favoriteCount' | 'commentCount' | 'shareCount' | 'status' | 'rejectReason'>
+    posts: Defaulted<PostRow, 'id' | 'likeCount' | 'favoriteCount' | 'commentCount' | 'shareCount' | 'status' | 'rejectReason' | 'language'>
     postMarks: Defaulted<PostMarkRow, 'id'>
     postDislikes: Defaulted<PostDislikeRow, 'id'>
     comments: Defaulted<CommentRow, 'id'>
@@ -224,6 +227,7 @@ export const circleTables: Migrations = {
     await db.schema.createIndex('postMarksInOrder').on('postMarks').columns(['accountId', 'kind', 'postId']).execute()
     await db.schema.dropIndex('postMarksByAccount').execute()
   },
+  'languages of posts': db => addColumns(db, 'posts', { language: { default: 'zh' } }),
   'posts in chats': db =>
     createTable(
       db,

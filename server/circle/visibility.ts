@@ -2,6 +2,7 @@ import { type Expression, type SqlBool, sql } from 'kysely'
 import { formatChinaTime } from '#common/china-time.ts'
 import { AuditStatus } from '#common/circle.ts'
 import { ReplyCode } from '#common/reply.ts'
+import type { Text } from '#common/text.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { areFriends } from '#server/people/friendships.ts'
@@ -63,11 +64,15 @@ export async function requireMayComment(db: Reader, account: string, { authorId,
   }
 }
 
+export function silenceText(until: number): Text {
+  const time = formatChinaTime(until)
+  return [`你已被禁言至 ${time}`, `You can write here again after ${time}`]
+}
+
 /** Refuses accounts that may not write at the moment, such as frozen ones. */
 export async function requireMayWrite(tx: Tx, account: string): Promise<Pick<Standing, 'vipUntil'>> {
   const user = await tx.selectFrom('users').select(['status', 'silentUntil', 'vipUntil']).where('id', '=', account).executeTakeFirst()
   if (user?.status !== AccountStatus.normal) return refuse(['用户被禁言', 'You cannot write at the moment'])
-  const until = formatChinaTime(user.silentUntil)
-  if (user.silentUntil > tx.now) refuse([`你已被禁言至 ${until}`, `You can write here again after ${until}`])
+  if (user.silentUntil > tx.now) refuse(silenceText(user.silentUntil))
   return user
 }

@@ -5,7 +5,7 @@ import { languageOf } from '#server/core/routes.ts'
 import { accountReportsOf, NewAccountReport, reportAccount } from './accounts.ts'
 import { reportCommands } from './commands.ts'
 import { reasons } from './reasons.ts'
-import { deleteReporter, reportTables } from './reports.ts'
+import { deleteReporter, notifyReporters, reportTables } from './reports.ts'
 
 /** Reports of posts, people and teams. The operator decides on them. */
 export const reports: Module = {
@@ -13,6 +13,7 @@ export const reports: Module = {
   personal: ['reports.accountId'],
   start(app) {
     reasons.content(app.log)
+    app.jobs.every(1000, 'tell what was decided about reports', () => notifyReporters(app.db))
     app.events.on('accountCancelled', (tx, { accountId }) => deleteReporter(app, tx, accountId))
   },
   routes(route) {

@@ -1,6 +1,9 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { serviceAccounts } from '#common/accounts.ts'
 import type { CirclePost, PostReport } from '#common/circle.ts'
 import { day } from '#common/durations.ts'
+import { conversationIdOf } from '#common/im/ids.ts'
+import { P2P } from '#common/im/records.ts'
 import type { ListPage } from '#common/pages.ts'
 import type { ReportReason, ReportReceipt } from '#common/reports.ts'
 import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
@@ -32,10 +35,19 @@ const report = (by: TestAccount, postId: string, more: object = {}) =>
   by.post<ReportReceipt>(`/api/circle/posts/${postId}/report`, { type: 'spam', content: ' 到处发 ', ...more })
 const reportsOf = async (account: TestAccount) => (await account.get<ListPage<PostReport>>('/api/circle/mine/reports')).data?.list ?? []
 
-test('an accepted report removes the post, silences its author, and all reporters see the decision', async () => {
+/** Returns the last message of the service. */
+async function noticeTo(account: TestAccount): Promise<unknown> {
+  const device = await account.connect()
+  const conversationId = conversationIdOf(account.id, P2P, serviceAccounts.system)
+  const [message] = await device.ask('getMessagePage', { conversationId, direction: 'older', limit: 1 })
+  return message?.attachment
+}
+
+test('an accepted report removes the post and silences its author, and the service tells everybody concerned', async () => {
   const { author, postId } = await somePost()
   const [anna, ben] = [await server.account(), await server.account()]
   const { data } = await report(anna, postId)
+  ben.language = 'en'
   await report(ben, postId, { type: 'fraud' })
   expect(data?.message).toBe('已提交举报')
   expect(await reportsOf(anna)).toMatchObject([{ typeLabel: '垃圾广告', content: '到处发', status: 0, statusLabel: '待处理', post: { id: postId } }])
@@ -44,6 +56,13 @@ test('an accepted report removes the post, silences its author, and all reporter
   expect(await reportsOf(anna)).toMatchObject([{ statusLabel: '正在处理' }])
 
   await server.admin(`report ${data?.reportId} accept 7 已删除该动态`)
+  await server.advance(1000)
+  expect([await noticeTo(author), await noticeTo(anna), await noticeTo(ben)]).toMatchObject([
+    { title: '你的动态未通过审核', body: '加我微信，日赚三千\n原因：垃圾广告\n你已被禁言至 2026-03-14 12:00:00' },
+    { title: '你的举报已处理', body: '垃圾广告 · 举报成立\n已删除该动态' },
+    { title: 'Your report was decided', body: 'Fraud · You were right\n已删除该动态' },
+  ])
+  ben.language = 'zh'
   const decided = { processResultLabel: '举报成立', processOpinion: '已删除该动态', banDays: 7 }
   const reports = [...(await reportsOf(anna)), ...(await reportsOf(ben))]
   expect(reports).toMatchObject([decided, decided])

@@ -4,6 +4,7 @@ import { PersonHead } from '#client/circle/people/person-head.tsx'
 import { PostCard } from '#client/circle/posts/post-card.tsx'
 import { PostRows } from '#client/circle/posts/post-list.tsx'
 import type { PostPlace } from '#client/circle/posts/post-menu.tsx'
+import { useOnServiceMessage } from '#im/on-service-message.ts'
 import { people } from '#im/people/people.ts'
 import { session } from '#im/session.ts'
 import { IconButton } from '#ui/button.tsx'
@@ -44,6 +45,7 @@ export default observer(function FootprintsPage() {
   const { tab, lists, reports } = model
   const { accountId } = session
   const isRecord = tab === 'disliked' || tab === 'reports'
+  useOnServiceMessage(() => tab === 'reports' && reports.reloadAll())
   const openRecords = async (control: Element) => {
     const chosen = await openMenu<Tab>(control, [
       { value: 'disliked', label: t.dislikedRecords, icon: <EyeOff /> },
