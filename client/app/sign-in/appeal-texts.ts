@@ -45,6 +45,14 @@ export const t = texts({
   understood: ['明白', 'Got it'],
 })
 
+export const codeMessages = texts({
+  noPhone: ['请填手机号', 'Enter your phone number'],
+  badPhone: ['手机号格式不对', 'This is not a phone number'],
+  codeHint: ['请填验证码', 'Enter the code'],
+  sent: ['验证码发出去了', 'The code is on its way'],
+  notSent: ['发送没成功', 'The code could not be sent'],
+})
+
 /** Shown in this order. */
 export const reasons = texts({
   forgotten: ['忘记密码', 'I forgot my password'],

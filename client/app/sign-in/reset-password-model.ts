@@ -1,5 +1,5 @@
 import { makeAutoObservable, runInAction } from 'mobx'
-import { phoneProblem, SmsCode } from '#client/mine/sms-code/sms-code.ts'
+import { SmsCode } from '#client/mine/sms-code/sms-code.ts'
 import { checkPasswordRule } from '#common/accounts.ts'
 import { ReplyCode } from '#common/reply.ts'
 import type { BackendResult } from '#net/backend.ts'
@@ -32,7 +32,7 @@ export class ResetPasswordModel {
 
   async next(): Promise<void> {
     if (this.busy) return
-    const problem = phoneProblem(this.phone) ?? (this.code.text ? undefined : t.noCode)
+    const problem = this.code.problem(this.phone)
     if (problem) return showAppToast(problem)
     if (await this.submit(authApi.checkResetCode(this.phone, this.code.text))) this.goTo(2)
   }

@@ -1,5 +1,5 @@
 import { makeAutoObservable, runInAction } from 'mobx'
-import { phoneProblem, SmsCode } from '#client/mine/sms-code/sms-code.ts'
+import { SmsCode } from '#client/mine/sms-code/sms-code.ts'
 import { phoneLength } from '#common/accounts.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { confirm } from '#ui/dialogs.tsx'
@@ -66,7 +66,7 @@ export class SignInModel {
   }
 
   async sendCode(): Promise<void> {
-    if (!phoneProblem(this.phone) && !this.agreed) return showAppToast(t.agreeFirst)
+    if (!this.code.phoneProblem(this.phone) && !this.agreed) return showAppToast(t.agreeFirst)
     await this.code.request(this.phone)
   }
 
@@ -93,8 +93,8 @@ export class SignInModel {
 
   private validate(): boolean {
     if (this.mode === 'code') {
-      this.phoneError = phoneProblem(this.phone)
-      this.code.error = this.code.text ? undefined : t.noCode
+      this.phoneError = this.code.phoneProblem(this.phone)
+      this.code.error = this.code.text ? undefined : this.code.hint
       return !this.phoneError && !this.code.error
     }
     this.accountError = this.account.trim() ? undefined : t.accountHint

@@ -18,7 +18,6 @@ export const t = texts({
   passwordHint: ['请填写密码', 'Enter your password'],
   phone: ['手机号', 'Phone number'],
   phoneHint: ['请填写手机号', 'Enter your phone number'],
-  noCode: ['请填写验证码', 'Enter the code'],
   agreeFirst: ['请先勾选同意用户协议', 'Please accept the user agreement first'],
   signIn: ['马上登录', 'Sign in'],
   noAccount: ['还没有账号？', 'No account yet?'],

@@ -10,7 +10,7 @@ export const SmsCodeField = observer(function SmsCodeField({ code, onSend }: { c
   return (
     <Field
       label={t.code}
-      placeholder={t.codeHint}
+      placeholder={code.hint}
       inputMode="numeric"
       autoComplete="one-time-code"
       value={code.text}
