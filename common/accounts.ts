@@ -73,7 +73,7 @@ declare module '#common/backend.ts' {
 }
 
 /** Why the service has signed a device out. The app gets it with the event `onKickedOffline`. */
-export type KickReason = 'otherDevice' | 'sessionEnded' | 'cancelled' | 'banned'
+export type KickReason = 'otherDevice' | 'passwordChanged' | 'sessionEnded' | 'cancelled' | 'banned'
 
 export const phoneLength = 11
 /** Reads a phone number from typed or pasted text, such as "+86 138 0000 0001". */

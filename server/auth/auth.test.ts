@@ -229,19 +229,28 @@ test('after a sign-out neither token opens anything', async () => {
   await expect(anna.connect()).rejects.toThrow('401')
 })
 
-test('a new password ends the other sessions and not the one that set it', async () => {
+test('a new password ends the other sessions, which are told why, and not the one that set it', async () => {
   await register()
   const own = (await signIn('a')).data?.token
+  const connectOther = async (secret: string) => {
+    const { account: id = '', token = '', imToken = '' } = (await signIn('a', secret)).data ?? {}
+    return { token, device: await new TestAccount(server, id, token, imToken).connect() }
+  }
+  const expectEnded = async ({ token, device }: Awaited<ReturnType<typeof connectOther>>) => {
+    expect(await device.next('onKickedOffline')).toEqual({ reason: 'passwordChanged' })
+    expect(await account(token)).toMatchObject({ code: ReplyCode.sessionEnded })
+    expect(await account(own)).toMatchObject({ code: 0 })
+  }
+  const beforeReset = await connectOther(password)
   const verifyCode = await codeFor('resetPassword')
   expect(await post('password/reset', { phone, verifyCode, newPassword: 'New456' }, own)).toEqual({ code: 0 })
-  expect(await account(own)).toMatchObject({ code: 0 })
+  await expectEnded(beforeReset)
   expect(await signIn('a')).toMatchObject({ code: ReplyCode.refused })
 
   expect(await post('password/change', { oldPassword: password, newPassword: 'Newer789' }, own)).toMatchObject({ message: '原密码不正确' })
-  const other = (await signIn('a', 'New456')).data?.token
+  const beforeChange = await connectOther('New456')
   expect(await post('password/change', { oldPassword: 'New456', newPassword: 'Newer789' }, own)).toEqual({ code: 0 })
-  expect(await account(own)).toMatchObject({ code: 0 })
-  expect(await account(other)).toMatchObject({ code: ReplyCode.sessionEnded })
+  await expectEnded(beforeChange)
 })
 
 test('a deletion can be withdrawn for a week; afterwards, the account is gone and its phone number is free', async () => {

@@ -113,7 +113,7 @@ export function authRoutes(route: Routes): void {
       await code.useUp(tx)
       const user = (await findUserByPhone(tx, input.phone)) ?? refuse(notRegistered)
       await tx.updateTable('users').set({ passwordHash }).where('id', '=', user.id).execute()
-      await endSessions(tx, user.id, other => other.id !== session?.id, 'sessionEnded')
+      await endSessions(tx, user.id, other => other.id !== session?.id, 'passwordChanged')
       // People often try wrong passwords before they reset theirs. These no longer count against them.
       tx.afterCommit(() => resetPasswordLimits(app, user.id, originOf(call, user.id)))
     })
@@ -126,7 +126,7 @@ export function authRoutes(route: Routes): void {
     const passwordHash = await hashSecret(input.newPassword)
     await write(async tx => {
       await tx.updateTable('users').set({ passwordHash }).where('id', '=', account).execute()
-      await endSessions(tx, account, other => other.id !== session.id, 'sessionEnded')
+      await endSessions(tx, account, other => other.id !== session.id, 'passwordChanged')
     })
   })
 

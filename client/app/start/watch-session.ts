@@ -12,6 +12,7 @@ import { showAlertBar, showAppToast } from '#ui/toast.tsx'
 const t = texts({
   signedOut: ['已退出', 'Signed out'],
   otherDevice: ['账号已在别的设备登录，请重新登录', 'Your account was signed in on another device. Please sign in again.'],
+  passwordChanged: ['登录密码已修改。如果不是你本人操作，请立即找回登录密码', 'Your password was changed. If it was not you, please reset it now.'],
   cancelled: ['注销申请已提交，7天内重新登录可以撤销', 'Your account will be deleted in a week. Sign in again to keep it.'],
   banned: ['账号暂时不能使用，重新登录可查看原因', 'Your account is closed for now. Sign in again to read why.'],
   sessionEnded: ['登录状态已过期，请重新登录', 'Your session has ended. Please sign in again.'],
