@@ -45,7 +45,7 @@ export function showAppToast(message: string): void {
 /** Resolves when no toast is visible. For dialogs, which would otherwise be covered. */
 export const waitUntilToastEnds = (): Promise<void> => when(() => !toasts.shown)
 
-/** Shows a red message at the bottom, such as after being signed out. If the app is hidden, waits until it is visible. */
+/** Shows a red message, such as after being signed out. If the app is hidden, waits until it is visible. */
 export function showAlertBar(message: string): void {
   if (document.visibilityState === 'visible') toasts.show(message, 'alert', 4000)
   else document.addEventListener('visibilitychange', () => showAlertBar(message), { once: true })
@@ -60,8 +60,8 @@ export const ToastView = observer(function ToastView() {
 function Toast({ shown: { text, look, ms } }: { shown: Shown }) {
   const toast = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
-    if (toast.current && look === 'plain') toast.current.style.top = `${findFreePosition(toast.current)}px`
-  }, [look])
+    if (toast.current) toast.current.style.top = `${findFreePosition(toast.current)}px`
+  }, [])
   return (
     <div ref={toast} className={css.toast} data-look={look} style={{ animationDelay: `0ms, ${ms}ms` }}>
       {text}
