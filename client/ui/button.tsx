@@ -20,10 +20,12 @@ interface ButtonProps {
   /** Makes the button busy from outside, for work that `onTap` does not return. */
   busy?: boolean
   disabled?: boolean
+  /** Looks disabled, because the form is not complete. A tap still works, and has to say what is missing. */
+  incomplete?: boolean
   type?: 'button' | 'submit'
 }
 
-export function Button({ children, onTap, busyLabel, look = 'full', danger, wide, busy, disabled, type = 'button' }: ButtonProps) {
+export function Button({ children, onTap, busyLabel, look = 'full', danger, wide, busy, disabled, incomplete, type = 'button' }: ButtonProps) {
   const [tap, runs] = useBusyAction(onTap)
   const isBusy = busy || runs
   return (
@@ -33,6 +35,7 @@ export function Button({ children, onTap, busyLabel, look = 'full', danger, wide
       data-look={look}
       data-danger={danger || undefined}
       data-wide={wide || undefined}
+      data-incomplete={incomplete || undefined}
       aria-busy={isBusy || undefined}
       // The attribute `disabled` would take the focus away from the button.
       aria-disabled={isBusy || undefined}

@@ -21,7 +21,7 @@ export default observer(function RegisterPage({ phone }: { phone: string }) {
       <NewPasswordFields model={model} label={t.password} hint={t.newPasswordHint} repeatHint={t.repeatHint} />
       <ConsentRow agreed={model.agreed} onChange={agreed => model.change({ agreed })} />
       <div className={css.action}>
-        <Button type="submit" wide busy={model.busy} disabled={!model.canRegister}>
+        <Button type="submit" wide busy={model.busy} incomplete={!model.canRegister}>
           {t.register}
         </Button>
       </div>

@@ -72,7 +72,7 @@ export default observer(function SignInPage() {
           {model.mode === 'password' ? <PasswordFields model={model} /> : <CodeFields model={model} />}
           <ConsentRow agreed={model.agreed} onChange={agreed => model.change({ agreed })} />
           <div className={css.action}>
-            <Button type="submit" wide busy={model.busy} disabled={!model.canSignIn}>
+            <Button type="submit" wide busy={model.busy} incomplete={!model.canSignIn}>
               {t.signIn}
             </Button>
           </div>
