@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { phoneIn } from './accounts.ts'
+import { accountIn, phoneIn } from './accounts.ts'
 
 test.each([
   ['138 0000 0001', '13800000001'],
@@ -7,3 +7,10 @@ test.each([
   ['138000000012', '13800000001'],
   ['861', '861'],
 ])('phoneIn reads "%s"', (text, phone) => expect(phoneIn(text)).toBe(phone))
+
+test.each([
+  [' 520131 ', '520131'],
+  ['+86 138 0000 0001', '13800000001'],
+  ['138-0000-0001', '13800000001'],
+  ['anna 2 ', 'anna 2'],
+])('accountIn reads "%s"', (text, account) => expect(accountIn(text)).toBe(account))

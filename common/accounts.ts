@@ -83,6 +83,9 @@ export const phoneIn = (text: string): string =>
     .replace(/^86(?=1\d{10}$)/, '')
     .slice(0, phoneLength)
 
+/** Reads what people type to sign in or to find somebody: a phone number in any form, an account number, or a name. */
+export const accountIn = (text: string): string => (/^\s*\+?\d[\d\s-]*$/.test(text) ? phoneIn(text) : text.trim())
+
 /** Returns what is wrong with a new password, or `undefined`. */
 export function checkPasswordRule(password: string): Text | undefined {
   if (password === '') return ['请填写密码', 'Enter your password']

@@ -10,23 +10,20 @@ const imLogin = vi.spyOn(keeper, 'imLogin')
 const completeSignIn = vi.spyOn(keeper, 'completeSignIn')
 
 let answer: object
-const asked: string[] = []
+const fetch = vi.fn<typeof globalThis.fetch>()
 beforeEach(() => {
   stored.clear()
-  asked.length = 0
   answer = { account: '1', token: 'secret', imToken: 'im', hasPendingCancellation: false }
   imLogin.mockReset().mockResolvedValue({ code: ImCode.ok })
   completeSignIn.mockReset().mockReturnValue()
-  vi.stubGlobal('fetch', async (url: string) => {
-    asked.push(url)
-    return Response.json({ code: 0, data: answer })
-  })
+  fetch.mockReset().mockImplementation(async () => Response.json({ code: 0, data: answer }))
+  vi.stubGlobal('fetch', fetch)
 })
 afterEach(() => vi.unstubAllGlobals())
 
 async function signIn(): Promise<SignInModel> {
   const model = new SignInModel()
-  model.change({ account: ' 13800000001 ', password: 'Abc123', agreed: true })
+  model.change({ account: '+86 138 0000 0001', password: 'Abc123', agreed: true })
   await model.signIn()
   expect(model.busy).toBe(false)
   return model
@@ -34,6 +31,7 @@ async function signIn(): Promise<SignInModel> {
 
 test('a good sign-in keeps its token and opens the app', async () => {
   await signIn()
+  expect(JSON.parse(String(fetch.mock.lastCall?.[1]?.body))).toMatchObject({ account: '13800000001' })
   expect(completeSignIn).toHaveBeenCalledWith(expect.objectContaining({ accountId: '1', imToken: 'im' }))
   expect(stored.text('auth_token')).toBe('secret')
 })
@@ -58,7 +56,7 @@ test('a person who keeps their account sees the confirmation before the app open
   vi.mocked(confirm).mockResolvedValue(true)
   const signedIn = signIn()
   await vi.advanceTimersByTimeAsync(1500)
-  expect(asked).toContain('/api/user/cancel/withdraw')
+  expect(fetch).toHaveBeenLastCalledWith('/api/user/cancel/withdraw', expect.anything())
   expect(imLogin).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(1500)
   await signedIn
@@ -81,5 +79,5 @@ test('empty fields are marked together, and nothing is sent', async () => {
   expect([model.accountError, model.passwordError]).toEqual(['请填写账号', '请填写密码'])
   model.choose('code')
   expect([model.accountError, model.passwordError]).toEqual([undefined, undefined])
-  expect(asked).toEqual([])
+  expect(fetch).not.toHaveBeenCalled()
 })

@@ -1,6 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { SmsCode } from '#client/mine/sms-code/sms-code.ts'
-import { phoneLength } from '#common/accounts.ts'
+import { accountIn, phoneLength } from '#common/accounts.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { confirm } from '#ui/dialogs.tsx'
 import { openPage } from '#ui/navigation.tsx'
@@ -39,7 +39,7 @@ export class SignInModel {
 
   /** The typed phone number, or "". Other pages open with it, so people need not type it again. */
   get typedPhone(): string {
-    const typed = this.mode === 'code' ? this.phone : this.account.trim()
+    const typed = this.mode === 'code' ? this.phone : accountIn(this.account)
     return /^1\d{10}$/.test(typed) ? typed : ''
   }
 
@@ -103,7 +103,9 @@ export class SignInModel {
   }
 
   private ask() {
-    return this.mode === 'code' ? authApi.loginBySms(this.phone, this.code.text) : authApi.loginByPassword(this.account.trim(), this.password.trim())
+    return this.mode === 'code'
+      ? authApi.loginBySms(this.phone, this.code.text)
+      : authApi.loginByPassword(accountIn(this.account), this.password.trim())
   }
 }
 

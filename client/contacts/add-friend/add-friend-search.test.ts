@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { lookupKeyword } from '../friend-api.ts'
 import { AddFriendSearch } from './add-friend-search.ts'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -25,9 +24,4 @@ test('only the last typed text is searched for, and late responses to earlier on
   expect(search.result).toEqual({ at: 'found', accountId: 'abc' })
   search.type('')
   expect(search.result.at).toBe('typing')
-})
-
-test('phone numbers with a country code and spaces are found', () => {
-  const typed = [' 520131 ', '+86 138 0000 0001', '138-0000-0001', 'anna 2 ']
-  expect(typed.map(lookupKeyword)).toEqual(['520131', '13800000001', '13800000001', 'anna 2'])
 })
