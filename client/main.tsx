@@ -18,7 +18,6 @@ import { ToastView } from './ui/toast.tsx'
 // Events without an error are harmless warnings about a `ResizeObserver` that continues in the next frame.
 window.addEventListener('error', ({ error }) => error && logError('[App] ', error))
 window.addEventListener('unhandledrejection', ({ reason }) => logError('[App] ', reason))
-// Loads failed pictures again. After a short outage, the chat may not have to reconnect, so its event `onDataSync` would not do it.
 onNetworkBack(() => brokenPictures.tryAgain())
 autorun(() => {
   document.documentElement.lang = language.current

@@ -42,13 +42,20 @@ test('the app reports no success for what could not be sent or loaded', async ({
   await anna.waitForToast('当前已是最新版')
 })
 
-test('a page that is opened for the first time without a network is there once it is back', async ({ person }) => {
+test('a page that is opened without a network is there once it is back, even if the browser has not noticed', async ({ person, tovrel }) => {
   const anna = await person()
   await anna.joinTovrel()
   await anna.tab('个人中心').click()
   const { screen } = anna
   const open = screen.getByRole('button', { name: '权限管理' })
   await expect(open).toBeVisible()
+  tovrel.cut()
+  await screen.getByRole('button', { name: '福利专区' }).click()
+  await expect(screen.getByRole('button', { name: '重试' })).toBeVisible()
+  tovrel.mend()
+  await expect(screen.getByText('经验值任务')).toBeVisible()
+
+  await screen.getByRole('button', { name: '返回' }).click()
   await anna.page.context().setOffline(true)
   await open.click()
   await expect(screen.getByText('当前网络不可用')).toBeVisible()

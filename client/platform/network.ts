@@ -1,21 +1,19 @@
 /** Whether the device has joined a network. Even without one, it can reach a server on the same machine, as during development. */
 export const hasNetwork = (): boolean => navigator.onLine !== false
 
-/**
- * Milliseconds after the browser's `online` event. It comes when the device joins a network, but requests may still fail for a
- * moment.
- */
+/** Milliseconds after the network has returned. Some requests may still fail for a moment, or began before and fail late. */
 const retryDelays = [0, 1000, 3000, 10_000]
 const waiting = new Set<() => void>()
 
 /** Calls `tryAgain` when the network returns, and several times in the next seconds. Returns a function that ends this. */
 export function onNetworkBack(tryAgain: () => void): () => void {
-  if (waiting.size === 0) window.addEventListener('online', callWaiting)
+  if (waiting.size === 0) window.addEventListener('online', announceNetwork)
   waiting.add(tryAgain)
   return () => void waiting.delete(tryAgain)
 }
 
-function callWaiting(): void {
+/** Called when the browser notices the network, and when the chat has connected, because browsers miss some outages. */
+export function announceNetwork(): void {
   const callAll = () => {
     for (const tryAgain of [...waiting]) tryAgain()
   }

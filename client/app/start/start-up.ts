@@ -4,8 +4,8 @@ import { mustUpdateFirst, offerUpdate } from '#client/mine/updates/start-check.t
 import { afterList, conversationList } from '#im/conversations/conversation-list.ts'
 import { im } from '#im/sdk/im.ts'
 import { log } from '#platform/log.ts'
+import { announceNetwork } from '#platform/network.ts'
 import { stored } from '#platform/storage.ts'
-import { brokenPictures } from '#ui/broken-pictures.ts'
 import { preloadPages } from '#ui/navigation.tsx'
 import { askConsent } from './consent-dialog.tsx'
 import { watchFirstScreen } from './watch-first-screen.ts'
@@ -27,7 +27,7 @@ export async function startUp(): Promise<void> {
   if (await mustUpdateFirst()) return
   await im.init()
   watchSession()
-  im.on('onDataSync', () => brokenPictures.tryAgain())
+  im.on('onDataSync', announceNetwork)
   await keeper.autoSignIn()
   showAppBadge(() => conversationList.unread)
   watchFirstScreen()
