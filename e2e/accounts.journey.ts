@@ -41,6 +41,31 @@ test('a new person reads what they agree to, registers, and stays signed in unti
   await expect(anna.screen.getByRole('button', { name: '马上登录' })).toBeVisible()
 })
 
+test('a phone may reload the app while a new person reads the code in the text message', async ({ person, tovrel }) => {
+  const anna = await person()
+  await anna.open()
+  await anna.agree()
+  const { screen } = anna
+  await screen.getByRole('button', { name: '立即注册' }).click()
+  await screen.getByRole('checkbox').check()
+  await screen.getByLabel('手机号').fill(anna.phone)
+  await screen.getByRole('button', { name: '发送验证码' }).click()
+  const code = await tovrel.code(anna.phone)
+  await expect(screen.getByRole('button', { name: /^\d+s$/ })).toBeDisabled()
+  await anna.page.reload()
+  await expect(screen.getByRole('button', { name: /^\d+s$/ })).toBeDisabled()
+  await expect(screen.getByLabel('手机号')).toHaveValue(anna.phone)
+  await screen.getByLabel('验证码').fill(code)
+  await screen.getByLabel('密码', { exact: true }).fill(password)
+  await screen.getByLabel('确认密码').fill(password)
+  await screen.getByRole('button', { name: '马上注册' }).click()
+  await anna.waitForToast('请先勾选同意用户协议')
+  await screen.getByRole('checkbox').check()
+  await screen.getByRole('button', { name: '马上注册' }).click()
+  await screen.getByRole('button', { name: '马上登录' }).click()
+  await expect(anna.tab('聊天')).toBeVisible()
+})
+
 test('signing in on a second phone ends the session on the first, and a code does as well as a password', async ({ person }) => {
   const anna = await person()
   await anna.joinTovrel()

@@ -28,9 +28,11 @@ const [start, main, chat, friend, chooser] = ['start', 'main', 'chat', 'friend',
 
 let browser: BrowserHistory
 let stack: PageStack
+/** The pages whose code is loaded. */
+let defined: AnyPage[]
 /** Reloads the app. The browser keeps its history. */
 function load() {
-  const defined = [chat, chooser]
+  defined = [chat, chooser]
   // The page `friend` is defined by a lazy part of the chat page.
   stack = new PageStack(defined, async () => defined.push(friend))
   stack.startWith(start)
@@ -111,11 +113,13 @@ test('a page that lies beneath others is returned to instead of opened a second 
   expect(state()).toEqual([3, 'chat'])
 })
 
-test('a reload restores the open pages of the same account, except those with a result or functions', async () => {
+test('a reload restores the open pages of the same account and their values, except those with a result or functions', async () => {
+  const handles = () => stack.open.map(({ handle }) => handle)
   const leaveOpen = async () => {
     stack.startWith(main, 'anna')
     void stack.openPage(chat, { id: 'ben' })
     void stack.openPage(friend, { id: 'ben' })
+    for (const [place, handle] of handles().entries()) handle.kept = { place }
     void stack.openPage(chooser, { onPick: () => {} })
     await settle()
     load()
@@ -124,6 +128,7 @@ test('a reload restores the open pages of the same account, except those with a 
   stack.startWith(main, 'anna')
   await settle()
   expect(state()).toEqual([2, 'friend'])
+  expect(handles().map(({ kept }) => kept)).toEqual([{ place: 0 }, { place: 1 }, { place: 2 }])
   browser.go(-1)
   await settle()
   expect(state()).toEqual([1, 'chat'])
@@ -138,4 +143,16 @@ test('a reload restores the open pages of the same account, except those with a 
   stack.startWith(main, 'ben')
   await settle()
   expect(state()).toEqual([0, 'main'])
+})
+
+test('a reload restores the pages above the sign-in page, even if only that one defines them', async () => {
+  const register = page('register')
+  const signIn = { ...page('sign-in'), preload: async () => void defined.push(register) }
+  stack.startWith(signIn)
+  void stack.openPage(register, {})
+  await settle()
+  load()
+  stack.startWith(signIn)
+  await settle()
+  expect(state()).toEqual([1, 'register'])
 })

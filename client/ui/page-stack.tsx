@@ -31,9 +31,13 @@ export interface PageHandle<Result = void> {
   onBack: (() => boolean) | undefined
   /** Aborted when the page closes. Pass it to requests, so that they are cancelled. */
   readonly signal: AbortSignal
+  /** Small values that the page sets, and finds again after a reload. */
+  kept: KeptValues
   /** Whether no other page and no full-screen view covers this one. Observable. */
   readonly isTop: boolean
 }
+
+export type KeptValues = Readonly<Record<string, string | number>>
 
 type Kind = 'page' | OverlayKind
 export type OverlayKind = 'sheet' | 'dialog' | 'menu' | 'full'
@@ -58,6 +62,17 @@ export interface Layer {
 interface SavedPage {
   name: string
   props: object
+  kept?: KeptValues
+}
+
+/** What a reload restores. */
+interface SavedStack {
+  /** The account whose pages these are, or "" before signing in. */
+  owner: string
+  /** Values of the lowest page. */
+  kept?: KeptValues
+  /** The pages above it. */
+  pages: SavedPage[]
 }
 
 /**
@@ -92,10 +107,9 @@ export class PageStack {
   #nextKey = 1
   /** True while the browser is going back, which takes effect later. The history is not changed until then. */
   #isGoingBack = false
-  /** The account whose open pages are stored, or "" before signing in. */
   #owner = ''
-  /** Stored pages from before a reload, with their account. The history is not changed until they are restored. */
-  #toRestore: { owner: string; pages: SavedPage[] } | undefined
+  /** Stored pages from before a reload. The history is not changed until they are restored. */
+  #toRestore: SavedStack | undefined
   #isSafe = true
 
   /** `defined`: all pages whose code is known so far. `loadParts` loads lazy parts, which may define more pages. */
@@ -124,9 +138,19 @@ export class PageStack {
     const abort = new AbortController()
     return new Promise(settle => {
       const isTop = () => this.open.findLast(layer => layer.kind === 'page' || layer.kind === 'full')?.key === key
+      const keep = (values: KeptValues) => {
+        if (saved) saved.kept = values
+        this.matchHistory()
+      }
       const handle: PageHandle<unknown> = {
         titleId: `title-${key}`,
         signal: abort.signal,
+        get kept() {
+          return saved?.kept ?? {}
+        },
+        set kept(values) {
+          keep(values)
+        },
         get isTop() {
           return isTop()
         },
@@ -142,9 +166,9 @@ export class PageStack {
     })
   }
 
-  openPage(page: AnyPage, props: object): Promise<unknown> {
+  openPage(page: AnyPage, props: object, kept?: KeptValues): Promise<unknown> {
     if (!this.mayOpen(page.name)) return Promise.resolve()
-    const saved = !page.hasResult && isStorable(props) ? { name: page.name, props } : undefined
+    const saved = !page.hasResult && isStorable(props) ? { name: page.name, props, kept } : undefined
     return this.push('page', page.name, <page.View {...props} />, true, saved)
   }
 
@@ -182,14 +206,15 @@ export class PageStack {
     const old = this.open
     if (old.length === 0) this.begin()
     else if (this.#toRestore?.owner !== owner) this.#toRestore = undefined
+    const restored = old.length === 0 ? undefined : this.#toRestore
     this.#owner = owner
     this.set([])
     for (const layer of old.toReversed()) {
       layer.abort.abort()
       layer.settle(undefined)
     }
-    void this.push('page', page.name, <page.View />, false)
-    if (this.#toRestore && owner) void this.reopen(this.#toRestore.pages)
+    void this.push('page', page.name, <page.View />, false, { name: page.name, props: {}, kept: restored?.kept })
+    if (restored) void this.reopen(page, restored.pages)
   }
 
   private begin(): void {
@@ -200,16 +225,16 @@ export class PageStack {
     if (left) history.replaceState({ depth }, '')
   }
 
-  private async reopen(pages: readonly SavedPage[]): Promise<void> {
-    let last: AnyPage | undefined
-    for (const { name, props } of pages) {
+  private async reopen(first: AnyPage, pages: readonly SavedPage[]): Promise<void> {
+    let last: AnyPage | undefined = first
+    for (const { name, props, kept } of pages) {
       const find = () => this.defined.find(page => page.name === name)
       const depth = this.open.length
       // Some pages are defined only by the code of the page that opens them, or by lazy parts.
       for (const load of [last?.preload, this.loadParts]) if (!find()) await load?.().catch(() => {})
       last = find()
       if (!last || this.open.length !== depth) break
-      void this.openPage(last, props)
+      void this.openPage(last, props, kept)
     }
     this.#toRestore = undefined
     this.#isSafe = false
@@ -260,12 +285,13 @@ export class PageStack {
     history.replaceState({ depth, left: this.#isSafe ? this.saved() : undefined }, '')
   }
 
-  /** Returns the pages to restore after a reload: from the bottom up to the first layer that cannot be restored. */
+  /** Returns what to restore after a reload: from the bottom up to the first layer that cannot be restored. */
   private saved(): string | undefined {
-    const above = this.open.slice(1)
+    const [first, ...above] = this.open
     const end = above.findIndex(layer => !layer.saved)
     const pages = above.slice(0, end < 0 ? undefined : end).map(layer => layer.saved)
-    return this.#owner && pages.length > 0 ? JSON.stringify({ owner: this.#owner, pages }) : undefined
+    const kept = first?.saved?.kept
+    return kept || pages.length > 0 ? JSON.stringify({ owner: this.#owner, kept, pages }) : undefined
   }
 
   private set(layers: readonly Layer[]): void {

@@ -15,14 +15,15 @@ export class AppealModel {
   reason: keyof typeof reasons | undefined
   statement = ''
   busy = false
-  readonly code = new SmsCode('appeal', codeMessages)
+  readonly code: SmsCode
   readonly front = new PickedPictures('identityCard')
   readonly back = new PickedPictures('identityCard')
   readonly #page: PageHandle
 
   constructor(page: PageHandle, phone: string) {
     this.#page = page
-    this.phone = phone
+    this.code = new SmsCode('appeal', page, codeMessages)
+    this.phone = this.code.sentTo || phone
     makeAutoObservable(this, { code: false, front: false, back: false })
     page.onBack = () => this.stepBack()
   }

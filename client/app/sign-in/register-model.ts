@@ -6,7 +6,7 @@ import { localized } from '#ui/language.ts'
 import type { PageHandle } from '#ui/page-stack.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 import { authApi } from './auth-api.ts'
-import type { Credentials } from './sign-in-model.ts'
+import { fillInSignIn } from './sign-in-model.ts'
 import { t } from './sign-in-texts.ts'
 
 export class RegisterModel {
@@ -15,12 +15,13 @@ export class RegisterModel {
   repeated = ''
   agreed = false
   busy = false
-  readonly code = new SmsCode('register')
-  readonly #page: Pick<PageHandle<Credentials>, 'close'>
+  readonly code: SmsCode
+  readonly #page: PageHandle
 
-  constructor(page: Pick<PageHandle<Credentials>, 'close'>, phone: string) {
+  constructor(page: PageHandle, phone: string) {
     this.#page = page
-    this.phone = phone
+    this.code = new SmsCode('register', page)
+    this.phone = this.code.sentTo || phone
     makeAutoObservable(this, { code: false })
   }
 
@@ -54,7 +55,8 @@ export class RegisterModel {
     })
     if (!isRegistered) return
     showAppToast(t.registered)
-    this.#page.close({ phone, password })
+    fillInSignIn({ phone, password, agreed: true })
+    this.#page.close()
   }
 
   dispose(): void {

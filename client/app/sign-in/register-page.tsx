@@ -8,12 +8,16 @@ import { PhoneField } from './phone-field.tsx'
 import { RegisterModel } from './register-model.ts'
 import css from './sign-in.module.css'
 import { SignInFrame } from './sign-in-frame.tsx'
-import type { Credentials } from './sign-in-model.ts'
+import { fillInSignIn } from './sign-in-model.ts'
 import { t } from './sign-in-texts.ts'
 
 export default observer(function RegisterPage({ phone }: { phone: string }) {
-  const page = usePage<Credentials>()
+  const page = usePage()
   const model = usePageModel(() => new RegisterModel(page, phone))
+  const toSignIn = () => {
+    if (model.phone) fillInSignIn({ phone: model.phone })
+    page.close()
+  }
   return (
     <SignInFrame title={t.createAccount} about={t.createAbout} onBack={() => page.back()} onSubmit={() => void model.register()}>
       <PhoneField value={model.phone} onChange={phone => model.change({ phone })} />
@@ -27,7 +31,7 @@ export default observer(function RegisterPage({ phone }: { phone: string }) {
       </div>
       <p className={css.other}>
         {t.haveAccount}
-        <Button look="plain" onTap={() => page.close(model.phone ? { phone: model.phone, password: '' } : undefined)}>
+        <Button look="plain" onTap={toSignIn}>
           {t.toSignIn}
         </Button>
       </p>

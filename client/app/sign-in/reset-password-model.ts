@@ -7,7 +7,7 @@ import { localized } from '#ui/language.ts'
 import type { PageHandle } from '#ui/page-stack.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 import { authApi } from './auth-api.ts'
-import type { Credentials } from './sign-in-model.ts'
+import { fillInSignIn } from './sign-in-model.ts'
 import { t } from './sign-in-texts.ts'
 
 export class ResetPasswordModel {
@@ -16,12 +16,13 @@ export class ResetPasswordModel {
   password = ''
   repeated = ''
   busy = false
-  readonly code = new SmsCode('resetPassword')
-  readonly #page: PageHandle<Credentials>
+  readonly code: SmsCode
+  readonly #page: PageHandle
 
-  constructor(page: PageHandle<Credentials>, phone: string) {
+  constructor(page: PageHandle, phone: string) {
     this.#page = page
-    this.phone = phone
+    this.code = new SmsCode('resetPassword', page)
+    this.phone = this.code.sentTo || phone
     makeAutoObservable(this, { code: false })
     page.onBack = () => this.stepBack()
   }
@@ -46,7 +47,8 @@ export class ResetPasswordModel {
     if (repeated !== password) return showAppToast(repeated ? t.different : t.resetRepeatHint)
     if (!(await this.submit(authApi.requestPasswordReset(password, this.phone, this.code.text)))) return
     showAppToast(t.resetDone)
-    this.#page.close({ phone: this.phone, password })
+    fillInSignIn({ phone: this.phone, password })
+    this.#page.close()
   }
 
   dispose(): void {

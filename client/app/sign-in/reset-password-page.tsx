@@ -7,11 +7,10 @@ import { PhoneField } from './phone-field.tsx'
 import { ResetPasswordModel } from './reset-password-model.ts'
 import css from './sign-in.module.css'
 import { SignInFrame } from './sign-in-frame.tsx'
-import type { Credentials } from './sign-in-model.ts'
 import { t } from './sign-in-texts.ts'
 
 export default observer(function ResetPasswordPage({ phone }: { phone: string }) {
-  const page = usePage<Credentials>()
+  const page = usePage()
   const model = usePageModel(() => new ResetPasswordModel(page, phone))
   const isFirst = model.step === 1
   return (

@@ -22,7 +22,7 @@ beforeEach(() => {
 afterEach(() => vi.unstubAllGlobals())
 
 async function signIn(): Promise<SignInModel> {
-  const model = new SignInModel()
+  const model = new SignInModel({ kept: {} })
   model.change({ account: '+86 138 0000 0001', password: 'Abc123', agreed: true })
   await model.signIn()
   expect(model.busy).toBe(false)
@@ -65,7 +65,7 @@ test('a person who keeps their account sees the confirmation before the app open
 })
 
 test('the sign-in form is filled in with a password that was just chosen', () => {
-  const model = new SignInModel()
+  const model = new SignInModel({ kept: {} })
   model.choose('code')
   model.change({ account: 'xiaoman', password: 'Wrong1', agreed: true })
   model.fillIn({ phone: '13800000001', password: 'Abc123456' })
@@ -73,7 +73,7 @@ test('the sign-in form is filled in with a password that was just chosen', () =>
 })
 
 test('empty fields are marked together, and nothing is sent', async () => {
-  const model = new SignInModel()
+  const model = new SignInModel({ kept: {} })
   model.change({ agreed: true })
   await model.signIn()
   expect([model.accountError, model.passwordError]).toEqual(['请填写账号', '请填写密码'])

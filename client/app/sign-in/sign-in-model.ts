@@ -4,32 +4,44 @@ import { accountIn, phoneLength } from '#common/accounts.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { confirm } from '#ui/dialogs.tsx'
 import { openPage } from '#ui/navigation.tsx'
+import type { PageHandle } from '#ui/page-stack.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 import { authApi } from './auth-api.ts'
 import { enterAccount } from './enter-account.ts'
 import { appealPage } from './pages.ts'
 import { t } from './sign-in-texts.ts'
 
-export interface Credentials {
+interface ChosenCredentials {
   phone: string
-  password: string
+  password?: string
+  /** Whether the person has accepted the agreements there. */
+  agreed?: boolean
 }
+
+let current: SignInModel | undefined
+
+/** Fills in the sign-in form from a page above it. Those pages return no result, because a reload would lose it. */
+export const fillInSignIn = (chosen: ChosenCredentials): void => current?.fillIn(chosen)
 
 export class SignInModel {
   /** `scan` is only offered on computers: the person scans a QR code with their phone. */
-  mode: 'password' | 'code' | 'scan' = 'password'
+  mode: 'password' | 'code' | 'scan'
   account = ''
   password = ''
-  phone = ''
-  readonly code = new SmsCode('login')
+  phone: string
+  readonly code: SmsCode
   agreed = false
   busy = false
   accountError: string | undefined
   passwordError: string | undefined
   phoneError: string | undefined
 
-  constructor() {
+  constructor(page: Pick<PageHandle, 'kept'>) {
+    this.code = new SmsCode('login', page)
+    this.phone = this.code.sentTo
+    this.mode = this.phone ? 'code' : 'password'
     makeAutoObservable(this, { code: false })
+    current = this
   }
 
   get canSignIn(): boolean {
@@ -59,10 +71,9 @@ export class SignInModel {
     this.code.error = undefined
   }
 
-  /** Fills in what the person has just entered to register or to reset the password. */
-  fillIn({ phone, password }: Credentials): void {
+  fillIn({ phone, password = '', agreed = this.agreed }: ChosenCredentials): void {
     this.choose('password')
-    this.change({ account: phone, phone, password })
+    this.change({ account: phone, phone, password, agreed })
   }
 
   async sendCode(): Promise<void> {

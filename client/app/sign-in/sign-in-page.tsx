@@ -5,38 +5,25 @@ import { SmsCodeField } from '#client/mine/sms-code/sms-code-field.tsx'
 import { Button } from '#ui/button.tsx'
 import { Field } from '#ui/field.tsx'
 import { lazyView } from '#ui/lazy-view.tsx'
-import { definePage, openPage, usePageModel } from '#ui/navigation.tsx'
+import { definePage, openPage, usePage, usePageModel } from '#ui/navigation.tsx'
 import { Segments } from '#ui/segments.tsx'
 import { appealPage } from './pages.ts'
 import { PhoneField } from './phone-field.tsx'
 import css from './sign-in.module.css'
 import { SignInFrame } from './sign-in-frame.tsx'
-import { type Credentials, SignInModel } from './sign-in-model.ts'
+import { SignInModel } from './sign-in-model.ts'
 import { t } from './sign-in-texts.ts'
 
-/** `openPage` resolves to the new credentials for both pages. */
-const registerPage = definePage<{ phone: string }, Credentials>('register', () => import(`./register-page.tsx`), { hasResult: true })
-const resetPasswordPage = definePage<{ phone: string }, Credentials>('reset-password', () => import(`./reset-password-page.tsx`), {
-  hasResult: true,
-})
+const registerPage = definePage<{ phone: string }>('register', () => import(`./register-page.tsx`))
+const resetPasswordPage = definePage<{ phone: string }>('reset-password', () => import(`./reset-password-page.tsx`))
 
 /** Loaded on demand: phones never show the QR code. */
 const QrSignIn = lazyView(() => import('./qr-sign-in.tsx'))
 const isComputer = () => matchMedia('(min-width: 768px) and (pointer: fine)').matches
 
 export default observer(function SignInPage() {
-  const model = usePageModel(() => new SignInModel())
-  const register = async () => {
-    const chosen = await openPage(registerPage, { phone: model.typedPhone })
-    if (!chosen) return
-    // The password is empty if the person turned out to have an account, and went back to sign in.
-    if (chosen.password) model.change({ agreed: true })
-    model.fillIn(chosen)
-  }
-  const resetPassword = async () => {
-    const chosen = await openPage(resetPasswordPage, { phone: model.typedPhone })
-    if (chosen) model.fillIn(chosen)
-  }
+  const page = usePage()
+  const model = usePageModel(() => new SignInModel(page))
   return (
     <SignInFrame
       title="Tovrel"
@@ -44,7 +31,7 @@ export default observer(function SignInPage() {
       onSubmit={() => void model.signIn()}
       foot={
         <>
-          <Button look="plain" onTap={() => void resetPassword()}>
+          <Button look="plain" onTap={() => void openPage(resetPasswordPage, { phone: model.typedPhone })}>
             {t.forgotten}
           </Button>
           <Button look="plain" onTap={() => void openPage(appealPage, { phone: model.typedPhone })}>
@@ -80,7 +67,7 @@ export default observer(function SignInPage() {
       )}
       <p className={css.other}>
         {t.noAccount}
-        <Button look="plain" onTap={() => void register()}>
+        <Button look="plain" onTap={() => void openPage(registerPage, { phone: model.typedPhone })}>
           {t.toRegister}
         </Button>
       </p>

@@ -40,6 +40,7 @@ async function open() {
     onBack: undefined as (() => boolean) | undefined,
     isTop: true,
     titleId: '',
+    kept: {},
   }
   const model = new WelcomeMessageModel(page)
   await vi.waitFor(() => expect(model.loading).toBe(false))

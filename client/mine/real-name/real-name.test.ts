@@ -11,7 +11,7 @@ vi.mock('#ui/dialogs.tsx', () => ({ confirm: vi.fn() }))
 vi.mock('#ui/toast.tsx', () => ({ showAppToast: vi.fn() }))
 vi.mock('#ui/navigation.tsx', () => ({ definePage: () => {}, openPage: vi.fn() }))
 
-const page = { signal: new AbortController().signal, close: vi.fn(), back() {}, onBack: undefined, isTop: true, titleId: '' }
+const page = { signal: new AbortController().signal, close: vi.fn(), back() {}, onBack: undefined, isTop: true, titleId: '', kept: {} }
 const fetch = vi.fn<typeof globalThis.fetch>()
 const photo = new File([], 'card.png')
 const answer = (reply: object) => fetch.mockImplementation(async () => Response.json(reply))

@@ -12,15 +12,17 @@ import { t } from './security-texts.ts'
 
 /** Changes the password with the old one, or with a code sent to the account's phone. This device stays signed in. */
 export class PasswordChange {
-  method: 'old' | 'code' = 'old'
+  method: 'old' | 'code'
   old = ''
   password = ''
   repeated = ''
-  readonly code = new SmsCode('resetPassword', t)
-  readonly #page: Pick<PageHandle, 'close' | 'signal'>
+  readonly code: SmsCode
+  readonly #page: PageHandle
 
-  constructor(page: Pick<PageHandle, 'close' | 'signal'>) {
+  constructor(page: PageHandle) {
     this.#page = page
+    this.code = new SmsCode('resetPassword', page, t)
+    this.method = this.code.sentTo ? 'code' : 'old'
     makeAutoObservable(this, { code: false })
   }
 

@@ -8,7 +8,7 @@ afterEach(() => void vi.useRealTimers())
 
 test('one code a minute, however often the button is tapped', async () => {
   const send = vi.fn(async () => ({ code: 0 }))
-  const code = new SmsCode('login', undefined, send)
+  const code = new SmsCode('login', { kept: {} }, undefined, send)
   await Promise.all([code.request(phone), code.request(phone)])
   expect(code.secondsLeft).toBe(60)
   await vi.advanceTimersByTimeAsync(59_000)
@@ -21,9 +21,22 @@ test('one code a minute, however often the button is tapped', async () => {
   code.dispose()
 })
 
+test('after a reload, the number and the countdown are still there', async () => {
+  const page = { kept: {} }
+  const send = vi.fn(async () => ({ code: 0 }))
+  await new SmsCode('login', page, undefined, send).request(phone)
+  await vi.advanceTimersByTimeAsync(20_000)
+  const reloaded = new SmsCode('login', page, undefined, send)
+  expect(reloaded).toMatchObject({ sentTo: phone, secondsLeft: 40 })
+  await reloaded.request(phone)
+  expect(send).toHaveBeenCalledTimes(1)
+  await vi.advanceTimersByTimeAsync(40_000)
+  expect(reloaded.secondsLeft).toBe(0)
+})
+
 test('a refusal, or a number that is none, starts no countdown', async () => {
   const send = vi.fn(async () => ({ code: 1000, message: '该手机号还没有注册' }))
-  const code = new SmsCode('login', undefined, send)
+  const code = new SmsCode('login', { kept: {} }, undefined, send)
   await code.request('138')
   expect(send).not.toHaveBeenCalled()
   await code.request(phone)

@@ -12,7 +12,7 @@ vi.mock('#ui/toast.tsx', () => ({ showAppToast: vi.fn() }))
 vi.mock('#platform/pick-files.ts')
 vi.mock('#net/uploads.ts', () => ({ uploadFile: vi.fn() }))
 
-const page = { signal: new AbortController().signal, close: vi.fn(), back() {}, onBack: undefined, isTop: true, titleId: '' }
+const page = { signal: new AbortController().signal, close: vi.fn(), back() {}, onBack: undefined, isTop: true, titleId: '', kept: {} }
 const sent: unknown[] = []
 beforeEach(() => {
   sent.length = 0
