@@ -19,6 +19,8 @@ test('a new person reads what they agree to, registers, and stays signed in unti
   await anna.page.reload()
   await anna.tab('个人中心').click()
   await expect(anna.screen.getByText(anna.name)).toBeVisible()
+  await anna.page.reload()
+  await expect(anna.screen.getByText(anna.name)).toBeVisible()
   await anna.screen.getByRole('button', { name: /系统设置/ }).click()
   const signOut = anna.screen.getByRole('button', { name: '退出该账号' })
   await signOut.hover()

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 import { afterList } from '#im/conversations/conversation-list.ts'
 import { session } from '#im/session.ts'
 import { youthMode } from '#im/youth-mode.ts'
-import { closeToFirstPage } from '#ui/navigation.tsx'
+import { closeToFirstPage, usePage } from '#ui/navigation.tsx'
 import { TabPages } from '#ui/tab-pages.tsx'
 import { startMainPageServices } from './main-page-services.ts'
 import { type Tab, tabs } from './tabs.tsx'
@@ -13,9 +13,10 @@ const othersAfter = 500
 
 /** The main page with its tabs. All tabs stay mounted, so each keeps its state while another one is shown. */
 export default observer(function MainPage() {
-  const [chosen, setCurrent] = useState('chats')
+  const page = usePage()
+  const [chosen, setCurrent] = useState(page.kept.tab)
   const shown = tabs.filter(tab => !(tab.passesTime && youthMode.isOn))
-  const current = shown.some(({ key }) => key === chosen) ? chosen : 'chats'
+  const current = shown.find(({ key }) => key === chosen)?.key ?? 'chats'
   const [allAlive, setAllAlive] = useState(false)
   const [leftAt] = useState(() => new Map(tabs.map(({ key }) => [key, Date.now()])))
   useEffect(startMainPageServices, [])
@@ -32,6 +33,9 @@ export default observer(function MainPage() {
     tabs.find(({ key }) => key === current)?.onReturn?.(Date.now() - (leftAt.get(current) ?? 0))
     return () => void leftAt.set(current, Date.now())
   }, [current, leftAt])
+  useEffect(() => {
+    if (chosen) page.kept = { tab: chosen }
+  }, [chosen, page])
   const open = ({ key, onTapAgain }: Tab) => {
     if (key === current) onTapAgain?.()
     setCurrent(key)
