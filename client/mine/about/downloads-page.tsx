@@ -26,22 +26,23 @@ const t = texts({
   copy: ['复制', 'Copy'],
   copied: [(title: string) => `${title}链接复制好了`, title => `Link for ${title} copied`],
   tips: ['注意一下', 'Good to know'],
-  tipLines: [
-    '复制链接后，用浏览器打开就能下载\n请走官方渠道下载，别装到来路不明的包\n多端登录，消息随时同步',
-    'Open the copied link in a browser\nTake the app from here only, not from strangers\nYour messages are on all your devices',
+  packageTips: [
+    '复制链接后，用浏览器打开就能下载\n请走官方渠道下载，别装到来路不明的包\n',
+    'Open the copied link in a browser\nTake the app from here only, not from strangers\n',
   ],
+  synced: ['多端登录，消息随时同步', 'Your messages are on all your devices'],
 })
 
 const { VITE_ANDROID_APP, VITE_IOS_APP, VITE_MAC_APP, VITE_WINDOWS_APP } = import.meta.env
 
-/** Devices without a package get this website's address. Browsers can install it like an app. */
-const downloads: readonly ['android' | 'ios' | 'mac' | 'windows' | 'web', ReactNode, address?: string][] = [
+const all: readonly ['android' | 'ios' | 'mac' | 'windows' | 'web', ReactNode, address: string][] = [
   ['android', <Smartphone key="android" />, VITE_ANDROID_APP],
   ['ios', <Apple key="ios" />, VITE_IOS_APP],
   ['mac', <Laptop key="mac" />, VITE_MAC_APP],
   ['windows', <Monitor key="windows" />, VITE_WINDOWS_APP],
-  ['web', <Globe key="web" />],
+  ['web', <Globe key="web" />, location.origin],
 ]
+const downloads = all.filter(([, , address]) => address)
 
 export default observer(function DownloadsPage() {
   return (
@@ -60,11 +61,11 @@ export default observer(function DownloadsPage() {
             start={<IconTile>{icon}</IconTile>}
             title={t[platform]}
             detail={t[`${platform}Note`]}
-            end={<Chip onTap={() => void copyToClipboard(address || location.origin, t.copied(t[platform]))}>{t.copy}</Chip>}
+            end={<Chip onTap={() => void copyToClipboard(address, t.copied(t[platform]))}>{t.copy}</Chip>}
           />
         ))}
       </RowGroup>
-      <Tips title={t.tips}>{t.tipLines}</Tips>
+      <Tips title={t.tips}>{(downloads.length > 1 ? t.packageTips : '') + t.synced}</Tips>
     </Page>
   )
 })
