@@ -12,6 +12,14 @@ test('tags in another order do not count as a change', () => {
   expect(choice.isChanged).toBe(true)
 })
 
+test('a typed tag counts as a change, so that it is not lost', () => {
+  const choice = new TagChoice(['胶片'])
+  choice.write(' ')
+  expect(choice.isChanged).toBe(false)
+  choice.write('骑行')
+  expect(choice.isChanged).toBe(true)
+})
+
 test('a tag of one’s own is added without its blanks, and what cannot be added stays written', () => {
   const choice = new TagChoice(['胶片'])
   const add = (own: string) => {
@@ -22,7 +30,7 @@ test('a tag of one’s own is added without its blanks, and what cannot be added
   expect(add('喜欢爬山的人啊')).toEqual(['标签最多 6 个字', '喜欢爬山的人啊'])
   expect(add('胶片')).toEqual(['这个标签已经有了', '胶片'])
   expect(add(' 爱爬山的人啊 ')).toEqual([undefined, ''])
-  for (const tag of ['读书', '电竞', '话剧', '猫狗']) choice.toggle(tag)
+  expect(['读书', '电竞', '话剧', '猫狗'].map(tag => choice.toggle(tag))).toEqual([undefined, undefined, undefined, '最多选 5 个标签'])
   expect(add('骑行')).toEqual(['最多选 5 个标签', '骑行'])
   expect(choice.chosen).toEqual(['胶片', '爱爬山的人啊', '读书', '电竞', '话剧'])
 })
