@@ -53,3 +53,12 @@ test('an ID number verifies one account, until the operator revokes that', async
   expect(await prove(anna, '000000199604180059')).toEqual({ code: 0 })
   expect(await stateOf(anna)).toMatchObject({ status: 'approved' })
 })
+
+test('an account whose name the operator had entered reads why it was rejected, too', async () => {
+  const anna = await server.account()
+  await server.admin(`real-name ${anna.id} 李安娜`)
+  expect(await stateOf(anna)).toEqual({ status: 'approved', realName: '李**' })
+  await server.admin(`reject-real-name ${anna.id} 不是本人`)
+  expect(await stateOf(anna)).toMatchObject({ status: 'rejected', rejectReason: '不是本人' })
+  expect(await prove(anna, '000000199604180104')).toEqual({ code: 0 })
+})

@@ -6,14 +6,14 @@ import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { createTable, type Migrations } from '#server/core/tables.ts'
 import { changeStanding } from '#server/people/change-standing.ts'
-import { findUser } from '#server/people/users.ts'
+import { findUser, type UserRow } from '#server/people/users.ts'
 import { IdNumberCipher, isIdCardNumber } from './id-card.ts'
 
 /** The data with which an account has verified its name. While the verification is valid, the name is also in `users`. */
 interface RealNameRow {
   accountId: string
   realName: string
-  /** Encrypted by `IdNumberCipher`. */
+  /** Encrypted by `IdNumberCipher`. "" if the operator had entered the name. */
   idCard: string
   /** Fingerprint of the ID number. Null after a rejection: then another account can use the number. */
   holder: string | null
@@ -68,9 +68,14 @@ export async function proveRealName(tx: Tx, app: App, accountId: string, { realN
   await changeStanding(tx, accountId, { realName })
 }
 
-/** Revokes an approval. The account can submit its data again. */
-export async function rejectRealName(tx: Tx, accountId: string, rejectReason: string): Promise<void> {
-  await tx.updateTable('realNames').set({ holder: null, rejectReason, processedAt: tx.now }).where('accountId', '=', accountId).execute()
+/** Revokes an approval, or a name that the operator has entered. The account can submit its data again. */
+export async function rejectRealName(tx: Tx, { id: accountId, realName }: UserRow, rejectReason: string): Promise<void> {
+  const rejection = { holder: null, rejectReason, processedAt: tx.now }
+  await tx
+    .insertInto('realNames')
+    .values({ accountId, realName, idCard: '', submittedAt: tx.now, ...rejection })
+    .onConflict(conflict => conflict.column('accountId').doUpdateSet(rejection))
+    .execute()
   await changeStanding(tx, accountId, { realName: '' })
 }
 
@@ -82,7 +87,7 @@ export async function realNameState(db: Reader, app: App, accountId: string): Pr
   const shown = {
     realName: masked(realName, 1, 0),
     ...(proof && {
-      idCard: masked(new IdNumberCipher(app.secret).decrypt(proof.idCard), 1, 1),
+      ...(proof.idCard && { idCard: masked(new IdNumberCipher(app.secret).decrypt(proof.idCard), 1, 1) }),
       submitTime: formatChinaTime(proof.submittedAt),
       processTime: formatChinaTime(proof.processedAt),
     }),
