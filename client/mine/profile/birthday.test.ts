@@ -5,9 +5,9 @@ const today = { year: 2026, month: 3, day: 7 }
 
 test.each([
   ['1996-04-18', '1996-04-18'],
-  ['', '2026-03-07'],
-  ['18 April', '2026-03-07'],
-  ['1899-12-31', '2026-03-07'],
+  ['', '2001-01-01'],
+  ['18 April', '2001-01-01'],
+  ['1899-12-31', '2001-01-01'],
   ['2031-01-01', '2026-01-01'],
 ])('the birthday "%s" is shown as %s', (text, shown) => {
   expect(writeBirthday(readBirthday(text, today))).toBe(shown)

@@ -10,10 +10,13 @@ export const firstYear = 1900
 
 export const dayOf = (date: Date): Day => ({ year: date.getFullYear(), month: date.getMonth() + 1, day: date.getDate() })
 
-/** Reads a birthday in the format of a profile, such as "1990-01-31". Returns today if the text is empty or not valid. */
+/** Years. Near the age of most people, so that the wheels need few turns. */
+const usualAge = 25
+
+/** Reads a birthday in the format of a profile, such as "1990-01-31". Returns a usual one if the text is empty or not valid. */
 export function readBirthday(text: string, today: Day): Day {
   const [, year, month, day] = /^(\d{4})-(\d\d)-(\d\d)$/.exec(text)?.map(Number) ?? []
-  return year && month && day && year >= firstYear ? toValidDay({ year, month, day }, today) : today
+  return year && month && day && year >= firstYear ? toValidDay({ year, month, day }, today) : { year: today.year - usualAge, month: 1, day: 1 }
 }
 
 export const writeBirthday = ({ year, month, day }: Day): string => [year, twoDigits(month), twoDigits(day)].join('-')
