@@ -6,5 +6,5 @@ import type { ChosenChat } from './choose-chats.tsx'
 
 export function ChatAvatar({ chat: { conversationId, name, avatar }, size }: { chat: ChosenChat; size: number }) {
   const { type, target } = readConversationId(conversationId)
-  return type === P2P ? <PersonAvatar accountId={target} size={size} /> : <Avatar name={name} src={avatar} seed={target} size={size} />
+  return type === P2P ? <PersonAvatar accountId={target} size={size} /> : <Avatar ofTeam name={name} src={avatar} seed={target} size={size} />
 }

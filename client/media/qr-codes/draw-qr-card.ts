@@ -17,7 +17,7 @@ const knownSize = 64
 const timeout = 1000
 
 /** Draws the whole card as one picture, so that saving and sharing include everything. */
-export async function drawQrCard({ link, name, detail, avatar, seed }: QrCard): Promise<string> {
+export async function drawQrCard({ link, name, detail, avatar, seed, ofTeam }: QrCard): Promise<string> {
   const address = thumbnailUrlOf(avatar, knownSize)
   const picture = address ? await Promise.race([load(address), pause(timeout)]) : undefined
   const canvas = document.createElement('canvas')
@@ -29,7 +29,7 @@ export async function drawQrCard({ link, name, detail, avatar, seed }: QrCard): 
   context.fillStyle = '#fff'
   context.fillRect(0, 0, width, canvas.height)
   drawCode(context, link)
-  drawAvatar(context, picture || { letters: lettersOf(name), colour: colourOf(seed) })
+  drawAvatar(context, picture || { letters: ofTeam ? '' : lettersOf(name), colour: colourOf(seed) })
   write(context, name, { y: 258, size: 17, weight: 600, colour: colourNamed('--text') })
   if (detail) write(context, detail, { y: 283, size: 13, weight: 400, colour: colourNamed('--text-2') })
   return canvas.toDataURL('image/png')
@@ -79,9 +79,21 @@ function drawAvatar(context: CanvasRenderingContext2D, shown: HTMLImageElement |
   } else {
     context.fillStyle = shown.colour
     context.fill()
-    write(context, shown.letters, { y: middle + 1, size: avatarSize * 0.34, weight: 600, colour: '#fff' })
+    if (shown.letters) write(context, shown.letters, { y: middle + 1, size: avatarSize * 0.34, weight: 600, colour: '#fff' })
+    else drawGroup(context, middle)
   }
   context.restore()
+}
+
+/** Draws the symbol of teams without a picture, as `Avatar` does. */
+function drawGroup(context: CanvasRenderingContext2D, middle: number): void {
+  const size = avatarSize * 0.54
+  context.translate(middle - size / 2, middle - size / 2)
+  context.scale(size / 24, size / 24)
+  context.strokeStyle = '#fff'
+  context.lineWidth = 2
+  context.lineCap = 'round'
+  context.stroke(new Path2D('M18 21a8 8 0 0 0-16 0M15 8a5 5 0 1 1-10 0a5 5 0 1 1 10 0M22 20c0-3.37-2-6.5-4-8a5 5 0 0 0-.45-8.3'))
 }
 
 interface Line {

@@ -10,6 +10,7 @@ export interface QrCard {
   avatar: string
   /** Account or team id, which determines the background colour if there is no picture. */
   seed: string
+  ofTeam?: boolean
 }
 
 export interface QrSheetProps {

@@ -103,7 +103,7 @@ export default observer(function ReportPage({ targetType, targetId, chat }: Repo
 
 const ReportedTeam = observer(function ReportedTeam({ conversationId }: { conversationId: ConversationId }) {
   const { title, team, target } = useChatSession(conversationId)
-  return <Row start={<Avatar name={title} src={team?.avatar} seed={target} size={42} />} title={title} />
+  return <Row start={<Avatar ofTeam name={title} src={team?.avatar} seed={target} size={42} />} title={title} />
 })
 
 interface EvidenceProps {

@@ -36,7 +36,7 @@ export default observer(function BanAppealPage({ teamId, name }: { teamId: strin
       }
     >
       <RowGroup>
-        <Row start={<Avatar name={name} src={team?.avatar} seed={teamId} size={44} />} title={name} detail={t.teamId(teamId)} />
+        <Row start={<Avatar ofTeam name={name} src={team?.avatar} seed={teamId} size={44} />} title={name} detail={t.teamId(teamId)} />
       </RowGroup>
       {team?.ban && (
         <Card>

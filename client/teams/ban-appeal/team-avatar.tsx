@@ -18,7 +18,7 @@ interface TeamAvatarProps {
 export const TeamAvatar = observer(function TeamAvatar({ teamId, name, src, size, isBanned }: TeamAvatarProps) {
   return (
     <span className={css.team}>
-      <Avatar name={name} src={src} seed={teamId} size={size} />
+      <Avatar ofTeam name={name} src={src} seed={teamId} size={size} />
       {isBanned && (
         <span className={css.banned}>
           <Ban />

@@ -81,7 +81,7 @@ const AvatarRow = observer(function AvatarRow({ session }: { session: ChatSessio
       start={<Camera />}
       title={t.avatar}
       detail={t.avatarHint}
-      end={<Avatar name={title} src={team?.avatar} seed={target} size={44} />}
+      end={<Avatar ofTeam name={title} src={team?.avatar} seed={target} size={44} />}
       onTap={edit}
     />
   )

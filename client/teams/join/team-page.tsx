@@ -36,7 +36,7 @@ export default observer(function TeamPage({ teamId }: { teamId: string }) {
       }
     >
       <header className={css.head}>
-        <Avatar name={name} src={team?.avatar} seed={teamId} size={64} />
+        <Avatar ofTeam name={name} src={team?.avatar} seed={teamId} size={64} />
         <div>
           <h2>{name}</h2>
           <p>{t.number(teamId)}</p>

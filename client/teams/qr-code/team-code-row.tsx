@@ -16,7 +16,7 @@ const t = texts({
 /** Shows the QR code that lets other people join the team. */
 export const TeamCodeRow = observer(function TeamCodeRow({ session: { target, title, team } }: { session: ChatSession }) {
   const show = () => {
-    const card = { link: teamLink(target), name: title, avatar: team?.avatar ?? '', seed: target }
+    const card = { link: teamLink(target), name: title, avatar: team?.avatar ?? '', seed: target, ofTeam: true }
     void showQrCard({ title: t.title, card, fileName: `team_qr_${target}`, saved: t.saved, notSaved: t.notSaved })
   }
   return <Row start={<QrCode />} title={t.title} detail={t.about} onTap={show} />

@@ -12,7 +12,7 @@ const t = texts({ number: [(teamId: string) => `群号：${teamId}`, teamId => `
 export const TeamHead = observer(function TeamHead({ session: { conversationId, target, title, team } }: { session: ChatSession }) {
   return (
     <button type="button" className={css.head} onClick={() => void openPage(teamInfoPage, { conversationId })}>
-      <Avatar name={title} src={team?.avatar} seed={target} size={56} />
+      <Avatar ofTeam name={title} src={team?.avatar} seed={target} size={56} />
       <span>
         <b>{title}</b>
         <small>{t.number(target)}</small>
