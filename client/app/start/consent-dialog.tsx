@@ -27,11 +27,9 @@ const t = texts({
 })
 
 const reasons = texts({
-  device: ['我们需要收集您的设备信息、位置信息以提供更好的服务', 'Device information and location, to serve you better'],
+  device: ['我们需要收集您的设备信息以提供更好的服务', 'Device information, to serve you better'],
   photos: ['我们需要访问您的相册、相机以发送图片和视频', 'Photos and camera, to send pictures and videos'],
-  contacts: ['我们需要访问您的通讯录以帮助您发现好友', 'Contacts, to help you find friends'],
   notices: ['我们需要获取通知权限以推送消息提醒', 'Notifications, to tell you about new messages'],
-  network: ['我们需要收集网络信息（包括WIFI SSID）用于广告投放和分析', 'Network information (with the Wi‑Fi name), for adverts and analysis'],
 })
 
 /** Resolves once the person agrees. Until then, it asks again, because a web page cannot close itself. */
