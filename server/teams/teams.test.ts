@@ -51,7 +51,9 @@ test.each([
   ['Ben、陈思远、李慕白、Maximilian Hohenberg', 'Ben、陈思远、李慕白'],
   ['陈思远、李慕白、Maximilian Hohenberg、安娜', '陈思远、李慕白、Maximilian Hohenberg'],
   [`${'长'.repeat(31)}、安娜`, '长'.repeat(30)],
-])('the suggested name "%s" is shortened to whole names', async (name, shown) => {
+  ['Ben、Tovrel客服、安娜', 'Ben、安娜'],
+  ['Tovrel客服', '群聊'],
+])('the suggested name "%s" is shortened to whole names that a team may have', async (name, shown) => {
   const [anna, ben] = [await server.account({ realName: '安娜' }), await server.account()]
   const { data } = await anna.post<{ teamId: string }>('/api/team/create', { name, memberAccountIds: [ben.id] })
   expect(await (await anna.connect()).ask('getTeamInfo', { teamId: data?.teamId ?? '' })).toMatchObject({ name: shown })
