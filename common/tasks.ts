@@ -53,6 +53,8 @@ export interface TaskCardStatus {
   active: boolean
   /** Local time in China, such as "2026-03-07 12:00:00", or "". */
   expireTime: string
+  /** What a card does on each day: the titles of the tasks, and all that they earn. */
+  daily: { tasks: readonly string[]; coins: number; experience: number }
 }
 
 declare module '#common/backend.ts' {

@@ -13,7 +13,7 @@ import { refuse } from '#server/core/refusal.ts'
 import { languageOf } from '#server/core/routes.ts'
 import { experienceFor, growthOf } from '#server/levels/growth.ts'
 import { findUser, type UserRow } from '#server/people/users.ts'
-import { buyCard, cardsFor, startCard } from './cards.ts'
+import { buyCard, cardsFor, describeDay, startCard } from './cards.ts'
 import { checkInStreak, countAction, hasCheckedIn, type Progress, timesDone } from './progress.ts'
 import { checkIn, progressOf, rewardIfDue, runTaskCards, taskTables } from './stored-progress.ts'
 import { type Task, taskFile } from './tasks.ts'
@@ -72,10 +72,11 @@ export const tasks: Module = {
         return { tierCode: id, name: inLanguage(name, language), remark: inLanguage(remark, language), cents, days }
       })
     })
-    route.free('GET /api/welfare/auto-task-card/status', undefined, async ({ app, account }) => {
-      const { cardUntil } = await progressOf(app, account)
-      const active = cardUntil > app.clock.now()
-      return { active, expireTime: active ? formatChinaTime(cardUntil) : '' }
+    route.free('GET /api/welfare/auto-task-card/status', undefined, async ({ app, account, request }) => {
+      const [{ cardUntil }, user = refuse(refusals.noAccount)] = await Promise.all([progressOf(app, account), findUser(app.db.read, account)])
+      const now = app.clock.now()
+      const active = cardUntil > now
+      return { active, expireTime: active ? formatChinaTime(cardUntil) : '', daily: describeDay(user, now, languageOf(request)) }
     })
     const Purchase = Paying.extend({ tierCode: z.string(), paymentMethod: z.literal('coin') })
     route.on('POST /api/welfare/auto-task-card/buy-coin', Purchase, async (tx, { account, input: { tierCode, ...paying } }) =>

@@ -72,7 +72,7 @@ export function countAction(known: Progress, tasks: readonly Task[], kind: TaskK
 }
 
 /** Completes all tasks of the day that a task card covers. Their rewards are added up. */
-function completeByCard(known: Progress, tasks: readonly Task[]): ProgressChange {
+export function completeByCard(known: Progress, tasks: readonly Task[]): ProgressChange {
   const done = { ...known.done }
   const earned = { COIN: 0, EXP: 0 }
   for (const { id, line, reward, times } of tasks.filter(isDoneByCard)) {

@@ -170,7 +170,9 @@ test("a task card completes today's open tasks and those of each following day, 
 test('an account gets the free card once, and a bought card extends it', async () => {
   const anna = await server.account()
   const cards = async () => (await anna.get<TaskCard[]>('/api/welfare/auto-task-card/tiers')).data?.map(({ tierCode }) => tierCode)
-  const until = async () => (await anna.get<TaskCardStatus>('/api/welfare/auto-task-card/status')).data?.expireTime
+  const status = async () => (await anna.get<TaskCardStatus>('/api/welfare/auto-task-card/status')).data
+  const until = async () => (await status())?.expireTime
+  expect(await status()).toEqual({ active: false, expireTime: '', daily: { tasks: ['任务'], coins: aDay, experience: 0 } })
   expect([await cards(), await buy(anna, 'm1', 0), await buy(anna, 'm99', 0)]).toEqual([
     ['m1', 'trial'],
     expect.objectContaining({ code: 1003 }),
