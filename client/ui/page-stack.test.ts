@@ -145,6 +145,17 @@ test('a reload restores the open pages of the same account and their values, exc
   expect(state()).toEqual([0, 'main'])
 })
 
+test('pages that are still loading after a reload do not open above the sign-in page', async () => {
+  stack.startWith(main, 'anna')
+  void stack.openPage(friend, { id: 'ben' })
+  await settle()
+  load()
+  stack.startWith(main, 'anna')
+  stack.startWith(page('sign-in'))
+  await settle()
+  expect(state()).toEqual([0, 'sign-in'])
+})
+
 test('a reload restores the pages above the sign-in page, even if only that one defines them', async () => {
   const register = page('register')
   const signIn = { ...page('sign-in'), preload: async () => void defined.push(register) }

@@ -229,11 +229,11 @@ export class PageStack {
     let last: AnyPage | undefined = first
     for (const { name, props, kept } of pages) {
       const find = () => this.defined.find(page => page.name === name)
-      const depth = this.open.length
+      const top = this.open.at(-1)
       // Some pages are defined only by the code of the page that opens them, or by lazy parts.
       for (const load of [last?.preload, this.loadParts]) if (!find()) await load?.().catch(() => {})
       last = find()
-      if (!last || this.open.length !== depth) break
+      if (!last || this.open.at(-1) !== top) break
       void this.openPage(last, props, kept)
     }
     this.#toRestore = undefined
