@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { ConsentRow } from '#client/mine/agreements/consent-row.tsx'
 import { NewPasswordFields } from '#client/mine/security/new-password-fields.tsx'
-import { SmsCodeField } from '#client/mine/sms-code/sms-code-field.tsx'
+import { SmsCodeField } from '#client/sms-code/sms-code-field.tsx'
 import { Button } from '#ui/button.tsx'
 import { usePage, usePageModel } from '#ui/navigation.tsx'
 import { PhoneField } from './phone-field.tsx'

@@ -1,5 +1,5 @@
 import { makeAutoObservable, runInAction } from 'mobx'
-import { SmsCode } from '#client/mine/sms-code/sms-code.ts'
+import { SmsCode } from '#client/sms-code/sms-code.ts'
 import { accountIn, phoneLength } from '#common/accounts.ts'
 import { ReplyCode } from '#common/reply.ts'
 import { confirm } from '#ui/dialogs.tsx'

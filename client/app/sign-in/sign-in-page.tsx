@@ -1,7 +1,7 @@
 import { Lock, QrCode, Smartphone, UserRound } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { ConsentRow } from '#client/mine/agreements/consent-row.tsx'
-import { SmsCodeField } from '#client/mine/sms-code/sms-code-field.tsx'
+import { SmsCodeField } from '#client/sms-code/sms-code-field.tsx'
 import { Button } from '#ui/button.tsx'
 import { Field } from '#ui/field.tsx'
 import { lazyView } from '#ui/lazy-view.tsx'
