@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { ConsentRow } from '#client/mine/agreements/consent-row.tsx'
+import { ConsentRow } from '#client/agreements/consent-row.tsx'
 import { NewPasswordFields } from '#client/mine/security/new-password-fields.tsx'
 import { SmsCodeField } from '#client/sms-code/sms-code-field.tsx'
 import { Button } from '#ui/button.tsx'

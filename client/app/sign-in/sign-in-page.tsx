@@ -1,6 +1,6 @@
 import { Lock, QrCode, Smartphone, UserRound } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { ConsentRow } from '#client/mine/agreements/consent-row.tsx'
+import { ConsentRow } from '#client/agreements/consent-row.tsx'
 import { SmsCodeField } from '#client/sms-code/sms-code-field.tsx'
 import { Button } from '#ui/button.tsx'
 import { Field } from '#ui/field.tsx'
