@@ -1,7 +1,7 @@
 import { when } from 'mobx'
 import { openTeamChat } from '#client/chat/page/pages.ts'
 import { choosePeople } from '#client/contacts/selector/choose-people.tsx'
-import { ensureRealNameVerified } from '#client/mine/real-name/ensure-real-name.ts'
+import { ensureRealNameVerified } from '#client/real-name/ensure-real-name.ts'
 import { conversationIdOf } from '#common/im/ids.ts'
 import { imLimits } from '#common/im/limits.ts'
 import { TEAM } from '#common/im/records.ts'
