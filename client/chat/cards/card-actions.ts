@@ -1,6 +1,6 @@
 import { confirmExternalLink } from '#client/chat/rich-text/open-piece.tsx'
 import { postPage } from '#client/circle/pages.ts'
-import { profilePage } from '#client/mine/profile/pages.ts'
+import { profilePage } from '#client/profile/pages.ts'
 import { realNamePage } from '#client/real-name/pages.ts'
 import { type Fields, readHttpUrl, readText } from '#common/lenient.ts'
 import { session } from '#im/session.ts'

@@ -1,4 +1,4 @@
-import { profilePage } from '#client/mine/profile/pages.ts'
+import { profilePage } from '#client/profile/pages.ts'
 import { aiUserOf } from '#common/ai.ts'
 import type { ConversationId } from '#common/im/records.ts'
 import { session } from '#im/session.ts'
