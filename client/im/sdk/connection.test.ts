@@ -61,7 +61,7 @@ test('without a network it tries less and less often; who asks for something is 
   const early = service.sockets.length
   await vi.advanceTimersByTimeAsync(60_000)
   const late = service.sockets.length - early
-  // Pauses differ by chance: between 4 and 12 seconds in the end.
+  // Retry delays are random: in the end, between 4 and 12 seconds.
   expect([early > 4, early < 10, late > 4, late < 16]).toEqual([true, true, true, true])
 
   const tooEarly = connection.request('getFriendList')

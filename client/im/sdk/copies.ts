@@ -14,7 +14,10 @@ const forwardable: readonly number[] = [
   MessageType.custom,
 ]
 
-/** Without the answer and the mentions, which only made sense where it stood, and without its author's bubble. */
+/**
+ * Creates a copy for another chat, without the reply reference, the mentions and the sender's bubble style. `undefined` if the
+ * message cannot be forwarded.
+ */
 export function forwardOf(account: string, createTime: number, message: Message): Message | undefined {
   if (!forwardable.includes(message.messageType) || message.revokeAccountId) return undefined
   const { messageType, text, attachment, localFile } = message
@@ -33,7 +36,10 @@ export function serialise({ localFile: _, ...message }: Message): string {
   return JSON.stringify({ version: messageJsonVersion, ...message })
 }
 
-/** The text may come from anybody: fields have their kind afterwards, the attachment's content is for its readers to check. */
+/**
+ * Reads a message from JSON, which may come from another account. Checks the types of all fields, but not the content of the
+ * attachment.
+ */
 export function deserialise(account: string, line: string): Message | undefined {
   const fields = readJsonRecord(line)
   const messageType = readInt(fields.messageType, Number.NaN)

@@ -4,7 +4,7 @@ import type { Im } from './types.ts'
 
 declare global {
   interface Window {
-    /** Opened by index.html before this code was there. */
+    /** Opened by a script in index.html while the app's code is still loading. */
     firstSocket?: WebSocket
   }
 }

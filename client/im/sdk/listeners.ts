@@ -1,7 +1,7 @@
 import { logError } from '#platform/log.ts'
 import type { ClientEvents, Im } from './types.ts'
 
-/** Who wants to hear of what happens. */
+/** Event listeners. If one throws, the others are still called. */
 export class Listeners {
   readonly #all = new Map<string, Set<(data: never) => void>>()
 

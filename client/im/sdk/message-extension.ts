@@ -3,7 +3,7 @@ import type { Message } from './types.ts'
 
 const read = new WeakMap<object, Fields>()
 
-/** What stands in the extension of a listed message. Whatever is drawn around a bubble looks there, so it is read once. */
+/** Returns the parsed `serverExtension` of a message. Cached, because each part of a message's row reads it. */
 export function readExtension(message: Pick<Message, 'serverExtension'>): Fields {
   if (!message.serverExtension) return {}
   const known = read.get(message) ?? readJsonRecord(message.serverExtension)

@@ -31,7 +31,7 @@ export function newMessage(account: string, createTime: number, fields: Partial<
   }
 }
 
-/** Pages may hold observable objects, which no store takes. */
+/** Copies a value. Pages may pass MobX objects, which IndexedDB cannot store. */
 export const plain = <Value>(value: Value): Value => JSON.parse(JSON.stringify(value))
 
 export function plainMessage({ localFile, ...message }: Message): Message {
@@ -46,7 +46,7 @@ export function fileAttachment(file: Blob, name: string, more: Partial<FileAttac
 
 export const isFile = (attachment: Attachment | undefined): attachment is FileAttachment => attachment !== undefined && 'url' in attachment
 
-/** As this device knows a message that the service has stored. */
+/** Converts a message of the service to the app's type. */
 export function fromService(account: string, sent: SentMessage): Message {
   return {
     ...sent,
@@ -57,17 +57,17 @@ export function fromService(account: string, sent: SentMessage): Message {
   }
 }
 
-/** Only what the sender decides: the rest is the service's to say. */
+/** Returns the fields that the sender decides. The service sets the others. */
 export function forService(message: Message): OutgoingMessage {
   const { messageClientId, conversationType, receiverId, messageType, text, attachment, serverExtension, threadReply, messageConfig, forwardOf } =
     message
   return { messageClientId, conversationType, receiverId, messageType, text, attachment, serverExtension, threadReply, messageConfig, forwardOf }
 }
 
-/** What was written there last waits, or failed: the service may not even know the conversation. */
+/** True if the conversation's last message is queued or has failed. The service may not even know the conversation. */
 export const endsUnsent = ({ lastMessage }: Pick<Conversation, 'lastMessage'>): boolean => lastMessage !== undefined && !lastMessage.messageServerId
 
-/** Client ids are only unique for their sender. */
+/** Key of the message in the local database. A client id is only unique for its sender. */
 export const keyOf = ({ senderId, messageClientId }: Pick<MessageRef, 'senderId' | 'messageClientId'>) => `${senderId}|${messageClientId}`
 
 export function rowOf(message: Message): MessageRow {

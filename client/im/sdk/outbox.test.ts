@@ -13,7 +13,7 @@ import { type Message, SendingState } from './types.ts'
 const chat = 'me|1|ann'
 let service: FakeService
 let client: ImClient
-/** What reached the service, in order. */
+/** Messages that the service has received, in order. */
 let stored: OutgoingMessage[]
 let upload: Upload
 
@@ -39,7 +39,7 @@ function store({ message }: ImArgs<'sendMessage'>) {
   stored.push(message)
   return { seq: stored.length, data: { ...message, senderId: 'me', messageServerId: String(stored.length), createTime: Date.now() } }
 }
-/** What comes of it within a moment. */
+/** Advances the clock by 100 ms, and returns the result. */
 const soon = async <Result>(result: Promise<Result>): Promise<Result> => {
   await vi.advanceTimersByTimeAsync(100)
   return result
@@ -80,7 +80,7 @@ test('a message that gets no answer fails after half a minute, and goes out with
 test('what is written quickly travels together and keeps its order: nobody waits for an answer to each', async () => {
   const texts = ['1', '2', '3', '4', '5', '6']
   for (const text of texts) void client.sendMessage(client.createTextMessage(text), chat)
-  // Each answer takes 10 ms.
+  // Each reply takes 10 ms.
   await vi.advanceTimersByTimeAsync(25)
   expect(stored.map(({ text }) => text)).toEqual(texts)
 })

@@ -46,7 +46,7 @@ test.each([
 
   service.isAway = false
   await vi.advanceTimersByTimeAsync(10_000)
-  // A question can wait, as long as there is hope.
+  // Reads wait for a connection, unless the device has no network.
   expect((await asked).code).toBe(onLine ? 0 : -1)
   expect(service.asked.flat()).not.toContain('addUserToBlockList')
 })

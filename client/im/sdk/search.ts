@@ -7,7 +7,7 @@ import type { Message } from './types.ts'
 
 const readAtOnce = 1000
 
-/** The same search among what the device has. */
+/** Searches the messages stored on the device, by the same rules as the service. */
 export async function searchStored(tx: Reading, search: MessageSearch): Promise<Message[]> {
   const { conversationId, text = '', types, senderId, from = 0, to = Number.MAX_SAFE_INTEGER } = search
   const wanted = text.toLowerCase()

@@ -5,13 +5,13 @@ import type { ImArgs, ImOperation, ImReply, ImRequest, LoginAnswer } from '#comm
 import { Listeners } from './listeners.ts'
 import type { ClientEvents, Im, ImResult, LoginStatus } from './types.ts'
 
-/** The service's end of the wire, for tests that turn the clock. Each answer takes 10 ms. */
+/** A chat service for tests with fake timers. Each reply takes 10 ms. */
 export class FakeService {
   readonly sockets: FakeSocket[] = []
-  /** Without a network no socket opens. */
+  /** True: sockets do not open. */
   isAway = false
   login: Partial<LoginAnswer> = {}
-  /** `undefined`: no answer at all. */
+  /** Returns the reply to a request. `undefined`: no reply. */
   answer: (request: ImRequest) => Partial<ImReply> | undefined = ({ op }) => ({ data: op })
 
   openSocket = () => {
@@ -20,7 +20,7 @@ export class FakeService {
     return socket as unknown as WebSocket
   }
 
-  /** What was asked over each socket. */
+  /** The operations that were requested over each socket. */
   get asked() {
     return this.sockets.map(({ asked }) => asked)
   }
@@ -28,7 +28,7 @@ export class FakeService {
 
 class FakeSocket {
   readyState = 0
-  /** Only looks alive, as after a sleep. */
+  /** Looks open, but does not reply, as after the device has slept. */
   isDead = false
   readonly asked: string[] = []
   onopen: (() => void) | null = null
@@ -65,8 +65,8 @@ type Answer = Partial<ImResult<unknown>>
 export type Answers = { [Op in ImOperation]?: Answer | Promise<Answer> | ((args: ImArgs<Op>) => Answer | Promise<Answer>) }
 
 /**
- * The chat service as features see it: it answers with success, and with what `answers` say besides, which a test may change
- * at any time. Whatever else the feature needs of it stands beside them.
+ * A fake `Im` for tests of features. Each request succeeds, with the data in `answers`, which a test may change at any time.
+ * `parts` replace other members of `Im`.
  */
 export function fakeIm({ answers = {}, ...parts }: { answers?: Answers } & Partial<Record<keyof Im, unknown>> = {}) {
   const listeners = new Listeners()

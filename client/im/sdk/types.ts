@@ -1,7 +1,10 @@
 import type { ImArgs, ImData, ImEvents, ImOperation, MessagePageQuery, MessageSearch } from '#common/im/operations.ts'
 import type { Conversation, ConversationId, MessageRef, OutgoingMessage, SentMessage } from '#common/im/records.ts'
 
-/** 0 and 200 mean success (`succeeded`), -1 a failure on this device, such as a missing connection. */
+/**
+ * Result of a request. `code`: 0 and 200 mean success (see `succeeded`), -1 a failure on this device, such as a missing
+ * connection.
+ */
 export interface ImResult<Data = void> {
   code: number
   data?: Data
@@ -11,78 +14,83 @@ export interface ImResult<Data = void> {
 export const SendingState = { unknown: 0, succeeded: 1, failed: 2, sending: 3 } as const
 export type SendingState = (typeof SendingState)[keyof typeof SendingState]
 
-/** A message as this device knows it. */
+/** A message as stored on this device, with its sending state. */
 export interface Message extends SentMessage {
   conversationId: ConversationId
-  /** Said by this account itself; what a model answers in its name is not. */
+  /** True if the account has written the message itself. False for AI answers in its name. */
   isSelf: boolean
   sendingState: SendingState
   attachmentUploadState: SendingState
-  /** JSON text that stays on this device. */
+  /** JSON that is stored only on this device. */
   localExtension?: string
-  /** The picked file, until it is uploaded: what the bubble shows meanwhile. */
+  /** The picked file, until it is uploaded. The chat shows it in the meantime. */
   localFile?: Blob
-  /** The message that this new one forwards. */
+  /** The original, if this message is a forwarded copy. */
   forwardOf?: MessageRef
 }
 
-/** What is known of a message that another one answers. */
+/** The fields of a message that a reply to it needs. */
 export type Answerable = MessageRef & Pick<Message, 'conversationId' | 'aiConfig'>
 
 export type SendParams = Pick<OutgoingMessage, 'messageConfig' | 'pushConfig' | 'broadcast' | 'forwardOf'>
 
 /**
- * none: nobody is signed in. connecting: the network is away or coming; what is stored is shown meanwhile.
- * logined: connected, and everything missed has arrived.
+ * none: nobody is signed in. connecting: there is no connection, and the app shows what is stored on the device. logined:
+ * connected, and all missed events have arrived.
  */
 export type LoginStatus = 'none' | 'connecting' | 'logined'
 
 /**
- * The service's events with messages as this device knows them, and those that the device makes itself.
- * `onConversationChanged` also follows every message that was received or sent, with the conversation's new
- * last message, order and unread count.
+ * Events for the app: those of the service, with messages as stored on this device, and some that the device adds.
+ * `onConversationChanged` also follows each sent or received message, with the conversation's new last message, order and
+ * unread count.
  */
 export interface ClientEvents extends Omit<ImEvents, 'onReceiveMessages' | 'onMessageModified'> {
   onReceiveMessages: { messages: Message[] }
-  /** Also brings the placeholder of a revoked message, which keeps its ids and its place (see `revokeAccountId`). */
+  /** Also sent for the tombstone of a revoked message, which keeps its ids and its time (see `revokeAccountId`). */
   onMessageModified: { message: Message }
   onLoginStatus: { status: LoginStatus }
-  /** The service no longer accepts the token: the session has ended, nothing reconnects. */
+  /** The service no longer accepts the token. The session has ended, and the app does not reconnect. */
   onLoginRefused: { code: number; errorDetails?: string }
-  /** An own message is new or changed its sending or upload state; also what another tab does, and local tips. */
+  /**
+   * An own message is new, or its sending or upload state has changed. Includes messages of other tabs, and those that only
+   * this device shows.
+   */
   onMessageStatus: { message: Message }
   onUploadProgress: { messageClientId: string; fraction: number }
 }
 
 /**
- * The way to the chat service. It keeps one socket alive, stores messages and conversations on
- * the device, sends what was written without a network as soon as there is one, and hands over
- * what was missed, in order, before anything new.
+ * Client of the chat service. Keeps one socket connected, and stores messages and conversations on the device. Messages that
+ * were written offline are sent after the reconnect. Missed events arrive in order, before any new one.
  */
 export interface Im {
   /** The signed-in account, "" when there is none. */
   readonly account: string
   /** Observable. */
   readonly status: LoginStatus
-  /** Comes before everything else, and may be called again. */
+  /** Has to be called first. Calling it again is safe. */
   init(): Promise<ImResult>
   /**
-   * Succeeds at once when this account was signed in here before: the connection follows. Should the service
-   * refuse it then, `onLoginRefused` tells.
+   * Succeeds at once if this account has signed in on this device before, and connects in the background. If the service then
+   * rejects the token, `onLoginRefused` follows.
    */
   login(accountId: string, imToken: string): Promise<ImResult>
   logout(): Promise<ImResult>
   /**
-   * Everything that is simply asked of the service. Questions wait for the connection as long as a reply may take,
-   * changes for a second; without any network both fail at once. `failureText` says so to the person.
+   * Sends a request to the service. Without a connection, reads wait for it as long as a reply may take, and changes for a
+   * second. Without any network, both fail almost at once. `failureText` returns the error message.
    */
   call<Op extends ImOperation>(op: Op, ...args: ImArgs<Op> extends undefined ? [] : [ImArgs<Op>]): Promise<ImResult<ImData<Op>>>
-  /** Returns the function that ends it. A listener that throws stops no other. */
+  /** Returns a function that removes the listener. */
   on<Event extends keyof ClientEvents>(event: Event, listener: (data: ClientEvents[Event]) => void): () => void
-  /** Several events with one end: `follow({ onTeamJoined: keep, onTeamLeft: drop })`. */
+  /** Like `on`, for several events: `follow({ onTeamJoined: keep, onTeamLeft: drop })`. */
   follow(listeners: { [Event in keyof ClientEvents]?: (data: ClientEvents[Event]) => void }): () => void
 
-  /** The list as this device knows it, before the service has answered; stuck ones first, then the newest. */
+  /**
+   * Returns the conversations stored on this device, without waiting for the service. Those pinned to the top come first, then
+   * the newest.
+   */
   getStoredConversations(): Promise<Conversation[]>
 
   createTextMessage(text: string): Message
@@ -92,19 +100,19 @@ export interface Im {
   createFileMessage(file: Blob, name: string): Message
   createCustomMessage(text: string, attachment: { type: number | string; data?: unknown }): Message
   createTipsMessage(text: string): Message
-  /** `undefined` when this kind cannot be forwarded. */
+  /** `undefined` if a message of this type cannot be forwarded. */
   createForwardMessage(message: Message): Message | undefined
 
   /**
-   * Stores the message as sending and tells `onMessageStatus`, before anything else. Answers when the
-   * service has stored it, has refused it, or sending was given up; sending the same message again is safe.
+   * Stores the message as `sending`, and triggers `onMessageStatus`. Resolves when the service has stored or refused it, or
+   * when sending has failed for too long. Sending the same message again is safe.
    */
   sendMessage(message: Message, conversationId: ConversationId, params?: SendParams): Promise<ImResult<Message>>
   replyMessage(message: Message, replied: Answerable, params?: SendParams): Promise<ImResult<Message>>
-  /** The placeholder that stays keeps `localExtension`, such as the text for writing it again. */
+  /** `localExtension` is stored with the tombstone, such as the text, so that the sender can edit and send it again. */
   revokeMessage(message: Message, localExtension?: string): Promise<ImResult>
   deleteMessages(messages: Message[]): Promise<ImResult>
-  /** A tip or placeholder that only this device shows; it stays in the history. */
+  /** Adds a message that only this device shows, such as a tip. It stays in the history. */
   insertMessageToLocal(message: Message, conversationId: ConversationId, senderId: string, createTime: number): Promise<ImResult<Message>>
   updateLocalExtension(message: Message, localExtension: string): Promise<ImResult<Message>>
   /**
@@ -112,11 +120,11 @@ export interface Im {
    * or unreachable, the page may have gaps, and the service's reply follows as `late`.
    */
   getMessagePage(query: MessagePageQuery): Promise<ImResult<Message[]> & { late?: Promise<ImResult<Message[]>> }>
-  /** As the operation of this name; without a connection, among the messages that the device has. */
+  /** Like the operation of this name. Without a connection, searches the messages stored on the device. */
   searchMessages(search: MessageSearch): Promise<ImResult<Message[]>>
-  /** Missing ones are left out. */
+  /** Leaves out deleted and revoked messages. */
   getMessagesByRefs(refs: MessageRef[]): Promise<ImResult<Message[]>>
-  /** One line of JSON, lossless for every kind. */
+  /** Returns the message as one line of JSON, without its local file. */
   messageSerialization(message: Message): string
   messageDeserialization(text: string): Message | undefined
 }

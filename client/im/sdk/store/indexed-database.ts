@@ -4,7 +4,7 @@ import { type Database, type MessageRange, type MessageRow, primaryKeys, type Re
 
 const tables = Object.keys(primaryKeys) as Table[]
 
-/** What lasts: one database of the browser for each account. */
+/** Stores the data of an account in the browser. Each account has its own database. */
 export class IndexedDatabase implements Database {
   private constructor(private readonly db: IDBPDatabase) {}
 
@@ -18,7 +18,7 @@ export class IndexedDatabase implements Database {
           store.createIndex('queued', 'queued')
         }
       },
-      /** A newer version of the app in another tab waits for this one. */
+      /** Called when another tab has a newer version of the app. It cannot open the database until this tab has closed it. */
       blocking: (_current, _blocked, event) => (event.target as IDBDatabase).close(),
     })
     return new IndexedDatabase(db)
@@ -31,7 +31,7 @@ export class IndexedDatabase implements Database {
   async write<Result>(work: (tx: Writing) => Promise<Result>): Promise<Result> {
     const tx = this.db.transaction(tables, 'readwrite')
     const done = tx.done
-    // The reason for a failure is thrown below, whichever promise notices it first.
+    // Prevents an unhandled rejection. The error is thrown below.
     done.catch(() => {})
     try {
       const result = await work(new IndexedTx(tx))
@@ -54,7 +54,7 @@ function abort(tx: Transaction): void {
   try {
     tx.abort()
   } catch {
-    // It has ended by itself.
+    // The transaction has ended already.
   }
 }
 
@@ -83,7 +83,7 @@ class IndexedTx implements Writing {
   }
 
   put<Name extends Table>(table: Name, row: Tables[Name]): void {
-    // A failure ends the transaction, which tells it.
+    // A failure aborts the transaction, and `write` throws the error.
     this.tx
       .objectStore(table)
       .put?.(row)

@@ -11,7 +11,7 @@ import {
   type Writing,
 } from './database.ts'
 
-/** Holds until the app ends: for browsers that let nothing be stored. */
+/** Keeps the data until the app is closed. For browsers that do not allow the app to store anything. */
 export class MemoryDatabase implements Database, Writing {
   readonly #tables = byTable(() => new Map<string, Tables[Table]>())
   #last: Promise<unknown> = Promise.resolve()

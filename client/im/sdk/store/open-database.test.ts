@@ -47,7 +47,7 @@ test('a full store loses nothing that waits to be sent, and the app goes on in m
   })
   await database.write(async tx => tx.put('messages', { ...row('a', 3), queued: 3 }))
   expect(await database.read(async tx => timesIn(await tx.queued()))).toEqual([1, 3])
-  // The rest of the history is the service's to tell again.
+  // The history is no longer marked as complete, so the app loads it from the service.
   expect(await database.read(tx => tx.all('marks'))).toEqual([{ key: 'seen events', value: 7 }])
 
   vi.restoreAllMocks()

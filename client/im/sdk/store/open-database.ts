@@ -3,7 +3,7 @@ import { type Database, isHistoryMark, type Reading, type Writing } from './data
 import { IndexedDatabase } from './indexed-database.ts'
 import { MemoryDatabase } from './memory-database.ts'
 
-/** Some browsers never answer when their store is broken. */
+/** Milliseconds. If the browser's database is broken, opening it may never end. After this, the app uses memory instead. */
 const openedWithin = 3000
 
 export async function openDatabase(account: string): Promise<Database> {
@@ -22,8 +22,8 @@ async function open(account: string): Promise<Database | undefined> {
 }
 
 /**
- * Browsers close a store behind the app's back, or run out of space. It is opened again then;
- * if that does not help either, the app goes on in memory. What was stored stays for the next start.
+ * Handles failures of the browser's database, which may be closed or run out of space. Opens it again, and if that fails,
+ * continues in memory. What was stored is there again at the next start.
  */
 class FailingDatabase implements Database {
   #current: Promise<Database>
@@ -56,7 +56,7 @@ class FailingDatabase implements Database {
       try {
         return await work(await current)
       } catch (error) {
-        // Whoever asked has been signed out.
+        // The account has signed out, so nothing needs the result.
         if (this.#closed) return new Promise(() => {})
         if (!this.#isLasting || !(error instanceof DOMException) || error.name === 'DataCloneError') throw error
         logError('[IM] the store failed', error)
@@ -73,7 +73,7 @@ class FailingDatabase implements Database {
   }
 }
 
-/** The history is left behind: the service has it. */
+/** Copies everything except sent messages, which the service has. */
 async function copyToMemory(from: Database): Promise<Database> {
   const memory = new MemoryDatabase()
   try {
