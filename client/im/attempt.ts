@@ -4,8 +4,8 @@ import { failureText, imTexts } from './failure-text.ts'
 import type { ImResult } from './sdk/types.ts'
 
 /**
- * Does what somebody has asked for, and tells them when it was not done, such as without a network; true when it was.
- * `failed` is for when the service does not say why.
+ * Sends a request to the chat service, and shows a toast if it fails. Returns whether it succeeded. `failed`: the toast's text
+ * if the service gives no reason, or a function that chooses the text.
  */
 export async function attempt(act: () => Promise<ImResult<unknown>>, failed: string | ((result: ImResult<unknown>) => string)): Promise<boolean> {
   const result = await act()

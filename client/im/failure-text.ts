@@ -8,7 +8,7 @@ export const imTexts = texts({
   noNetwork: refusals.noNetwork,
 })
 
-/** What a person reads when the chat service did not do it; without a reason, `otherwise`. */
+/** Returns the error message for a failed request. `otherwise`: used if the service gives no reason. */
 export function failureText({ code, errorDetails }: Pick<ImResult, 'code' | 'errorDetails'>, otherwise = ''): string {
   return code === ImCode.localFailure ? imTexts.noNetwork : errorDetails || otherwise
 }

@@ -3,7 +3,7 @@ import { firstPaint } from '#platform/first-paint.ts'
 import { stored } from '#platform/storage.ts'
 import { session } from './session.ts'
 
-/** The first chats as they were shown last, and everybody who is named there. */
+/** The top of the chat list, and the people in it. Saved on the device, so that the next start shows it at once. */
 interface FirstScreen {
   chats: Conversation[]
   friends: Friend[]
@@ -14,10 +14,10 @@ const key = (accountId: string) => `first_screen_${accountId}`
 
 export const keepFirstScreen = (accountId: string, screen: FirstScreen) => stored.setJson(key(accountId), screen)
 
-/** This device has shown the account's chats before. */
+/** True if this device has shown the account's chats before. */
 export const hasFirstScreen = (accountId: string): boolean => stored.text(key(accountId)) !== undefined
 
-/** Shown until the device has read all chats and friends, which begins when this is drawn. */
+/** Shown until all chats and friends are read from the local database, which begins after the first paint. */
 let last: FirstScreen | undefined
 export const lastFirstScreen = (): FirstScreen | undefined => last
 

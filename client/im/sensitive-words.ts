@@ -6,7 +6,7 @@ import { ask } from '#net/backend.ts'
 import { language } from '#ui/language.ts'
 import type { Message } from './sdk/types.ts'
 
-/** What the service looks for in texts and names, so that people hear of it before they send. The service looks again. */
+/** Checks texts and names for banned words before they are sent. The service checks them again. */
 class SensitiveWords {
   private readonly categories = new Map<Language, readonly SensitiveCategory[]>()
   readonly #asked = new Set<Language>()
@@ -17,14 +17,17 @@ class SensitiveWords {
     makeAutoObservable<this, 'categories'>(this, { categories: observableShallow })
   }
 
-  /** What people are told about a kind of content; "" when nothing is known of it. */
+  /** Returns the warning for a category of banned words. "" if it is unknown, or not loaded yet. */
   tipOf(categoryId: unknown): string {
     const known = this.categories.get(language.current)
     if (!known) void this.loadCategories(language.current)
     return known?.find(({ id }) => id === categoryId)?.tipMessage ?? ''
   }
 
-  /** For what the service would keep the message back. Nobody waits for the words: without them there is no answer. */
+  /**
+   * Returns the rule for which the service would block the message. Sending does not wait for the words: until they are
+   * loaded, the result is `undefined`.
+   */
   findBlocking(message: Message): SensitiveRule | undefined {
     if (!this.#words) {
       void this.load()
@@ -35,13 +38,13 @@ class SensitiveWords {
     return rule?.block ? rule : undefined
   }
 
-  /** The word for which the service would refuse a name. */
+  /** Returns the word for which the service would refuse the name. */
   async findInName(name: string): Promise<string | undefined> {
     const words = await this.load()
     return words?.matchName(words.nameWords, words.lexicon, name)
   }
 
-  /** Good answers stay; after a failure the next one who needs the words asks again. */
+  /** Loads the words once. After a failure, the next call tries again. */
   async load() {
     void this.loadCategories(language.current)
     this.#loading ??= fetchWords()
@@ -62,7 +65,7 @@ class SensitiveWords {
 async function fetchWords() {
   const [names, rules] = await Promise.all([ask('GET /api/common/nickname-keywords'), ask('GET /api/common/sensitive-words')])
   if (names.code !== ReplyCode.ok || rules.code !== ReplyCode.ok) return undefined
-  // Brings an engine for patterns.
+  // Loaded only when needed, because it contains a library for regular expressions.
   const { compileLexicon, matchLexicon, matchName, readableTextOf } = await import('#common/sensitive-words.ts')
   return { matchLexicon, matchName, readableTextOf, nameWords: names.data ?? [], lexicon: compileLexicon(rules.data ?? []) }
 }

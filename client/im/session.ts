@@ -4,32 +4,32 @@ import type { KickReason } from '#common/accounts.ts'
 export type SessionEnd = 'signedOut' | KickReason
 
 /**
- * Who is signed in, and who wants to know when that changes. The shell signs in and out;
- * services register here to start for an account and to forget it.
+ * The signed-in account. Services register here to start after each sign-in, and to delete their data when the session ends.
+ * `client/app/session` signs in and out.
  */
 export class Session {
   /** "" while nobody is signed in. */
   accountId = ''
   readonly #starts = new Set<(accountId: string) => void>()
   readonly #resets = new Set<() => void>()
-  /** Set by the shell: ends the session in the way that fits, and shows the sign-in page. */
+  /** Ends the session, and opens the sign-in page. Set by `client/app`. */
   end: (how: SessionEnd) => Promise<void> = async () => {}
-  /** Set by the shell: closes all pages and shows the first tab. */
+  /** Closes all pages, and shows the first tab. Set by `client/app`. */
   showFirstTab: () => void = () => {}
-  /** Set by the page with the tabs: closes what lies over it, and shows this one. */
+  /** Closes the pages above the tabs, and shows the tab with this key. Set by the page with the tabs. */
   showTab: (key: string) => void = () => {}
 
   constructor() {
     makeAutoObservable(this, { end: false, showFirstTab: false, showTab: false })
   }
 
-  /** Runs after each sign-in, in the order of registration; at once for who comes late. */
+  /** Calls `start` after each sign-in, in the order of registration. If an account is signed in already, calls it at once. */
   onStart(start: (accountId: string) => void): void {
     this.#starts.add(start)
     if (this.accountId) start(this.accountId)
   }
 
-  /** Runs when the account's session ends: forget everything that belongs to it. */
+  /** Calls `reset` when the session ends. It has to delete everything that belongs to the account. */
   onReset(reset: () => void): void {
     this.#resets.add(reset)
   }

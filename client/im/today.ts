@@ -4,7 +4,10 @@ import { type Loaded, useLoaded } from '#ui/loaded.tsx'
 import { im } from './sdk/im.ts'
 import { session } from './session.ts'
 
-/** What is true today: asked for anew when something has brought Pevo, experience or a membership, and when another day begins. */
+/**
+ * Loads a value that may change every day, such as today's tasks. Loads it again when a new day begins, after a reconnect, and
+ * when the account's balance or profile changes.
+ */
 export function useToday<Value>(load: () => Promise<Value>): Loaded<Value> {
   const today = useLoaded(load)
   useEffect(() => {

@@ -7,7 +7,7 @@ const t = texts({ closed: ['青少年模式已打开，暂时不能使用', 'You
 
 const place = 'teen_mode_enabled'
 
-/** A parent has closed parts of the app on this device, whoever is signed in: calls, what only passes the time, and spending. */
+/** A mode in which a parent blocks calls, entertainment and purchases on this device, whichever account is signed in. */
 class YouthMode {
   isOn = stored.flag(place)
 
@@ -16,7 +16,7 @@ class YouthMode {
     stored.onChangedElsewhere(new RegExp(`^(${place})$`), () => this.look())
   }
 
-  /** The one question before anything that it closes; says so while it does. */
+  /** Returns false in youth mode, and shows a toast. Has to be called before everything that the mode blocks. */
   allows(): boolean {
     if (this.isOn) showAppToast(t.closed)
     return !this.isOn

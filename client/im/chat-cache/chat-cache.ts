@@ -3,15 +3,15 @@ import type { Im } from '#im/sdk/types.ts'
 import { ChatSession } from './chat-session.ts'
 
 /**
- * The chats that are open. Each has a session of its own, so a late answer for one never fills another;
- * pages of the same chat, such as its settings, share it.
+ * The open chats. Each has its own session, so a late reply never fills another chat. Pages of the same chat, such as its
+ * settings, share it.
  */
 export class ChatCache {
   readonly #sessions = new Map<ConversationId, { session: ChatSession; holds: number }>()
-  /** The chat that is before the person's eyes, "" when there is none. */
+  /** The chat on the screen, or "". */
   watched: ConversationId = ''
 
-  /** `undefined` unless the chat is open. */
+  /** Returns `undefined` if the chat is not open. */
   find(conversationId: ConversationId): ChatSession | undefined {
     return this.#sessions.get(conversationId)?.session
   }
@@ -35,13 +35,13 @@ export class ChatCache {
     session.dispose()
   }
 
-  /** This chat gathers no unread count from now on. */
+  /** Called when the chat appears on the screen. New messages there do not count as unread. */
   watch(conversationId: ConversationId, im: Pick<Im, 'call'>): void {
     this.watched = conversationId
     void im.call('setCurrentConversation', { conversationId })
   }
 
-  /** Another chat may have taken its place already. */
+  /** Called when the chat leaves the screen. Does nothing if another chat has already appeared there. */
   lookAway(conversationId: ConversationId, im: Pick<Im, 'call'>): void {
     if (this.watched !== conversationId) return
     this.watched = ''

@@ -14,25 +14,25 @@ import { PinnedMessages } from './pinned-messages.ts'
 const firstPage = 100
 const largestPage = 1000
 
-/** The owner, then managers, then by the time of joining. */
+/** Sorts the owner first, then managers, then members by the time of joining. */
 function teamMemberOrder(a: TeamMember, b: TeamMember): number {
   const rank = ({ memberRole }: TeamMember) => [MemberRole.owner, MemberRole.manager, MemberRole.normal].indexOf(memberRole)
   return rank(a) - rank(b) || (a.joinTime || Number.POSITIVE_INFINITY) - (b.joinTime || Number.POSITIVE_INFINITY) || 0
 }
 
 /**
- * What is known about an open chat: what is pinned there, and for a team its record, its members and what I may do.
- * The service's events keep it current.
+ * Data of an open chat: its pinned messages, and for a team its record, its members and what this account may do. The
+ * service's events keep it up to date.
  */
 export class ChatSession {
   readonly type: ConversationType
-  /** The peer's account, or the team. */
+  /** Id of the other account, or of the team. */
   readonly target: string
   readonly pinned: PinnedMessages
   team: Team | undefined
   readonly members = new Map<string, TeamMember>()
   hasMoreMembers: boolean
-  /** Where a page that lies on the chat has sent its reader. */
+  /** A message that another page has asked the chat to scroll to. */
   destination: MessageRef | undefined
   readonly #im
   #nextToken = ''
@@ -56,10 +56,10 @@ export class ChatSession {
     if (type === TEAM) this.followTeam()
   }
 
-  /** Name of the peer or the team. */
+  /** Name of the other account, or of the team. */
   get title(): string {
     const name = this.type === TEAM ? this.team?.name : people.user(this.target) && this.nameOf(this.target)
-    // Without a network, the list of conversations knows the name.
+    // Without a connection, the name is taken from the conversation list.
     return name ?? (conversationList.rows.get(this.conversationId)?.name || this.target)
   }
 
@@ -71,7 +71,7 @@ export class ChatSession {
     return this.sortedMembers.filter(({ memberRole }) => memberRole === MemberRole.manager)
   }
 
-  /** My own membership, as far as it is known. */
+  /** This account's own membership, once it is loaded. */
   get me(): TeamMember | undefined {
     return this.members.get(this.#im.account)
   }
@@ -96,7 +96,7 @@ export class ChatSession {
     return mayKick(this.myRole, member.memberRole)
   }
 
-  /** Why I can write nothing here. */
+  /** Why this account cannot write here. `undefined` if it can. */
   get silencedBy(): 'ban' | 'mute' | 'notices' | undefined {
     if (this.type === P2P && this.target === serviceAccounts.system) return 'notices'
     if (!this.team) return undefined
@@ -106,7 +106,6 @@ export class ChatSession {
     return mutesMe || this.me?.chatBanned ? 'mute' : undefined
   }
 
-  /** A small group without managers. */
   get isDiscussionGroup(): boolean {
     return this.team !== undefined && isDiscussionGroup(this.team)
   }
@@ -115,17 +114,17 @@ export class ChatSession {
     return readMemberRights(this.team?.serverExtension)
   }
 
-  /** Whether somebody's page opens from here: some teams keep their members from getting to each other. */
+  /** Returns whether an account's page can be opened from this chat. Some teams do not let their members contact each other. */
   mayMeet(accountId: string): boolean {
     return accountId === this.#im.account || this.isOwnerOrManager || this.memberRights.addFriends
   }
 
-  /** Between two people only AI users can be named, and an AI user listens anyway. */
+  /** Outside teams, only AI users can be mentioned. In a chat with an AI user, that is pointless. */
   get mayMention(): boolean {
     return this.type === TEAM || (aiUsers.talking.length > 0 && !isAiAccount(this.target))
   }
 
-  /** AI users read words, and nothing else. */
+  /** AI users only read text. */
   get takesOnlyWords(): boolean {
     return isAiAccount(this.target)
   }
@@ -134,28 +133,28 @@ export class ChatSession {
     return this.type === TEAM && (this.isOwnerOrManager || this.memberRights.mentionAll)
   }
 
-  /** Alias, else the name in the team, else the nickname. Asks for members that are not loaded yet. */
+  /** Returns the alias, else the name in the team, else the nickname. Loads members that are missing. */
   nameOf(accountId: string): string {
     if (this.members.size > 0 && this.hasMoreMembers && !this.members.has(accountId)) this.want(accountId)
     return people.friends.get(accountId)?.alias.trim() || this.members.get(accountId)?.teamNick.trim() || people.nameOf(accountId)
   }
 
-  /** As everybody else reads it: without the alias that I gave. */
+  /** Returns the name that other members see, without the alias. */
   publicNameOf(accountId: string): string {
     return this.members.get(accountId)?.teamNick.trim() || people.publicNameOf(accountId)
   }
 
-  /** `undefined` when the chat is on its way there. */
+  /** Asks the open chat to scroll to a message. The chat then resets it with `undefined`. */
   leadTo(message: MessageRef | undefined): void {
     this.destination = message
   }
 
-  /** What is pinned, the team, as many members as were known before, and my own membership. */
+  /** Loads the pinned messages, and for a team its record, the first members, and this account's own membership. */
   async load(): Promise<void> {
     void this.pinned.load()
     if (this.type !== TEAM) return
     await this.#fetching
-    // Without a network nobody answered.
+    // Earlier requests may have failed without a connection, so members may be requested again.
     this.#asked.clear()
     this.#nextToken = ''
     this.hasMoreMembers = true
@@ -165,7 +164,7 @@ export class ChatSession {
     if (!this.me) this.want(this.#im.account)
   }
 
-  /** The next page of members; whoever asks while one is on its way waits for that. */
+  /** Loads the next page of members. If one is already loading, waits for that one. */
   fetchMembers(limit = largestPage): Promise<void> {
     if (!this.hasMoreMembers || this.type !== TEAM) return Promise.resolve()
     this.#fetching ??= this.fetchPage(limit).finally(() => {
@@ -182,13 +181,13 @@ export class ChatSession {
     this.#nextToken = data.nextToken
     runInAction(() => {
       this.hasMoreMembers = !data.finished
-      // These are all: who was known before and is not among them has left unheard.
+      // This page has all members. Those who are not on it have left while the device was offline.
       if (!nextToken && data.finished) for (const accountId of known) this.members.delete(accountId)
       this.keep(data.memberList)
     })
   }
 
-  /** Page by page, as long as there is an answer. */
+  /** Loads all pages of members, until a request fails. */
   async fetchAllMembers(): Promise<void> {
     for (let known = -1; this.hasMoreMembers && this.members.size > known; ) {
       known = this.members.size
@@ -200,7 +199,7 @@ export class ChatSession {
     for (const end of this.#ends.splice(0)) end()
   }
 
-  /** Those wanted at the same moment are asked for together, each once. */
+  /** Loads a member, once. Members that are missing at the same moment share a request. */
   private want(accountId: string): void {
     if (this.#asked.has(accountId)) return
     this.#asked.add(accountId)

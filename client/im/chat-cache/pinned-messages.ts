@@ -5,10 +5,10 @@ import type { ConversationId, MessageRef, PinnedMessage } from '#common/im/recor
 import { failureText } from '#im/failure-text.ts'
 import type { Im } from '#im/sdk/types.ts'
 
-/** What is pinned in one chat, the newest pin first. Everybody there sees the same, and everybody may change it. */
+/** The pinned messages of a chat, the newest pin first. All members see the same ones, and may change them. */
 export class PinnedMessages {
   pins: readonly PinnedMessage[] = []
-  /** Why it is not known yet. */
+  /** Error message, if the last load has failed. */
   failure: string | undefined
   isKnown = false
   readonly #im
@@ -20,7 +20,7 @@ export class PinnedMessages {
     makeAutoObservable(this, { pins: observableRef })
   }
 
-  /** Keeps it current; answers what ends it. */
+  /** Keeps the list up to date. Returns a function that ends this. */
   follow(): () => void {
     return this.#im.follow({
       onMessagePin: ({ state, pin }) => {

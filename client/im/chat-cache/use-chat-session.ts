@@ -4,7 +4,7 @@ import { usePageModel } from '#ui/navigation.tsx'
 import { chatCache } from './chat-cache.ts'
 import type { ChatSession } from './chat-session.ts'
 
-/** What is known about a chat, for as long as the page is open. */
+/** Returns the session of a chat, and releases it when the page closes. */
 export function useChatSession(conversationId: ConversationId): ChatSession {
   const { session } = usePageModel(() => {
     const session = chatCache.hold(conversationId, im)

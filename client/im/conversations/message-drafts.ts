@@ -5,7 +5,7 @@ import { stored } from '#platform/storage.ts'
 interface Unsent {
   title: string
   text: string
-  /** Who is named in the text, and which message it answers, for the input bar to read. */
+  /** The mentioned accounts, and the message that the draft replies to. Only the input bar reads them. */
   mentions?: unknown
   replied?: unknown
 }
@@ -15,7 +15,7 @@ const titleKey = (conversationId: ConversationId) => `chat_draft_title_${convers
 const mentionsKey = (conversationId: ConversationId) => `chat_draft_mentions_${conversationId}`
 const repliedKey = (conversationId: ConversationId) => `chat_draft_replied_${conversationId}`
 
-/** What was written and not sent. The input bar keeps it here; the conversation list shows it. */
+/** Drafts of messages. The input bar stores them, and the conversation list shows them. */
 class UnsentTexts {
   private readonly changed = new Map<ConversationId, Unsent>()
 

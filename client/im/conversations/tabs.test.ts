@@ -12,7 +12,7 @@ let shared: MemoryDatabase
 let tab: Tab
 let other: Tab
 
-/** A tab with a connection of its own: the service may have told it less than another one. */
+/** A browser tab with its own connection. It may have received fewer events than another tab. */
 class Tab {
   readonly service = new FakeService()
   readonly client = new ImClient({ openSocket: this.service.openSocket, openDatabase: async () => shared, upload: async () => ({ url: '' }) })
@@ -20,7 +20,7 @@ class Tab {
   name = 'old'
   upTo = 5
 
-  /** Loads everything anew. */
+  /** Logs in, and gets the reply that everything has to be reloaded. */
   async logIn(): Promise<void> {
     this.service.login = { seq: this.upTo, fullReload: true }
     this.service.answer = ({ op }) => {

@@ -5,7 +5,7 @@ import { youthMode } from '#im/youth-mode.ts'
 import { closeNotifications, endPush, notificationPermission, subscribeToPush } from '#platform/notifications.ts'
 import { language } from '#ui/language.ts'
 
-/** While it is on, the service pushes what is new to this device whenever the app is closed or out of sight. */
+/** Push notifications, which arrive while the app is closed or in the background. */
 class Push {
   isOn = false
 
@@ -13,10 +13,11 @@ class Push {
     im.on('onDataSync', () => void (this.isOn ? this.tellHidden() : this.turnOn()))
     document.addEventListener('visibilitychange', () => {
       void this.tellHidden()
-      // What they tell of stands in the list now.
+      // The person now sees the new messages in the list.
       if (document.visibilityState === 'visible') void closeNotifications()
     })
-    // What is pushed speaks the language that was registered, and calls ring where they are taken.
+    // The service uses the language of the registration, and pushes no calls in youth mode. So a change of either registers
+    // the device again.
     reaction(
       () => `${language.current} ${youthMode.isOn}`,
       () => {
@@ -27,7 +28,10 @@ class Push {
     if (im.status === 'logined') void this.turnOn()
   }
 
-  /** Needs the permission to notify, and a browser whose maker can be reached; without them nothing happens. */
+  /**
+   * Registers this device. Does nothing without the permission for notifications, or if the browser's push service is
+   * unreachable.
+   */
   async turnOn(): Promise<void> {
     if (notificationPermission() !== 'granted') return
     const { data: key } = await im.call('getPushKey')
@@ -39,7 +43,7 @@ class Push {
     await this.tellHidden()
   }
 
-  /** Whoever signs in next hears nothing that was meant for this account. */
+  /** Unsubscribes the browser, so that the next account does not get notifications of this one. */
   end(): void {
     if (notificationPermission() === 'granted') void endPush()
     this.isOn = false

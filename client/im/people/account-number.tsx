@@ -12,10 +12,13 @@ const t = texts({
   copied: ['账号已复制', 'Account copied'],
 })
 
-/** Short ones would hardly be hidden. */
+/** Hides the middle of a number. Numbers below six digits stay as they are: a mask would hide almost nothing. */
 const endsOf = (number: string) => (number.length < 6 ? number : masked(number, 1, 1, '***'))
 
-/** The number that others find an account by, ready to be copied; or only its ends, where strangers are shown to everybody. */
+/**
+ * Shows an account's number, with a button that copies it. `discreet`: shows only its ends, for pages on which strangers
+ * appear.
+ */
 export const AccountNumber = observer(function AccountNumber({ accountId, discreet }: { accountId: string; discreet?: boolean }) {
   const number = people.numberOf(accountId)
   return (

@@ -19,7 +19,7 @@ const listed = [
   user('translation', {}),
 ]
 
-/** `pages`: what is answered by the token that asks for it; an unknown one fails. */
+/** `pages`: replies by page token. Requests with other tokens fail. */
 function setUp(pages: Record<string, { bots: AiBot[]; hasMore: boolean; nextToken: string }> = {}) {
   const getUserAIBotList = ({ pageToken = '' }) => (pages[pageToken] ? { data: pages[pageToken] } : { code: -1 })
   const im = fakeIm({ answers: { getAIUserList: { data: listed }, getUserAIBotList } })

@@ -14,10 +14,10 @@ const page = 100
 
 const extensionOf = ({ serverExtension }: User): AiUserExtension => readJsonRecord(serverExtension)
 
-/** Those for whom a model speaks, and the conversations that I have with them. Nobody, where the service has no model. */
+/** The AI users, and this account's conversations with them. Empty if the service has no AI model. */
 export class AiUsers {
   users: readonly User[] = []
-  /** By account. */
+  /** This account's conversations with AI users, by account id (see `AiBot`). */
   bots: ReadonlyMap<string, AiBot> = new Map()
   readonly #service
   #stop = () => {}
@@ -27,12 +27,12 @@ export class AiUsers {
     makeAutoObservable(this, { users: observableRef, bots: observableRef })
   }
 
-  /** People may talk to them, and name them in their chats. */
+  /** AI users that people can chat with, and mention in other chats. */
   get talking(): readonly User[] {
     return this.users.filter(user => extensionOf(user).aiChat === 1)
   }
 
-  /** Above the conversations. */
+  /** AI users that are shown above the conversation list. */
   get pinned(): readonly User[] {
     return this.users.filter(({ accountId }) => this.isPinned(accountId))
   }
@@ -45,7 +45,7 @@ export class AiUsers {
     return this.mayPin(accountId) && !this.takenAway().includes(aiUserOf(accountId))
   }
 
-  /** Only who stands there by default can be taken away, and put back. */
+  /** Only AI users that are pinned by default can be unpinned, and pinned again. */
   mayPin(accountId: string): boolean {
     const user = this.of(accountId)
     return user !== undefined && extensionOf(user).pinDefault === 1
@@ -62,7 +62,7 @@ export class AiUsers {
     return user && extensionOf(user).welcomeText
   }
 
-  /** A conversation in which nothing was said yet. */
+  /** Starts a conversation, or returns one that has no messages yet. */
   async begin(accountId: string): Promise<ImResult<AiBot>> {
     const result = await this.#service.call('addUserAIBot', { accountId })
     const { data } = result
@@ -76,7 +76,7 @@ export class AiUsers {
     this.#stop = service.follow({
       onDataSync: () => void this.load(),
       onAIUsersChanged: ({ users }) => this.take(users),
-      // What it is about is known as soon as something was said there.
+      // The first question gives a conversation its name, so the list is loaded again.
       onConversationCreated: ({ conversation }) => {
         if (isAiAccount(readConversationId(conversation.conversationId).target)) void this.loadBots()
       },
@@ -111,7 +111,7 @@ export class AiUsers {
     if (data.length > 0) await this.loadBots()
   }
 
-  /** What was known before stays when a page cannot be had. */
+  /** If a page cannot be loaded, the list stays as it was. */
   private async loadBots(): Promise<void> {
     const bots = new Map<string, AiBot>()
     for (let pageToken: string | undefined, more = true; more; ) {

@@ -1,19 +1,19 @@
 import { type Fields, parseLooseBool, readInt, readJsonRecord, readList, readRecord, readText } from '#common/lenient.ts'
 
-/** The marks beside a name, as the service wrote them into the profile. */
+/** The badges beside a name. The service writes them into the extension of the profile. */
 export interface Badges {
   vip: boolean
   level: number
   realNameVerified: boolean
   tags: readonly string[]
-  /** A number that was bought and stands in place of the account; "" without one. */
+  /** A number that the account has bought, shown in place of its id. "" without one. */
   prettyNumber: string
   prettyIconLit: boolean
-  /** Whoever reads their posts may ask for their friendship. */
+  /** People who read the account's posts may send it a friend request. */
   circleAddFriendEnabled: boolean
 }
 
-/** Of several names for a value, the first that is there. */
+/** Returns the first of these fields that has a value. */
 const first = (fields: Fields, ...names: string[]) => names.map(name => fields[name]).find(value => value !== undefined && value !== null)
 
 export function readBadges(serverExtension: string | undefined): Badges {

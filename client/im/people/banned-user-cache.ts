@@ -17,13 +17,13 @@ const atOnce = 5
 
 type Ask = (accountId: string) => Promise<number | undefined>
 
-/** Which accounts are frozen, banned or cancelled, as of the last half hour. */
+/** Caches for half an hour which accounts are frozen, banned or deleted. */
 export class BannedUserCache {
   private readonly statuses = new Map<string, { status: number; at: number }>()
   readonly #ask
   readonly #now
   readonly #running = new Map<string, Promise<void>>()
-  /** Questions wait for each other in a few lanes: a long list that is scrolled quickly leaves the network to others. */
+  /** Requests wait in these queues. So a long list that is scrolled quickly leaves bandwidth to other requests. */
   readonly #lanes = Array.from({ length: atOnce }, () => Promise.resolve())
   #asked = 0
 
@@ -37,13 +37,13 @@ export class BannedUserCache {
     return this.blockedText(accountId) !== undefined
   }
 
-  /** What is shown in place of the account's usual marks; none for a normal account. */
+  /** Returns the label of a frozen, banned or deleted account. `undefined` for a normal one. */
   blockedText(accountId: string): string | undefined {
     const status = this.fresh(accountId)
     return status === 1 ? t.frozen : status === 2 ? t.banned : status === 3 ? t.cancelled : undefined
   }
 
-  /** Settled when the answer is there, also for who asks while another question runs. */
+  /** Loads the status of an account, unless it is cached. Resolves when it is there. */
   queryStatus(accountId: string): Promise<void> {
     if (!accountId || this.fresh(accountId) !== undefined) return Promise.resolve()
     const running = this.#running.get(accountId)
@@ -55,7 +55,7 @@ export class BannedUserCache {
     return answered
   }
 
-  /** Something about the account has changed: if its state is shown, it is asked for anew. */
+  /** Called when the account's profile has changed. If its status is cached, loads it again. */
   renew(accountId: string): void {
     if (this.statuses.delete(accountId)) void this.queryStatus(accountId)
   }

@@ -8,31 +8,34 @@ import type { ImResult, Message } from '#im/sdk/types.ts'
 import { session } from '#im/session.ts'
 import { type Badges, readBadges } from './badges.ts'
 
-/** The largest question that the service takes. */
+/** Ids in one request: the service takes no more. */
 const batch = 150
 
 /**
- * Everybody that this device has heard of. Reading an unknown account in an observer
- * asks for it, together with all others that are asked for at the same moment.
+ * All accounts that this device knows. When an observer reads an unknown one, it is loaded, in one request with all others
+ * that are read at the same moment.
  */
 export class People {
   readonly users = new Map<string, User>()
   readonly friends = new Map<string, Friend>()
   readonly blocked = new Set<string>()
-  /** Where the list of friends stands; what is there stays when a later load fails. */
+  /** State of the list of friends. It stays `ready` when a later load fails. */
   state: 'loading' | 'ready' | 'failed' = 'loading'
   readonly #service
   readonly #wanted = new Set<string>()
   readonly #asked = new Set<string>()
-  /** Nobody could say who they are: they are asked for again with the next connection, or when somebody reads them. */
+  /** Accounts whose request has failed. They are requested again after a reconnect, or when they are read. */
   readonly #unanswered = new Set<string>()
-  /** Rows read them again and again. */
+  /** Parsed badges. Rows read them often. */
   readonly #badges = new WeakMap<User, Badges>()
   #listening = false
   #run = 0
-  /** What the device knows, which a later answer of the service does not overtake. */
+  /**
+   * The first load, which gets the lists from the device. Later loads wait for it: they would cancel it, and the service may
+   * take long to reply.
+   */
   #started: Promise<void> = Promise.resolve()
-  /** Whom events were about while the lists were being loaded: newer than what is loaded. */
+  /** Accounts that events have changed while the lists were being loaded. The loaded lists do not overwrite them. */
   readonly #toldMeanwhile = new Set<string>()
 
   constructor(service: Pick<typeof im, 'call' | 'on'> = im) {
@@ -46,12 +49,12 @@ export class People {
     return user
   }
 
-  /** The alias that I gave, else the nickname, else the account. */
+  /** Returns the alias that the person gave the account, else its nickname, else its id. */
   nameOf(accountId: string): string {
     return this.aliasOf(accountId) || this.publicNameOf(accountId)
   }
 
-  /** For whatever leaves the device: an alias is mine alone. */
+  /** Returns the name without the alias, which is private. For everything that leaves the device. */
   publicNameOf(accountId: string): string {
     return this.nicknameOf(accountId) || accountId
   }
@@ -77,7 +80,7 @@ export class People {
     return badges
   }
 
-  /** What people know the account by: a number that was bought, else the account itself. */
+  /** Returns the number that people find the account by: a bought one, or its id. */
   numberOf(accountId: string): string {
     return this.badgesOf(accountId).prettyNumber || accountId
   }
@@ -90,7 +93,7 @@ export class People {
     return this.blocked.has(accountId)
   }
 
-  /** Fills the lists, and keeps them in step from then on. */
+  /** Loads the lists, and keeps them up to date. `first`: shown until they are loaded. */
   start(first: { friends: readonly Friend[]; users: readonly User[] } = { friends: [], users: [] }): void {
     if (!this.#listening) this.listen()
     for (const friend of first.friends) this.keepFriend(friend)
@@ -101,7 +104,7 @@ export class People {
   async load(): Promise<void> {
     const run = ++this.#run
     this.#toldMeanwhile.clear()
-    // A new device hears first that it knows nobody yet, and may wait for the service's answer for long.
+    // On a new device, the first load fails, because nothing is stored yet. The service may then take long to reply.
     if (this.state === 'failed') this.state = 'loading'
     const [friends, blocked] = await Promise.all([this.#service.call('getFriendList'), this.#service.call('getBlockList')])
     if (run !== this.#run) return
@@ -114,7 +117,7 @@ export class People {
     })
   }
 
-  /** Asks for the newest record; the code tells whether there is such an account. */
+  /** Loads the newest profile. The result's code tells whether the account exists. */
   async refresh(accountId: string): Promise<ImResult<User[]>> {
     const result = await this.#service.call('getUserList', { accountIds: [accountId] })
     if (succeeded(result.code)) this.keep(result.data ?? [])
@@ -125,12 +128,12 @@ export class People {
     return this.#service.call('setFriendInfo', { accountId, alias })
   }
 
-  /** Who is blocked can no longer write to me or call me. */
+  /** A blocked account can no longer send messages to this one, or call it. */
   setBlocked(accountId: string, blocked: boolean): Promise<ImResult> {
     return this.#service.call(blocked ? 'addUserToBlockList' : 'removeUserFromBlockList', { accountId })
   }
 
-  /** Strangers see less of a person: what is known besides stays. */
+  /** Adds or updates profiles. Known fields stay, because strangers get fewer fields of a profile. */
   keep(users: readonly User[]): void {
     for (const user of users) this.users.set(user.accountId, { ...this.users.get(user.accountId), ...user })
   }
@@ -165,7 +168,10 @@ export class People {
     service.on('onBlockListRemoved', ({ accountId }) => change(accountId, () => this.blocked.delete(accountId)))
   }
 
-  /** Only friends and team mates hear of a changed profile; but every message carries its sender's marks. */
+  /**
+   * Loads the profile of senders whose badges have changed. Only friends and team members get an event for that, but each
+   * message contains its sender's badges.
+   */
   private learnMarks(messages: readonly Message[]): void {
     for (const [senderId, { serverExtension }] of new Map(messages.map(message => [message.senderId, message]))) {
       const { senderVip, senderPrettyNumber } = readJsonRecord(serverExtension)

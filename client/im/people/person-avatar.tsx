@@ -6,19 +6,19 @@ import { people } from './people.ts'
 interface PersonAvatarProps {
   accountId: string
   size: number
-  /** With a dot that says whether they are online. */
+  /** Adds a dot that shows whether the account is online. */
   withPresence?: boolean
 }
 
-/** The same picture or letters wherever somebody is shown; letters come from the name that I know them by. */
+/** Shows the picture of an account, or letters of its name (see `nameOf`). */
 export const PersonAvatar = observer(function PersonAvatar({ accountId, size, withPresence }: PersonAvatarProps) {
-  // Digits of the account would flash up until the name is there.
+  // Until the name is loaded, `nameOf` returns the account id, whose digits would appear for a moment.
   const name = people.user(accountId) ? people.nameOf(accountId) : ''
   const online = withPresence ? presence.isOnline(accountId) : undefined
   return <Avatar name={name} src={people.avatarOf(accountId)} seed={accountId} size={size} online={online} />
 })
 
-/** Colours the top of a page that shows somebody's avatar in this size. */
+/** Colours the top of a page that shows the account's avatar. `size`: that of the avatar. */
 export const PersonWash = observer(function PersonWash({ accountId, size }: Pick<PersonAvatarProps, 'accountId' | 'size'>) {
   return <AvatarWash src={people.avatarOf(accountId)} seed={accountId} size={size} />
 })

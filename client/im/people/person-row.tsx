@@ -7,12 +7,12 @@ import { VipNameText } from './vip-name-text.tsx'
 
 interface PersonRowProps extends Omit<ComponentProps<typeof ListRow>, 'start' | 'title' | 'arrow'> {
   accountId: string
-  /** What they are called here, such as in a team; else the name that I know them by. */
+  /** The account's name in this place, such as in a team. Default: `people.nameOf`. */
   name?: string
   withPresence?: boolean
 }
 
-/** Somebody in a list. Without a detail, below stands the nickname of whom I gave another name. */
+/** An account in a list. If the person gave it an alias, its nickname stands below, unless there is another `detail`. */
 export const PersonRow = observer(function PersonRow({ accountId, name, withPresence, ...row }: PersonRowProps) {
   const { detail = !name && people.aliasOf(accountId) && people.nicknameOf(accountId) } = row
   return (

@@ -5,11 +5,11 @@ import css from './vip-name-text.module.css'
 interface VipNameTextProps {
   accountId: string
   name?: string
-  /** Beside marks that say it too. */
+  /** Leaves out the VIP badge, where another one is shown beside the name. */
   withoutMark?: boolean
 }
 
-/** The name of an account on one line, as I know it; members stand out. */
+/** Shows an account's name on one line. VIPs have another colour and a badge. */
 export const VipNameText = observer(function VipNameText({ accountId, name = people.nameOf(accountId), withoutMark }: VipNameTextProps) {
   const { vip } = people.badgesOf(accountId)
   return (
@@ -20,7 +20,7 @@ export const VipNameText = observer(function VipNameText({ accountId, name = peo
   )
 })
 
-/** Also beside what takes a membership. */
+/** Stands beside the names of VIPs, and beside features that only they can use. */
 export function VipMark() {
   return <i className={css.vip}>VIP</i>
 }

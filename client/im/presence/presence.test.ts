@@ -14,7 +14,7 @@ function started(status: Im['status'] = 'logined') {
   return { presence, im, asked, tell: im.tell }
 }
 
-/** The backend answers each request when the test says so. */
+/** Replaces the server. Returns functions that answer its requests, in their order. */
 function backend() {
   const answers: ((reply: object) => void)[] = []
   vi.stubGlobal('fetch', () => new Promise(resolve => answers.push(reply => resolve(Response.json(reply)))))
