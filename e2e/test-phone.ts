@@ -28,7 +28,7 @@ class TestConnection {
     this.isCut = false
   }
 
-  /** What the server sends waits for `resume`. */
+  /** Holds back what the server sends until `resume`. */
   pause(): void {
     for (const socket of this.sockets) socket.pause()
   }
