@@ -23,7 +23,7 @@ class Tab {
   /** Logs in, and gets the reply that everything has to be reloaded. */
   async logIn(): Promise<void> {
     this.service.login = { seq: this.upTo, fullReload: true }
-    this.service.answer = ({ op }) => {
+    this.service.reply = ({ op }) => {
       const team = { conversationId, type: 2, name: this.name, unreadCount: 0, sortOrder: 1, clearedUpTo: 0, readTime: 0 } as Conversation
       const list = { conversations: [team], offset: 1, finished: true }
       return op === 'sendMessage' ? undefined : { upTo: this.upTo, data: op === 'getConversationList' ? list : [] }

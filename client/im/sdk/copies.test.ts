@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { deserialise, forwardOf, serialise } from './copies.ts'
+import { createForward, deserialise, serialise } from './copies.ts'
 import { newMessage } from './messages.ts'
 import type { Message } from './types.ts'
 
@@ -46,10 +46,10 @@ test('a forwarded message is a new one that leaves the answer and the mentions b
     threadReply: ref,
     ...ref,
   })
-  const copy = forwardOf('me', 8, original)
+  const copy = createForward('me', 8, original)
   expect(copy).toMatchObject({ text: '@Ann', serverExtension: '{"yxVote":{"id":1}}', senderId: 'me', forwardOf: ref, messageServerId: '' })
   expect([copy?.threadReply, copy?.messageClientId === ref.messageClientId]).toEqual([undefined, false])
   for (const fields of [{ messageType: 5 }, { messageType: 10 }, { messageType: 12 }, { revokeAccountId: 'me' }] as Partial<Message>[]) {
-    expect(forwardOf('me', 8, message(fields))).toBeUndefined()
+    expect(createForward('me', 8, message(fields))).toBeUndefined()
   }
 })

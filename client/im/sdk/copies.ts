@@ -18,7 +18,7 @@ const forwardable: readonly number[] = [
  * Creates a copy for another chat, without the reply reference, the mentions and the sender's bubble style. `undefined` if the
  * message cannot be forwarded.
  */
-export function forwardOf(account: string, createTime: number, message: Message): Message | undefined {
+export function createForward(account: string, createTime: number, message: Message): Message | undefined {
   if (!forwardable.includes(message.messageType) || message.revokeAccountId) return undefined
   const { messageType, text, attachment, localFile } = message
   const { yxReplyMsg: _, yxAitMsg: __, senderBubble: ___, ...extension } = readJsonRecord(message.serverExtension)

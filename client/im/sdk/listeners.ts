@@ -18,7 +18,7 @@ export class Listeners {
     }
   }
 
-  tell<Event extends keyof ClientEvents>(event: Event, data: ClientEvents[Event]): void {
+  notify<Event extends keyof ClientEvents>(event: Event, data: ClientEvents[Event]): void {
     for (const listener of [...(this.#all.get(event) ?? [])]) {
       try {
         listener(data as never)

@@ -1,12 +1,12 @@
 import { type Fields, readJsonRecord } from '#common/lenient.ts'
 import type { Message } from './types.ts'
 
-const read = new WeakMap<object, Fields>()
+const parsed = new WeakMap<object, Fields>()
 
 /** Returns the parsed `serverExtension` of a message. Cached, because each part of a message's row reads it. */
 export function readExtension(message: Pick<Message, 'serverExtension'>): Fields {
   if (!message.serverExtension) return {}
-  const known = read.get(message) ?? readJsonRecord(message.serverExtension)
-  read.set(message, known)
+  const known = parsed.get(message) ?? readJsonRecord(message.serverExtension)
+  parsed.set(message, known)
   return known
 }

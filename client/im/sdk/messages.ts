@@ -32,10 +32,10 @@ export function newMessage(account: string, createTime: number, fields: Partial<
 }
 
 /** Copies a value. Pages may pass MobX objects, which IndexedDB cannot store. */
-export const plain = <Value>(value: Value): Value => JSON.parse(JSON.stringify(value))
+export const copyPlain = <Value>(value: Value): Value => JSON.parse(JSON.stringify(value))
 
 export function plainMessage({ localFile, ...message }: Message): Message {
-  return { ...plain(message), ...(localFile ? { localFile } : {}) }
+  return { ...copyPlain(message), ...(localFile ? { localFile } : {}) }
 }
 
 export function fileAttachment(file: Blob, name: string, more: Partial<FileAttachment> = {}): FileAttachment {
@@ -65,7 +65,8 @@ export function forService(message: Message): OutgoingMessage {
 }
 
 /** True if the conversation's last message is queued or has failed. The service may not even know the conversation. */
-export const endsUnsent = ({ lastMessage }: Pick<Conversation, 'lastMessage'>): boolean => lastMessage !== undefined && !lastMessage.messageServerId
+export const hasUnsentLastMessage = ({ lastMessage }: Pick<Conversation, 'lastMessage'>): boolean =>
+  lastMessage !== undefined && !lastMessage.messageServerId
 
 /** Key of the message in the local database. A client id is only unique for its sender. */
 export const keyOf = ({ senderId, messageClientId }: Pick<MessageRef, 'senderId' | 'messageClientId'>) => `${senderId}|${messageClientId}`

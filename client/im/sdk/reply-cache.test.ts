@@ -36,7 +36,7 @@ test.each([
   ['the service cannot be reached', true, 1000],
   ['the device has no network', false, 300],
 ])('when %s, who changes something soon hears of it, and nothing happens behind their back later', async (_, onLine, within) => {
-  service.isAway = true
+  service.isOffline = true
   service.sockets[0]?.onclose?.()
   vi.stubGlobal('navigator', { onLine })
   const blocked = client.call('addUserToBlockList', { accountId: 'ann' })
@@ -44,11 +44,11 @@ test.each([
   await vi.advanceTimersByTimeAsync(within)
   expect(await blocked).toMatchObject({ code: -1 })
 
-  service.isAway = false
+  service.isOffline = false
   await vi.advanceTimersByTimeAsync(10_000)
   // Reads wait for a connection, unless the device has no network.
   expect((await asked).code).toBe(onLine ? 0 : -1)
-  expect(service.asked.flat()).not.toContain('addUserToBlockList')
+  expect(service.requests.flat()).not.toContain('addUserToBlockList')
 })
 
 const message = (number: number) => ({
@@ -64,7 +64,7 @@ const message = (number: number) => ({
 
 test('a message that overtakes the list of conversations stays counted', async () => {
   let upTo = 1
-  service.answer = () => {
+  service.reply = () => {
     const conversation = {
       conversationId: conversationIdOf('me', 1, 'ann'),
       type: 1,
@@ -98,7 +98,7 @@ test('while the service is slow, the device shows what it has, also what arrives
     return vi.advanceTimersByTimeAsync(10)
   }
   let id = 0
-  service.answer = request => {
+  service.reply = request => {
     id = request.id
     return undefined
   }

@@ -9,10 +9,10 @@ import type { ClientEvents, Im, ImResult, LoginStatus } from './types.ts'
 export class FakeService {
   readonly sockets: FakeSocket[] = []
   /** True: sockets do not open. */
-  isAway = false
+  isOffline = false
   login: Partial<LoginAnswer> = {}
   /** Returns the reply to a request. `undefined`: no reply. */
-  answer: (request: ImRequest) => Partial<ImReply> | undefined = ({ op }) => ({ data: op })
+  reply: (request: ImRequest) => Partial<ImReply> | undefined = ({ op }) => ({ data: op })
 
   openSocket = () => {
     const socket = new FakeSocket(this)
@@ -21,8 +21,8 @@ export class FakeService {
   }
 
   /** The operations that were requested over each socket. */
-  get asked() {
-    return this.sockets.map(({ asked }) => asked)
+  get requests() {
+    return this.sockets.map(({ requests }) => requests)
   }
 }
 
@@ -30,13 +30,13 @@ class FakeSocket {
   readyState = 0
   /** Looks open, but does not reply, as after the device has slept. */
   isDead = false
-  readonly asked: string[] = []
+  readonly requests: string[] = []
   onopen: (() => void) | null = null
   onclose: (() => void) | null = null
   onmessage: ((message: { data: string | Blob }) => void) | null = null
 
   constructor(private readonly service: FakeService) {
-    setTimeout(() => (service.isAway ? this.onclose?.() : this.open()), 10)
+    setTimeout(() => (service.isOffline ? this.onclose?.() : this.open()), 10)
   }
 
   open(): void {
@@ -46,17 +46,17 @@ class FakeSocket {
 
   send(text: string): void {
     const request = JSON.parse(text) as ImRequest
-    this.asked.push(request.op)
+    this.requests.push(request.op)
     if (this.isDead) return
     const login = { data: { seq: 0, fullReload: false, serverTime: Date.now(), ...this.service.login } }
-    const reply = request.op === 'login' ? login : this.service.answer(request)
-    if (reply) this.say(JSON.stringify({ id: request.id, code: 0, ...reply }))
-    if (request.op === 'login') this.say(JSON.stringify({ event: 'onDataSync', data: { type: 'main', state: 'completed' } }))
+    const reply = request.op === 'login' ? login : this.service.reply(request)
+    if (reply) this.deliver(JSON.stringify({ id: request.id, code: 0, ...reply }))
+    if (request.op === 'login') this.deliver(JSON.stringify({ event: 'onDataSync', data: { type: 'main', state: 'completed' } }))
   }
 
   close(): void {}
 
-  say(data: string | Blob): void {
+  deliver(data: string | Blob): void {
     setTimeout(() => this.onmessage?.({ data }), 10)
   }
 }
@@ -74,7 +74,7 @@ export function fakeIm({ answers = {}, ...parts }: { answers?: Answers } & Parti
     const answer = answers[operation] as Answer | ((args: unknown) => Answer) | undefined
     return { code: ImCode.ok, ...(await (typeof answer === 'function' ? answer(args) : answer)) }
   })
-  const tell = <Event extends keyof ClientEvents>(event: Event, data: ClientEvents[Event]) => runInAction(() => listeners.tell(event, data))
+  const tell = <Event extends keyof ClientEvents>(event: Event, data: ClientEvents[Event]) => runInAction(() => listeners.notify(event, data))
   const { on, follow } = listeners
   const im = makeObservable({ account: 'me', status: 'logined', on, follow, ...parts, call, tell, answers }, { status: observable })
   return im as unknown as Im & { status: LoginStatus; call: typeof call; tell: typeof tell; answers: Answers }

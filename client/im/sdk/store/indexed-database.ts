@@ -1,6 +1,6 @@
 import { type IDBPDatabase, type IDBPTransaction, openDB } from 'idb'
 import type { ConversationId } from '#common/im/records.ts'
-import { type Database, type MessageRange, type MessageRow, primaryKeys, type Reading, type Table, type Tables, type Writing } from './database.ts'
+import { type Database, type MessageRange, type MessageRow, primaryKeys, type Reader, type Table, type Tables, type Tx } from './database.ts'
 
 const tables = Object.keys(primaryKeys) as Table[]
 
@@ -24,17 +24,17 @@ export class IndexedDatabase implements Database {
     return new IndexedDatabase(db)
   }
 
-  read<Result>(work: (tx: Reading) => Promise<Result>): Promise<Result> {
-    return work(new IndexedTx(this.db.transaction(tables, 'readonly')))
+  read<Result>(work: (tx: Reader) => Promise<Result>): Promise<Result> {
+    return work(new IndexedDatabaseTx(this.db.transaction(tables, 'readonly')))
   }
 
-  async write<Result>(work: (tx: Writing) => Promise<Result>): Promise<Result> {
+  async write<Result>(work: (tx: Tx) => Promise<Result>): Promise<Result> {
     const tx = this.db.transaction(tables, 'readwrite')
     const done = tx.done
     // Prevents an unhandled rejection. The error is thrown below.
     done.catch(() => {})
     try {
-      const result = await work(new IndexedTx(tx))
+      const result = await work(new IndexedDatabaseTx(tx))
       await done
       return result
     } catch (error) {
@@ -58,7 +58,7 @@ function abort(tx: Transaction): void {
   }
 }
 
-class IndexedTx implements Writing {
+class IndexedDatabaseTx implements Tx {
   constructor(private readonly tx: Transaction) {}
 
   get<Name extends Table>(table: Name, key: string): Promise<Tables[Name] | undefined> {
@@ -69,10 +69,10 @@ class IndexedTx implements Writing {
     return this.tx.objectStore(table).getAll()
   }
 
-  async messages(conversationId: ConversationId, { after = 0, before = Infinity, nearest, limit }: MessageRange): Promise<MessageRow[]> {
+  async messages(conversationId: ConversationId, { after = 0, before = Infinity, prefer, limit }: MessageRange): Promise<MessageRow[]> {
     const index = this.tx.objectStore('messages').index('inOrder')
     const range = IDBKeyRange.bound([conversationId, -before], [conversationId, -after], true, true)
-    if (nearest === 'newest' || limit === undefined) return (await index.getAll(range, limit)).reverse()
+    if (prefer === 'newest' || limit === undefined) return (await index.getAll(range, limit)).reverse()
     const rows: MessageRow[] = []
     for (let cursor = await index.openCursor(range, 'prev'); cursor && rows.length < limit; cursor = await cursor.continue()) rows.push(cursor.value)
     return rows

@@ -1,26 +1,26 @@
 import type { ConversationId } from '#common/im/records.ts'
 import {
-  byTable,
+  createPerTable,
   type Database,
   type MessageRange,
   type MessageRow,
   primaryKeys,
-  type Reading,
+  type Reader,
   type Table,
   type Tables,
-  type Writing,
+  type Tx,
 } from './database.ts'
 
 /** Keeps the data until the app is closed. For browsers that do not allow the app to store anything. */
-export class MemoryDatabase implements Database, Writing {
-  readonly #tables = byTable(() => new Map<string, Tables[Table]>())
+export class MemoryDatabase implements Database, Tx {
+  readonly #tables = createPerTable(() => new Map<string, Tables[Table]>())
   #last: Promise<unknown> = Promise.resolve()
 
-  read<Result>(work: (tx: Reading) => Promise<Result>): Promise<Result> {
+  read<Result>(work: (tx: Reader) => Promise<Result>): Promise<Result> {
     return this.write(work)
   }
 
-  write<Result>(work: (tx: Writing) => Promise<Result>): Promise<Result> {
+  write<Result>(work: (tx: Tx) => Promise<Result>): Promise<Result> {
     const result = this.#last.then(() => work(this))
     this.#last = result.catch(() => {})
     return result
@@ -36,11 +36,11 @@ export class MemoryDatabase implements Database, Writing {
     return [...this.#tables[table].values()] as Tables[Name][]
   }
 
-  async messages(conversationId: ConversationId, { after = 0, before = Infinity, nearest, limit = Infinity }: MessageRange): Promise<MessageRow[]> {
+  async messages(conversationId: ConversationId, { after = 0, before = Infinity, prefer, limit = Infinity }: MessageRange): Promise<MessageRow[]> {
     const found = this.allMessages()
       .filter(row => row.conversationId === conversationId && -row.order > after && -row.order < before)
       .sort((a, b) => b.order - a.order)
-    return nearest === 'newest' ? found.slice(-limit) : found.slice(0, limit)
+    return prefer === 'newest' ? found.slice(-limit) : found.slice(0, limit)
   }
 
   async queued(): Promise<MessageRow[]> {

@@ -26,10 +26,10 @@ for (const [name, prepare] of Object.entries(stores)) {
       tx.put('messages', row('b', 3))
     })
     const find = (range: object) => database.read(async tx => timesIn(await tx.messages('a', range as never)))
-    expect(await find({ nearest: 'newest', limit: 2 })).toEqual([4, 5])
-    expect(await find({ nearest: 'newest', before: 4, limit: 2 })).toEqual([2, 3])
-    expect(await find({ nearest: 'oldest', after: 1, limit: 2 })).toEqual([2, 3])
-    expect(await find({ nearest: 'oldest', after: 1, before: 5 })).toEqual([2, 3, 4])
+    expect(await find({ prefer: 'newest', limit: 2 })).toEqual([4, 5])
+    expect(await find({ prefer: 'newest', before: 4, limit: 2 })).toEqual([2, 3])
+    expect(await find({ prefer: 'oldest', after: 1, limit: 2 })).toEqual([2, 3])
+    expect(await find({ prefer: 'oldest', after: 1, before: 5 })).toEqual([2, 3, 4])
   })
 }
 
@@ -52,5 +52,5 @@ test('a full store loses nothing that waits to be sent, and the app goes on in m
 
   vi.restoreAllMocks()
   const nextStart = await openDatabase('full')
-  expect(await nextStart.read(async tx => timesIn(await tx.messages('a', { nearest: 'newest' })))).toEqual([1, 2])
+  expect(await nextStart.read(async tx => timesIn(await tx.messages('a', { prefer: 'newest' })))).toEqual([1, 2])
 })

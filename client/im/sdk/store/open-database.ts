@@ -1,20 +1,20 @@
 import { logError } from '#platform/log.ts'
-import { type Database, isHistoryMark, type Reading, type Writing } from './database.ts'
+import { type Database, isHistoryMark, type Reader, type Tx } from './database.ts'
 import { IndexedDatabase } from './indexed-database.ts'
 import { MemoryDatabase } from './memory-database.ts'
 
 /** Milliseconds. If the browser's database is broken, opening it may never end. After this, the app uses memory instead. */
-const openedWithin = 3000
+const openTimeout = 3000
 
 export async function openDatabase(account: string): Promise<Database> {
-  const lasting = await open(account)
-  return lasting ? new FailingDatabase(account, lasting) : new MemoryDatabase()
+  const persistent = await openPersistent(account)
+  return persistent ? new FallbackDatabase(account, persistent) : new MemoryDatabase()
 }
 
-async function open(account: string): Promise<Database | undefined> {
-  const late = new Promise<never>((_, reject) => setTimeout(() => reject(new Error('the store does not open')), openedWithin))
+async function openPersistent(account: string): Promise<Database | undefined> {
+  const timeout = new Promise<never>((_, reject) => setTimeout(() => reject(new Error('the store does not open')), openTimeout))
   try {
-    return await Promise.race([IndexedDatabase.open(account), late])
+    return await Promise.race([IndexedDatabase.open(account), timeout])
   } catch (error) {
     logError('[IM] nothing can be stored on this device', error)
     return undefined
@@ -25,9 +25,9 @@ async function open(account: string): Promise<Database | undefined> {
  * Handles failures of the browser's database, which may be closed or run out of space. Opens it again, and if that fails,
  * continues in memory. What was stored is there again at the next start.
  */
-class FailingDatabase implements Database {
+class FallbackDatabase implements Database {
   #current: Promise<Database>
-  #isLasting = true
+  #isPersistent = true
   #closed = false
 
   constructor(
@@ -37,11 +37,11 @@ class FailingDatabase implements Database {
     this.#current = Promise.resolve(opened)
   }
 
-  read<Result>(work: (tx: Reading) => Promise<Result>): Promise<Result> {
+  read<Result>(work: (tx: Reader) => Promise<Result>): Promise<Result> {
     return this.run(database => database.read(work))
   }
 
-  write<Result>(work: (tx: Writing) => Promise<Result>): Promise<Result> {
+  write<Result>(work: (tx: Tx) => Promise<Result>): Promise<Result> {
     return this.run(database => database.write(work))
   }
 
@@ -58,7 +58,7 @@ class FailingDatabase implements Database {
       } catch (error) {
         // The account has signed out, so nothing needs the result.
         if (this.#closed) return new Promise(() => {})
-        if (!this.#isLasting || !(error instanceof DOMException) || error.name === 'DataCloneError') throw error
+        if (!this.#isPersistent || !(error instanceof DOMException) || error.name === 'DataCloneError') throw error
         logError('[IM] the store failed', error)
         if (this.#current === current) this.#current = this.replace(await current, tries === 0 && error.name === 'InvalidStateError')
       }
@@ -66,9 +66,9 @@ class FailingDatabase implements Database {
   }
 
   private async replace(failed: Database, wasClosed: boolean): Promise<Database> {
-    const reopened = wasClosed ? await open(this.account) : undefined
+    const reopened = wasClosed ? await openPersistent(this.account) : undefined
     if (reopened) return reopened
-    this.#isLasting = false
+    this.#isPersistent = false
     return copyToMemory(failed)
   }
 }
