@@ -35,7 +35,7 @@ const listTimeout = 400
 /** Renders the app. Until there is something to display, the launch screen of index.html stays. */
 async function draw(root: Element): Promise<void> {
   await when(() => topPageName() !== 'start' || hasOverlay())
-  await Promise.race([when(() => conversationList.loaded || conversationList.isNew || !session.accountId), pause(listTimeout)])
+  await Promise.race([when(() => conversationList.loaded || conversationList.isNewOnDevice || !session.accountId), pause(listTimeout)])
   await showSplash()
   createRoot(root).render(
     <>

@@ -24,7 +24,7 @@ class TestConnection {
     this.sockets.clear()
   }
 
-  mend(): void {
+  restore(): void {
     this.isCut = false
   }
 
@@ -76,8 +76,8 @@ export class TestPhone {
     this.connection.cut()
   }
 
-  mend(): void {
-    this.connection.mend()
+  restore(): void {
+    this.connection.restore()
     this.client.wake()
   }
 
@@ -85,12 +85,12 @@ export class TestPhone {
     return conversationIdOf(this.account.id, 1, peer.account.id)
   }
 
-  write(peer: TestPhone, text: string): Promise<ImResult<Message>> {
+  sendText(peer: TestPhone, text: string): Promise<ImResult<Message>> {
     return this.client.sendMessage(this.client.createTextMessage(text), this.chatWith(peer))
   }
 
   /** Loads the whole chat, page by page. */
-  async history(peer: TestPhone): Promise<Message[]> {
+  async loadHistory(peer: TestPhone): Promise<Message[]> {
     const all: Message[] = []
     for (;;) {
       const { data = [] } = await this.client.getMessagePage({

@@ -9,7 +9,7 @@ import type { Message } from './sdk/types.ts'
 /** Checks texts and names for banned words before they are sent. The service checks them again. */
 class SensitiveWords {
   private readonly categories = new Map<Language, readonly SensitiveCategory[]>()
-  readonly #asked = new Set<Language>()
+  readonly #requested = new Set<Language>()
   #loading: ReturnType<typeof fetchWords> | undefined
   #words: Awaited<ReturnType<typeof fetchWords>>
 
@@ -28,7 +28,7 @@ class SensitiveWords {
    * Returns the rule for which the service would block the message. Sending does not wait for the words: until they are
    * loaded, the result is `undefined`.
    */
-  findBlocking(message: Message): SensitiveRule | undefined {
+  findBlockingRule(message: Message): SensitiveRule | undefined {
     if (!this.#words) {
       void this.load()
       return undefined
@@ -53,12 +53,12 @@ class SensitiveWords {
     return this.#words
   }
 
-  private async loadCategories(spoken: Language): Promise<void> {
-    if (this.#asked.has(spoken)) return
-    this.#asked.add(spoken)
+  private async loadCategories(lang: Language): Promise<void> {
+    if (this.#requested.has(lang)) return
+    this.#requested.add(lang)
     const { data } = await ask('GET /api/common/config')
-    if (data) runInAction(() => this.categories.set(spoken, data.sensitiveWordCategoryTips))
-    else this.#asked.delete(spoken)
+    if (data) runInAction(() => this.categories.set(lang, data.sensitiveWordCategoryTips))
+    else this.#requested.delete(lang)
   }
 }
 

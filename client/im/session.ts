@@ -34,12 +34,12 @@ export class Session {
     this.#resets.add(reset)
   }
 
-  began(accountId: string): void {
+  setAccount(accountId: string): void {
     this.accountId = accountId
     for (const start of this.#starts) start(accountId)
   }
 
-  ended(): void {
+  clearAccount(): void {
     this.accountId = ''
     for (const reset of this.#resets) reset()
   }

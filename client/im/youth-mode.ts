@@ -5,15 +5,15 @@ import { showAppToast } from '#ui/toast.tsx'
 
 const t = texts({ closed: ['青少年模式已打开，暂时不能使用', 'Youth mode is on, and keeps this closed'] })
 
-const place = 'teen_mode_enabled'
+const storageKey = 'teen_mode_enabled'
 
 /** A mode in which a parent blocks calls, entertainment and purchases on this device, whichever account is signed in. */
 class YouthMode {
-  isOn = stored.flag(place)
+  isOn = stored.flag(storageKey)
 
   constructor() {
     makeAutoObservable(this)
-    stored.onChangedElsewhere(new RegExp(`^(${place})$`), () => this.look())
+    stored.onChangedElsewhere(new RegExp(`^(${storageKey})$`), () => this.update())
   }
 
   /** Returns false in youth mode, and shows a toast. Has to be called before everything that the mode blocks. */
@@ -23,12 +23,12 @@ class YouthMode {
   }
 
   turn(on: boolean): void {
-    stored.setFlag(place, on)
-    this.look()
+    stored.setFlag(storageKey, on)
+    this.update()
   }
 
-  private look(): void {
-    this.isOn = stored.flag(place)
+  private update(): void {
+    this.isOn = stored.flag(storageKey)
   }
 }
 export const youthMode = new YouthMode()

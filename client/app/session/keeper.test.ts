@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ImCode } from '#common/im/codes.ts'
-import { keepFirstScreen } from '#im/first-screen.ts'
+import { saveFirstScreen } from '#im/first-screen.ts'
 import { Session } from '#im/session.ts'
 import { ask, setSessionToken } from '#net/backend.ts'
 import { stored } from '#platform/storage.ts'
@@ -34,7 +34,7 @@ test('the next start signs in with the saved credentials', async () => {
 
 test('a known account sees its chats before the login is answered, and the sign-in page if the login is refused', async () => {
   openApp().keeper.completeSignIn(anna)
-  keepFirstScreen('anna', { chats: [], friends: [], users: [] })
+  saveFirstScreen('anna', { chats: [], friends: [], users: [] })
   const { keeper, im, told } = openApp()
   let answer = (_: { code: number }) => {}
   im.login.mockReturnValue(

@@ -58,7 +58,7 @@ export class SessionKeeper {
     forgetOtherAccounts(credentials.accountId)
     saveImCredentials(credentials)
     setSignOutCallback(() => void this.endExpired())
-    this.session.began(credentials.accountId)
+    this.session.setAccount(credentials.accountId)
     this.pages.showMain()
   }
 
@@ -74,7 +74,7 @@ export class SessionKeeper {
     log(`[Logout] ${how}`)
     setSignOutCallback(undefined)
     this.pages.showSignIn(how)
-    this.session.ended()
+    this.session.clearAccount()
     setSessionToken(undefined)
     clearSavedCredentials()
     this.#logout = this.leaveIm()

@@ -1,5 +1,5 @@
 import { afterList, conversationList } from '#im/conversations/conversation-list.ts'
-import { keepFirstScreen } from '#im/first-screen.ts'
+import { saveFirstScreen } from '#im/first-screen.ts'
 import { people } from '#im/people/people.ts'
 import { session } from '#im/session.ts'
 
@@ -13,11 +13,11 @@ export function watchFirstScreen(): void {
 }
 
 function keep(): void {
-  if (!conversationList.isWhole || people.state !== 'ready') return
+  if (!conversationList.isComplete || people.state !== 'ready') return
   const chats = conversationList.order.slice(0, chatsShown).flatMap(id => conversationList.rows.get(id) ?? [])
   // Finds every account that the chats mention, such as the last sender in a team.
   const named = [...new Set(JSON.stringify(chats).match(/[\w.-]+/g))]
-  keepFirstScreen(session.accountId, {
+  saveFirstScreen(session.accountId, {
     chats,
     friends: named.flatMap(id => people.friends.get(id) ?? []),
     users: named.flatMap(id => people.users.get(id) ?? []),

@@ -19,7 +19,7 @@ export const AiPinSwitch = observer(function AiPinSwitch({ accountId }: { accoun
       title={t.pin}
       detail={t.detail}
       on={aiUsers.isPinned(accountId)}
-      onChange={on => attempt(() => aiUsers.pin(accountId, on), t.failed)}
+      onChange={on => attempt(() => aiUsers.setPinned(accountId, on), t.failed)}
     />
   )
 })

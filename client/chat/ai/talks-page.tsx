@@ -30,7 +30,7 @@ export default observer(function AiTalksPage({ accountId }: { accountId: string 
   const welcome = aiUsers.welcomeOf(accountId)
   const begin = () =>
     attempt(async () => {
-      const result = await aiUsers.begin(accountId)
+      const result = await aiUsers.startConversation(accountId)
       if (result.data) void openPage(chatPage, { conversationId: conversationIdOf(session.accountId, P2P, result.data.accid) })
       return result
     }, t.failed)

@@ -20,7 +20,7 @@ function setUp(extension: object) {
       },
     },
   })
-  session.began('me')
+  session.setAccount('me')
   const people = new People(im)
   const start = () => {
     const style = new OwnBubbleStyle(people, im)

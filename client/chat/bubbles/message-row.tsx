@@ -67,7 +67,7 @@ const BubbleRow = observer(function BubbleRow({
   const isOther = conversationType === TEAM && !isSelf
   const holdAvatar = useLongPress(isOther && !session.silencedBy ? () => input.mention(author, session.publicNameOf(author)) : undefined)
   const openSender = () => {
-    if (session.mayMeet(author)) openUser(author, { chat: session.conversationId })
+    if (session.mayOpenUser(author)) openUser(author, { chat: session.conversationId })
   }
   return (
     <div

@@ -50,7 +50,7 @@ const MentionChooser = observer(function MentionChooser({ session, onType }: Men
   const offersAll = session.mayMentionAll && matchesText(t.all)
   const isOffered = ({ accountId }: { accountId: string }) =>
     accountId !== im.account && [session.nameOf(accountId), session.publicNameOf(accountId)].some(matchesText)
-  const members = [...aiUsers.talking, ...session.sortedMembers].filter(isOffered)
+  const members = [...aiUsers.mentionable, ...session.sortedMembers].filter(isOffered)
   const choose = (accountId: string) => page.close({ account: accountId, name: session.publicNameOf(accountId) })
   const chooseAll = () => page.close({ account: ALL_MEMBERS, name: t.all })
   const isNobody = !offersAll && members.length === 0 && !session.hasMoreMembers && contactList.spell !== undefined

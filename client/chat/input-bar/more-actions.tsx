@@ -58,8 +58,8 @@ const actions: readonly MoreAction[] = [
   { id: 'translate', label: () => t.translate, icon: <Languages />, isFor: () => aiUsers.translator !== undefined, run: translate },
 ]
 
-function takesFiles({ takesOnlyWords }: ChatSession): boolean {
-  return !takesOnlyWords
+function takesFiles({ isTextOnly }: ChatSession): boolean {
+  return !isTextOnly
 }
 
 function isTeam({ type }: ChatSession): boolean {

@@ -34,7 +34,7 @@ export const panels: readonly InputPanel[] = [
     label: () => t.voice,
     icon: <Mic />,
     place: 'before',
-    isFor: chat => !chat.takesOnlyWords,
+    isFor: chat => !chat.isTextOnly,
     View: lazyPart(() => import('#client/chat/voice/record-panel.tsx')),
   },
   { label: () => t.emoji, icon: <Smile />, place: 'behind', View: lazyPart(() => import('#client/chat/stickers/sticker-panel.tsx')) },

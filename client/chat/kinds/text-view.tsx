@@ -16,7 +16,7 @@ export function TextView(props: ViewProps) {
 export function SaidText({ message, chat, text }: ViewProps & { text: string }) {
   const mentions = useMemo(() => readMentions(readExtension(message).yxAitMsg), [message])
   const open = (accountId: string) => {
-    if (chat?.session.mayMeet(accountId) ?? true) openUser(accountId)
+    if (chat?.session.mayOpenUser(accountId) ?? true) openUser(accountId)
   }
   return <RichText text={text} mentions={mentions} onMention={open} />
 }

@@ -10,7 +10,7 @@ const t = texts({ blocked: ['内容包含敏感词，无法发送', 'Some words 
 /** Returns false for a message that the service would block, and tells the user. If the check fails, the message is sent. */
 export function checkWords(message: Message): boolean {
   try {
-    const rule = sensitiveWords.findBlocking(message)
+    const rule = sensitiveWords.findBlockingRule(message)
     if (!rule) return true
     log(`[MessageBusiness] 敏感词阻断命中"${rule.word}"，消息不发送`)
     showAppToast(sensitiveWords.tipOf(rule.categoryId) || t.blocked)

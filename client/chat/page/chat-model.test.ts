@@ -83,7 +83,7 @@ test('what happens in the chat is shown; what happens elsewhere is not', async (
 
 test('a text is in the chat once the device has stored it; a blocked or unstored text goes back to the input bar', async () => {
   await open()
-  vi.spyOn(sensitiveWords, 'findBlocking').mockReturnValueOnce({ word: 'bad' } as SensitiveRule)
+  vi.spyOn(sensitiveWords, 'findBlockingRule').mockReturnValueOnce({ word: 'bad' } as SensitiveRule)
   expect([await chat.sender.sendText('bad'), shown()]).toEqual([false, '2 1'])
 
   const { sendMessage } = im

@@ -53,10 +53,10 @@ export class ChatModel implements ChatActions {
       this.typing.follow(),
       this.selection.follow(service),
       reaction(
-        () => this.session.destination,
+        () => this.session.scrollTarget,
         message => {
           if (!message) return
-          this.session.leadTo(undefined)
+          this.session.setScrollTarget(undefined)
           void this.pages.jumpTo(message)
         },
         { fireImmediately: true },
@@ -68,8 +68,8 @@ export class ChatModel implements ChatActions {
       reaction(
         () => (this.isOnScreen ? service.status : 'away'),
         status => {
-          if (status === 'logined') chatCache.watch(conversationId, service)
-          else if (status === 'away') chatCache.lookAway(conversationId, service)
+          if (status === 'logined') chatCache.setChatOnScreen(conversationId, service)
+          else if (status === 'away') chatCache.clearChatOnScreen(conversationId, service)
         },
       ),
     ]
@@ -96,7 +96,7 @@ export class ChatModel implements ChatActions {
   dispose(): void {
     for (const end of this.#stopFunctions) end()
     this.input.dispose()
-    chatCache.lookAway(this.session.conversationId, this.#im)
+    chatCache.clearChatOnScreen(this.session.conversationId, this.#im)
     chatCache.release(this.session)
   }
 }

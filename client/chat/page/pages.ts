@@ -26,5 +26,5 @@ export function openTeamChat(teamId: string): void {
 /** Opens a chat, and scrolls to a message. */
 export function openChatAt(session: ChatSession, message: MessageRef): void {
   returnToPage(chatPage, { conversationId: session.conversationId })
-  session.leadTo(message)
+  session.setScrollTarget(message)
 }

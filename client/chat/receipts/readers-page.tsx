@@ -51,7 +51,7 @@ export default observer(function ReadersPage({ message }: { message: Message }) 
                   key={accountId}
                   accountId={accountId}
                   name={session.nameOf(accountId)}
-                  onTap={session.mayMeet(accountId) ? () => openUser(accountId) : undefined}
+                  onTap={session.mayOpenUser(accountId) ? () => openUser(accountId) : undefined}
                 />
               ))}
             </RowGroup>

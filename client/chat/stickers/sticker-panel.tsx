@@ -33,7 +33,7 @@ export default observer(function StickerPanel({ chat }: PanelProps) {
     { id: 'own', label: t.own, icon: <Heart /> },
     ...packs.map(({ id, name, iconUrl }) => ({ id, label: name, icon: <StillSticker url={iconUrl} /> })),
   ]
-  const tabs = chat.session.takesOnlyWords ? [emoji] : [emoji, ...stickers]
+  const tabs = chat.session.isTextOnly ? [emoji] : [emoji, ...stickers]
   const shown = tabs.some(({ id }) => id === tab) ? tab : 'emoji'
   const pack = packs.find(({ id }) => id === shown)
   const open = (id: string) => {

@@ -17,9 +17,9 @@ const seen = ({ list }: Feed) => list.items.map(({ id, liked }) => (liked ? `${i
 
 let end = () => {}
 function start(account: string): Feed {
-  session.ended()
+  session.clearAccount()
   end()
-  session.began(account)
+  session.setAccount(account)
   const feed = new Feed('friends')
   end = feed.start()
   return feed

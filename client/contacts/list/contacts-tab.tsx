@@ -11,7 +11,7 @@ import { teamListPage } from '#client/teams/list/pages.ts'
 import { NoNetworkBar } from '#im/no-network-bar.tsx'
 import { people } from '#im/people/people.ts'
 import { PersonRow } from '#im/people/person-row.tsx'
-import { VipMark } from '#im/people/vip-name-text.tsx'
+import { VipBadge } from '#im/people/vip-name-text.tsx'
 import { presence } from '#im/presence/presence.ts'
 import { Badge } from '#ui/badge.tsx'
 import { Button, IconButton } from '#ui/button.tsx'
@@ -69,7 +69,7 @@ const Entries = observer(function Entries() {
   return (
     <>
       <Entry icon={<UserRoundCheck />} title={t.requests} end={<Badge count={newRequests.count} />} onTap={() => void openPage(requestsPage)} />
-      <Entry icon={<Megaphone />} title={t.broadcast} beside={<VipMark />} onTap={() => void openPage(broadcastPage)} />
+      <Entry icon={<Megaphone />} title={t.broadcast} beside={<VipBadge />} onTap={() => void openPage(broadcastPage)} />
       <Entry icon={<UsersRound />} title={t.teams} onTap={() => void openPage(teamListPage)} />
     </>
   )

@@ -52,9 +52,9 @@ test('two pages of a chat share its session until both have closed', () => {
 
 test('a chat that closes late does not take the place of the one that is open now', () => {
   const { im, cache } = setUp()
-  cache.watch('me|1|a', im)
-  cache.watch('me|1|b', im)
-  cache.lookAway('me|1|a', im)
-  cache.lookAway('me|1|b', im)
+  cache.setChatOnScreen('me|1|a', im)
+  cache.setChatOnScreen('me|1|b', im)
+  cache.clearChatOnScreen('me|1|a', im)
+  cache.clearChatOnScreen('me|1|b', im)
   expect(im.call.mock.calls.map(([, args]) => args)).toEqual(['me|1|a', 'me|1|b', ''].map(conversationId => ({ conversationId })))
 })

@@ -9,7 +9,7 @@ import { ChatSession } from './chat-session.ts'
 export class ChatCache {
   readonly #sessions = new Map<ConversationId, { session: ChatSession; holds: number }>()
   /** The chat on the screen, or "". */
-  watched: ConversationId = ''
+  chatOnScreen: ConversationId = ''
 
   /** Returns `undefined` if the chat is not open. */
   find(conversationId: ConversationId): ChatSession | undefined {
@@ -36,15 +36,15 @@ export class ChatCache {
   }
 
   /** Called when the chat appears on the screen. New messages there do not count as unread. */
-  watch(conversationId: ConversationId, im: Pick<Im, 'call'>): void {
-    this.watched = conversationId
+  setChatOnScreen(conversationId: ConversationId, im: Pick<Im, 'call'>): void {
+    this.chatOnScreen = conversationId
     void im.call('setCurrentConversation', { conversationId })
   }
 
   /** Called when the chat leaves the screen. Does nothing if another chat has already appeared there. */
-  lookAway(conversationId: ConversationId, im: Pick<Im, 'call'>): void {
-    if (this.watched !== conversationId) return
-    this.watched = ''
+  clearChatOnScreen(conversationId: ConversationId, im: Pick<Im, 'call'>): void {
+    if (this.chatOnScreen !== conversationId) return
+    this.chatOnScreen = ''
     void im.call('setCurrentConversation', { conversationId: '' })
   }
 }

@@ -11,11 +11,11 @@ import { people } from '#im/people/people.ts'
 import type { Im } from '#im/sdk/types.ts'
 import { PinnedMessages } from './pinned-messages.ts'
 
-const firstPage = 100
-const largestPage = 1000
+const firstPageSize = 100
+const largestPageSize = 1000
 
 /** Sorts the owner first, then managers, then members by the time of joining. */
-function teamMemberOrder(a: TeamMember, b: TeamMember): number {
+function compareMembers(a: TeamMember, b: TeamMember): number {
   const rank = ({ memberRole }: TeamMember) => [MemberRole.owner, MemberRole.manager, MemberRole.normal].indexOf(memberRole)
   return rank(a) - rank(b) || (a.joinTime || Number.POSITIVE_INFINITY) - (b.joinTime || Number.POSITIVE_INFINITY) || 0
 }
@@ -33,13 +33,13 @@ export class ChatSession {
   readonly members = new Map<string, TeamMember>()
   hasMoreMembers: boolean
   /** A message that another page has asked the chat to scroll to. */
-  destination: MessageRef | undefined
+  scrollTarget: MessageRef | undefined
   readonly #im
   #nextToken = ''
   #fetching: Promise<void> | undefined
-  readonly #asked = new Set<string>()
-  readonly #wanted: string[] = []
-  readonly #ends: (() => void)[] = []
+  readonly #requested = new Set<string>()
+  readonly #toRequest: string[] = []
+  readonly #stopFunctions: (() => void)[] = []
 
   constructor(
     im: Pick<Im, 'account' | 'call' | 'follow'>,
@@ -51,8 +51,8 @@ export class ChatSession {
     this.hasMoreMembers = type === TEAM
     this.#im = im
     this.pinned = new PinnedMessages(im, conversationId)
-    makeAutoObservable(this, { pinned: false, destination: observableRef, team: observableRef, members: observableShallow })
-    this.#ends.push(this.pinned.follow(), im.follow({ onDataSync: () => void this.load() }))
+    makeAutoObservable(this, { pinned: false, scrollTarget: observableRef, team: observableRef, members: observableShallow })
+    this.#stopFunctions.push(this.pinned.follow(), im.follow({ onDataSync: () => void this.load() }))
     if (type === TEAM) this.followTeam()
   }
 
@@ -64,7 +64,7 @@ export class ChatSession {
   }
 
   get sortedMembers(): TeamMember[] {
-    return [...this.members.values()].sort(teamMemberOrder)
+    return [...this.members.values()].sort(compareMembers)
   }
 
   get managers(): TeamMember[] {
@@ -115,17 +115,17 @@ export class ChatSession {
   }
 
   /** Returns whether an account's page can be opened from this chat. Some teams do not let their members contact each other. */
-  mayMeet(accountId: string): boolean {
+  mayOpenUser(accountId: string): boolean {
     return accountId === this.#im.account || this.isOwnerOrManager || this.memberRights.addFriends
   }
 
   /** Outside teams, only AI users can be mentioned. In a chat with an AI user, that is pointless. */
   get mayMention(): boolean {
-    return this.type === TEAM || (aiUsers.talking.length > 0 && !isAiAccount(this.target))
+    return this.type === TEAM || (aiUsers.mentionable.length > 0 && !isAiAccount(this.target))
   }
 
   /** AI users only read text. */
-  get takesOnlyWords(): boolean {
+  get isTextOnly(): boolean {
     return isAiAccount(this.target)
   }
 
@@ -135,7 +135,7 @@ export class ChatSession {
 
   /** Returns the alias, else the name in the team, else the nickname. Loads members that are missing. */
   nameOf(accountId: string): string {
-    if (this.members.size > 0 && this.hasMoreMembers && !this.members.has(accountId)) this.want(accountId)
+    if (this.members.size > 0 && this.hasMoreMembers && !this.members.has(accountId)) this.requestMember(accountId)
     return people.friends.get(accountId)?.alias.trim() || this.members.get(accountId)?.teamNick.trim() || people.nameOf(accountId)
   }
 
@@ -145,8 +145,8 @@ export class ChatSession {
   }
 
   /** Asks the open chat to scroll to a message. The chat then resets it with `undefined`. */
-  leadTo(message: MessageRef | undefined): void {
-    this.destination = message
+  setScrollTarget(message: MessageRef | undefined): void {
+    this.scrollTarget = message
   }
 
   /** Loads the pinned messages, and for a team its record, the first members, and this account's own membership. */
@@ -155,17 +155,17 @@ export class ChatSession {
     if (this.type !== TEAM) return
     await this.#fetching
     // Earlier requests may have failed without a connection, so members may be requested again.
-    this.#asked.clear()
+    this.#requested.clear()
     this.#nextToken = ''
     this.hasMoreMembers = true
     const { code, data } = await this.#im.call('getTeamInfo', { teamId: this.target })
     if (succeeded(code) && data) runInAction(() => (this.team = data))
-    await this.fetchMembers(this.members.size > firstPage ? largestPage : firstPage)
-    if (!this.me) this.want(this.#im.account)
+    await this.fetchMembers(this.members.size > firstPageSize ? largestPageSize : firstPageSize)
+    if (!this.me) this.requestMember(this.#im.account)
   }
 
   /** Loads the next page of members. If one is already loading, waits for that one. */
-  fetchMembers(limit = largestPage): Promise<void> {
+  fetchMembers(limit = largestPageSize): Promise<void> {
     if (!this.hasMoreMembers || this.type !== TEAM) return Promise.resolve()
     this.#fetching ??= this.fetchPage(limit).finally(() => {
       this.#fetching = undefined
@@ -196,19 +196,19 @@ export class ChatSession {
   }
 
   dispose(): void {
-    for (const end of this.#ends.splice(0)) end()
+    for (const end of this.#stopFunctions.splice(0)) end()
   }
 
   /** Loads a member, once. Members that are missing at the same moment share a request. */
-  private want(accountId: string): void {
-    if (this.#asked.has(accountId)) return
-    this.#asked.add(accountId)
-    if (this.#wanted.length === 0) queueMicrotask(() => void this.fetchWanted())
-    this.#wanted.push(accountId)
+  private requestMember(accountId: string): void {
+    if (this.#requested.has(accountId)) return
+    this.#requested.add(accountId)
+    if (this.#toRequest.length === 0) queueMicrotask(() => void this.fetchWanted())
+    this.#toRequest.push(accountId)
   }
 
   private async fetchWanted(): Promise<void> {
-    const { code, data } = await this.#im.call('getTeamMemberListByIds', { teamId: this.target, accountIds: this.#wanted.splice(0) })
+    const { code, data } = await this.#im.call('getTeamMemberListByIds', { teamId: this.target, accountIds: this.#toRequest.splice(0) })
     if (succeeded(code) && data) runInAction(() => this.keep(data))
   }
 
@@ -223,7 +223,7 @@ export class ChatSession {
       runInAction(() => {
         for (const { teamId, accountId } of members) if (teamId === target) this.members.delete(accountId)
       })
-    this.#ends.push(
+    this.#stopFunctions.push(
       im.follow({
         onTeamInfoUpdated: renew,
         onTeamDismissed: renew,

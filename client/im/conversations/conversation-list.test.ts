@@ -100,7 +100,7 @@ test.each(['sooner', 'later'])('a new device does not ask twice when it hears %s
   answer({ data: { conversations: [row('a', 1)], offset: 1, finished: true } })
   await vi.waitFor(() => expect(targets(list)).toEqual(['a']))
   if (comes === 'later') await isConnected()
-  expect([list.isNew, im.call.mock.calls.length]).toEqual([true, 1])
+  expect([list.isNewOnDevice, im.call.mock.calls.length]).toEqual([true, 1])
 })
 
 test('all pages are read, and what is no longer there goes', async () => {

@@ -33,20 +33,20 @@ class Tab {
     await soon(1000)
   }
 
-  async hear(seq: number, event: ImEventFrame['event'], data: object): Promise<void> {
+  async receive(seq: number, event: ImEventFrame['event'], data: object): Promise<void> {
     this.upTo = seq
     this.service.sockets.at(-1)?.onmessage?.({ data: JSON.stringify({ seq, event, data }) })
     await soon()
   }
 
-  async hearNewName(seq = 6): Promise<void> {
+  async receiveNewName(seq = 6): Promise<void> {
     this.name = 'new'
-    await this.hear(seq, 'onTeamInfoUpdated', { team: { teamId: 't', name: 'new' } })
+    await this.receive(seq, 'onTeamInfoUpdated', { team: { teamId: 't', name: 'new' } })
   }
 
-  hearMessage(seq: number): Promise<void> {
+  receiveMessage(seq: number): Promise<void> {
     const message = { messageClientId: `c${seq}`, messageServerId: `${seq}`, conversationType: 2, senderId: 'ann', receiverId: 't', createTime: seq }
-    return this.hear(seq, 'onReceiveMessages', { messages: [message], unreadCount: 1 })
+    return this.receive(seq, 'onReceiveMessages', { messages: [message], unreadCount: 1 })
   }
 }
 
@@ -88,14 +88,14 @@ test.each<[string, () => Promise<void>]>([
     'a list that another tab gets late',
     async () => {
       void other.list.load()
-      await tab.hearNewName()
-      await other.hearNewName()
+      await tab.receiveNewName()
+      await other.receiveNewName()
     },
   ],
   [
     'another tab that loads everything anew, as it was earlier',
     async () => {
-      await tab.hearNewName()
+      await tab.receiveNewName()
       await other.logIn()
     },
   ],
@@ -104,14 +104,14 @@ test.each<[string, () => Promise<void>]>([
     async () => {
       other.upTo = 9
       await other.logIn()
-      await tab.hearNewName(10)
+      await tab.receiveNewName(10)
     },
   ],
   [
     'what another tab has done before',
     async () => {
       void other.client.sendMessage(other.client.createTextMessage('hi'), conversationId)
-      await tab.hearNewName()
+      await tab.receiveNewName()
     },
   ],
   [
@@ -125,6 +125,6 @@ test.each<[string, () => Promise<void>]>([
   await happens()
   const names = async () => [tab.list.rows.get(conversationId), await shared.get('conversations', conversationId)].map(row => row?.name)
   expect(await names()).toEqual(['new', 'new'])
-  await tab.hearMessage(tab.upTo + 1)
+  await tab.receiveMessage(tab.upTo + 1)
   expect(await names()).toEqual(['new', 'new'])
 })

@@ -10,9 +10,9 @@ class Push {
   isOn = false
 
   start(): void {
-    im.on('onDataSync', () => void (this.isOn ? this.tellHidden() : this.turnOn()))
+    im.on('onDataSync', () => void (this.isOn ? this.reportVisibility() : this.turnOn()))
     document.addEventListener('visibilitychange', () => {
-      void this.tellHidden()
+      void this.reportVisibility()
       // The person now sees the new messages in the list.
       if (document.visibilityState === 'visible') void closeNotifications()
     })
@@ -40,18 +40,18 @@ class Push {
     const utcOffset = -new Date().getTimezoneOffset()
     const { code } = await im.call('registerPush', { ...subscription, language: language.current, utcOffset, rings: !youthMode.isOn })
     this.isOn = code === 0
-    await this.tellHidden()
+    await this.reportVisibility()
   }
 
   /** Unsubscribes the browser, so that the next account does not get notifications of this one. */
-  end(): void {
+  turnOff(): void {
     if (notificationPermission() === 'granted') void endPush()
     this.isOn = false
   }
 
-  private async tellHidden(): Promise<void> {
+  private async reportVisibility(): Promise<void> {
     if (this.isOn && im.status === 'logined') await im.call('setHidden', { isHidden: document.visibilityState === 'hidden' })
   }
 }
 export const push = new Push()
-session.onReset(() => push.end())
+session.onReset(() => push.turnOff())

@@ -32,12 +32,12 @@ test('who talks, and who stands above the conversations until somebody takes the
   aiUsers.start()
   await vi.waitFor(() => expect(aiUsers.users).toHaveLength(5))
   const ids = (users: readonly User[]) => users.map(({ accountId }) => accountId)
-  expect([ids(aiUsers.talking), ids(aiUsers.pinned), aiUsers.translator?.accountId]).toEqual([['ai-a', 'ai-c'], ['ai-a', 'ai-b'], 'translation'])
+  expect([ids(aiUsers.mentionable), ids(aiUsers.pinned), aiUsers.translator?.accountId]).toEqual([['ai-a', 'ai-c'], ['ai-a', 'ai-b'], 'translation'])
   expect(aiUsers.welcomeOf('ai-a.1f')).toEqual(['你好', 'Hello'])
 
   people.keep([user('me', { unpinAIUsers: ['ai-b'] })])
   expect(ids(aiUsers.pinned)).toEqual(['ai-a'])
-  await aiUsers.pin('ai-a.1f', false)
+  await aiUsers.setPinned('ai-a.1f', false)
   expect(call).toHaveBeenLastCalledWith('updateSelfUserProfile', { serverExtension: '{"unpinAIUsers":["ai-b","ai-a"]}' })
 })
 

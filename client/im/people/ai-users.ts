@@ -10,7 +10,7 @@ import { session } from '#im/session.ts'
 import { log } from '#platform/log.ts'
 import { people } from './people.ts'
 
-const page = 100
+const pageSize = 100
 
 const extensionOf = ({ serverExtension }: User): AiUserExtension => readJsonRecord(serverExtension)
 
@@ -28,7 +28,7 @@ export class AiUsers {
   }
 
   /** AI users that people can chat with, and mention in other chats. */
-  get talking(): readonly User[] {
+  get mentionable(): readonly User[] {
     return this.users.filter(user => extensionOf(user).aiChat === 1)
   }
 
@@ -42,28 +42,28 @@ export class AiUsers {
   }
 
   isPinned(accountId: string): boolean {
-    return this.mayPin(accountId) && !this.takenAway().includes(aiUserOf(accountId))
+    return this.mayPin(accountId) && !this.readUnpinned().includes(aiUserOf(accountId))
   }
 
   /** Only AI users that are pinned by default can be unpinned, and pinned again. */
   mayPin(accountId: string): boolean {
-    const user = this.of(accountId)
+    const user = this.find(accountId)
     return user !== undefined && extensionOf(user).pinDefault === 1
   }
 
-  pin(accountId: string, on: boolean): Promise<ImResult> {
+  setPinned(accountId: string, on: boolean): Promise<ImResult> {
     const user = aiUserOf(accountId)
-    const others = this.takenAway().filter(id => id !== user)
+    const others = this.readUnpinned().filter(id => id !== user)
     return this.#service.call('updateSelfUserProfile', { serverExtension: JSON.stringify({ unpinAIUsers: on ? others : [...others, user] }) })
   }
 
   welcomeOf(accountId: string): AiUserExtension['welcomeText'] {
-    const user = this.of(accountId)
+    const user = this.find(accountId)
     return user && extensionOf(user).welcomeText
   }
 
   /** Starts a conversation, or returns one that has no messages yet. */
-  async begin(accountId: string): Promise<ImResult<AiBot>> {
+  async startConversation(accountId: string): Promise<ImResult<AiBot>> {
     const result = await this.#service.call('addUserAIBot', { accountId })
     const { data } = result
     if (succeeded(result.code) && data) runInAction(() => (this.bots = new Map(this.bots).set(data.accid, data)))
@@ -75,7 +75,7 @@ export class AiUsers {
     const service = this.#service
     this.#stop = service.follow({
       onDataSync: () => void this.load(),
-      onAIUsersChanged: ({ users }) => this.take(users),
+      onAIUsersChanged: ({ users }) => this.setUsers(users),
       // The first question gives a conversation its name, so the list is loaded again.
       onConversationCreated: ({ conversation }) => {
         if (isAiAccount(readConversationId(conversation.conversationId).target)) void this.loadBots()
@@ -90,16 +90,16 @@ export class AiUsers {
     this.bots = new Map()
   }
 
-  private of(accountId: string): User | undefined {
+  private find(accountId: string): User | undefined {
     const id = aiUserOf(accountId)
     return this.users.find(user => user.accountId === id)
   }
 
-  private takenAway(): string[] {
+  private readUnpinned(): string[] {
     return readList(readJsonRecord(people.user(session.accountId)?.serverExtension).unpinAIUsers, item => readText(item))
   }
 
-  private take(users: readonly User[]): void {
+  private setUsers(users: readonly User[]): void {
     this.users = users
     people.keep(users)
   }
@@ -107,7 +107,7 @@ export class AiUsers {
   private async load(): Promise<void> {
     const { code, data } = await this.#service.call('getAIUserList')
     if (!succeeded(code) || !data) return
-    this.take(data)
+    this.setUsers(data)
     if (data.length > 0) await this.loadBots()
   }
 
@@ -115,7 +115,7 @@ export class AiUsers {
   private async loadBots(): Promise<void> {
     const bots = new Map<string, AiBot>()
     for (let pageToken: string | undefined, more = true; more; ) {
-      const { code, data, errorDetails } = await this.#service.call('getUserAIBotList', { pageToken, limit: page })
+      const { code, data, errorDetails } = await this.#service.call('getUserAIBotList', { pageToken, limit: pageSize })
       if (!succeeded(code) || !data) return log(`[AIRobotManager] getUserAIBotList failed: ${errorDetails}`)
       for (const bot of data.bots) bots.set(bot.accid, bot)
       pageToken = data.nextToken

@@ -14,7 +14,7 @@ export interface Badges {
 }
 
 /** Returns the first of these fields that has a value. */
-const first = (fields: Fields, ...names: string[]) => names.map(name => fields[name]).find(value => value !== undefined && value !== null)
+const firstValue = (fields: Fields, ...names: string[]) => names.map(name => fields[name]).find(value => value !== undefined && value !== null)
 
 export function readBadges(serverExtension: string | undefined): Badges {
   const extension = readJsonRecord(serverExtension)
@@ -22,11 +22,11 @@ export function readBadges(serverExtension: string | undefined): Badges {
   const owned = parseLooseBool(pretty.hasPretty)
   return {
     vip: parseLooseBool(extension.vip),
-    level: Math.min(100, Math.max(1, readInt(first(extension, 'userLevel', 'level', 'rankLevel'), 1))),
-    realNameVerified: parseLooseBool(first(extension, 'realNameVerified', 'isRealNameVerified')),
-    tags: [...new Set(readList(first(extension, 'tags', 'userTags'), tag => readText(tag).trim()))].filter(Boolean),
+    level: Math.min(100, Math.max(1, readInt(firstValue(extension, 'userLevel', 'level', 'rankLevel'), 1))),
+    realNameVerified: parseLooseBool(firstValue(extension, 'realNameVerified', 'isRealNameVerified')),
+    tags: [...new Set(readList(firstValue(extension, 'tags', 'userTags'), tag => readText(tag).trim()))].filter(Boolean),
     prettyNumber: owned ? readText(pretty.prettyNumber).trim() : '',
     prettyIconLit: owned && parseLooseBool(pretty.prettyIconLit),
-    circleAddFriendEnabled: parseLooseBool(first(extension, 'circleAddFriendEnabled', 'circleAddFriend') ?? true),
+    circleAddFriendEnabled: parseLooseBool(firstValue(extension, 'circleAddFriendEnabled', 'circleAddFriend') ?? true),
   }
 }

@@ -12,23 +12,23 @@ const t = texts({
   cancelled: ['该用户已注销', 'Account deleted'],
 })
 
-const lifetime = 30 * 60_000
-const atOnce = 5
+const cacheLifetime = 30 * 60_000
+const mostRequests = 5
 
-type Ask = (accountId: string) => Promise<number | undefined>
+type LoadStatus = (accountId: string) => Promise<number | undefined>
 
 /** Caches for half an hour which accounts are frozen, banned or deleted. */
 export class BannedUserCache {
   private readonly statuses = new Map<string, { status: number; at: number }>()
-  readonly #ask
+  readonly #loadStatus
   readonly #now
   readonly #running = new Map<string, Promise<void>>()
   /** Requests wait in these queues. So a long list that is scrolled quickly leaves bandwidth to other requests. */
-  readonly #lanes = Array.from({ length: atOnce }, () => Promise.resolve())
-  #asked = 0
+  readonly #queues = Array.from({ length: mostRequests }, () => Promise.resolve())
+  #requestCount = 0
 
-  constructor(ask: Ask = askStatus, now: () => number = Date.now) {
-    this.#ask = ask
+  constructor(loadStatus: LoadStatus = askStatus, now: () => number = Date.now) {
+    this.#loadStatus = loadStatus
     this.#now = now
     makeAutoObservable(this)
   }
@@ -39,24 +39,24 @@ export class BannedUserCache {
 
   /** Returns the label of a frozen, banned or deleted account. `undefined` for a normal one. */
   blockedText(accountId: string): string | undefined {
-    const status = this.fresh(accountId)
+    const status = this.cachedStatus(accountId)
     return status === 1 ? t.frozen : status === 2 ? t.banned : status === 3 ? t.cancelled : undefined
   }
 
   /** Loads the status of an account, unless it is cached. Resolves when it is there. */
   queryStatus(accountId: string): Promise<void> {
-    if (!accountId || this.fresh(accountId) !== undefined) return Promise.resolve()
+    if (!accountId || this.cachedStatus(accountId) !== undefined) return Promise.resolve()
     const running = this.#running.get(accountId)
     if (running) return running
-    const lane = this.#asked++ % atOnce
-    const answered = (this.#lanes[lane] ?? Promise.resolve()).then(() => this.fetch(accountId)).finally(() => this.#running.delete(accountId))
+    const lane = this.#requestCount++ % mostRequests
+    const answered = (this.#queues[lane] ?? Promise.resolve()).then(() => this.fetch(accountId)).finally(() => this.#running.delete(accountId))
     this.#running.set(accountId, answered)
-    this.#lanes[lane] = answered
+    this.#queues[lane] = answered
     return answered
   }
 
   /** Called when the account's profile has changed. If its status is cached, loads it again. */
-  renew(accountId: string): void {
+  refresh(accountId: string): void {
     if (this.statuses.delete(accountId)) void this.queryStatus(accountId)
   }
 
@@ -64,13 +64,13 @@ export class BannedUserCache {
     this.statuses.clear()
   }
 
-  private fresh(accountId: string): number | undefined {
+  private cachedStatus(accountId: string): number | undefined {
     const known = this.statuses.get(accountId)
-    return known && known.at > this.#now() - lifetime ? known.status : undefined
+    return known && known.at > this.#now() - cacheLifetime ? known.status : undefined
   }
 
   private async fetch(accountId: string): Promise<void> {
-    const status = await this.#ask(accountId)
+    const status = await this.#loadStatus(accountId)
     if (status !== undefined) runInAction(() => this.statuses.set(accountId, { status, at: this.#now() }))
   }
 }
@@ -87,6 +87,6 @@ async function askStatus(accountId: string): Promise<number | undefined> {
 
 export const bannedUsers = new BannedUserCache()
 im.on('onUserProfileChanged', ({ users }) => {
-  for (const { accountId } of users) bannedUsers.renew(accountId)
+  for (const { accountId } of users) bannedUsers.refresh(accountId)
 })
 session.onReset(() => bannedUsers.reset())

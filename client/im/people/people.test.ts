@@ -138,7 +138,7 @@ test('the state of an account is asked for once at a time and holds for half an 
   await all
   expect([ask.mock.calls.length, cache.isBlocked('1')]).toEqual([1 + 7, true])
   ask.mockResolvedValue(0)
-  for (const changed of ['1', 'nobody who is shown']) cache.renew(changed)
+  for (const changed of ['1', 'nobody who is shown']) cache.refresh(changed)
   await vi.waitFor(() => expect(cache.isBlocked('1')).toBe(false))
   expect(ask.mock.calls.length).toBe(1 + 7 + 1)
 })

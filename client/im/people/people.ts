@@ -2,14 +2,14 @@ import { makeAutoObservable, observableShallow, runInAction } from 'mobx'
 import { succeeded } from '#common/im/codes.ts'
 import type { Friend, User } from '#common/im/records.ts'
 import { parseLooseBool, readJsonRecord, readText } from '#common/lenient.ts'
-import { lastFirstScreen } from '#im/first-screen.ts'
+import { savedFirstScreen } from '#im/first-screen.ts'
 import { im } from '#im/sdk/im.ts'
 import type { ImResult, Message } from '#im/sdk/types.ts'
 import { session } from '#im/session.ts'
 import { type Badges, readBadges } from './badges.ts'
 
 /** Ids in one request: the service takes no more. */
-const batch = 150
+const idsPerRequest = 150
 
 /**
  * All accounts that this device knows. When an observer reads an unknown one, it is loaded, in one request with all others
@@ -22,21 +22,21 @@ export class People {
   /** State of the list of friends. It stays `ready` when a later load fails. */
   state: 'loading' | 'ready' | 'failed' = 'loading'
   readonly #service
-  readonly #wanted = new Set<string>()
-  readonly #asked = new Set<string>()
+  readonly #toRequest = new Set<string>()
+  readonly #requested = new Set<string>()
   /** Accounts whose request has failed. They are requested again after a reconnect, or when they are read. */
-  readonly #unanswered = new Set<string>()
+  readonly #failed = new Set<string>()
   /** Parsed badges. Rows read them often. */
   readonly #badges = new WeakMap<User, Badges>()
   #listening = false
-  #run = 0
+  #loadCount = 0
   /**
    * The first load, which gets the lists from the device. Later loads wait for it: they would cancel it, and the service may
    * take long to reply.
    */
-  #started: Promise<void> = Promise.resolve()
+  #firstLoad: Promise<void> = Promise.resolve()
   /** Accounts that events have changed while the lists were being loaded. The loaded lists do not overwrite them. */
-  readonly #toldMeanwhile = new Set<string>()
+  readonly #changedWhileLoading = new Set<string>()
 
   constructor(service: Pick<typeof im, 'call' | 'on'> = im) {
     this.#service = service
@@ -45,7 +45,7 @@ export class People {
 
   user(accountId: string): User | undefined {
     const user = this.users.get(accountId)
-    if (!user && accountId) this.want(accountId)
+    if (!user && accountId) this.requestUser(accountId)
     return user
   }
 
@@ -98,16 +98,16 @@ export class People {
     if (!this.#listening) this.listen()
     for (const friend of first.friends) this.keepFriend(friend)
     this.keep(first.users)
-    this.#started = this.load()
+    this.#firstLoad = this.load()
   }
 
   async load(): Promise<void> {
-    const run = ++this.#run
-    this.#toldMeanwhile.clear()
+    const run = ++this.#loadCount
+    this.#changedWhileLoading.clear()
     // On a new device, the first load fails, because nothing is stored yet. The service may then take long to reply.
     if (this.state === 'failed') this.state = 'loading'
     const [friends, blocked] = await Promise.all([this.#service.call('getFriendList'), this.#service.call('getBlockList')])
-    if (run !== this.#run) return
+    if (run !== this.#loadCount) return
     runInAction(() => {
       if (succeeded(blocked.code)) this.replaceBlocked(blocked.data ?? [])
       if (succeeded(friends.code)) {
@@ -139,12 +139,12 @@ export class People {
   }
 
   reset(): void {
-    this.#run++
+    this.#loadCount++
     this.users.clear()
     this.friends.clear()
     this.blocked.clear()
-    this.#asked.clear()
-    this.#unanswered.clear()
+    this.#requested.clear()
+    this.#failed.clear()
     this.state = 'loading'
   }
 
@@ -152,18 +152,18 @@ export class People {
     this.#listening = true
     const service = this.#service
     const change = (accountId: string, action: () => void) => {
-      this.#toldMeanwhile.add(accountId)
+      this.#changedWhileLoading.add(accountId)
       runInAction(action)
     }
     service.on('onDataSync', () => {
-      void this.#started.then(() => this.load())
-      for (const accountId of this.#unanswered) this.want(accountId)
+      void this.#firstLoad.then(() => this.load())
+      for (const accountId of this.#failed) this.requestUser(accountId)
     })
     service.on('onFriendAdded', ({ friend }) => change(friend.accountId, () => this.keepFriend(friend)))
     service.on('onFriendInfoChanged', ({ friend }) => change(friend.accountId, () => this.keepFriend(friend)))
     service.on('onFriendDeleted', ({ accountId }) => change(accountId, () => this.friends.delete(accountId)))
     service.on('onUserProfileChanged', ({ users }) => this.keep(users))
-    service.on('onReceiveMessages', ({ messages }) => this.learnMarks(messages))
+    service.on('onReceiveMessages', ({ messages }) => this.refreshSenderBadges(messages))
     service.on('onBlockListAdded', ({ user }) => change(user.accountId, () => this.blocked.add(user.accountId)))
     service.on('onBlockListRemoved', ({ accountId }) => change(accountId, () => this.blocked.delete(accountId)))
   }
@@ -172,7 +172,7 @@ export class People {
    * Loads the profile of senders whose badges have changed. Only friends and team members get an event for that, but each
    * message contains its sender's badges.
    */
-  private learnMarks(messages: readonly Message[]): void {
+  private refreshSenderBadges(messages: readonly Message[]): void {
     for (const [senderId, { serverExtension }] of new Map(messages.map(message => [message.senderId, message]))) {
       const { senderVip, senderPrettyNumber } = readJsonRecord(serverExtension)
       const known = this.users.get(senderId)
@@ -183,16 +183,16 @@ export class People {
   }
 
   private replaceFriends(friends: readonly Friend[]): void {
-    const isNewer = (accountId: string) => this.#toldMeanwhile.has(accountId)
+    const isChanged = (accountId: string) => this.#changedWhileLoading.has(accountId)
     const loaded = new Set(friends.map(friend => friend.accountId))
-    for (const accountId of [...this.friends.keys()]) if (!loaded.has(accountId) && !isNewer(accountId)) this.friends.delete(accountId)
-    for (const friend of friends) if (!isNewer(friend.accountId)) this.keepFriend(friend)
+    for (const accountId of [...this.friends.keys()]) if (!loaded.has(accountId) && !isChanged(accountId)) this.friends.delete(accountId)
+    for (const friend of friends) if (!isChanged(friend.accountId)) this.keepFriend(friend)
   }
 
   private replaceBlocked(accountIds: readonly string[]): void {
-    const isNewer = (accountId: string) => this.#toldMeanwhile.has(accountId)
-    for (const accountId of [...this.blocked]) if (!isNewer(accountId)) this.blocked.delete(accountId)
-    for (const accountId of accountIds) if (!isNewer(accountId)) this.blocked.add(accountId)
+    const isChanged = (accountId: string) => this.#changedWhileLoading.has(accountId)
+    for (const accountId of [...this.blocked]) if (!isChanged(accountId)) this.blocked.delete(accountId)
+    for (const accountId of accountIds) if (!isChanged(accountId)) this.blocked.add(accountId)
   }
 
   private keepFriend(friend: Friend): void {
@@ -200,30 +200,30 @@ export class People {
     this.keep([friend.userProfile])
   }
 
-  private want(accountId: string): void {
-    if (this.#asked.has(accountId)) return
-    this.#asked.add(accountId)
-    this.#unanswered.delete(accountId)
-    if (this.#wanted.size === 0) queueMicrotask(() => void this.fetch())
-    this.#wanted.add(accountId)
+  private requestUser(accountId: string): void {
+    if (this.#requested.has(accountId)) return
+    this.#requested.add(accountId)
+    this.#failed.delete(accountId)
+    if (this.#toRequest.size === 0) queueMicrotask(() => void this.fetch())
+    this.#toRequest.add(accountId)
   }
 
   private async fetch(): Promise<void> {
-    const accountIds = [...this.#wanted]
-    this.#wanted.clear()
-    for (let start = 0; start < accountIds.length; start += batch) {
-      const part = accountIds.slice(start, start + batch)
+    const accountIds = [...this.#toRequest]
+    this.#toRequest.clear()
+    for (let start = 0; start < accountIds.length; start += idsPerRequest) {
+      const part = accountIds.slice(start, start + idsPerRequest)
       const { code, data } = await this.#service.call('getUserList', { accountIds: part })
       if (succeeded(code)) runInAction(() => this.keep(data ?? []))
       else {
         for (const accountId of part) {
-          this.#asked.delete(accountId)
-          this.#unanswered.add(accountId)
+          this.#requested.delete(accountId)
+          this.#failed.add(accountId)
         }
       }
     }
   }
 }
 export const people = new People()
-session.onStart(() => people.start(lastFirstScreen()))
+session.onStart(() => people.start(savedFirstScreen()))
 session.onReset(() => people.reset())

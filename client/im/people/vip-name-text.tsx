@@ -6,21 +6,21 @@ interface VipNameTextProps {
   accountId: string
   name?: string
   /** Leaves out the VIP badge, where another one is shown beside the name. */
-  withoutMark?: boolean
+  withoutBadge?: boolean
 }
 
 /** Shows an account's name on one line. VIPs have another colour and a badge. */
-export const VipNameText = observer(function VipNameText({ accountId, name = people.nameOf(accountId), withoutMark }: VipNameTextProps) {
+export const VipNameText = observer(function VipNameText({ accountId, name = people.nameOf(accountId), withoutBadge }: VipNameTextProps) {
   const { vip } = people.badgesOf(accountId)
   return (
     <span className={css.name} data-vip={vip || undefined}>
       <span>{name}</span>
-      {vip && !withoutMark && <VipMark />}
+      {vip && !withoutBadge && <VipBadge />}
     </span>
   )
 })
 
 /** Stands beside the names of VIPs, and beside features that only they can use. */
-export function VipMark() {
+export function VipBadge() {
   return <i className={css.vip}>VIP</i>
 }

@@ -58,8 +58,8 @@ test('a refused change is undone, and undoes no other', async () => {
   answers[0]?.({ code: 1000, message: 'no' })
   expect([await anna, await ben, [...presence.stealthAccounts]]).toEqual([false, true, ['ben']])
 
-  const hiding = presence.setStatus(true)
-  expect([presence.selfInvisible, await presence.setStatus(false)]).toEqual([true, false])
+  const hiding = presence.setInvisible(true)
+  expect([presence.selfInvisible, await presence.setInvisible(false)]).toEqual([true, false])
   answers[2]?.({ code: 1000 })
   expect([await hiding, presence.selfInvisible]).toEqual([false, false])
 })

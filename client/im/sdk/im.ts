@@ -12,8 +12,8 @@ declare global {
 function openSocket(): WebSocket {
   const first = window.firstSocket
   window.firstSocket = undefined
-  const isOfUse = first && first.readyState <= WebSocket.OPEN
-  return isOfUse ? first : new WebSocket(`${location.origin.replace(/^http/, 'ws')}/im`)
+  const isUsable = first && first.readyState <= WebSocket.OPEN
+  return isUsable ? first : new WebSocket(`${location.origin.replace(/^http/, 'ws')}/im`)
 }
 
 export const im: Im = new ImClient({

@@ -32,7 +32,7 @@ import { schoolPage } from '#client/safety/school/pages.ts'
 import { tasksPage } from '#client/tasks/pages.ts'
 import { WalletTiles } from '#client/wallet/wallet-tiles.tsx'
 import { people } from '#im/people/people.ts'
-import { VipMark } from '#im/people/vip-name-text.tsx'
+import { VipBadge } from '#im/people/vip-name-text.tsx'
 import { session } from '#im/session.ts'
 import { texts } from '#ui/language.ts'
 import { openPage } from '#ui/navigation.tsx'
@@ -92,7 +92,13 @@ export default observer(function MineTab() {
       </Shortcuts>
       <RowGroup coloured>
         <Row start={<ChartNoAxesColumn />} title={t.level} detail={t.levelAbout} onTap={() => void openPage(levelPage)} />
-        <Row start={<MessageCircleHeart />} title={t.bubbles} detail={t.bubblesAbout} end={<VipMark />} onTap={() => void openPage(bubbleShopPage)} />
+        <Row
+          start={<MessageCircleHeart />}
+          title={t.bubbles}
+          detail={t.bubblesAbout}
+          end={<VipBadge />}
+          onTap={() => void openPage(bubbleShopPage)}
+        />
         {!realNameVerified && <Row start={<BadgeCheck />} title={t.realName} detail={t.realNameAbout} onTap={() => void openPage(realNamePage)} />}
         <Row start={<Hand />} title={t.welcomeMessage} detail={t.welcomeMessageAbout} onTap={() => void openPage(welcomeMessagePage)} />
         <Row start={<Hash />} title={t.prettyNumbers} detail={t.prettyNumbersAbout} onTap={() => void openPage(prettyNumbersPage)} />

@@ -22,14 +22,14 @@ const offer = texts({ title: ['VIP专属功能', 'Part of VIP'], ok: ['开通VIP
 
 /** Shows whether other people see this person online. A tap changes it. */
 export const OnlineChip = observer(function OnlineChip() {
-  const { isOwnKnown, selfInvisible } = presence
+  const { hasOwnSettings, selfInvisible } = presence
   const [change, runs] = useBusyAction(async () => {
     if (!people.badgesOf(session.accountId).vip) return offerVip(t.takesVip, offer)
     if (!requireNetwork()) return
-    const isDone = await presence.setStatus(!selfInvisible)
+    const isDone = await presence.setInvisible(!selfInvisible)
     showAppToast(!isDone ? t.failed : selfInvisible ? t.nowOnline : t.nowInvisible)
   })
-  if (!isOwnKnown) return null
+  if (!hasOwnSettings) return null
   return (
     <button type="button" className={css.chip} data-online={!selfInvisible || undefined} disabled={runs} onClick={() => void change()}>
       {runs ? <Spinner small /> : <i />}

@@ -31,5 +31,7 @@ const Member = observer(function Member({ session, member }: { session: ChatSess
       {t.remove}
     </Button>
   )
-  return <MemberRow session={session} member={member} action={action} onTap={session.mayMeet(accountId) ? () => openUser(accountId) : undefined} />
+  return (
+    <MemberRow session={session} member={member} action={action} onTap={session.mayOpenUser(accountId) ? () => openUser(accountId) : undefined} />
+  )
 })

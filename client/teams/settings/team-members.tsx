@@ -50,7 +50,7 @@ export const TeamMembers = observer(function TeamMembers({ session }: { session:
 /** A component of its own, so that only the data of members in view is loaded. */
 const MemberAvatar = observer(function MemberAvatar({ session, accountId }: { session: ChatSession; accountId: string }) {
   return (
-    <button type="button" aria-label={session.nameOf(accountId)} disabled={!session.mayMeet(accountId)} onClick={() => openUser(accountId)}>
+    <button type="button" aria-label={session.nameOf(accountId)} disabled={!session.mayOpenUser(accountId)} onClick={() => openUser(accountId)}>
       <PersonAvatar accountId={accountId} size={44} />
     </button>
   )
