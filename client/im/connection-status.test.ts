@@ -9,7 +9,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-test('people hear of a connection that stays away, not of one that is back in a moment; after a while, or without any network, they hear why', () => {
+test('the app shows a lost connection after a second, and "no network" after ten seconds, or sooner if the device has none', () => {
   const service = observable({ status: 'connecting' as LoginStatus })
   const connection = new ConnectionStatus(service)
   const after = (ms: number, status: LoginStatus) => {

@@ -18,7 +18,7 @@ function setUp() {
   return { im: fakeIm({ answers: { getTeamMemberList } }), cache: new ChatCache() }
 }
 
-test('each open chat knows its own team, whatever arrives for another one', async () => {
+test('events of other teams do not change an open chat', async () => {
   const { im, cache } = setUp()
   const [a, b] = [cache.hold('me|2|a', im), cache.hold('me|2|b', im)]
   await vi.waitFor(() => expect([a.members.size, b.members.size]).toEqual([5, 5]))
@@ -29,7 +29,7 @@ test('each open chat knows its own team, whatever arrives for another one', asyn
   expect([a.members.size, b.members.size, a.team, b.team?.name]).toEqual([4, 6, undefined, 'B'])
 })
 
-test('who has left while the device was away is gone when it comes back', async () => {
+test('after a reconnect, members who have left in the meantime are removed', async () => {
   const { im, cache } = setUp()
   const session = cache.hold('me|2|a', im)
   await vi.waitFor(() => expect(session.members.size).toBe(5))
@@ -50,7 +50,7 @@ test('two pages of a chat share its session until both have closed', () => {
   expect(cache.hold('me|2|a', im)).not.toBe(first)
 })
 
-test('a chat that closes late does not take the place of the one that is open now', () => {
+test('closing a chat late does not reset the chat that is on the screen now', () => {
   const { im, cache } = setUp()
   cache.setChatOnScreen('me|1|a', im)
   cache.setChatOnScreen('me|1|b', im)

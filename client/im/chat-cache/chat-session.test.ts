@@ -23,13 +23,13 @@ test.each([
   ['managers write on', { chatBannedMode: 1 }, manager, undefined],
   ['everybody is muted', { chatBannedMode: 2 }, owner, 'mute'],
   ['the team is banned', { isTeamEffective: false }, owner, 'ban'],
-])('who may write in a team: %s', async (_, team, role, reason) => expect((await join(role, team)).silencedBy).toBe(reason))
+])("the team's settings decide who may write: %s", async (_, team, role, reason) => expect((await join(role, team)).silencedBy).toBe(reason))
 
 test.each([
   ['', normal, true],
   ['{"aitPrivilege":"manager"}', normal, false],
   ['{"yxAllowAt":"manager"}', normal, false],
   ['{"yxAllowAt":"manager"}', manager, true],
-])('who may name everybody, with %j as role %i: %s', async (serverExtension, role, may) =>
+])('mentioning everybody in a team with %j, as role %i, is allowed: %s', async (serverExtension, role, may) =>
   expect((await join(role, { serverExtension })).mayMentionAll).toBe(may),
 )

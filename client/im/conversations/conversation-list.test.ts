@@ -58,7 +58,7 @@ beforeEach(() => {
   })
 })
 
-test('stuck ones first, then the newest; only a row that moves changes the order', async () => {
+test('pinned conversations come first, then the newest, and the order changes only when a row moves', async () => {
   const list = await listOf(row('old', 1, { stickTop: true }), row('b', 5, { unreadCount: 1 }), row('a', 9))
   const orders: string[][] = []
   const stop = autorun(() => orders.push(targets(list) as string[]))
@@ -72,7 +72,7 @@ test('stuck ones first, then the newest; only a row that moves changes the order
   expect(list.unread).toBe(2)
 })
 
-test('what the device knows is there at once, and stays until the service answers; what waits to be sent stays longer', async () => {
+test('the list shows stored conversations until the service replies, and keeps those with unsent messages', async () => {
   known.stored = [row('a', 1), row('gone', 2), row('written', 0, { lastMessage: { messageServerId: '' } as Message })]
   known.code = -1
   const list = await listOf(row('a', 1, { unreadCount: 1 }), row('b', 3))
@@ -82,7 +82,7 @@ test('what the device knows is there at once, and stays until the service answer
   expect([targets(list), list.unread]).toEqual([['b', 'a', 'written'], 1])
 })
 
-test('the chats that were shown last are there first, and nothing is counted until the device has read all', async () => {
+test('the list starts with the saved first screen, and counts unread messages only after all conversations are read', async () => {
   known.stored = [row('a', 3, { unreadCount: 2 }), row('b', 2), row('c', 1, { unreadCount: 1 })]
   const list = new ConversationList(im)
   list.start(me, [row('gone', 4, { unreadCount: 5 }), row('a', 3, { unreadCount: 1 })])
@@ -90,7 +90,7 @@ test('the chats that were shown last are there first, and nothing is counted unt
   await vi.waitFor(() => expect([targets(list), list.unread]).toEqual([['a', 'b', 'c'], 3]))
 })
 
-test.each(['sooner', 'later'])('a new device does not ask twice when it hears %s than the answer that it is connected', async comes => {
+test.each(['sooner', 'later'])('a new device requests the list once, even if the connection is ready %s than the reply', async comes => {
   let answer: (page: object) => void = () => {}
   im.answers.getConversationList = () => new Promise(resolve => (answer = resolve))
   const list = new ConversationList(im)
@@ -103,7 +103,7 @@ test.each(['sooner', 'later'])('a new device does not ask twice when it hears %s
   expect([list.isNewOnDevice, im.call.mock.calls.length]).toEqual([true, 1])
 })
 
-test('all pages are read, and what is no longer there goes', async () => {
+test('loading reads all pages, and removes conversations that no longer exist', async () => {
   const many = Array.from({ length: 250 }, (_, index) => row(`p${index}`, index))
   const list = await listOf(...many)
   expect(list.order.length).toBe(250)
@@ -114,7 +114,7 @@ test('all pages are read, and what is no longer there goes', async () => {
   expect(list.order.length).toBe(121)
 })
 
-test('a chat that moves up while the pages are read is in the list, and what is read is newer than what was told before', async () => {
+test('a conversation that moves while the pages load is not lost, and the loaded data replaces earlier events', async () => {
   const many = Array.from({ length: 250 }, (_, index) => row(`p${index}`, -index, { name: 'new' }))
   const list = await listOf(...many)
   const moving = list.load()
@@ -126,7 +126,7 @@ test('a chat that moves up while the pages are read is in the list, and what is 
   expect([list.order.length, list.rows.get('me|1|p0')?.name]).toEqual([250, 'new'])
 })
 
-test('a refused change leaves the row as it was', async () => {
+test('a change that the service refuses leaves the row as it was', async () => {
   const list = await listOf(row('a', 2), row('b', 1))
   known.code = 403
   expect([await list.stick('me|1|b', true), await list.mute('me|1|b', true), await list.delete('me|1|a')]).toMatchObject(Array(3).fill({ code: 403 }))
@@ -138,7 +138,7 @@ test('a refused change leaves the row as it was', async () => {
   expect(targets(list)).toEqual(['b', 'a'])
 })
 
-test('conversations of lost teams go, others stay', async () => {
+test('conversations of teams that the account has left are removed', async () => {
   const list = await listOf(
     team('dismissed', 9, { lastMessage: notice(4, 'owner') }),
     team('kicked', 8, { lastMessage: notice(1, 'owner', 'x', me) }),
@@ -161,7 +161,7 @@ test('conversations of lost teams go, others stay', async () => {
   ])
 })
 
-test('the newest conversation with an AI user stands for the others', async () => {
+test('the list shows only the newest conversation with each AI user', async () => {
   const list = await listOf(row('ai-tovi.1', 1), row('ai-tovi.2', 5), row('ann', 3), row('ai-momo.1', 2))
   expect(targets(list)).toEqual(['ai-tovi.2', 'ann', 'ai-momo.1'])
   expect(list.withAiUser('ai-tovi').map(({ conversationId }) => conversationId)).toEqual(['me|1|ai-tovi.2', 'me|1|ai-tovi.1'])

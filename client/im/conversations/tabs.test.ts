@@ -85,7 +85,7 @@ afterEach(() => {
 
 test.each<[string, () => Promise<void>]>([
   [
-    'a list that another tab gets late',
+    'an older list that another tab is still loading',
     async () => {
       void other.list.load()
       await tab.receiveNewName()
@@ -93,14 +93,14 @@ test.each<[string, () => Promise<void>]>([
     },
   ],
   [
-    'another tab that loads everything anew, as it was earlier',
+    'another tab that reloads everything with older data',
     async () => {
       await tab.receiveNewName()
       await other.logIn()
     },
   ],
   [
-    'another tab that has only begun to load everything anew',
+    'another tab that has just begun to reload everything',
     async () => {
       other.upTo = 9
       await other.logIn()
@@ -108,14 +108,14 @@ test.each<[string, () => Promise<void>]>([
     },
   ],
   [
-    'what another tab has done before',
+    'a message that another tab is sending',
     async () => {
       void other.client.sendMessage(other.client.createTextMessage('hi'), conversationId)
       await tab.receiveNewName()
     },
   ],
   [
-    'the higher numbers that a service had before its backup was restored',
+    'higher sequence numbers from before the service restored a backup',
     async () => {
       Object.assign(tab, { upTo: 2, name: 'new' })
       await tab.logIn()

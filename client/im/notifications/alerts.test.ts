@@ -21,12 +21,12 @@ test.each([
   [dnd, '07:01', false],
   [{ ...dnd, dndOn: false }, '23:00', false],
   [{ ...dnd, fromH: 0, fromM: 0, toH: 23, toM: 59 }, '23:59', true],
-])('%j at %s is quiet: %s', (config, time, quiet) => {
+])('the quiet hours %j include %s: %s', (config, time, quiet) => {
   const [hours = 0, minutes = 0] = time.split(':').map(Number)
   expect(isQuietTime(config, hours * 60 + minutes)).toBe(quiet)
 })
 
-test('a hidden app shows what is new, and no more of it than the person wants others to read', async () => {
+test('an app in the background notifies of new messages, and hides their text if the person wants that', async () => {
   vi.stubGlobal('document', { visibilityState: 'hidden' })
   const data = { ...dnd, dndOn: false }
   const im = fakeIm({ answers: { getDndConfig: { data } } })

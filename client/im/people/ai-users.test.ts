@@ -26,7 +26,7 @@ function setUp(pages: Record<string, { bots: AiBot[]; hasMore: boolean; nextToke
   return { aiUsers: new AiUsers(im), call: im.call, sync: () => im.tell('onDataSync', { type: 'main', state: 'completed' }) }
 }
 
-test('who talks, and who stands above the conversations until somebody takes them away', async () => {
+test('AI users are mentionable or pinned according to their profile, and can be unpinned', async () => {
   runInAction(() => (session.accountId = 'me'))
   const { aiUsers, call } = setUp()
   aiUsers.start()
@@ -41,7 +41,7 @@ test('who talks, and who stands above the conversations until somebody takes the
   expect(call).toHaveBeenLastCalledWith('updateSelfUserProfile', { serverExtension: '{"unpinAIUsers":["ai-b","ai-a"]}' })
 })
 
-test('my conversations come page by page; when one fails, those known before stay', async () => {
+test('conversations with AI users load page by page, and stay as they were when a page fails', async () => {
   const pages = {
     '': { bots: [bot('ai-a.1')], hasMore: true, nextToken: 'x' },
     x: { bots: [bot('ai-a.2')], hasMore: true, nextToken: '' },

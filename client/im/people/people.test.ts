@@ -32,7 +32,7 @@ function setUp(answers: Answers) {
   return { people: new People(im), answers: im.answers, call: im.call, tell: im.tell }
 }
 
-test('people are called by my alias, else by their nickname, else by their account', async () => {
+test('an account is shown by its alias, else by its nickname, else by its id', async () => {
   const { people, tell } = setUp({
     getFriendList: { data: [friend('1', 'Lee', 'Li'), friend('2', 'Mia', ' ')] },
     getBlockList: { data: ['2'] },
@@ -49,14 +49,14 @@ test('people are called by my alias, else by their nickname, else by their accou
   expect(people.isFriend('1')).toBe(false)
 })
 
-test('a record as strangers see it takes nothing away from the own profile', () => {
+test('a profile with fewer fields does not delete known ones', () => {
   const { people } = setUp({})
   people.keep([{ ...user('1', 'Lee'), mobile: '13800000001' }])
   people.keep([user('1', 'Leo')])
   expect(people.user('1')).toMatchObject({ name: 'Leo', mobile: '13800000001' })
 })
 
-test('what happens while the list is loaded is newer than the list', async () => {
+test('events that arrive while the list of friends loads are not overwritten by it', async () => {
   const { people, tell } = setUp({ getFriendList: { data: [friend('1', 'Lee')] } })
   people.start()
   tell('onFriendDeleted', { accountId: '1', deletionType: 2 })
@@ -65,7 +65,7 @@ test('what happens while the list is loaded is newer than the list', async () =>
   expect([...people.friends.keys()]).toEqual(['2'])
 })
 
-test('who was on the first screen is known at once; the others come from the device, however soon the service is asked', async () => {
+test('accounts on the first screen are known at once, and stored friends do not wait for the service', async () => {
   const { people, answers, tell } = setUp({ getFriendList: { data: [friend('1', 'Lee'), friend('2', 'Mia')] } })
   people.start({ friends: [friend('1', 'Lee')], users: [user('3', 'Max')] })
   expect(['1', '3'].map(id => people.nameOf(id))).toEqual(['Lee', 'Max'])
@@ -74,7 +74,7 @@ test('who was on the first screen is known at once; the others come from the dev
   await vi.waitFor(() => expect(people.nameOf('2')).toBe('Mia'))
 })
 
-test('a new device waits for the friends that the service is telling', async () => {
+test('a new device shows that friends are loading until the service replies', async () => {
   const { people, answers, tell } = setUp({ getFriendList: { code: -1 } })
   people.start()
   await vi.waitFor(() => expect(people.state).toBe('failed'))
@@ -83,7 +83,7 @@ test('a new device waits for the friends that the service is telling', async () 
   await vi.waitFor(() => expect(people.state).toBe('loading'))
 })
 
-test('a failed load leaves the friends that are known', async () => {
+test('friends stay in the list when a later load fails', async () => {
   const { people, answers } = setUp({ getFriendList: { data: [friend('1', 'Lee')] } })
   await people.load()
   answers.getFriendList = { code: -1 }
@@ -91,7 +91,7 @@ test('a failed load leaves the friends that are known', async () => {
   expect(people.isFriend('1')).toBe(true)
 })
 
-test('strangers are asked for together, once, and again only after a failure', async () => {
+test('unknown accounts are loaded in one request, and again only after a failure', async () => {
   const { people, answers, call, tell } = setUp({ getUserList: { code: -1 } })
   const ask = async () => {
     for (const id of ['1', '2', '1']) people.nameOf(id)
@@ -113,7 +113,7 @@ test('strangers are asked for together, once, and again only after a failure', a
   await vi.waitFor(() => expect(people.users.get('3')?.name).toBe('Mia'))
 })
 
-test('a sender whose marks are new is asked for again, and nobody else', async () => {
+test('a message whose sender has new badges reloads only the profile of this sender', async () => {
   const { people, call, tell } = setUp({})
   people.start()
   people.keep([user('1', 'Lee'), user('2', 'Mia')])
@@ -123,7 +123,7 @@ test('a sender whose marks are new is asked for again, and nobody else', async (
   expect(call.mock.calls).toEqual([['getUserList', { accountIds: ['1'] }]])
 })
 
-test('the state of an account is asked for once at a time and holds for half an hour', async () => {
+test('the status of an account is requested once, and cached for half an hour', async () => {
   language.choose('zh')
   let now = 0
   const ask = vi.fn(async () => 2)
@@ -157,6 +157,6 @@ test.each([
     { level: 1, prettyNumber: '', tags: ['a', '5'] },
   ],
   ['no object', { vip: false, level: 1, realNameVerified: false, tags: [], prettyNumber: '', prettyIconLit: false }],
-])('marks are read out of whatever a profile carries: %j', (extension, badges) => {
+])('badges are read from any profile extension: %j', (extension, badges) => {
   expect(readBadges(JSON.stringify(extension))).toMatchObject(badges)
 })

@@ -21,7 +21,7 @@ function backend() {
   return answers
 }
 
-test('everybody shown is subscribed once, and all of them again after each reconnection', async () => {
+test('the app subscribes to each shown account once, and to all of them again after a reconnect', async () => {
   backend()
   const { presence, im, asked, tell } = started('connecting')
   const shown = Array.from({ length: 150 }, (_, index) => `p${index}`)
@@ -34,7 +34,7 @@ test('everybody shown is subscribed once, and all of them again after each recon
   expect(asked[2]).toEqual(['new'])
 })
 
-test('the last status counts, and what I chose on another device holds here too', () => {
+test('the latest status of an account counts, and own settings from another device apply here', () => {
   const { presence, tell } = started()
   const announcement = (accountId: string) => ({
     accountId,
@@ -48,7 +48,7 @@ test('the last status counts, and what I chose on another device holds here too'
   expect([presence.selfInvisible, [...presence.stealthAccounts]]).toEqual([true, ['anna']])
 })
 
-test('a refused change is undone, and undoes no other', async () => {
+test('a change that the server refuses is undone, without undoing others', async () => {
   const answers = backend()
   const { presence } = started()
   const anna = presence.setStealthForAccount('anna', true)

@@ -6,7 +6,7 @@ import type { Message } from './types.ts'
 const message = (fields: Partial<Message>) => newMessage('me', 5, { receiverId: 'ann', conversationId: 'me|1|ann', ...fields })
 const ref = { senderId: 'ann', receiverId: 'me', messageClientId: 'c', messageServerId: '7', conversationType: 1, createTime: 4 } as const
 
-test('a message of any kind is the same after it was written down and read, except for the picked file', () => {
+test('every type of message survives serialisation, except for its local file', () => {
   const kinds: Partial<Message>[] = [
     {
       text: '两行\n"字"',
@@ -39,7 +39,7 @@ test('a message of any kind is the same after it was written down and read, exce
   expect(unreadable.map(line => deserialise('me', line))).toEqual(unreadable.map(() => undefined))
 })
 
-test('a forwarded message is a new one that leaves the answer and the mentions behind', () => {
+test('forwarding creates a new message without the reply reference and the mentions', () => {
   const original = message({
     text: '@Ann',
     serverExtension: '{"yxAitMsg":{},"yxReplyMsg":{},"senderBubble":"round","yxVote":{"id":1}}',

@@ -23,7 +23,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-test('what is asked while the store is still being opened waits for it', async () => {
+test('a request waits while the local database is still opening', async () => {
   const client = newClient(() => new Promise(resolve => setTimeout(resolve, 500, new MemoryDatabase())))
   void client.login('me', 'token')
   const asked = client.call('getDndConfig')
@@ -35,7 +35,7 @@ test('what is asked while the store is still being opened waits for it', async (
 test.each([
   ['the service cannot be reached', true, 1000],
   ['the device has no network', false, 300],
-])('when %s, who changes something soon hears of it, and nothing happens behind their back later', async (_, onLine, within) => {
+])('when %s, a change fails soon, and is not sent later', async (_, onLine, within) => {
   service.isOffline = true
   service.sockets[0]?.onclose?.()
   vi.stubGlobal('navigator', { onLine })
@@ -62,7 +62,7 @@ const message = (number: number) => ({
   text: 'hi',
 })
 
-test('a message that overtakes the list of conversations stays counted', async () => {
+test('a message that arrives before an older conversation list still counts as unread', async () => {
   let upTo = 1
   service.reply = () => {
     const conversation = {
@@ -90,7 +90,7 @@ test('a message that overtakes the list of conversations stays counted', async (
   expect((await second).data?.conversations).toMatchObject([{ unreadCount: 1, lastMessage: { messageServerId: '2' } }])
 })
 
-test('while the service is slow, the device shows what it has, also what arrives in the meantime', async () => {
+test('while the service is slow, the chat shows stored messages, including those that arrive in the meantime', async () => {
   const conversationId = conversationIdOf('me', 1, 'ann')
   const receive = (number: number) => {
     const event = { seq: number, event: 'onReceiveMessages', data: { messages: [message(number)], unreadCount: 1 } }

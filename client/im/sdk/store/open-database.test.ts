@@ -13,11 +13,11 @@ const row = (conversationId: string, createTime: number) => rowOf(newMessage('me
 const timesIn = (rows: readonly { order: number }[]) => rows.map(({ order }) => -order)
 
 const stores = {
-  lasting: () => {},
+  'in the browser': () => {},
   'in memory': () => vi.stubGlobal('indexedDB', undefined),
 }
 for (const [name, prepare] of Object.entries(stores)) {
-  test(`${name}: messages are found by time, from either end`, async () => {
+  test(`${name}: messages are found by time, from the newest or the oldest`, async () => {
     prepare()
     vi.spyOn(console, 'error').mockImplementation(() => {})
     const database = await openDatabase(`ranges ${name}`)
@@ -33,7 +33,7 @@ for (const [name, prepare] of Object.entries(stores)) {
   })
 }
 
-test('a full store loses nothing that waits to be sent, and the app goes on in memory', async () => {
+test("when the device's storage is full, queued messages are kept, and the app continues in memory", async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const database = await openDatabase('full')
   await database.write(async tx => {
