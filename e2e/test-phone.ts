@@ -28,7 +28,7 @@ class TestConnection {
     this.isCut = false
   }
 
-  /** Holds back what the server sends until `resume`. */
+  /** The app receives nothing more until `resume`. */
   pause(): void {
     for (const socket of this.sockets) socket.pause()
   }

@@ -34,7 +34,6 @@ export const primaryKeys = {
   marks: 'key',
 } as const satisfies { [Name in Table]: keyof Tables[Name] }
 
-/** Creates an object with a value for each table. */
 export const createPerTable = <Kind>(make: () => Kind): Record<Table, Kind> => ({
   messages: make(),
   conversations: make(),
