@@ -203,11 +203,11 @@ export class ChatSession {
   private requestMember(accountId: string): void {
     if (this.#requested.has(accountId)) return
     this.#requested.add(accountId)
-    if (this.#toRequest.length === 0) queueMicrotask(() => void this.fetchWanted())
+    if (this.#toRequest.length === 0) queueMicrotask(() => void this.fetchMissing())
     this.#toRequest.push(accountId)
   }
 
-  private async fetchWanted(): Promise<void> {
+  private async fetchMissing(): Promise<void> {
     const { code, data } = await this.#im.call('getTeamMemberListByIds', { teamId: this.target, accountIds: this.#toRequest.splice(0) })
     if (succeeded(code) && data) runInAction(() => this.keep(data))
   }
@@ -215,23 +215,23 @@ export class ChatSession {
   private followTeam(): void {
     const { target } = this
     const im = this.#im
-    const renew = ({ team }: { team: Team }) => {
+    const updateTeam = ({ team }: { team: Team }) => {
       if (team.teamId === target) runInAction(() => (this.team = team))
     }
-    const join = ({ members }: { members: TeamMember[] }) => runInAction(() => this.keep(members))
-    const leave = ({ members }: { members: TeamMember[] }) =>
+    const updateMembers = ({ members }: { members: TeamMember[] }) => runInAction(() => this.keep(members))
+    const removeMembers = ({ members }: { members: TeamMember[] }) =>
       runInAction(() => {
         for (const { teamId, accountId } of members) if (teamId === target) this.members.delete(accountId)
       })
     this.#stopFunctions.push(
       im.follow({
-        onTeamInfoUpdated: renew,
-        onTeamDismissed: renew,
-        onTeamLeft: renew,
-        onTeamMemberJoined: join,
-        onTeamMemberInfoUpdated: join,
-        onTeamMemberLeft: leave,
-        onTeamMemberKicked: leave,
+        onTeamInfoUpdated: updateTeam,
+        onTeamDismissed: updateTeam,
+        onTeamLeft: updateTeam,
+        onTeamMemberJoined: updateMembers,
+        onTeamMemberInfoUpdated: updateMembers,
+        onTeamMemberLeft: removeMembers,
+        onTeamMemberKicked: removeMembers,
       }),
     )
   }

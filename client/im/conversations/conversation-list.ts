@@ -105,8 +105,8 @@ export class ConversationList {
         this.#isRequestedEarly = false
       },
       onConversationCreated: ({ conversation }) => void this.handleCreated(conversation),
-      onConversationChanged: ({ conversations }) => this.update(conversations),
-      onConversationDeleted: ({ conversationIds }) => this.remove(conversationIds),
+      onConversationChanged: ({ conversations }) => this.updateRows(conversations),
+      onConversationDeleted: ({ conversationIds }) => this.removeRows(conversationIds),
       onTeamDismissed: ({ team }) => this.removeTeam(team),
       onTeamLeft: ({ team }) => this.removeTeam(team),
     })
@@ -171,26 +171,26 @@ export class ConversationList {
     return this.change(await this.#service.call('stickTopConversation', { conversationId, stickTop }), conversationId, { stickTop })
   }
 
-  /** Turns the sound of new messages off or on. */
+  /** Muted conversations cause no notifications, except for messages that mention the account. */
   async mute(conversationId: ConversationId, mute: boolean): Promise<ImResult> {
     const { type, target } = readConversationId(conversationId)
-    const asked =
+    const request =
       type === TEAM
         ? this.#service.call('setTeamMessageMuteMode', { teamId: target, mode: mute ? 1 : 0 })
         : this.#service.call('setPeerMessageMute', { accountId: target, mute })
-    return this.change(await asked, conversationId, { mute })
+    return this.change(await request, conversationId, { mute })
   }
 
   /** Removes the conversation from the list. Its messages appear again when a new one arrives. */
   async delete(conversationId: ConversationId): Promise<ImResult> {
     const result = await this.#service.call('deleteConversation', { conversationId, clearMessage: false })
-    if (succeeded(result.code)) this.remove([conversationId])
+    if (succeeded(result.code)) this.removeRows([conversationId])
     return result
   }
 
   private change(result: ImResult, conversationId: ConversationId, change: Partial<Conversation>): ImResult {
     const row = this.rows.get(conversationId)
-    if (succeeded(result.code) && row) this.update([{ ...row, ...change }])
+    if (succeeded(result.code) && row) this.updateRows([{ ...row, ...change }])
     return result
   }
 
@@ -213,14 +213,14 @@ export class ConversationList {
     this.isComplete = true
   }
 
-  private update(conversations: readonly Conversation[]): void {
+  private updateRows(conversations: readonly Conversation[]): void {
     for (const conversation of conversations) {
       this.#changedWhileLoading.add(conversation.conversationId)
       this.rows.set(conversation.conversationId, conversation)
     }
   }
 
-  private remove(conversationIds: readonly ConversationId[]): void {
+  private removeRows(conversationIds: readonly ConversationId[]): void {
     for (const id of conversationIds) {
       this.#changedWhileLoading.add(id)
       this.rows.delete(id)
@@ -229,7 +229,7 @@ export class ConversationList {
 
   private async handleCreated(conversation: Conversation): Promise<void> {
     if (this.hasLostTeam(conversation)) return void this.delete(conversation.conversationId)
-    this.update([conversation])
+    this.updateRows([conversation])
     if (conversation.type !== TEAM) return
     const { code, data } = await this.#service.call('getTeamInfo', { teamId: readConversationId(conversation.conversationId).target })
     if (succeeded(code) && data && !data.isValidTeam) await this.delete(conversation.conversationId)
@@ -237,7 +237,7 @@ export class ConversationList {
 
   private removeTeam({ teamId }: Team): void {
     const conversationId = conversationIdOf(this.#accountId, TEAM, teamId)
-    this.remove([conversationId])
+    this.removeRows([conversationId])
     void this.delete(conversationId)
   }
 

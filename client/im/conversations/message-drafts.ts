@@ -29,9 +29,9 @@ class MessageDrafts {
     return this.changed.get(conversationId) ?? readStored(conversationId)
   }
 
-  keep(conversationId: ConversationId, unsent: Draft): void {
-    const { title, text, mentions, replied } = unsent
-    this.changed.set(conversationId, unsent)
+  keep(conversationId: ConversationId, draft: Draft): void {
+    const { title, text, mentions, replied } = draft
+    this.changed.set(conversationId, draft)
     storeText(titleKey(conversationId), title)
     storeText(textKey(conversationId), text)
     storeText(mentionsKey(conversationId), mentions && Object.keys(mentions).length > 0 ? JSON.stringify(mentions) : '')

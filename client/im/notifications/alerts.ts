@@ -107,9 +107,9 @@ type AlertKind = 'ring' | 'vibrate'
 
 /** Whether this device rings and vibrates. Both are on until the person turns them off. */
 export const alertStyle = {
-  isOn: (way: AlertKind): boolean => stored.text(`${way}_toggle`) !== 'false',
-  set(way: AlertKind, on: boolean): void {
-    stored.setFlag(`${way}_toggle`, on)
+  isOn: (kind: AlertKind): boolean => stored.text(`${kind}_toggle`) !== 'false',
+  set(kind: AlertKind, on: boolean): void {
+    stored.setFlag(`${kind}_toggle`, on)
     void keepAlertStyle({ ring: alertStyle.isOn('ring'), vibrate: alertStyle.isOn('vibrate') })
   },
 }

@@ -27,7 +27,7 @@ export class BannedUserCache {
   readonly #queues = Array.from({ length: mostRequests }, () => Promise.resolve())
   #requestCount = 0
 
-  constructor(loadStatus: LoadStatus = askStatus, now: () => number = Date.now) {
+  constructor(loadStatus: LoadStatus = requestStatus, now: () => number = Date.now) {
     this.#loadStatus = loadStatus
     this.#now = now
     makeAutoObservable(this)
@@ -48,11 +48,11 @@ export class BannedUserCache {
     if (!accountId || this.cachedStatus(accountId) !== undefined) return Promise.resolve()
     const running = this.#running.get(accountId)
     if (running) return running
-    const lane = this.#requestCount++ % mostRequests
-    const answered = (this.#queues[lane] ?? Promise.resolve()).then(() => this.fetch(accountId)).finally(() => this.#running.delete(accountId))
-    this.#running.set(accountId, answered)
-    this.#queues[lane] = answered
-    return answered
+    const queue = this.#requestCount++ % mostRequests
+    const request = (this.#queues[queue] ?? Promise.resolve()).then(() => this.fetch(accountId)).finally(() => this.#running.delete(accountId))
+    this.#running.set(accountId, request)
+    this.#queues[queue] = request
+    return request
   }
 
   /** Called when the account's profile has changed. If its status is cached, loads it again. */
@@ -75,7 +75,7 @@ export class BannedUserCache {
   }
 }
 
-async function askStatus(accountId: string): Promise<number | undefined> {
+async function requestStatus(accountId: string): Promise<number | undefined> {
   const { code, message, data } = await ask('GET /api/users/:accountId', { accountId })
   if (code !== ReplyCode.ok || !data) {
     log(`BannedUserCache: 查询 ${accountId} 失败: ${message}`)

@@ -102,12 +102,12 @@ export class People {
   }
 
   async load(): Promise<void> {
-    const run = ++this.#loadCount
+    const loadNumber = ++this.#loadCount
     this.#changedWhileLoading.clear()
     // On a new device, the first load fails, because nothing is stored yet. The service may then take long to reply.
     if (this.state === 'failed') this.state = 'loading'
     const [friends, blocked] = await Promise.all([this.#service.call('getFriendList'), this.#service.call('getBlockList')])
-    if (run !== this.#loadCount) return
+    if (loadNumber !== this.#loadCount) return
     runInAction(() => {
       if (succeeded(blocked.code)) this.replaceBlocked(blocked.data ?? [])
       if (succeeded(friends.code)) {
