@@ -165,7 +165,7 @@ function yearOf(tx: Tx, account: string, picture: string): Moment[] {
     if (days % 7 === 0) {
       today.push(async () => {
         const paying = { paymentMethod: 'coin', price: sku.coins } as const
-        const { item } = await buy(tx, { accountId: account, language: 'zh', product, sku, picture, qty: 1, receiver, paying })
+        const { item } = await buy(tx, { accountId: account, product, sku, picture, qty: 1, receiver, paying })
         if (days > 7) await ship(tx, Number(item), { company: '顺丰速运', trackingNo: `SF${item}` })
         if (days > 14) await confirmReceipt(tx, account, Number(item))
       })

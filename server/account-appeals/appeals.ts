@@ -5,6 +5,7 @@ import { sendSmsInBackground } from '#server/auth/sms.ts'
 import { isRegistered, notRegistered } from '#server/auth/sms-codes.ts'
 import type { App } from '#server/core/app.ts'
 import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
+import { findLanguage } from '#server/core/languages.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { endSessions } from '#server/core/sessions.ts'
 import { anyOf } from '#server/core/statement.ts'
@@ -129,7 +130,8 @@ export async function changePhone(app: App, tx: Tx, accountId: string, phone: st
     'Tovrel：你的账号已换到这个手机号，现在可以用验证码登录。',
     'Tovrel: your account has this phone number now. You can sign in with a code.',
   ]
-  tx.afterCommit(() => sendSmsInBackground(app, phone, text, 'zh'))
+  const language = await findLanguage(tx, accountId)
+  tx.afterCommit(() => sendSmsInBackground(app, phone, text, language))
 }
 
 /** Milliseconds. Photos without an appeal are deleted after this. The app sends the appeal right after the upload. */

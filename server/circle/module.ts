@@ -63,7 +63,7 @@ function feedRoutes(route: Routes): void {
 }
 
 function postRoutes(route: Routes): void {
-  route.on('POST /api/circle/posts', Draft, (tx, { account, input, request }) => publishPost(tx, account, input, languageOf(request)))
+  route.on('POST /api/circle/posts', Draft, (tx, { account, input }) => publishPost(tx, account, input))
   route.on('GET /api/circle/posts/:postId', undefined, async (db, call) =>
     showPost(readContext(db, call), await requireVisiblePost(db, call.account, call.ids.postId)),
   )

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { AuditStatus } from '#common/circle.ts'
-import { inLanguage, readBilingual, type Text } from '#common/text.ts'
+import { readBilingual } from '#common/text.ts'
 import type { Commands } from '#server/core/commands.ts'
 import type { Tx } from '#server/core/database.ts'
 import type { DomainEvents } from '#server/core/events.ts'
@@ -38,17 +38,18 @@ async function storeDecision(tx: Tx, post: number, decision: Pick<PostRow, 'stat
 
 /** Tells the author why a post was rejected, and until when they cannot write. Only `authorId` is known of a deleted post. */
 async function notifyAuthor(tx: Tx, post: Pick<PostRow, 'authorId'> & Partial<PostRow>, rejectReason: string): Promise<void> {
-  const { authorId, content = '', language = 'zh' } = post
+  const { authorId, content = '' } = post
   const author = await findUser(tx, authorId)
   if (!author || author.status === AccountStatus.cancelled) return
-  const say = (text: Text) => inLanguage(text, language)
-  const reason = say(readBilingual(rejectReason))
-  const lines = [
-    beginningOf(content),
-    say([`原因：${reason}`, `Reason: ${reason}`]),
-    author.silentUntil > tx.now ? say(silenceText(author.silentUntil)) : '',
-  ]
-  await sendNotice(tx, authorId, { title: say(['你的动态未通过审核', 'Your post was not approved']), body: lines.filter(Boolean).join('\n') })
+  const [reason, englishReason] = readBilingual(rejectReason)
+  await sendNotice(tx, authorId, say => {
+    const lines = [
+      beginningOf(content),
+      say([`原因：${reason}`, `Reason: ${englishReason}`]),
+      author.silentUntil > tx.now ? say(silenceText(author.silentUntil)) : '',
+    ]
+    return { title: say(['你的动态未通过审核', 'Your post was not approved']), body: lines.filter(Boolean).join('\n') }
+  })
 }
 
 /** The operator's commands for single posts. */

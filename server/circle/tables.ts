@@ -1,8 +1,8 @@
 import { sql } from 'kysely'
 import type { AuditStatus, CommentPerm, Visibility } from '#common/circle.ts'
 import type { NoticeType } from '#common/circle-comments.ts'
-import type { Language } from '#common/text.ts'
 import type { Defaulted } from '#server/core/database.ts'
+import { moveLanguages } from '#server/core/languages.ts'
 import { addColumns, autoId, createTable, type Migrations, ownId } from '#server/core/tables.ts'
 
 /** Parses an id from a request. Returns 0 for an invalid one, which no row has. */
@@ -33,8 +33,6 @@ export interface PostRow {
   /** Why the operator has hidden the post. "" if it is visible. */
   rejectReason: string
   createdAt: number
-  /** The author's language when publishing, for messages of the service about the post. */
-  language: Language
 }
 
 export type MarkKind = 'like' | 'favorite'
@@ -110,7 +108,7 @@ interface SharedPostRow {
 
 declare module '#server/core/database.ts' {
   interface Tables {
-    posts: Defaulted<PostRow, 'id' | 'likeCount' | 'favoriteCount' | 'commentCount' | 'shareCount' | 'status' | 'rejectReason' | 'language'>
+    posts: Defaulted<PostRow, 'id' | 'likeCount' | 'favoriteCount' | 'commentCount' | 'shareCount' | 'status' | 'rejectReason'>
     postMarks: Defaulted<PostMarkRow, 'id'>
     postDislikes: Defaulted<PostDislikeRow, 'id'>
     comments: Defaulted<CommentRow, 'id'>
@@ -228,6 +226,7 @@ export const circleTables: Migrations = {
     await db.schema.dropIndex('postMarksByAccount').execute()
   },
   'languages of posts': db => addColumns(db, 'posts', { language: { default: 'zh' } }),
+  'languages of authors': db => moveLanguages(db, 'posts', 'authorId'),
   'posts in chats': db =>
     createTable(
       db,

@@ -3,6 +3,7 @@ import { MessageType, P2P, type SentMessage } from '#common/im/records.ts'
 import { inLanguage, type Text } from '#common/text.ts'
 import { info } from '#server/common-info/content.ts'
 import type { Tx } from '#server/core/database.ts'
+import { findLanguage } from '#server/core/languages.ts'
 import { p2pChat } from '#server/im/chats.ts'
 import { isByDevice, storeMessage } from '#server/im/messages.ts'
 
@@ -23,13 +24,12 @@ export async function confirmFirstMessage(tx: Tx, { senderId, receiverId, messag
     .limit(1)
     .execute()
   if (earlier.length > 0) return
-  const [device] = tx.devices.here(senderId)
   await storeMessage(tx, {
     conversationType: P2P,
     messageType: MessageType.text,
     senderId: receiverId,
     receiverId: senderId,
-    text: inLanguage(confirmationWith(info.contact.contactInfo), device?.language ?? 'zh'),
+    text: inLanguage(confirmationWith(info.contact.contactInfo), await findLanguage(tx, senderId)),
     // The agent's list of chats goes on showing the question.
     messageConfig: { unreadEnabled: false, lastMessageUpdateEnabled: false },
   })

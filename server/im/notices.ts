@@ -1,6 +1,8 @@
 import { serviceAccounts } from '#common/accounts.ts'
 import { MessageType, P2P } from '#common/im/records.ts'
+import { inLanguage, type Text } from '#common/text.ts'
 import type { Tx } from '#server/core/database.ts'
+import { findLanguage } from '#server/core/languages.ts'
 import { storeMessage } from './messages.ts'
 
 /** A title with a body, and what that is about, or with a card. */
@@ -9,8 +11,13 @@ type Notice = { title: string } & (
   | { card: object; bizType: string; action: string }
 )
 
-/** Tells somebody something in their chat with the service itself; pages that it concerns are renewed by it. Answers the message's id. */
-export async function sendNotice(tx: Tx, accountId: string, notice: Notice): Promise<string> {
+/**
+ * Sends a message from the service itself, and returns its id. Open pages about the same thing reload. `write` gets a function
+ * that chooses the account's language.
+ */
+export async function sendNotice(tx: Tx, accountId: string, write: (say: (text: Text) => string) => Notice): Promise<string> {
+  const language = await findLanguage(tx, accountId)
+  const notice = write(text => inLanguage(text, language))
   const { messageServerId } = await storeMessage(tx, {
     conversationType: P2P,
     messageType: MessageType.custom,

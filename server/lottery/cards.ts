@@ -6,10 +6,8 @@ import { changeMessage } from '#server/im/changes.ts'
 import { sendNotice } from '#server/im/notices.ts'
 
 interface PrizeCard {
-  accountId: string
-  language: Language
   drawId: string
-  name: string
+  name: Text
   picture: string
   stage: 'win' | 'remind'
   /** Deadline for entering the address. */
@@ -23,13 +21,10 @@ const titles: Record<PrizeCard['stage'], Text> = {
 
 const text = (text: string, style: object) => ({ type: 'text', text, style })
 
-function noticeOf({ language, drawId, name, picture, stage, until }: PrizeCard) {
-  const title = inLanguage(titles[stage], language)
+function noticeOf({ drawId, name, picture, stage, until }: PrizeCard, say: (text: Text) => string) {
+  const title = say(titles[stage])
   const time = formatChinaTime(until).slice(0, 16)
-  const body = inLanguage(
-    [`请在 ${time} 前填写收货地址，逾期将收回奖品`, `Please say where to send it before ${time}, or it is taken back`],
-    language,
-  )
+  const body = say([`请在 ${time} 前填写收货地址，逾期将收回奖品`, `Please say where to send it before ${time}, or it is taken back`])
   const words = [
     text('{{title}}', { fontSize: 14, fontWeight: 6 }),
     text('{{name}}', { fontSize: 14 }),
@@ -42,12 +37,12 @@ function noticeOf({ language, drawId, name, picture, stage, until }: PrizeCard) 
     children: [...(picture ? [image] : []), { type: 'column', style: { flex: 1, gap: 4 }, children: words }],
   }
   const fulfillStatus: FulfillStatus = 'WAIT_ADDRESS'
-  const data = { title, name, body, picture, stage, drawIds: [drawId], fulfillStatus }
+  const data = { title, name: say(name), body, picture, stage, drawIds: [drawId], fulfillStatus }
   return { title, bizType: 'lottery_physical', action: 'fill_address', card: { root, data } }
 }
 
 /** Sends the winner a message that asks for a delivery address. Returns the message's id. */
-export const requestAddress = (tx: Tx, card: PrizeCard): Promise<string> => sendNotice(tx, card.accountId, noticeOf(card))
+export const requestAddress = (tx: Tx, accountId: string, card: PrizeCard): Promise<string> => sendNotice(tx, accountId, say => noticeOf(card, say))
 
 /** Updates a sent message to the prize's new status. It then no longer asks for an address. */
 export async function updateStatusInMessage(tx: Tx, messageId: string, fulfillStatus: FulfillStatus, language: Language): Promise<void> {

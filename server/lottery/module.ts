@@ -55,7 +55,7 @@ export const lottery: Module = {
       const language = languageOf(request)
       const prize = drawFrom(prizes, randomInt)
       const picture = await pictureOf(app, prize)
-      return write(async tx => showDraw(await draw(tx, { accountId, language, prize, picture, cost, price }), language))
+      return write(async tx => showDraw(await draw(tx, { accountId, prize, picture, cost, price }), language))
     })
     route.on('GET /api/lottery/records', Position, (db, { account, input, request }) =>
       pageOf(drawsOf(db, account), input, rows => rows.map(row => showDraw(row, languageOf(request))), { by: 'createdAt' }),

@@ -71,12 +71,12 @@ export const mall: Module = {
     route.on('GET /api/mall/orders/:orderId', undefined, async (db, { app, account, ids, request }) =>
       showOrder(await findOwn(db, account, read(RowNumber, ids.orderId)), { language: languageOf(request), now: app.clock.now() }),
     )
-    route.free('POST /api/mall/orders', Purchase, async ({ app, account, request, input: { skuId, qty, addressId, ...paying }, write }) => {
+    route.free('POST /api/mall/orders', Purchase, async ({ app, account, input: { skuId, qty, addressId, ...paying }, write }) => {
       app.limits.takeChange(account)
       const { product, sku } = shop.content().offers.get(skuId) ?? refuse(['商品已下架', 'This is not for sale any more'], ReplyCode.changed)
       const [pictures, receiver] = await Promise.all([picturesOf(app, product), findReceiver(app.db.read, account, addressId)])
       const picture = pictures[pictureIndexOf(product, sku)] ?? ''
-      const purchase = { accountId: account, language: languageOf(request), product, sku, picture, qty, receiver, paying }
+      const purchase = { accountId: account, product, sku, picture, qty, receiver, paying }
       const order = async (tx: Tx) => {
         const payment = await buy(tx, purchase)
         return { ...showPlaced(payment), mallOrderId: payment.item }

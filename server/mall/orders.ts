@@ -9,6 +9,7 @@ import { inLanguage, type Language, type Text } from '#common/text.ts'
 import { endOpenPayments, numberOf, type OrderRow, placeOrder, refundPayment } from '#server/cashier/orders.ts'
 import type { App } from '#server/core/app.ts'
 import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
+import { moveLanguages } from '#server/core/languages.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { statement } from '#server/core/statement.ts'
 import { addColumns, autoId, createTable, type Migrations } from '#server/core/tables.ts'
@@ -32,8 +33,6 @@ interface Goods {
 export interface MallOrderRow {
   id: number
   accountId: string
-  /** Language of messages to the buyer. */
-  language: Language
   status: MallOrderStatus
   skuId: string
   /** `Goods` as JSON. */
@@ -62,7 +61,7 @@ export interface MallOrderRow {
 }
 
 /** Columns that are set when an order is placed. */
-type InitialColumns = 'accountId' | 'language' | 'status' | 'skuId' | 'goods' | 'qty' | 'receiver' | 'createdAt' | 'dueAt'
+type InitialColumns = 'accountId' | 'status' | 'skuId' | 'goods' | 'qty' | 'receiver' | 'createdAt' | 'dueAt'
 
 declare module '#server/core/database.ts' {
   interface Tables {
@@ -100,9 +99,11 @@ export const mallOrderTables: Migrations = {
       { indexes: { mallOrdersByAccount: ['accountId', 'id'], mallOrdersByEnd: ['status', 'dueAt'] } },
     ),
   'languages of mall orders': db => addColumns(db, 'mallOrders', { language: { default: 'zh' } }),
+  'languages of buyers': db => moveLanguages(db, 'mallOrders'),
 }
 
-export interface Purchase extends Pick<MallOrderRow, 'accountId' | 'language'> {
+export interface Purchase {
+  accountId: string
   product: Product
   sku: Sku
   /** URL of the picture that shows the variant, or "". */
@@ -113,7 +114,7 @@ export interface Purchase extends Pick<MallOrderRow, 'accountId' | 'language'> {
 }
 
 /** Places an order and reserves the pieces. Orders with Pevo, the app's currency, are paid immediately, others later. */
-export async function buy(tx: Tx, { accountId, language, product, sku, picture, qty, receiver, paying }: Purchase): Promise<OrderRow> {
+export async function buy(tx: Tx, { accountId, product, sku, picture, qty, receiver, paying }: Purchase): Promise<OrderRow> {
   await Promise.all([lockBalance(tx, accountId), lockStock(tx, sku.id)])
   if (paying.paymentMethod !== 'coin') await refuseTooManyUnpaid(tx, { accountId, sku, qty })
   const { id: productId, name } = product
@@ -121,7 +122,6 @@ export async function buy(tx: Tx, { accountId, language, product, sku, picture, 
   const goods: Goods = { productId, name, spec, picture, cents, coins, payMethods: payMethodsOf(product, sku) }
   const order = {
     accountId,
-    language,
     status: 'PENDING_PAY',
     skuId: sku.id,
     goods: JSON.stringify(goods),
@@ -140,7 +140,6 @@ const insertOrder = statement<Pick<MallOrderRow, InitialColumns>>()((db, value) 
     .insertInto('mallOrders')
     .values({
       accountId: value('accountId'),
-      language: value('language'),
       status: value('status'),
       skuId: value('skuId'),
       goods: value('goods'),
@@ -242,14 +241,13 @@ export async function ship(tx: Tx, id: number, parcel: Pick<MallOrderRow, 'compa
 /** Sends the buyer a message about the order. */
 export function notifyBuyer(
   tx: Tx,
-  { id, accountId, language, goods }: MallOrderRow,
+  { id, accountId, goods }: MallOrderRow,
   title: Text,
   more: string,
   about: { afterSaleId?: string } = {},
 ): Promise<string> {
   const { name } = JSON.parse(goods) as Goods
-  const body = `${inLanguage(name, language)}\n${more}`
-  return sendNotice(tx, accountId, { title: inLanguage(title, language), body, orderId: String(id), ...about })
+  return sendNotice(tx, accountId, say => ({ title: say(title), body: `${say(name)}\n${more}`, orderId: String(id), ...about }))
 }
 
 const complete = (tx: Tx, order: MallOrderRow) => updateOrder(tx, order, { status: 'COMPLETED', completedAt: tx.now })

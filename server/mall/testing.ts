@@ -33,7 +33,5 @@ export function placeTestOrder(
   paymentMethod: PayMethod,
   { qty = 1, price = 100 * qty }: OrderOptions = {},
 ) {
-  return server.app.db.write(tx =>
-    buy(tx, { accountId: id, language: 'zh', product, sku, picture: '', qty, receiver, paying: { paymentMethod, price } }),
-  )
+  return server.app.db.write(tx => buy(tx, { accountId: id, product, sku, picture: '', qty, receiver, paying: { paymentMethod, price } }))
 }

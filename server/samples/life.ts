@@ -124,7 +124,7 @@ function lifeMoments(tx: Tx, app: App, { lin, zhou, xu, agent, team }: Friends, 
         })
         const receiver = await findReceiver(tx, lin, Number(address.id))
         const paying = { paymentMethod: 'coin', price: mug.sku.coins } as const
-        const { item } = await buy(tx, { accountId: lin, ...mug, qty: 1, language: 'zh', receiver, paying })
+        const { item } = await buy(tx, { accountId: lin, ...mug, qty: 1, receiver, paying })
         orderId = Number(item)
       },
     },
