@@ -12,13 +12,14 @@ export function isDiscussionGroup({ serverExtension }: Pick<Team, 'serverExtensi
  * `manage` covers joining, permissions, announcements and the extension. `own` covers roles, muting everybody and dismissing
  * the team.
  */
-export type TeamRight = 'invite' | 'editInfo' | 'manage' | 'own'
+export type TeamRight = 'mentionAll' | 'invite' | 'editInfo' | 'manage' | 'own'
 
 export function hasTeamRight(right: TeamRight, team: Pick<Team, 'inviteMode' | 'updateInfoMode' | 'serverExtension'>, role: MemberRole): boolean {
   if (role === MemberRole.owner) return true
   if (right === 'own') return false
   if (role === MemberRole.manager) return true
   if (right === 'manage') return false
+  if (right === 'mentionAll') return readMemberRights(team.serverExtension).mentionAll
   return team[right === 'invite' ? 'inviteMode' : 'updateInfoMode'] === 1 || isDiscussionGroup(team)
 }
 

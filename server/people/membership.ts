@@ -1,6 +1,6 @@
 import { ImCode } from '#common/im/codes.ts'
 import { MemberRole } from '#common/im/records.ts'
-import { readMemberRights } from '#common/im/teams.ts'
+import { hasTeamRight } from '#common/im/teams.ts'
 import { refusals } from '#common/refusals.ts'
 import type { Defaulted, Reader } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
@@ -170,9 +170,10 @@ export async function whyCannotWrite(db: Reader, teamId: string, accountId: stri
 }
 
 export async function mayMentionAll(db: Reader, teamId: string, accountId: string): Promise<boolean> {
-  const member = await findMember(db, teamId, accountId)
-  if (!member) return false
-  if (member.role !== MemberRole.normal) return true
-  const team = await db.selectFrom('teams').select('extension').where('id', '=', teamId).executeTakeFirst()
-  return readMemberRights(team?.extension).mentionAll
+  const columns = ['inviteMode', 'updateInfoMode', 'extension as serverExtension'] as const
+  const [member, team] = await Promise.all([
+    findMember(db, teamId, accountId),
+    db.selectFrom('teams').select(columns).where('id', '=', teamId).executeTakeFirst(),
+  ])
+  return member !== undefined && team !== undefined && hasTeamRight('mentionAll', team, member.role)
 }

@@ -47,7 +47,7 @@ const MentionChooser = observer(function MentionChooser({ session, onType }: Men
   const [text, setText] = useState('')
   const [isComposing, setComposing] = useState(false)
   const matchesText = (name: string) => !text.startsWith(' ') && nameMatches(name, text, contactList.spell ?? (name => name))
-  const offersAll = session.mayMentionAll && matchesText(t.all)
+  const offersAll = session.may('mentionAll') && matchesText(t.all)
   const isOffered = ({ accountId }: { accountId: string }) =>
     accountId !== im.account && [session.nameOf(accountId), session.publicNameOf(accountId)].some(matchesText)
   const members = [...aiUsers.mentionable, ...session.sortedMembers].filter(isOffered)

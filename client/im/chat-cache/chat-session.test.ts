@@ -31,5 +31,5 @@ test.each([
   ['{"yxAllowAt":"manager"}', normal, false],
   ['{"yxAllowAt":"manager"}', manager, true],
 ])('mentioning everybody in a team with %j, as role %i, is allowed: %s', async (serverExtension, role, may) =>
-  expect((await join(role, { serverExtension })).mayMentionAll).toBe(may),
+  expect((await join(role, { serverExtension })).may('mentionAll')).toBe(may),
 )

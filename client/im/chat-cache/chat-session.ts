@@ -129,10 +129,6 @@ export class ChatSession {
     return isAiAccount(this.target)
   }
 
-  get mayMentionAll(): boolean {
-    return this.type === TEAM && (this.isOwnerOrManager || this.memberRights.mentionAll)
-  }
-
   /** Returns the alias, else the name in the team, else the nickname. Loads members that are missing. */
   nameOf(accountId: string): string {
     if (this.members.size > 0 && this.hasMoreMembers && !this.members.has(accountId)) this.requestMember(accountId)
