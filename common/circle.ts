@@ -9,8 +9,6 @@ export const circleLimits = {
   pictures: 9,
   videos: 1,
   mentions: 50,
-  postsEachDay: 20,
-  postsEachDayOfVip: 50,
 } as const
 
 /** SQUARE: everybody. HOMEPAGE: everybody, but only on the author's page. FRIENDS: friends. SECRET: only the author. */

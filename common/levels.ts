@@ -1,4 +1,5 @@
 import type { User } from './im/records.ts'
+import { benefitOf } from './vip.ts'
 
 export const highestLevel = 100
 
@@ -17,11 +18,11 @@ export function vipLevelOf(days: number): VipLevelStatus {
   return { vipLevel, vipExp: days, ...(vipLevel < highestVipLevel ? { nextLevelMinExp: vipLevel * daysOfVipLevel } : {}) }
 }
 
-/** Factors on earned experience: for VIPs, and for owners of a special number. */
-export const boosts = { vip: 1.3, prettyNumber: 1.2 } as const
+/** Factor on earned experience for owners of a special number. */
+export const prettyNumberFactor = 1.2
 
 export const experienceFactorOf = ({ vip, prettyNumber }: { vip: boolean; prettyNumber: string | null }): number =>
-  (vip ? boosts.vip : 1) * (prettyNumber ? boosts.prettyNumber : 1)
+  benefitOf('experienceFactor', vip) * (prettyNumber ? prettyNumberFactor : 1)
 
 export interface LevelStatus {
   userLevel: number

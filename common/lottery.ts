@@ -18,8 +18,8 @@ export const fulfillHints: Record<FulfillStatus, Text> = {
   EXPIRED: ['逾期未填写收货地址，奖品已收回', 'No address came in time'],
 }
 
-/** Free draws a day, and days to enter an address. The app displays these rules, and the server applies them. */
-export const lotteryRules = { freeDraws: 1, freeDrawsOfVips: 3, addressWithinDays: 7 } as const
+/** Days to enter an address. After these, the prize is taken back. */
+export const addressWithinDays = 7
 
 export interface LotteryPrize {
   id: string

@@ -4,7 +4,8 @@ import type { ReactNode } from 'react'
 import { openTaskSheet } from '#client/tasks/task-sheet.tsx'
 import { assetRecordsPage } from '#client/wallet/pages.ts'
 import { chinaTime } from '#common/china-time.ts'
-import { boosts, experienceFactorOf, type LevelStatus, type VipLevelStatus } from '#common/levels.ts'
+import { experienceFactorOf, type LevelStatus, prettyNumberFactor, type VipLevelStatus } from '#common/levels.ts'
+import { benefits } from '#common/vip.ts'
 import { people } from '#im/people/people.ts'
 import { PersonAvatar } from '#im/people/person-avatar.tsx'
 import { LevelChip, PrettyBadge } from '#im/people/person-badges.tsx'
@@ -182,9 +183,9 @@ const Boosts = observer(function Boosts() {
         }
         title={t.pretty}
         detail={t.prettyAbout}
-        end={<Boost text={timesOf(boosts.prettyNumber)} isActive={Boolean(prettyNumber)} />}
+        end={<Boost text={timesOf(prettyNumberFactor)} isActive={Boolean(prettyNumber)} />}
       />
-      <Row start={<Crown />} title={t.vip} detail={t.vipAbout} end={<Boost text={timesOf(boosts.vip)} isActive={vip} />} />
+      <Row start={<Crown />} title={t.vip} detail={t.vipAbout} end={<Boost text={timesOf(benefits.experienceFactor.vip)} isActive={vip} />} />
     </RowGroup>
   )
 })

@@ -4,7 +4,8 @@ import { observer } from 'mobx-react-lite'
 import { openUser } from '#client/contacts/user-page/pages.ts'
 import { openTaskSheet } from '#client/tasks/task-sheet.tsx'
 import { vipPage } from '#client/vip/pages.ts'
-import { boosts, experienceFactorOf, type Ranking, type RankingPeriod } from '#common/levels.ts'
+import { experienceFactorOf, type Ranking, type RankingPeriod } from '#common/levels.ts'
+import { benefits } from '#common/vip.ts'
 import { AccountNumber } from '#im/people/account-number.tsx'
 import { people } from '#im/people/people.ts'
 import { LevelChip, PrettyBadge } from '#im/people/person-badges.tsx'
@@ -35,7 +36,7 @@ const t = texts({
   daily: ['日排行', 'Today'],
   weekly: ['周排行', 'This week'],
   total: ['总排行', 'All time'],
-  vip: [`开通VIP，成长经验加速 ${boosts.vip}倍`, `VIPs grow ${boosts.vip} times as fast`],
+  vip: [`开通VIP，成长经验加速 ${benefits.experienceFactor.vip}倍`, `VIPs grow ${benefits.experienceFactor.vip} times as fast`],
   join: ['去开通', 'Join'],
   none: ['暂时没有数据', 'Nobody yet'],
   speed: [(rate: string) => `${rate} 倍加速`, rate => `× ${rate}`],

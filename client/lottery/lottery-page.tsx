@@ -4,7 +4,8 @@ import { useEffect } from 'react'
 import { balance } from '#client/wallet/balance.ts'
 import { walletPage } from '#client/wallet/pages.ts'
 import { PevoCoin } from '#client/wallet/pay/pay-logos.tsx'
-import { type LotteryHome, lotteryRules } from '#common/lottery.ts'
+import { addressWithinDays, type LotteryHome } from '#common/lottery.ts'
+import { benefits } from '#common/vip.ts'
 import { onNewDay } from '#platform/new-day.ts'
 import { confirm } from '#ui/dialogs.tsx'
 import { texts } from '#ui/language.ts'
@@ -20,7 +21,7 @@ import { showPrize } from './prize-dialog.tsx'
 import { PrizePicture } from './prize-picture.tsx'
 import { WinsLine } from './wins-line.tsx'
 
-const { freeDraws, freeDrawsOfVips, addressWithinDays } = lotteryRules
+const { freeDraws } = benefits
 
 const t = texts({
   draws: ['抽奖记录', 'My draws'],
@@ -37,8 +38,8 @@ const t = texts({
   buyMore: ['去充值', 'Get Pevo'],
   rules: ['活动规则', 'How it works'],
   rule1: [
-    `1. 普通用户每日免费抽奖 ${freeDraws} 次，VIP 每日免费 ${freeDrawsOfVips} 次；`,
-    `1. Everybody has ${freeDraws} free draw a day, VIPs have ${freeDrawsOfVips}.`,
+    `1. 普通用户每日免费抽奖 ${freeDraws.others} 次，VIP 每日免费 ${freeDraws.vip} 次；`,
+    `1. Everybody has ${freeDraws.others} free draw a day, VIPs have ${freeDraws.vip}.`,
   ],
   rule2: ['2. 免费次数用完后，单次抽奖消耗Pevo；', '2. Further draws cost Pevo.'],
   rule3: ['3. Pevo、VIP 奖励中奖后自动到账；', '3. Pevo and VIP days are yours at once.'],

@@ -33,9 +33,6 @@ export function readMemberRights(serverExtension: string | undefined): { mention
   return { mentionAll: (aitPrivilege ?? yxAllowAt) !== 'manager', addFriends: allowAddFriend !== false }
 }
 
-/** Maximum number of managers besides the owner, by the owner's membership. */
-export const mostManagers = { vip: 10, others: 1 } as const
-
 declare module '#common/backend.ts' {
   interface BackendCalls {
     'POST /api/team/create'(input: { name: string; memberAccountIds: string[] }): { teamId: string }

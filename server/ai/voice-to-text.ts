@@ -3,7 +3,7 @@ import { extensionOf } from '#common/files.ts'
 import { refuse } from '#server/core/refusal.ts'
 import type { Routes } from '#server/core/routes.ts'
 import { contentOf, fileIn } from '#server/files/forms.ts'
-import { hasVip } from '#server/people/standing.ts'
+import { findBenefit } from '#server/people/standing.ts'
 import { takeSpeech } from './calls.ts'
 import { textOfSpeech } from './models.ts'
 
@@ -11,7 +11,7 @@ import { textOfSpeech } from './models.ts'
 export function voiceToText(route: Routes): void {
   route.free('POST /api/upload/voice-to-text', undefined, async ({ app, account, request }) => {
     const service = app.settings.speech ?? refuse(['语音识别未开通', 'Speech recognition is not available here'])
-    if (!(await hasVip(app.db.read, account, app.clock.now()))) refuse(['语音转文字仅限VIP使用', 'Voice-to-text is VIP only'])
+    if (!(await findBenefit(app.db.read, account, 'voiceToText', app.clock.now()))) refuse(['语音转文字仅限VIP使用', 'Voice-to-text is VIP only'])
     takeSpeech(app, account)
     const part = (await fileIn(request, mostBytesOfRecording)) ?? refuse(['没有收到录音', 'No recording has arrived'])
     const recording = new Uint8Array(await contentOf(part))

@@ -9,7 +9,7 @@ import type { Settings } from '#server/core/settings.ts'
 import { requireMayWrite } from '#server/im/sending.ts'
 import { isBlocked } from '#server/people/blocks.ts'
 import { findMember, refuseBanned } from '#server/people/membership.ts'
-import { AccountStatus, hasVip } from '#server/people/standing.ts'
+import { AccountStatus, findBenefit } from '#server/people/standing.ts'
 import { privacyOf } from '#server/users/privacy.ts'
 import { beginCall, changeCall, queueCallChange } from './changes.ts'
 import { endOfHangup, join, leave, refuseEnded } from './rules.ts'
@@ -53,7 +53,7 @@ export async function inviteToCall({ app, db, account, device, args }: Operation
 }
 
 async function requireMayCall(tx: Tx, account: string, accountIds: readonly string[], teamId: string | undefined): Promise<void> {
-  if (!(await hasVip(tx, account, tx.now)))
+  if (!(await findBenefit(tx, account, 'calls', tx.now)))
     refuse(['开通VIP会员即可使用音视频通话功能', 'With VIP you can make audio and video calls'], ImCode.forbidden)
   if (await callOf(tx, account)) refuse(['用户已在通话中', 'User is already in a call'], teamId ? ImCode.inTeamCall : ImCode.inCall)
   if (teamId) {

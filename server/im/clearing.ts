@@ -5,7 +5,7 @@ import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { anyOf } from '#server/core/statement.ts'
 import { findMember, memberIds, refuseBanned } from '#server/people/membership.ts'
-import { AccountStatus, hasVip } from '#server/people/standing.ts'
+import { AccountStatus, findBenefit } from '#server/people/standing.ts'
 import { teamChat } from './chats.ts'
 import { newestTime } from './conversations.ts'
 import { storeMessage } from './messages.ts'
@@ -14,7 +14,8 @@ import { storeMessage } from './messages.ts'
 export async function clearTeamHistory(tx: Tx, account: string, teamId: string): Promise<void> {
   const member = await findMember(tx, teamId, account)
   if (!member || member.role === MemberRole.normal) refuse(['只有群主和管理员可以清空聊天记录', 'Only the owner and managers may clear the history'])
-  if (!(await hasVip(tx, account, tx.now))) refuse(['开通VIP后才能清空群聊天记录', 'With VIP you can clear the history of a group'])
+  if (!(await findBenefit(tx, account, 'clearTeamHistory', tx.now)))
+    refuse(['开通VIP后才能清空群聊天记录', 'With VIP you can clear the history of a group'])
   await refuseBanned(tx, teamId)
   const chat = teamChat(teamId).key
   await tx.lock(chat)

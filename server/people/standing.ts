@@ -2,6 +2,7 @@ import { formatChinaTime } from '#common/china-time.ts'
 import type { UserExtension } from '#common/im/records.ts'
 import { refusals } from '#common/refusals.ts'
 import { readBilingual, type Text } from '#common/text.ts'
+import { type Benefit, benefitOf } from '#common/vip.ts'
 import type { Reader } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 
@@ -39,6 +40,10 @@ export async function hasVip(db: Reader, accountId: string, now: number): Promis
   const user = await db.selectFrom('users').select('vipUntil').where('id', '=', accountId).executeTakeFirst()
   return user !== undefined && isVip(user, now)
 }
+
+/** Returns what the account gets, with VIP or without. */
+export const findBenefit = async <Name extends Benefit>(db: Reader, accountId: string, name: Name, now: number) =>
+  benefitOf(name, await hasVip(db, accountId, now))
 
 /** Refuses accounts without a verified name. Usually, the app has asked for the verification before. */
 export async function requireRealName(db: Reader, accountId: string): Promise<void> {

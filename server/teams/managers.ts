@@ -1,7 +1,8 @@
 import { ImCode } from '#common/im/codes.ts'
 import { MemberRole, TeamNoticeType } from '#common/im/records.ts'
-import { isDiscussionGroup, mostManagers } from '#common/im/teams.ts'
+import { isDiscussionGroup } from '#common/im/teams.ts'
 import { refusals } from '#common/refusals.ts'
+import { benefitOf } from '#common/vip.ts'
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { hasVip } from '#server/people/standing.ts'
@@ -25,12 +26,9 @@ export async function changeManagers(tx: Tx, account: string, teamId: string, ac
 
 /** Refuses too many managers. If the text of the refusal contains "VIP", the app offers a membership. */
 async function refuseTooManyManagers(tx: Tx, owner: string, wanted: number): Promise<void> {
-  if (await hasVip(tx, owner, tx.now)) {
-    if (wanted > mostManagers.vip)
-      refuse([`最多只能设置${mostManagers.vip}个管理员`, `The number of managers cannot exceed ${mostManagers.vip}`], ImCode.noTeamRight)
-  } else if (wanted > mostManagers.others)
-    refuse(
-      [`非VIP群主最多只能设置${mostManagers.others}名管理员`, `Without VIP, the owner can appoint ${mostManagers.others} manager`],
-      ImCode.noTeamRight,
-    )
+  const isVip = await hasVip(tx, owner, tx.now)
+  const most = benefitOf('managers', isVip)
+  if (wanted <= most) return
+  if (isVip) refuse([`最多只能设置${most}个管理员`, `The number of managers cannot exceed ${most}`], ImCode.noTeamRight)
+  refuse([`非VIP群主最多只能设置${most}名管理员`, `Without VIP, the owner can appoint ${most} manager`], ImCode.noTeamRight)
 }

@@ -8,7 +8,7 @@ import { mergeExtension } from '#server/core/extension.ts'
 import { refuse } from '#server/core/refusal.ts'
 import type { TeamRow } from '#server/people/membership.ts'
 import { memberIds } from '#server/people/membership.ts'
-import { hasVip } from '#server/people/standing.ts'
+import { findBenefit } from '#server/people/standing.ts'
 import { serviceKeys, teamRecord, writeNotice } from './records.ts'
 import { requireRight } from './rights.ts'
 
@@ -39,7 +39,7 @@ export async function updateTeam(tx: Tx, account: string, { teamId, serverExtens
   const isInfoOnly = serverExtension === undefined && Object.keys(change).every(field => infoFields.includes(field))
   const team = await requireRight(tx, teamId, account, isInfoOnly ? 'editInfo' : 'manage')
   const extension = serverExtension === undefined ? team.extension : mergeExtension(team.extension, serverExtension, serviceKeys)
-  if (allowAddFriendOf(extension) !== allowAddFriendOf(team.extension) && !(await hasVip(tx, account, tx.now))) {
+  if (allowAddFriendOf(extension) !== allowAddFriendOf(team.extension) && !(await findBenefit(tx, account, 'friendsInTeams', tx.now))) {
     refuse(['开通VIP后可控制成员加好友权限', 'With VIP you decide whether members may add each other as friends'], ImCode.noTeamRight)
   }
   await changeTeam(tx, teamId, account, { ...change, extension })

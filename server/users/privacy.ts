@@ -7,7 +7,7 @@ import type { Reader, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { addColumns, createTable, type Migrations, type Schema } from '#server/core/tables.ts'
 import type { NewMessage } from '#server/im/messages.ts'
-import { hasVip } from '#server/people/standing.ts'
+import { findBenefit, hasVip } from '#server/people/standing.ts'
 import { changeExtension } from './profile.ts'
 
 interface PrivacyRow {
@@ -99,7 +99,7 @@ export async function changePrivacy(tx: Tx, accountId: string, wanted: Partial<P
 
 /** Only VIPs can send a message to many people at once, and only to people who accept that. */
 export async function requireGroupSendAllowed(tx: Tx, { senderId, receiverId }: NewMessage): Promise<void> {
-  if (!(await hasVip(tx, senderId, tx.now))) {
+  if (!(await findBenefit(tx, senderId, 'broadcasts', tx.now))) {
     refuse(['开通VIP会员即可使用群发助手功能', 'With VIP you can send a message to many people at once'], ImCode.forbidden)
   }
   const { rejectFriendBroadcast } = await privacyOf(tx, receiverId)

@@ -2,8 +2,7 @@ import { makeAutoObservable, runInAction } from 'mobx'
 import { useEffect } from 'react'
 import { t } from '#client/chat/voice/voice-texts.ts'
 import { offerVip } from '#client/vip/offer-vip.ts'
-import { people } from '#im/people/people.ts'
-import { session } from '#im/session.ts'
+import { ownBenefit } from '#client/vip/own-benefit.ts'
 import { ask, type BackendResult } from '#net/backend.ts'
 import { stored } from '#platform/storage.ts'
 
@@ -36,9 +35,9 @@ export function useVoiceToText(): boolean {
 
 /** Returns false without VIP, and offers it. Called before people speak, so that they do not record in vain. */
 export function ensureVipForSpeech(): boolean {
-  const isVip = people.badgesOf(session.accountId).vip
-  if (!isVip) void offerVip(t.takesVip)
-  return isVip
+  const isAllowed = ownBenefit('voiceToText')
+  if (!isAllowed) void offerVip(t.takesVip)
+  return isAllowed
 }
 
 /** Milliseconds to wait for the text. Speech recognition may take a minute. */

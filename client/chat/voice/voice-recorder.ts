@@ -1,10 +1,7 @@
 import { makeAutoObservable, observableRef } from 'mobx'
-import { people } from '#im/people/people.ts'
-import { session } from '#im/session.ts'
+import { ownBenefit } from '#client/vip/own-benefit.ts'
 import { Microphone, type Recorder, type Recording } from '#platform/microphone.ts'
 
-const mostSeconds = 30
-const mostSecondsOfVips = 180
 const updateInterval = 100
 /** The levels shown before the recording starts: one for each tenth of a second. */
 const emptyLevels = Array<number>(28).fill(0)
@@ -32,7 +29,7 @@ export class VoiceRecorder {
   }
 
   get mostSeconds(): number {
-    return people.badgesOf(session.accountId).vip ? mostSecondsOfVips : mostSeconds
+    return ownBenefit('voiceSeconds')
   }
 
   /** Opens the microphone. Called early, so that `start` need not wait. Throws if there is no microphone. */

@@ -17,7 +17,7 @@ import { phrases, t } from './welcome-message-texts.ts'
 export default observer(function WelcomeMessagePage() {
   const page = usePage()
   const model = usePageModel(() => new WelcomeMessageModel(page))
-  const { text, isVip } = model
+  const { text, maySave } = model
   return (
     <Page
       title={t.title}
@@ -38,7 +38,7 @@ export default observer(function WelcomeMessagePage() {
               label={
                 <span className={css.label}>
                   {t.write}
-                  {!isVip && (
+                  {!maySave && (
                     <i>
                       <Crown />
                       {t.forVip}
@@ -53,7 +53,7 @@ export default observer(function WelcomeMessagePage() {
             />
             <p className={css.rule}>
               {t.rule}
-              {!isVip && t.savingTakesVip}
+              {!maySave && t.savingTakesVip}
             </p>
           </Card>
           <Card title={t.phrases}>

@@ -1,3 +1,4 @@
+import { benefits } from '#common/vip.ts'
 import { texts } from '#ui/language.ts'
 
 export const t = texts({
@@ -7,8 +8,8 @@ export const t = texts({
   noneHint: ['点击右上角 + 创建或加入群聊', 'Tap + at the top right to create or join one'],
   failed: ['群聊列表加载失败', 'Could not load your groups'],
   full: [
-    (count: number) => `非VIP用户最多有5（包含加入的）群聊，当前已有${count}个`,
-    count => `Without VIP you can be in 5 groups, those you joined included. You are in ${count}.`,
+    (count: number) => `非VIP用户最多有${benefits.teams.others}（包含加入的）群聊，当前已有${count}个`,
+    count => `Without VIP you can be in ${benefits.teams.others} groups, those you joined included. You are in ${count}.`,
   ],
 
   menu: ['创建群聊', 'New group'],

@@ -1,6 +1,7 @@
 import { makeAutoObservable, observableRef, runInAction } from 'mobx'
 import { succeeded } from '#common/im/codes.ts'
 import type { Team } from '#common/im/records.ts'
+import { benefitOf } from '#common/vip.ts'
 import { failureText } from '#im/failure-text.ts'
 import { people } from '#im/people/people.ts'
 import { im } from '#im/sdk/im.ts'
@@ -9,8 +10,6 @@ import { session } from '#im/session.ts'
 import { log } from '#platform/log.ts'
 import { showAppToast } from '#ui/toast.tsx'
 import { t } from './team-list-texts.ts'
-
-const mostWithoutVip = 5
 
 /** The person's teams, newest first. */
 export class TeamList {
@@ -54,7 +53,7 @@ export class TeamList {
     const count = this.teams?.filter(team => team.isValidTeam).length ?? 0
     const isVip = people.badgesOf(session.accountId).vip
     log(`[TeamLimit] teamCount=${count}, isVip=${isVip}, accountId=${session.accountId}`)
-    if (isVip || count < mostWithoutVip) return true
+    if (count < benefitOf('teams', isVip)) return true
     showAppToast(t.full(count))
     return false
   }
