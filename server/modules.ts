@@ -40,6 +40,7 @@ import { tasks } from './tasks/module.ts'
 import { teamBans } from './team-bans/module.ts'
 import { teamExpansion } from './team-expansion/module.ts'
 import { teams } from './teams/module.ts'
+import { textCheck } from './text-check/module.ts'
 import { users } from './users/module.ts'
 import { vip } from './vip/module.ts'
 import { votes } from './votes/module.ts'
@@ -78,6 +79,7 @@ export const modules: readonly Module[] = [
   presence,
   push,
   files,
+  textCheck,
   commonInfo,
   stickers,
   votes,

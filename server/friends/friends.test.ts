@@ -4,8 +4,8 @@ import { day } from '#common/durations.ts'
 import { ImCode } from '#common/im/codes.ts'
 import { conversationIdOf } from '#common/im/ids.ts'
 import { MessageType } from '#common/im/records.ts'
-import { words } from '#server/common-info/banned-words.ts'
 import { startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
+import { words } from '#server/text-check/banned-words.ts'
 import { makeFriends } from './friends.ts'
 
 let server: TestServer
