@@ -18,7 +18,7 @@ import { mostStoredADay } from './core/rate-limits.ts'
 import { pictureWithScans } from './files/testing.ts'
 import { sendRequest } from './friends/applications.ts'
 import { makeFriends } from './friends/friends.ts'
-import { chatIn, chatWith, textTo } from './im/testing.ts'
+import { chatIn, chatWith, lineOf, textTo } from './im/testing.ts'
 import { newSku, placeTestOrder } from './mall/testing.ts'
 import { newDataDir, startTestServer, type TestAccount, type TestDevice, type TestServer } from './testing.ts'
 
@@ -469,6 +469,22 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
       return answers.filter(({ code }) => code === ImCode.tooOften).length
     },
     1,
+  ],
+  [
+    'devices that do not read take little memory together, even after they have left',
+    async ({ mallory }) => {
+      const { devices } = server.app
+      for (let count = 0; count < 4; count++) lineOf(await mallory.connect()).pause()
+      const accountId = 'x'.repeat(1024 * 1024)
+      const send = (megabytes: number) => {
+        for (let sent = 0; sent < megabytes; sent++) devices.sendLive(mallory.id, 'onBlockListRemoved', { accountId })
+      }
+      send(7)
+      for (const device of [...devices.here(mallory.id)].slice(1)) device.close()
+      send(7)
+      await expect.poll(() => devices.isOnline(mallory.id)).toBe(false)
+    },
+    undefined,
   ],
   [
     'many sign-ins of one account do not delay those of others',

@@ -1,6 +1,7 @@
+import type { Socket } from 'node:net'
 import { conversationIdOf } from '#common/im/ids.ts'
 import { MessageType, type OutgoingMessage, P2P, TEAM } from '#common/im/records.ts'
-import type { TestAccount } from '#server/testing.ts'
+import type { TestAccount, TestDevice } from '#server/testing.ts'
 
 let sent = 0
 
@@ -14,3 +15,6 @@ export const textIn = (teamId: string, message: Partial<OutgoingMessage> = {}) =
 
 export const chatWith = (own: TestAccount, peer: TestAccount) => ({ conversationId: conversationIdOf(own.id, P2P, peer.id) })
 export const chatIn = (own: TestAccount, teamId: string) => ({ conversationId: conversationIdOf(own.id, TEAM, teamId) })
+
+/** The connection below the device's socket: when it pauses, the phone sleeps. */
+export const lineOf = (device: TestDevice) => (device.socket as unknown as { _socket: Socket })._socket
