@@ -14,6 +14,7 @@ import { conversationIdOf } from '#common/im/ids.ts'
 import { type MessageRef, MessageType, P2P, type SentMessage } from '#common/im/records.ts'
 import type { ListPage } from '#common/pages.ts'
 import { receiver } from './addresses/testing.ts'
+import { startModel } from './ai/testing.ts'
 import { hashSecret } from './auth/secrets.ts'
 import { mostStoredADay } from './core/rate-limits.ts'
 import { pictureWithScans } from './files/testing.ts'
@@ -24,13 +25,15 @@ import { newSku, placeTestOrder } from './mall/testing.ts'
 import { newDataDir, startTestServer, type TestAccount, type TestDevice, type TestServer } from './testing.ts'
 
 let server: TestServer
+let model: Awaited<ReturnType<typeof startModel>>
 beforeAll(async () => {
-  server = await startTestServer(newDataDir(), undefined, {
-    clientDir: resolve('client'),
-    speech: { url: 'http://127.0.0.1:9', key: '', model: 'small' },
-  })
+  model = await startModel(question => question.end())
+  server = await startTestServer(newDataDir(), undefined, { clientDir: resolve('client'), speech: model.service })
 })
-afterAll(() => server.close())
+afterAll(async () => {
+  await server.close()
+  model.stop()
+})
 
 /** New accounts for each row, all of them VIPs. None has reached a rate limit. */
 interface People {
@@ -68,12 +71,11 @@ async function sendLong(device: TestDevice, to: TestAccount, count: number): Pro
   })
 }
 
-/** Makes the requests at the same moment, and returns how many of them worked on files at once. */
-async function countSimultaneous(how: 'write' | 'onDisk', asked: (() => Promise<unknown>)[]): Promise<number> {
-  const { files } = server.app
-  const work = files[how].bind(files) as (...args: unknown[]) => Promise<unknown>
+/** Returns how many of these calls of the method run at the same moment. */
+async function countSimultaneous<Target extends object>(target: Target, method: keyof Target, asked: (() => Promise<unknown>)[]): Promise<number> {
+  const work = (target[method] as (...args: unknown[]) => Promise<unknown>).bind(target)
   let [running, most] = [0, 0]
-  const spy = vi.spyOn(files, how).mockImplementation(((...args: unknown[]) => {
+  const spy = vi.spyOn(target, method as never).mockImplementation(((...args: unknown[]) => {
     most = Math.max(most, ++running)
     return work(...args).finally(() => running--)
   }) as never)
@@ -326,6 +328,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
       const devices = [await mallory.connect(), await mallory.connect()]
       const messages = await sendLong(devices[0] as TestDevice, ben, 2)
       return countSimultaneous(
+        server.app.files,
         'write',
         devices.flatMap(device => [1, 2, 3].map(() => () => device.ask('mergeMessages', { messages, language: 'zh' }))),
       )
@@ -343,6 +346,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
           .toBuffer()) as BodyInit,
       )
       return countSimultaneous(
+        server.app.files,
         'onDisk',
         ['120x120', '240x240', '72y120', '480x480'].map(box => () => fetchFromServer(`${url}?thumbnail=${box}`)),
       )
@@ -470,6 +474,16 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
       return answers.filter(({ code }) => code === ImCode.tooOften).length
     },
     1,
+  ],
+  [
+    'many recordings that an account sends at once are read and written down two at a time',
+    async ({ mallory }) => {
+      const headers = { 'content-type': 'multipart/form-data; boundary=x', authorization: `Bearer ${mallory.token}` }
+      const payload = '--x\r\ncontent-disposition: form-data; name="file"; filename="a.webm"\r\n\r\nabc\r\n--x--'
+      const speak = () => server.server.http.inject({ method: 'POST', url: '/api/upload/voice-to-text', headers, payload })
+      return (await countSimultaneous(globalThis, 'fetch', Array(10).fill(speak))) <= 2
+    },
+    true,
   ],
   [
     'devices that do not read take little memory together, even after they have left',

@@ -1,4 +1,5 @@
-import { expect, onTestFinished, test } from 'vitest'
+import type { Socket } from 'node:net'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { newDataDir, startTestServer, type TestAccount, type TestServer } from '#server/testing.ts'
 import { type ModelRequest, startModel } from './testing.ts'
 
@@ -49,6 +50,25 @@ test('an account can send 30 recordings a minute, enough for the captions of a c
   const sentences = await Promise.all(Array.from({ length: 30 }, () => speakTo(server, anna)))
   expect(sentences.filter(({ code }) => code === 0)).toHaveLength(30)
   expect(await speakTo(server, anna)).toMatchObject({ message: '操作太频繁，请稍后再试' })
+})
+
+test('a recording whose connection is lost while it waits holds up no others', async () => {
+  const asked: ModelRequest[] = []
+  const { service, stop } = await startModel(question => void asked.push(question))
+  onTestFinished(stop)
+  const server = await startTestServer(newDataDir(), undefined, { speech: service })
+  onTestFinished(() => server.close())
+  const anna = await server.account({ vipUntil: server.clock.now() + 60_000 })
+  const lines: Socket[] = []
+  server.server.http.server.on('connection', line => lines.push(line))
+  const requests = vi.spyOn(server.app.limits, 'takeRequest')
+  const lost = Array.from({ length: 4 }, () => speakTo(server, anna).catch(() => 'lost'))
+  await expect.poll(() => [requests.mock.calls.length, asked.length]).toEqual([4, 2])
+  for (const line of lines) line.destroy()
+  expect(await Promise.all(lost)).toEqual(Array(4).fill('lost'))
+  for (const question of asked) question.end()
+  void speakTo(server, anna)
+  await expect.poll(() => asked.length).toBe(3)
 })
 
 test('without a speech service, the feature is hidden and says so', async () => {
