@@ -476,6 +476,26 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     1,
   ],
   [
+    'however many messages its conversation does not show, a chat is not read to its beginning',
+    async ({ mallory, anna }) => {
+      const device = await mallory.connect()
+      await device.ask('sendMessage', textTo(anna))
+      const shown = async () => (await device.ask('getConversation', chatWith(mallory, anna)))?.lastMessage?.text
+      const { db } = server.app
+      const row = await db.read.selectFrom('messages').selectAll().where('senderId', '=', mallory.id).executeTakeFirstOrThrow()
+      const add = async (from: number, to: number) => {
+        const numbers = Array.from({ length: to - from }, (_, index) => from + index)
+        const rows = numbers.map(number => ({ ...row, id: -number, clientId: `${number}`, createTime: row.createTime + number, asLast: 0 as const }))
+        await db.write(tx => tx.insertInto('messages').values(rows).execute())
+      }
+      await add(1, 1000)
+      const before = await shown()
+      await add(1000, 1001)
+      return [before, await shown()]
+    },
+    ['你好', undefined],
+  ],
+  [
     'many recordings that an account sends at once are read and written down two at a time',
     async ({ mallory }) => {
       const headers = { 'content-type': 'multipart/form-data; boundary=x', authorization: `Bearer ${mallory.token}` }

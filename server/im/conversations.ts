@@ -64,6 +64,12 @@ export const conversationTables: Migrations = {
     ),
 }
 
+/**
+ * Messages of a chat that are searched for the one that its conversation shows. If none of them can be shown, the conversation
+ * shows none: reading a long chat to its beginning would block the event loop.
+ */
+const mostSearched = 1000
+
 /** Rows of accounts that still take part, with the newest message that each account sees. */
 function conversations(db: Reader) {
   return db
@@ -71,7 +77,16 @@ function conversations(db: Reader) {
     .leftJoin('messages as last', join =>
       join.on('last.id', '=', eb =>
         eb
-          .selectFrom('messages')
+          .selectFrom(
+            eb
+              .selectFrom('messages')
+              .select(['id', 'chat', 'createTime', 'senderId', 'errorCode', 'asLast'])
+              .whereRef('messages.chat', '=', 'conversations.chat')
+              .whereRef('messages.createTime', '>', 'conversations.clearedUpTo')
+              .orderBy('createTime', 'desc')
+              .limit(mostSearched)
+              .as('messages'),
+          )
           .select('messages.id')
           .where(isVisible)
           .where('messages.asLast', '=', 1)
