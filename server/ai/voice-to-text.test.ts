@@ -67,8 +67,11 @@ test('a recording whose connection is lost while it waits holds up no others', a
   for (const line of lines) line.destroy()
   expect(await Promise.all(lost)).toEqual(Array(4).fill('lost'))
   for (const question of asked) question.end()
-  void speakTo(server, anna)
+  const next = speakTo(server, anna)
   await expect.poll(() => asked.length).toBe(3)
+  asked[2]?.write('{"text":"晚上见"}')
+  asked[2]?.end()
+  expect(await next).toMatchObject({ code: 0 })
 })
 
 test('without a speech service, the feature is hidden and says so', async () => {
