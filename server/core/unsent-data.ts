@@ -1,12 +1,12 @@
 import type { Writable } from 'node:stream'
 
-/** Unsent bytes of one account. A single device may miss 12 MB while it is away. */
+/** Unsent bytes of one account. Above this, the connection with the most is closed. One device may need 12 MB after an absence. */
 const mostUnsent = 32 * 1024 * 1024
 
-/** By account, until they are closed: a device that has signed out still takes memory. */
+/** Open connections of each account. One counts until it is closed: after a logout, it still takes memory. */
 const streams = new Map<string, Set<Writable>>()
 
-/** Counts the stream for the account from now on. If too much data waits in all of them, the one with most is disconnected. */
+/** Adds a connection to those of the account. If they hold too much unsent data together, the one with the most is closed. */
 export function limitUnsentData(accountId: string, stream: Writable): void {
   const known = streams.get(accountId) ?? new Set()
   if (!known.has(stream)) {
