@@ -71,7 +71,7 @@ async function sendLong(device: TestDevice, to: TestAccount, count: number): Pro
   })
 }
 
-/** Returns how many of these calls of the method run at the same moment. */
+/** Starts all requests together, and returns how many calls of the method have run at the same moment. */
 async function countSimultaneous<Target extends object>(target: Target, method: keyof Target, asked: (() => Promise<unknown>)[]): Promise<number> {
   const work = (target[method] as (...args: unknown[]) => Promise<unknown>).bind(target)
   let [running, most] = [0, 0]

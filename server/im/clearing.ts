@@ -10,7 +10,7 @@ import { teamChat } from './chats.ts'
 import { newestTime } from './conversations.ts'
 import { storeMessage } from './messages.ts'
 
-/** Clears the team's history for all members, and leaves a line that says so. Later members do not see it anyway. */
+/** Clears the team's history for all members, and writes a line about it. Later members never see earlier messages. */
 export async function clearTeamHistory(tx: Tx, account: string, teamId: string): Promise<void> {
   const member = await findMember(tx, teamId, account)
   if (!member || member.role === MemberRole.normal) refuse(['只有群主和管理员可以清空聊天记录', 'Only the owner and managers may clear the history'])
@@ -35,8 +35,9 @@ export async function clearTeamHistory(tx: Tx, account: string, teamId: string):
 }
 
 /**
- * What somebody has said to people stays with these. Nobody else has what was said between them and the service, an AI user,
- * themselves, or somebody who is gone too: only the numbers of these messages are left, which no other may ever get.
+ * Empties the messages of a cancelled account that nobody can read any more: in its chats with the service, with AI users,
+ * with itself, and with other cancelled accounts. Other people keep their chats with it. The rows stay, so that no new
+ * message ever gets one of these sequence numbers.
  */
 export async function forgetOwnTalks(tx: Tx, accountId: string): Promise<void> {
   const chats = await tx.selectFrom('conversations').select(['chat', 'target']).where('accountId', '=', accountId).where('type', '=', P2P).execute()

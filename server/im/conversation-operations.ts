@@ -22,7 +22,7 @@ export async function getConversationList({ db, account, args: { offset, limit }
   return { conversations, offset: offset + conversations.length, finished: found.length <= limit }
 }
 
-/** Also of a chat in which nothing has been said yet. */
+/** Returns the conversation, even if the chat has no messages yet. */
 export function getConversation({ db, account, args }: OperationCall<'getConversation'>): Promise<Conversation> {
   return db.write(async tx => {
     const chat = await openChat(tx, account, args.conversationId)
@@ -78,7 +78,7 @@ export function clearUnreadCountByIds({ db, account, args }: OperationCall<'clea
   })
 }
 
-/** Also leaving is a write, so that it never overtakes the opening before it. */
+/** Runs as a write even if a chat is closed. Writes of a device keep their order, so closing never overtakes opening. */
 export function setCurrentConversation({ db, account, device, args }: OperationCall<'setCurrentConversation'>): Promise<void> {
   return db.write(async tx => {
     tx.devices.change(device, { openChat: undefined })

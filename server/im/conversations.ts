@@ -17,18 +17,18 @@ export interface ConversationRow {
   type: 1 | 2
   /** The peer or the team. */
   target: string
-  /** Whether the conversation stands in the account's list. */
+  /** 1: the conversation is in the account's list. */
   listed: 0 | 1
   stickTop: 0 | 1
-  /** 2, for teams: only managers are heard. */
+  /** 1: no push notifications. 2, only for teams: push notifications for managers' messages. This is stored, but works like 0. */
   mute: 0 | 1 | 2
-  /** Of what came after `readTime`: both change together. */
+  /** Unread messages after `readTime`. Both change together. */
   unread: number
   /** Messages up to this time are hidden from the account. */
   clearedUpTo: number
-  /** How far the account has read. */
+  /** Time of the newest message that the account has read. */
   readTime: number
-  /** How far it told the peer that it has read. */
+  /** Time of the newest message for which the peer has got a read receipt. */
   receiptTime: number
   createdAt: number
   updatedAt: number
@@ -70,7 +70,7 @@ export const conversationTables: Migrations = {
  */
 const mostSearched = 1000
 
-/** Rows of accounts that still take part, with the newest message that each account sees. */
+/** Selects conversations whose accounts still take part, each with the newest message that its account can see. */
 function conversations(db: Reader) {
   return db
     .selectFrom('conversations')
@@ -164,7 +164,7 @@ export async function totalUnread(db: Reader, account: string): Promise<number> 
   return total ?? 0
 }
 
-/** Up to here everything has been said; a new message will be later. */
+/** Returns the time of the newest message. Later messages always get a higher one. */
 export async function newestTime(db: Reader, chat: string): Promise<number> {
   const { newest } = await db
     .selectFrom('messages')
@@ -182,7 +182,7 @@ export async function keepRow(tx: Tx, accountId: string, { key, type, target }: 
     .execute()
 }
 
-/** Puts one chat into the lists of these accounts, for the first time or after they had deleted it there. */
+/** Adds a chat to the lists of these accounts, if they never had it there, or have deleted it. */
 export async function listConversations(tx: Tx, entries: readonly { accountId: string; chat: Chat; unread: number }[]): Promise<void> {
   const readTime = await newestTime(tx, entries[0]?.chat.key ?? '')
   const rows = entries.map(({ accountId, chat: { key: chat, type, target }, unread }) => {
@@ -201,13 +201,13 @@ export async function listConversations(tx: Tx, entries: readonly { accountId: s
   for (const conversation of await show(tx, listed)) await tx.deliver(ownerOf(conversation), 'onConversationCreated', { conversation })
 }
 
-/** For who writes there and reaches nobody. */
+/** Adds the chat to the list of a sender whose message is hidden from its receivers. */
 export async function listConversation(tx: Tx, accountId: string, chat: Chat): Promise<void> {
   const own = tx.selectFrom('conversations').select('listed').where('chat', '=', chat.key).where('accountId', '=', accountId)
   if (!(await own.executeTakeFirst())?.listed) await listConversations(tx, [{ accountId, chat, unread: 0 }])
 }
 
-/** Changes how the account sees the chat; its devices hear of it when the conversation stands in the list. */
+/** Changes the account's view of the chat. Its devices get an event if the conversation is in the list. */
 export async function changeConversation(tx: Tx, accountId: string, chat: Chat, values: Updateable<ConversationRow>): Promise<void> {
   await keepRow(tx, accountId, chat)
   const { listed } = await tx
@@ -220,7 +220,7 @@ export async function changeConversation(tx: Tx, accountId: string, chat: Chat, 
   if (listed) await tellConversation(tx, accountId, chat)
 }
 
-/** Nothing that was said so far is there for the account any more. Its chats keep their places in the list. */
+/** Hides all messages so far from the account. Its conversations keep their order in the list. */
 export async function clearChats(tx: Tx, accountId: string): Promise<void> {
   const newest = sql<number>`(select max("createTime") from messages where messages.chat = conversations.chat)`
   await tx
@@ -236,7 +236,7 @@ export async function clearChats(tx: Tx, accountId: string): Promise<void> {
   }
 }
 
-/** Who takes no part any more keeps nothing of the chat, and starts anew after coming back. */
+/** Deletes the conversations of accounts that have left the chat. If they come back, they start with an empty history. */
 export async function forgetConversations(tx: Tx, chat: string, accounts: readonly string[]): Promise<void> {
   await tx.deleteFrom('conversations').where('chat', '=', chat).where('accountId', 'in', accounts).execute()
 }
@@ -248,7 +248,7 @@ export async function tellConversation(tx: Tx, accountId: string, chat: Chat): P
   if (conversation) await tx.deliver(accountId, 'onConversationChanged', { conversations: [conversation] })
 }
 
-/** Everything that is there now; nobody is told. */
+/** Marks all messages of the chat as read, without an event. */
 export const markRead = statement<{ chat: string; accountId: string }>()((db, value) =>
   db
     .updateTable('conversations')

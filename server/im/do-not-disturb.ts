@@ -21,7 +21,7 @@ export const dndTables: Migrations = {
 
 const defaults: DndConfig = { showDetail: true, dndOn: false, fromH: 0, fromM: 0, toH: 23, toM: 59 }
 
-/** How an account wants to be notified: always complete, whatever it has set so far. */
+/** Returns the notification settings of the account, with defaults for what it has not set. */
 export async function dndConfigOf(db: Reader, accountId: string): Promise<DndConfig> {
   const row = await db.selectFrom('dndConfigs').select('config').where('accountId', '=', accountId).executeTakeFirst()
   return { ...defaults, ...readJsonRecord(row?.config) }

@@ -4,8 +4,8 @@ import { deflateSync } from 'node:zlib'
 const held = new Set<Writable>()
 
 /**
- * Sends a text over the line of a WebSocket. What is written there in one turn of the event loop leaves in one piece:
- * each piece costs as much as storing a message.
+ * Writes a text to the TCP connection of a WebSocket. All texts of one turn of the event loop leave together, since each
+ * system call costs as much as storing a message. This is safe: each write is a whole frame, and the order stays the same.
  */
 export function writeText(line: Writable, text: string, packs = false): void {
   if (!held.has(line)) {
@@ -16,13 +16,13 @@ export function writeText(line: Writable, text: string, packs = false): void {
   line.write(packs && text.length > longText ? packedFrameOf(text) : frameOf(text))
 }
 
-/** Backwards: a message leaves for its readers before its sender gets the answer. */
+/** Sends what was written, the last connection first. So the receivers get a message before its sender gets the reply. */
 function release(): void {
   for (const line of [...held].reverse()) line.uncork()
   held.clear()
 }
 
-/** All friends of somebody are a twentieth when they are packed. */
+/** UTF-16 units. Longer texts are compressed for devices that support it. This makes a list of friends 20 times smaller. */
 const longText = 16 * 1024
 
 function frameOf(text: string): Buffer {
@@ -38,7 +38,10 @@ function packedFrameOf(text: string): Buffer {
   return frame
 }
 
-/** With head and content in one, which the library writes apart: Node keeps what leaves in several parts until it clears all of its memory. */
+/**
+ * Allocates header and content in one buffer. The WebSocket library writes them separately, and Node keeps such buffers in
+ * memory until the next full garbage collection.
+ */
 function newFrame(kind: number, length: number): [frame: Buffer, head: number] {
   const head = length < 126 ? 2 : length < 65_536 ? 4 : 10
   const frame = Buffer.allocUnsafe(head + length)

@@ -23,7 +23,7 @@ afterAll(() => server.close())
 const join = (teamId: string, { id: accountId }: TestAccount) =>
   server.app.db.write(tx => tx.insertInto('teamMembers').values({ teamId, accountId, joinedAt: tx.now, updatedAt: 0 }).execute())
 
-/** Two people who have spoken before, each with a device that has heard of it. */
+/** Creates two accounts with a conversation, each with a device that has received its first message. */
 async function twoPeople() {
   const [anna, ben] = [await server.account(), await server.account()]
   const [annas, bens] = [await anna.connect(), await ben.connect()]
@@ -88,7 +88,7 @@ test('devices that come and go while people write see every event once and in or
   })()
   while (sending) {
     const device: TestDevice = await ben.connect(lastSeq)
-    // `connect` takes the mark of the end of what was missed; everything numbered stays in `events`.
+    // `connect` has removed `onDataSync` from `events`. All events with a sequence number are still there.
     await new Promise(resolve => setTimeout(resolve, 3))
     device.socket.terminate()
     await device.closed
@@ -224,7 +224,7 @@ test('a revoked message leaves nothing but its place', async () => {
   expect(await bens.ask('getPinnedMessageList', chatWith(ben, anna))).toEqual([])
   expect(await bens.ask('getMessagesByRefs', { refs: [message] })).toEqual([])
 
-  // Not even a device that missed the message gets to see it now.
+  // A device that was offline does not get the text later, either.
   const late = await ben.connect(0)
   expect(late.events.length).toBeGreaterThan(3)
   expect(JSON.stringify([late.events, await late.ask('getMessagePage', { ...chatWith(ben, anna), direction: 'older', limit: 9 })])).not.toContain(

@@ -7,22 +7,22 @@ import { changeMessage } from './changes.ts'
 import { storeMessage } from './messages.ts'
 import { extensionOfSender } from './sender-badges.ts'
 
-/** A text with marks in its extension that only the service writes. */
+/** A message text, and fields for the message's extension that only the service may write, such as the state of a vote. */
 interface MarkedText {
   text: string
   marks: Fields
 }
-/** Its words may stay. */
+/** Without `text`, the message keeps its own. */
 type Becomes = Pick<MarkedText, 'marks'> & Partial<MarkedText>
 
-/** A change is told to everybody in the team. While a crowd makes many, they share one so often. */
+/** Milliseconds between two changes of a message. Changes in between are merged, since each one notifies the whole team. */
 const shareWithin = 1000
 
-/** Texts that have changed within this time. */
+/** A message that has changed within the last second. */
 interface ChangedTextRow {
   messageId: string
   changedAt: number
-  /** JSON: what the text becomes next. */
+  /** JSON of the latest change that still waits. */
   next: string | null
 }
 
@@ -36,7 +36,7 @@ export const changedTextTables: Migrations = {
   'changed texts': db => createTable(db, 'changedTexts', { messageId: 'text', changedAt: 'number', next: 'text?' }, { key: ['messageId'] }),
 }
 
-/** In somebody's name, into a team; whether they may write there is the caller's matter. Answers the message's id. */
+/** Writes a message to a team in a member's name, and returns its id. The caller checks whether the member may write there. */
 export async function writeMarkedText(tx: Tx, senderId: string, teamId: string, { text, marks }: MarkedText): Promise<string> {
   const sender = await tx.selectFrom('users').selectAll().where('id', '=', senderId).executeTakeFirstOrThrow()
   const { messageServerId } = await storeMessage(tx, {
@@ -50,7 +50,7 @@ export async function writeMarkedText(tx: Tx, senderId: string, teamId: string, 
   return messageServerId
 }
 
-/** Everybody sees at once what it says now, or a moment later when it has just changed. */
+/** Changes the message now. If it has just changed, this waits up to a second. */
 export async function changeMarkedText(tx: Tx, messageId: string, becomes: Becomes): Promise<void> {
   const [justChanged] = await tx
     .updateTable('changedTexts')

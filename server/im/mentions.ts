@@ -5,12 +5,12 @@ import { type SentMessage, TEAM } from '#common/im/records.ts'
 import type { Tx } from '#server/core/database.ts'
 import { createTable, type Migrations } from '#server/core/tables.ts'
 
-/** A message in a team names somebody: however many came after it, whoever comes back finds it. */
+/** A team message that mentions an account. Members find it when they come back, however many messages have followed. */
 interface MentionRow {
   chat: string
   /** Or `ALL_MEMBERS`. */
   accountId: string
-  /** That of the message. */
+  /** Time of the message. */
   createTime: number
 }
 declare module '#server/core/database.ts' {
@@ -24,7 +24,7 @@ export const mentionTables: Migrations = {
   mentions: db => createTable(db, 'mentions', { chat: 'text', accountId: 'text', createTime: 'number' }, { key, clustered: true }),
 }
 
-/** Of a message in a team. */
+/** Stores the mentions in a team message. */
 export async function keepMentions(tx: Tx, chat: string, message: SentMessage, members: readonly string[]): Promise<void> {
   const { createTime } = message
   const named = mentionsIn(message).filter(accountId => accountId === ALL_MEMBERS || members.includes(accountId))
@@ -36,8 +36,8 @@ export async function keepMentions(tx: Tx, chat: string, message: SentMessage, m
 }
 
 /**
- * Of a row in `conversations`: when its account was first named in what it has not read. Joined so, it goes by the few mentions,
- * and not by all that is unread.
+ * Selects the time of the first unread message that mentions the account of a row in `conversations`. The `cross join` makes
+ * the database start with the mentions, which are few, instead of all unread messages.
  */
 export const mentionedAt = sql<number | null>`case when conversations.unread > 0 and conversations.type = ${sql.lit(TEAM)} then (
   select min(naming."createTime") from mentions cross join messages as naming

@@ -2,22 +2,22 @@ import { type MessageRef, type MessageType, P2P, type SentMessage, TEAM } from '
 import { createTable, type Migrations, ownId } from '#server/core/tables.ts'
 
 export interface MessageRow {
-  /** The message's number in the sequence of events, and its id for the app. */
+  /** Sequence number of the message, and its id for the app. */
   id: number
-  /** One key for all who take part, see `chats.ts`. */
+  /** The key of the `Chat`, which all participants share. */
   chat: string
-  /** Later than that of every earlier message of the chat. */
+  /** Later than the time of every earlier message in the chat. */
   createTime: number
   senderId: string
   receiverId: string
   clientId: string
   type: MessageType
   text: string
-  /** JSON: the parts of `SentMessage` that nothing searches for. */
+  /** JSON of all other fields of `SentMessage`. */
   rest: string
-  /** 0: the conversation goes on showing the message before it. */
+  /** 0: conversations never show this message as their last one. */
   asLast: 0 | 1
-  /** Why only its sender sees it. */
+  /** Why only the sender can see the message. Null for all others. */
   errorCode: number | null
   revokedBy: string | null
 }
@@ -67,7 +67,7 @@ export function refOf(row: MessageHead): MessageRef {
 }
 
 export function showMessage(row: MessageRow): SentMessage {
-  // A copy of the reference with more in it would take three times as long.
+  // Extends the new object. Copying it with `...` would take three times as long.
   return Object.assign(refOf(row), {
     messageType: row.type,
     text: row.text,
@@ -77,25 +77,29 @@ export function showMessage(row: MessageRow): SentMessage {
   })
 }
 
-/** Texts and cards can be some hundred times as long, and a conversation is told anew with each change. */
+/**
+ * UTF-16 units in the preview of a conversation's last message. Whole messages can be a hundred times as long, and each
+ * change of a conversation sends its last message again.
+ */
 const longestPreview = 1500
+/** UTF-16 units in each text of a preview. */
 const longestLine = 200
 
-/** What a conversation shows of its last message: one line. */
+/** Returns the last message of a conversation, shortened to what fits into one line. */
 export function previewMessage(row: MessageRow): SentMessage {
   const message = showMessage(row)
   if (row.text.length + row.rest.length <= longestPreview) return message
   const { text, attachment, serverExtension = '', ...others } = message
   return {
     ...others,
-    // A short one may say what the message is.
+    // A short extension stays, since it may say what kind of message this is.
     ...(serverExtension.length <= longestPreview / 2 ? { serverExtension } : {}),
     text: text.slice(0, longestLine),
     ...(attachment ? { attachment: shorten(attachment, { left: longestPreview }) as SentMessage['attachment'] } : {}),
   }
 }
 
-/** The first of everything, as long as there is room. */
+/** Shortens all texts in an attachment, and drops the fields for which there is no room left. */
 function shorten(value: unknown, room: { left: number }): unknown {
   if (typeof value === 'string') {
     const line = value.slice(0, Math.min(longestLine, Math.max(0, room.left)))

@@ -5,7 +5,7 @@ import type { Tx } from '#server/core/database.ts'
 import { findLanguage } from '#server/core/languages.ts'
 import { storeMessage } from './messages.ts'
 
-/** A title with a body, and what that is about, or with a card. */
+/** A title with a text, which may belong to an order, a return or a prize draw. Or a title with a card. */
 type Notice = { title: string } & (
   | { body: string; orderId?: string; afterSaleId?: string; drawId?: string }
   | { card: object; bizType: string; action: string }

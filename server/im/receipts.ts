@@ -13,7 +13,7 @@ import { openChat, p2pChat } from './chats.ts'
 import { requireVisibleRow } from './history.ts'
 import { isInTeam, type MessageRow, showMessage } from './message-rows.ts'
 
-/** The account has read the message. */
+/** A read receipt: the account has read the message. */
 interface TeamReceiptRow {
   messageId: number
   accountId: string
@@ -29,7 +29,7 @@ export const receiptTables: Migrations = {
     createTable(db, 'teamReceipts', { messageId: 'number', accountId: 'text' }, { key: ['messageId', 'accountId'], clustered: true }),
 }
 
-/** Larger teams show no read marks. */
+/** Members of a team. Larger teams have no read receipts. */
 const membersWithReceipts = 99
 
 export async function getP2PMessageReceipt({ db, account, args }: OperationCall<'getP2PMessageReceipt'>): Promise<P2PReceipt> {
@@ -61,7 +61,7 @@ export function sendP2PMessageReceipt({ db, account, args }: OperationCall<'send
 }
 
 export async function sendTeamMessageReceipts({ db, account, args }: OperationCall<'sendTeamMessageReceipts'>): Promise<void> {
-  // Not only visible messages: the account may have cleared the chat while the receipt was on its way.
+  // Includes messages that the account no longer sees: it may have cleared the chat while the receipt was on its way.
   const clientIds = args.messages.map(({ messageClientId }) => messageClientId)
   const rows = await db.read.selectFrom('messages').selectAll().where('clientId', 'in', anyOf(db.read, clientIds)).execute()
   const isRead = (row: MessageRow) => args.messages.some(ref => ref.messageClientId === row.clientId && ref.senderId === row.senderId)
@@ -96,7 +96,7 @@ export async function getTeamReceiptDetail({ db, account, args }: OperationCall<
 
 const asksForReceipts = (row: MessageRow) => isInTeam(row) && showMessage(row).messageConfig?.readReceiptEnabled === true
 
-/** Of those who are in the team now. */
+/** Counts only accounts that are in the team now. */
 async function receiptOf(db: Reader, row: MessageRow, members: readonly string[]): Promise<TeamReceipt> {
   const rows = await db.selectFrom('teamReceipts').select('accountId').where('messageId', '=', row.id).execute()
   const read = new Set(rows.map(receipt => receipt.accountId))

@@ -32,7 +32,7 @@ const FileAttachment = z.object({
 })
 const CustomAttachment = z
   .looseObject({ type: z.union([z.number(), z.string().max(50)]) })
-  // Apps unwrap what stands there: an official card could hide in it.
+  // Apps read an attachment inside `raw`, too, so a forged official card could hide there.
   .refine(attachment => !('raw' in attachment))
   .refine(attachment => Buffer.byteLength(JSON.stringify(attachment)) <= imLimits.serverExtensionBytes)
 
@@ -63,7 +63,7 @@ const common = {
   broadcast: z.boolean().optional(),
 }
 
-/** Everything else is written by the service itself. */
+/** The messages that apps may send. All other types come from the service. */
 export const Outgoing = z.discriminatedUnion('messageType', [
   z.object({
     ...common,

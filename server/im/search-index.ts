@@ -5,20 +5,20 @@ import { createTable, type Migrations } from '#server/core/tables.ts'
 import { findNewestSeq } from './event-log.ts'
 import type { MessageRow } from './message-rows.ts'
 
-/** Which messages of one part of a chat have a sign: a character, a type or a sender. */
+/** An entry of the index: which messages in one part of a chat have a sign. A sign is a character, a message type or a sender. */
 interface SearchSignRow {
   chat: string
-  /** Names the part: the time of its last message. */
+  /** Time of the last message in the part, which identifies it. */
   part: number
   sign: string
-  /** JSON: by the character that follows, the packed numbers of the messages within the part. */
+  /** JSON. For each character that follows the sign: the positions of these messages in the part, packed by `pack`. */
   places: string
 }
-/** These parts are in the index. */
+/** A part of a chat that is in the index. */
 interface SearchPartRow {
   chat: string
   part: number
-  /** JSON: the packed times of its messages, by which they are found. */
+  /** JSON: the times of all messages in the part, packed by `pack`. A position is an index into this list. */
   times: string
 }
 declare module '#server/core/database.ts' {
@@ -39,27 +39,27 @@ export const searchTables: Migrations = {
 const partSize = 10_000
 const readAtOnce = 500
 const writtenAtOnce = 250
-/** One of so many messages is looked at: a long chat has some among them. */
+/** Messages between two samples. Nearly every long chat has a sample among its messages, which is how the index finds it. */
 const sampled = 1000
 const samplesAtOnce = 500
-/** Milliseconds: other jobs have their turn too. */
+/** Milliseconds. After this, the work pauses until the next run of the job, so that other jobs can run. */
 const longestRun = 1000
 const partsAtOnce = 10
 
-/** Only Latin letters have a case here, as in both databases. */
+/** Converts only Latin letters to lower case, as `lower` does in both databases. */
 export const foldCase = (text: string): string => text.replace(/[A-Z]+/g, letters => letters.toLowerCase())
 
 const typeSign = (type: number) => `type ${type}`
 const senderSign = (senderId: string) => `from ${senderId}`
 
-/** Every sign with the character that follows it. */
+/** Returns every sign of a message, with the character that follows it. */
 function signsOf({ text, type, senderId }: Pick<MessageRow, 'text' | 'type' | 'senderId'>): [sign: string, follower: string][] {
   const characters = [...foldCase(text)]
   const inText = characters.map((character, index): [string, string] => [character, characters[index + 1] ?? ''])
   return [[typeSign(type), ''], [senderSign(senderId), ''], ...inText]
 }
 
-/** A message has to have one of the signs, before a certain character if one is named. */
+/** Matches messages that have one of the signs. `follower`: the character that has to follow it. */
 interface Condition {
   signs: string[]
   follower?: string
@@ -76,8 +76,8 @@ function conditionsOf({ text = '', types, senderId }: MessageSearch): Condition[
 }
 
 /**
- * Chats in which very much was said take too long to be read through. Their older messages are indexed, part by part and
- * long after they were sent: that costs the sender nothing, and most chats never get so long.
+ * Indexes the older messages of long chats, which would take too long to search one by one. This happens long after they were
+ * sent, so sending does not get slower.
  */
 export class SearchIndex {
   private sampledUpTo = 0
@@ -85,7 +85,7 @@ export class SearchIndex {
 
   constructor(private readonly db: Database) {}
 
-  /** Works for a moment; true when there is more to do. */
+  /** Indexes messages for about a second. Returns true if there is more to do. */
   async extend(): Promise<boolean> {
     const ends = performance.now() + longestRun
     await this.findLongChats()
@@ -108,12 +108,12 @@ export class SearchIndex {
     }
   }
 
-  /** False when not enough was said since the last one. */
+  /** Indexes the next part of a chat. Returns false if there are not enough new messages for one. */
   private async addPart(chat: string): Promise<boolean> {
     const { read } = this.db
     const after = (time: number) => read.selectFrom('messages').where('chat', '=', chat).where('createTime', '>', time).orderBy('createTime')
     let part = (await partsOf(read, chat)).at(-1) ?? 0
-    // As many again stay out of it: they may still change, and are soon read through.
+    // Leaves out the newest messages, as many as in a part. They may still change, and need no index to be searched quickly.
     const beyond = after(part)
       .select('id')
       .offset(2 * partSize)
@@ -132,7 +132,7 @@ export class SearchIndex {
     }
     for (const found = [...signs]; found.length > 0; ) {
       const rows = found.splice(-writtenAtOnce).map(([sign, followers]) => ({ chat, part, sign, places: packPlaces(followers) }))
-      // Some may be there from a try that was broken off, or by another server.
+      // Some rows may exist already, from an interrupted run or from another server.
       await this.db.write(tx =>
         tx
           .insertInto('searchSigns')
@@ -162,7 +162,7 @@ function note(signs: Map<string, Map<string, number[]>>, row: Pick<MessageRow, '
   }
 }
 
-/** Of growing numbers, each but the first as its distance from the one before. */
+/** Replaces each number by its difference from the one before. For ascending numbers, this is shorter. */
 const pack = (numbers: readonly number[]) => numbers.map((number, index) => number - (numbers[index - 1] ?? 0))
 
 function unpack(distances: readonly number[]): number[] {
@@ -174,15 +174,15 @@ function packPlaces(followers: ReadonlyMap<string, readonly number[]>): string {
   return JSON.stringify(Object.fromEntries([...followers].map(([follower, numbers]) => [follower, pack(numbers)])))
 }
 
-/** Oldest first. */
+/** Returns the indexed parts of a chat, oldest first. */
 async function partsOf(db: Reader, chat: string): Promise<number[]> {
   const rows = await db.selectFrom('searchParts').select('part').where('chat', '=', chat).orderBy('part').execute()
   return rows.map(({ part }) => part)
 }
 
 /**
- * The index knows all messages up to a time, and which of them may be meant: some are not, since it tells which characters
- * follow each other in a message, but not where.
+ * Finds messages in the index. `upTo`: time of the last message in it. `found`: times of messages that may match, newest
+ * first. The caller checks them: the index knows which characters follow each other in a message, but not where.
  */
 export async function askIndex(
   db: Reader,
@@ -223,11 +223,11 @@ async function* findIn(db: Reader, chat: string, parts: readonly number[], condi
   }
 }
 
-/** Newest first. */
+/** Returns the positions of messages that meet all conditions, newest first. */
 function meetAll(conditions: readonly Condition[], placesOf: (sign: string) => string): number[] {
   const lengthOf = ({ signs }: Condition) => signs.reduce((sum, sign) => sum + placesOf(sign).length, 0)
   let met: number[] | undefined
-  // The rarest first: what nobody wrote is known at once.
+  // Starts with the rarest condition, so that a search for a text that does not occur ends at once.
   for (const { signs, follower } of conditions.toSorted((a, b) => lengthOf(a) - lengthOf(b))) {
     const numbers = new Set(signs.flatMap(sign => unpackPlaces(placesOf(sign), follower)))
     met = met?.filter(number => numbers.has(number)) ?? [...numbers]

@@ -5,7 +5,7 @@ import type { TestAccount, TestDevice } from '#server/testing.ts'
 
 let sent = 0
 
-/** A text to a person; name only what the test is about. */
+/** Creates a text message to an account. Pass only what matters for the test. */
 export function textTo(receiver: TestAccount | string, message: Partial<OutgoingMessage> = {}): { message: OutgoingMessage } {
   const receiverId = typeof receiver === 'string' ? receiver : receiver.id
   return { message: { messageClientId: `m${++sent}`, conversationType: P2P, receiverId, messageType: MessageType.text, text: '你好', ...message } }
@@ -16,5 +16,5 @@ export const textIn = (teamId: string, message: Partial<OutgoingMessage> = {}) =
 export const chatWith = (own: TestAccount, peer: TestAccount) => ({ conversationId: conversationIdOf(own.id, P2P, peer.id) })
 export const chatIn = (own: TestAccount, teamId: string) => ({ conversationId: conversationIdOf(own.id, TEAM, teamId) })
 
-/** The connection below the device's socket: when it pauses, the phone sleeps. */
+/** Returns the TCP connection of a device. While it is paused, the device acts like a sleeping phone. */
 export const lineOf = (device: TestDevice) => (device.socket as unknown as { _socket: Socket })._socket

@@ -34,10 +34,10 @@ const steps = [
   // Leaves room in each page, so that a new unread count needs no change to an index.
   'alter table conversations set (fillfactor = 50)',
 
-  // Takes number 0 at once, so that there always is a last value.
+  // Takes number 0 now, because `pg_sequence_last_value` is null before the first number.
   'create sequence numbers minvalue 0 start 0',
   `select nextval('numbers')`,
-  // Assigns a transaction id before the number. Without an id, \`numbers_given\` would not see the transaction.
+  // Assigns a transaction id before the number. Without an id, `numbers_given` would not see the transaction.
   `create function next_number() returns bigint language sql as
     $$ select case when pg_current_xact_id() is not null then nextval('numbers') end $$`,
 

@@ -1,7 +1,7 @@
 import pg from 'pg'
 import { expect } from 'vitest'
 
-/** Every server on this database has looked once more for what was stored. */
+/** Waits until every server on this database has queried once more for new events. */
 export async function untilAllHaveLooked(databaseUrl: string | undefined): Promise<void> {
   const client = new pg.Client(databaseUrl)
   await client.connect()
