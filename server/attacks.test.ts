@@ -20,7 +20,7 @@ import { mostStoredADay } from './core/rate-limits.ts'
 import { pictureWithScans } from './files/testing.ts'
 import { sendRequest } from './friends/applications.ts'
 import { makeFriends } from './friends/friends.ts'
-import { chatIn, chatWith, lineOf, textTo } from './im/testing.ts'
+import { chatIn, chatWith, connectionOf, textTo } from './im/testing.ts'
 import { newSku, placeTestOrder } from './mall/testing.ts'
 import { newDataDir, startTestServer, type TestAccount, type TestDevice, type TestServer } from './testing.ts'
 
@@ -72,14 +72,14 @@ async function sendLong(device: TestDevice, to: TestAccount, count: number): Pro
 }
 
 /** Starts all requests together, and returns how many calls of the method have run at the same moment. */
-async function countSimultaneous<Target extends object>(target: Target, method: keyof Target, asked: (() => Promise<unknown>)[]): Promise<number> {
+async function countSimultaneous<Target extends object>(target: Target, method: keyof Target, requests: (() => Promise<unknown>)[]): Promise<number> {
   const work = (target[method] as (...args: unknown[]) => Promise<unknown>).bind(target)
   let [running, most] = [0, 0]
   const spy = vi.spyOn(target, method as never).mockImplementation(((...args: unknown[]) => {
     most = Math.max(most, ++running)
     return work(...args).finally(() => running--)
   }) as never)
-  await Promise.all(asked.map(ask => ask()))
+  await Promise.all(requests.map(ask => ask()))
   spy.mockRestore()
   return most
 }
@@ -347,7 +347,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
       )
       return countSimultaneous(
         server.app.files,
-        'onDisk',
+        'withPath',
         ['120x120', '240x240', '72y120', '480x480'].map(box => () => fetchFromServer(`${url}?thumbnail=${box}`)),
       )
     },
@@ -509,13 +509,13 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     'devices that do not read take little memory together, even after they have left',
     async ({ mallory }) => {
       const { devices } = server.app
-      for (let count = 0; count < 4; count++) lineOf(await mallory.connect()).pause()
+      for (let count = 0; count < 4; count++) connectionOf(await mallory.connect()).pause()
       const accountId = 'x'.repeat(1024 * 1024)
       const send = (megabytes: number) => {
         for (let sent = 0; sent < megabytes; sent++) devices.sendLive(mallory.id, 'onBlockListRemoved', { accountId })
       }
       send(7)
-      for (const device of [...devices.here(mallory.id)].slice(1)) device.close()
+      for (const device of [...devices.localOf(mallory.id)].slice(1)) device.close()
       send(7)
       await expect.poll(() => devices.isOnline(mallory.id)).toBe(false)
     },

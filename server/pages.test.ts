@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { Position, pageOf } from './core/pages.ts'
+import { PageQuery, pageOf } from './core/pages.ts'
 import { startTestServer, type TestServer } from './testing.ts'
 
 let server: TestServer
@@ -20,7 +20,7 @@ const rows = [
 test.each([
   [{}, ['1', '5c', '5b', '9', '5a']],
   [{ by: 'announcements.updatedAt' }, ['9', '5c', '5b', '5a', '1']],
-  [{ by: 'updatedAt', rising: true }, ['1', '5a', '5b', '5c', '9']],
+  [{ by: 'updatedAt', ascending: true }, ['1', '5a', '5b', '5c', '9']],
 ] as const)('in the order %j, pages of every size show each row once', async (order, titles) => {
   const teamId = `ordered ${JSON.stringify(order)}`
   const common = { teamId, content: '', publisherId: '', createdAt: 0 }
@@ -35,7 +35,7 @@ test.each([
     const read: string[] = []
     let after: string | undefined
     do {
-      const page = await pageOf(found, Position.parse({ after, size }), shown => shown.map(({ title }) => title), order)
+      const page = await pageOf(found, PageQuery.parse({ after, size }), shown => shown.map(({ title }) => title), order)
       read.push(...page.list)
       after = page.next
     } while (after)

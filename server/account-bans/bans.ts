@@ -5,7 +5,7 @@ import type { TodayBan } from '#common/reports.ts'
 import { inLanguage, type Language, type Text } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
 import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
-import { type Position, pageOf } from '#server/core/pages.ts'
+import { type PageQuery, pageOf } from '#server/core/pages.ts'
 import { autoId, createTable, type Migrations } from '#server/core/tables.ts'
 import { closeAccount } from '#server/people/change-standing.ts'
 import { AccountStatus } from '#server/people/standing.ts'
@@ -59,14 +59,14 @@ const activeBans = (db: Reader) =>
     .selectAll('accountBans')
     .where('users.status', '=', AccountStatus.banned)
 
-export function bansOfToday(app: App, position: Position, language: Language): Promise<ListPage<TodayBan>> {
+export function bansOfToday(app: App, query: PageQuery, language: Language): Promise<ListPage<TodayBan>> {
   const today = activeBans(app.db.read).where('accountBans.createdAt', '>=', chinaDayStart(app.clock.now()))
   const show = ({ id, accountId, violation }: AccountBanRow) => ({
     id: String(id),
     account: masked(accountId, 2, 2, '*****'),
     type: inLanguage(JSON.parse(violation) as Text, language),
   })
-  return pageOf(today, position, rows => rows.map(show), { by: 'accountBans.id' })
+  return pageOf(today, query, rows => rows.map(show), { by: 'accountBans.id' })
 }
 
 /** Banned and frozen accounts. The one that reopens first comes first. */

@@ -3,7 +3,7 @@ import { formatChinaTime } from '#common/china-time.ts'
 import { readBilingual } from '#common/text.ts'
 import type { Commands } from '#server/core/commands.ts'
 import type { Module } from '#server/core/module.ts'
-import { Position } from '#server/core/pages.ts'
+import { PageQuery } from '#server/core/pages.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { languageOf } from '#server/core/routes.ts'
 import { Days } from '#server/core/schemas.ts'
@@ -27,7 +27,7 @@ export const accountBans: Module = {
     })
   },
   routes(route) {
-    route.on('GET /api/report/today-bans', Position, (_, { app, input, request }) => bansOfToday(app, input, languageOf(request)))
+    route.on('GET /api/report/today-bans', PageQuery, (_, { app, input, request }) => bansOfToday(app, input, languageOf(request)))
   },
   commands,
 }

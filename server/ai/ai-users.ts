@@ -74,7 +74,7 @@ export class AiUsers {
   private async notifyDevices(): Promise<void> {
     const users = await this.list(this.app.db.read, this.app.clock.now())
     const frame = JSON.stringify({ event: 'onAIUsersChanged', data: { users } })
-    for (const device of this.app.devices.allHere()) device.send(frame)
+    for (const device of this.app.devices.allLocal()) device.send(frame)
   }
 }
 

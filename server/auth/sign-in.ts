@@ -52,7 +52,7 @@ export async function checkPassword(
 }
 
 export function resetPasswordLimits(app: App, accountId: string, origin: AttemptOrigin): void {
-  for (const { key } of rateLimitsFor(accountId, origin)) app.limits.forget(key)
+  for (const { key } of rateLimitsFor(accountId, origin)) app.limits.reset(key)
 }
 
 /** Opens a session for the device, and signs out other devices of the same kind. Tabs of one browser are one device. */

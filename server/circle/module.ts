@@ -3,7 +3,7 @@ import { MessageType } from '#common/im/records.ts'
 import type { App } from '#server/core/app.ts'
 import type { Reader } from '#server/core/database.ts'
 import type { Module } from '#server/core/module.ts'
-import { Position } from '#server/core/pages.ts'
+import { PageQuery } from '#server/core/pages.ts'
 import { languageOf, type Routes } from '#server/core/routes.ts'
 import { Id } from '#server/core/schemas.ts'
 import { requireReason } from '#server/reports/reasons.ts'
@@ -50,16 +50,16 @@ export const circle: Module = {
 const readContext = (db: Reader, { app, account }: { app: App; account: string }): ReadContext => ({ db, account, now: app.clock.now() })
 
 function feedRoutes(route: Routes): void {
-  route.on('GET /api/circle/feed/square', Position, (db, call) => feeds.squareFeed(readContext(db, call), call.input))
-  route.on('GET /api/circle/feed/friends', Position, (db, call) => feeds.friendsFeed(readContext(db, call), call.input))
-  route.on('GET /api/circle/feed/topic/:topicId', Position, (db, call) => feeds.topicFeed(readContext(db, call), call.ids.topicId, call.input))
-  route.on('GET /api/circle/feed/account/:account', Position, (db, call) => feeds.feedOf(readContext(db, call), call.ids.account, call.input))
+  route.on('GET /api/circle/feed/square', PageQuery, (db, call) => feeds.squareFeed(readContext(db, call), call.input))
+  route.on('GET /api/circle/feed/friends', PageQuery, (db, call) => feeds.friendsFeed(readContext(db, call), call.input))
+  route.on('GET /api/circle/feed/topic/:topicId', PageQuery, (db, call) => feeds.topicFeed(readContext(db, call), call.ids.topicId, call.input))
+  route.on('GET /api/circle/feed/account/:account', PageQuery, (db, call) => feeds.feedOf(readContext(db, call), call.ids.account, call.input))
   route.on('GET /api/circle/topics', undefined, (db, { app }) => listTopics(app, db))
-  route.on('GET /api/circle/mine/posts', Position, (db, call) => feeds.feedOf(readContext(db, call), call.account, call.input))
-  route.on('GET /api/circle/mine/favorites', Position, (db, call) => feeds.markedPosts(readContext(db, call), 'favorite', call.input))
-  route.on('GET /api/circle/mine/likes', Position, (db, call) => feeds.markedPosts(readContext(db, call), 'like', call.input))
-  route.on('GET /api/circle/mine/dislikes', Position, (db, call) => feeds.dislikedPosts(readContext(db, call), call.input))
-  route.on('GET /api/circle/mine/reports', Position, (db, call) => reportedPosts(readContext(db, call), call.input, languageOf(call.request)))
+  route.on('GET /api/circle/mine/posts', PageQuery, (db, call) => feeds.feedOf(readContext(db, call), call.account, call.input))
+  route.on('GET /api/circle/mine/favorites', PageQuery, (db, call) => feeds.markedPosts(readContext(db, call), 'favorite', call.input))
+  route.on('GET /api/circle/mine/likes', PageQuery, (db, call) => feeds.markedPosts(readContext(db, call), 'like', call.input))
+  route.on('GET /api/circle/mine/dislikes', PageQuery, (db, call) => feeds.dislikedPosts(readContext(db, call), call.input))
+  route.on('GET /api/circle/mine/reports', PageQuery, (db, call) => reportedPosts(readContext(db, call), call.input, languageOf(call.request)))
 }
 
 function postRoutes(route: Routes): void {
@@ -95,10 +95,10 @@ function postRoutes(route: Routes): void {
 
 function commentRoutes(route: Routes): void {
   route.on('GET /api/circle/posts/:postId/comments', CommentPlace, (db, call) => listComments(readContext(db, call), call.ids.postId, call.input))
-  route.on('GET /api/circle/comments/:commentId/replies', Position, (db, call) => listReplies(readContext(db, call), call.ids.commentId, call.input))
+  route.on('GET /api/circle/comments/:commentId/replies', PageQuery, (db, call) => listReplies(readContext(db, call), call.ids.commentId, call.input))
   route.on('POST /api/circle/comments', NewComment, (tx, { account, input }) => addComment(tx, account, input))
   route.on('DELETE /api/circle/comments/:commentId', undefined, (tx, { account, ids }) => deleteComment(tx, account, ids.commentId))
-  route.on('GET /api/circle/notifications', Position, (db, call) => listNotices(readContext(db, call), call.input))
+  route.on('GET /api/circle/notifications', PageQuery, (db, call) => listNotices(readContext(db, call), call.input))
   route.on('GET /api/circle/notifications/unread-count', undefined, async (db, { account }) => ({ unreadCount: await countUnread(db, account) }))
   route.on('POST /api/circle/notifications/:id/read', undefined, (tx, { account, ids }) => markNoticesRead(tx, account, ids.id), 'repeatable')
   route.on('POST /api/circle/notifications/read-all', undefined, (tx, { account }) => markNoticesRead(tx, account), 'repeatable')

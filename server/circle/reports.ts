@@ -3,7 +3,7 @@ import type { ListPage } from '#common/pages.ts'
 import type { ReportReceipt } from '#common/reports.ts'
 import type { Language } from '#common/text.ts'
 import type { Tx } from '#server/core/database.ts'
-import { type Position, pageOf } from '#server/core/pages.ts'
+import { type PageQuery, pageOf } from '#server/core/pages.ts'
 import { refuse } from '#server/core/refusal.ts'
 import type { Reason } from '#server/reports/reasons.ts'
 import { reportsOf, showReport, submitReport } from '#server/reports/reports.ts'
@@ -26,8 +26,8 @@ export async function reportPost(
 }
 
 /** Posts that the account has reported, with the operator's decisions. The report stays when the post is deleted. */
-export function reportedPosts(context: ReadContext, position: Position, language: Language): Promise<ListPage<PostReport>> {
-  return pageOf(reportsOf(context.db, context.account, ['post']), position, async rows => {
+export function reportedPosts(context: ReadContext, query: PageQuery, language: Language): Promise<ListPage<PostReport>> {
+  return pageOf(reportsOf(context.db, context.account, ['post']), query, async rows => {
     const posts = await postsByIds(
       context,
       rows.map(({ targetId }) => Number(targetId)),

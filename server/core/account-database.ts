@@ -12,15 +12,15 @@ export class AccountDatabase extends DatabaseWrapper {
     super(db)
   }
 
-  async write<T>(work: (tx: Tx) => Promise<T>, turns?: readonly string[]): Promise<T> {
+  async write<T>(work: (tx: Tx) => Promise<T>, locks?: readonly string[]): Promise<T> {
     this.limits.takeStored(this.account, 0)
-    let told = 0
-    const answer = await this.db.write(async tx => {
-      const answer = await work(tx)
-      told = tx.deliveredBytes
-      return answer
-    }, turns)
-    this.limits.countStored(this.account, told)
-    return answer
+    let deliveredBytes = 0
+    const result = await this.db.write(async tx => {
+      const value = await work(tx)
+      deliveredBytes = tx.deliveredBytes
+      return value
+    }, locks)
+    this.limits.countStored(this.account, deliveredBytes)
+    return result
   }
 }

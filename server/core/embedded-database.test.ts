@@ -20,9 +20,9 @@ test('whoever reads much keeps nobody else waiting', async () => {
   vi.useFakeTimers({ toFake: ['performance'] })
   const done: unknown[] = []
   setImmediate(() => done.push('a request that has just arrived'))
-  for (const question of [1, 2, 3]) {
-    await db.read.run('select ?', [question])
-    done.push(question)
+  for (const query of [1, 2, 3]) {
+    await db.read.run('select ?', [query])
+    done.push(query)
     vi.advanceTimersByTime(1)
   }
   expect(done).toEqual([1, 'a request that has just arrived', 2, 3])

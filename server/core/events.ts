@@ -21,13 +21,13 @@ export class EventBus {
    * unnecessary `await` takes time.
    */
   emit(tx: Tx, name: keyof DomainEvents, data: never): Promise<void> | void {
-    return tell(this.listeners.get(name) ?? [], tx, data)
+    return callListeners(this.listeners.get(name) ?? [], tx, data)
   }
 }
 
-function tell(listeners: readonly Listener<never>[], tx: Tx, data: never, next = 0): Promise<void> | void {
+function callListeners(listeners: readonly Listener<never>[], tx: Tx, data: never, next = 0): Promise<void> | void {
   for (let index = next; index < listeners.length; index++) {
-    const answer = listeners[index]?.(tx, data)
-    if (answer) return answer.then(() => tell(listeners, tx, data, index + 1))
+    const pending = listeners[index]?.(tx, data)
+    if (pending) return pending.then(() => callListeners(listeners, tx, data, index + 1))
   }
 }

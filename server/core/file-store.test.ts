@@ -16,7 +16,7 @@ afterEach(() => rmSync(folder, { recursive: true }))
 const content = async function* (...chunks: (string | Promise<string>)[]) {
   for (const chunk of chunks) yield Buffer.from(await chunk)
 }
-const read = () => files.onDisk('message/a', place => readFile(place, 'utf8'))
+const read = () => files.withPath('message/a', place => readFile(place, 'utf8'))
 const arriving = () => readdirSync(join(folder, 'arriving'))
 
 test('a file is there once it is whole, and never changes', async () => {
@@ -43,6 +43,6 @@ test('what breaks off leaves nothing, and what a power cut left goes a day later
   for (const name of ['old', 'new']) writeFileSync(join(folder, 'arriving', name), 'half')
   const twoDaysAgo = Date.now() / 1000 - 2 * 24 * 3600
   utimesSync(join(folder, 'arriving', 'old'), twoDaysAgo, twoDaysAgo)
-  await files.removeBrokenOff()
+  await files.removeIncomplete()
   expect(arriving()).toEqual(['new'])
 })

@@ -9,7 +9,7 @@ interface Job {
 }
 
 /** Milliseconds. If the process was blocked for longer, it first reads the messages that wait, and runs jobs a second later. */
-const standstill = 5000
+const longestBlock = 5000
 
 /** Runs jobs at intervals. They find their work in the database, so nothing is lost when the server stops. */
 export class Jobs {
@@ -27,12 +27,12 @@ export class Jobs {
   }
 
   start(): void {
-    let ticked = Date.now()
-    let isListening = false
+    let lastTick = Date.now()
+    let isDelayed = false
     this.timer = setInterval(() => {
-      isListening = !isListening && Date.now() - ticked > standstill
-      ticked = Date.now()
-      if (!isListening) void this.runDue()
+      isDelayed = !isDelayed && Date.now() - lastTick > longestBlock
+      lastTick = Date.now()
+      if (!isDelayed) void this.runDue()
     }, 1000)
   }
 

@@ -15,7 +15,7 @@ export interface OperationCall<Op extends ImOperation> {
 }
 
 /** Reply data that is JSON already. `seq`: sequence number of the event that this reply replaces (see `ImReply.seq`). */
-export class ReadyData {
+export class SerializedData {
   constructor(
     readonly json: string,
     readonly seq?: number,
@@ -28,5 +28,5 @@ export class ReadyData {
 export type Operations = <Op extends ImOperation>(
   op: Op,
   args: ZodType<ImArgs<Op>> | undefined,
-  handler: (call: OperationCall<Op>) => Promise<ImData<Op> | ReadyData>,
+  handler: (call: OperationCall<Op>) => Promise<ImData<Op> | SerializedData>,
 ) => void

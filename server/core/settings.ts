@@ -63,8 +63,8 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
   }
 }
 
-function readPort(env: NodeJS.ProcessEnv, name: 'PORT' | 'MEDIA_PORT', usual: number): number {
-  const port = Number(env[name] || usual)
+function readPort(env: NodeJS.ProcessEnv, name: 'PORT' | 'MEDIA_PORT', defaultPort: number): number {
+  const port = Number(env[name] || defaultPort)
   if (!Number.isInteger(port) || port < 0 || port > 65535) throw new SetupProblem(`${name} is not a port: ${env[name]}`)
   return port
 }

@@ -8,15 +8,15 @@ const streams = new Map<string, Set<Writable>>()
 
 /** Adds a connection to those of the account. If they hold too much unsent data together, the one with the most is closed. */
 export function limitUnsentData(accountId: string, stream: Writable): void {
-  const known = streams.get(accountId) ?? new Set()
-  if (!known.has(stream)) {
-    streams.set(accountId, known.add(stream))
+  const accountStreams = streams.get(accountId) ?? new Set()
+  if (!accountStreams.has(stream)) {
+    streams.set(accountId, accountStreams.add(stream))
     stream.once('close', () => {
-      known.delete(stream)
-      if (known.size === 0) streams.delete(accountId)
+      accountStreams.delete(stream)
+      if (accountStreams.size === 0) streams.delete(accountId)
     })
   }
-  const open = [...known].filter(({ destroyed }) => !destroyed)
+  const open = [...accountStreams].filter(({ destroyed }) => !destroyed)
   const unsent = open.reduce((sum, { writableLength }) => sum + writableLength, 0)
   if (unsent > mostUnsent) open.toSorted((a, b) => b.writableLength - a.writableLength)[0]?.destroy()
 }

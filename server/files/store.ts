@@ -43,7 +43,7 @@ export async function storeFile(
   const size = await receive(app, key, ownerId, scene, content)
   try {
     checkSize(scene, size)
-    const type = await app.files.onDisk(key, place => checkedType(place, scene))
+    const type = await app.files.withPath(key, place => checkedType(place, scene))
     await app.db.write(tx =>
       tx
         .insertInto('files')

@@ -45,7 +45,7 @@ export async function findThumbnail(app: App, file: FileRow, asked: string, isSt
   if (!isStill && animated.includes(file.type) && (await isSmallAnimation(app, file))) return originalOf(app, file)
   const place = join(folderOf(app, file.key), `${box.width}x${box.height}.${box.fit}.webp`)
   const size =
-    (await sizeOf(place)) ?? (await createOnce(place, file.ownerId, () => app.files.onDisk(file.key, original => createThumbnail(original, box))))
+    (await sizeOf(place)) ?? (await createOnce(place, file.ownerId, () => app.files.withPath(file.key, original => createThumbnail(original, box))))
   return size > 0 ? { type: 'image/webp', size, read: range => createReadStream(place, range) } : undefined
 }
 
@@ -62,7 +62,7 @@ function readBox(asked: string): Box | undefined {
 /** Whether the picture is an animation that can be sent as it is. Thumbnails do not move. */
 async function isSmallAnimation(app: App, { key, size }: FileRow): Promise<boolean> {
   if (size > smallAnimation) return false
-  const opened = await app.files.onDisk(key, readPictureHeader).catch(() => undefined)
+  const opened = await app.files.withPath(key, readPictureHeader).catch(() => undefined)
   return opened?.moves === true && Math.max(opened.width, opened.height) <= largestSide
 }
 

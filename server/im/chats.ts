@@ -37,7 +37,7 @@ export function chatById(account: string, conversationId: ConversationId): Chat 
   return type === P2P || type === TEAM ? chatOf(type, account, target) : refuse(badArgument('conversationId'), ImCode.badArgument)
 }
 
-export async function openChat(db: Reader, account: string, conversationId: ConversationId): Promise<Chat> {
+export async function requireChat(db: Reader, account: string, conversationId: ConversationId): Promise<Chat> {
   const chat = chatById(account, conversationId)
   if (chat.type === TEAM && !(await findMember(db, chat.target, account))) refuse(refusals.notMember, ImCode.notMember)
   if (chat.type === P2P && !(await findUser(db, chat.target))) refuse(refusals.noAccount, ImCode.unknownUser)

@@ -7,7 +7,7 @@ import { anyOf } from '#server/core/statement.ts'
 import { findMember, memberIds, refuseBanned } from '#server/people/membership.ts'
 import { AccountStatus, findBenefit } from '#server/people/standing.ts'
 import { teamChat } from './chats.ts'
-import { newestTime } from './conversations.ts'
+import { findNewestTime } from './conversations.ts'
 import { storeMessage } from './messages.ts'
 
 /** Clears the team's history for all members, and writes a line about it. Later members never see earlier messages. */
@@ -19,7 +19,7 @@ export async function clearTeamHistory(tx: Tx, account: string, teamId: string):
   await refuseBanned(tx, teamId)
   const chat = teamChat(teamId).key
   await tx.lock(chat)
-  const clearTimestamp = await newestTime(tx, chat)
+  const clearTimestamp = await findNewestTime(tx, chat)
   const cleared = { clearedUpTo: clearTimestamp, unread: 0, readTime: clearTimestamp, updatedAt: clearTimestamp }
   await tx.updateTable('conversations').set(cleared).where('chat', '=', chat).execute()
   const notice = { type: 'clearHistory', clearTimestamp, conversationType: TEAM, targetId: teamId }
@@ -39,7 +39,7 @@ export async function clearTeamHistory(tx: Tx, account: string, teamId: string):
  * with itself, and with other cancelled accounts. Other people keep their chats with it. The rows stay, so that no new
  * message ever gets one of these sequence numbers.
  */
-export async function forgetOwnTalks(tx: Tx, accountId: string): Promise<void> {
+export async function emptyUnreadableChats(tx: Tx, accountId: string): Promise<void> {
   const chats = await tx.selectFrom('conversations').select(['chat', 'target']).where('accountId', '=', accountId).where('type', '=', P2P).execute()
   const targets = chats.map(({ target }) => target).filter(isPerson)
   const people = await tx
@@ -48,11 +48,11 @@ export async function forgetOwnTalks(tx: Tx, accountId: string): Promise<void> {
     .where('id', 'in', anyOf(tx, targets))
     .where('status', '!=', AccountStatus.cancelled)
     .execute()
-  const kept = new Set(people.map(({ id }) => id))
-  const forgotten = anyOf(
+  const remainingPeople = new Set(people.map(({ id }) => id))
+  const unreadable = anyOf(
     tx,
-    chats.flatMap(({ chat, target }) => (kept.has(target) ? [] : chat)),
+    chats.flatMap(({ chat, target }) => (remainingPeople.has(target) ? [] : chat)),
   )
-  await tx.updateTable('messages').set({ text: '', rest: '{}' }).where('chat', 'in', forgotten).execute()
-  for (const table of ['searchSigns', 'searchParts'] as const) await tx.deleteFrom(table).where('chat', 'in', forgotten).execute()
+  await tx.updateTable('messages').set({ text: '', rest: '{}' }).where('chat', 'in', unreadable).execute()
+  for (const table of ['searchSigns', 'searchParts'] as const) await tx.deleteFrom(table).where('chat', 'in', unreadable).execute()
 }

@@ -71,7 +71,7 @@ export const conversationTables: Migrations = {
 const mostSearched = 1000
 
 /** Selects conversations whose accounts still take part, each with the newest message that its account can see. */
-function conversations(db: Reader) {
+function selectConversations(db: Reader) {
   return db
     .selectFrom('conversations')
     .leftJoin('messages as last', join =>
@@ -107,9 +107,9 @@ function conversations(db: Reader) {
     ])
     .where(takesPart)
 }
-type Rows = Awaited<ReturnType<ReturnType<typeof conversations>['execute']>>
+type Rows = Awaited<ReturnType<ReturnType<typeof selectConversations>['execute']>>
 
-async function show(db: Reader, rows: Rows): Promise<Conversation[]> {
+async function showRows(db: Reader, rows: Rows): Promise<Conversation[]> {
   const ids = rows.flatMap(row => row.lastId ?? [])
   const found = ids.length > 0 ? await db.selectFrom('messages').selectAll().where('id', 'in', anyOf(db, ids)).execute() : []
   const messages = new Map(found.map(message => [message.id, message]))
@@ -135,8 +135,8 @@ async function show(db: Reader, rows: Rows): Promise<Conversation[]> {
   })
 }
 
-export async function conversationPage(db: Reader, account: string, offset: number, limit: number): Promise<Conversation[]> {
-  const rows = await conversations(db)
+export async function findConversationPage(db: Reader, account: string, offset: number, limit: number): Promise<Conversation[]> {
+  const rows = await selectConversations(db)
     .where('conversations.accountId', '=', account)
     .where('conversations.listed', '=', 1)
     .orderBy('conversations.stickTop', 'desc')
@@ -145,15 +145,15 @@ export async function conversationPage(db: Reader, account: string, offset: numb
     .offset(offset)
     .limit(limit)
     .execute()
-  return show(db, rows)
+  return showRows(db, rows)
 }
 
 export async function findConversation(db: Reader, account: string, chat: Chat): Promise<Conversation | undefined> {
-  const rows = await conversations(db).where('conversations.chat', '=', chat.key).where('conversations.accountId', '=', account).execute()
-  return (await show(db, rows))[0]
+  const rows = await selectConversations(db).where('conversations.chat', '=', chat.key).where('conversations.accountId', '=', account).execute()
+  return (await showRows(db, rows))[0]
 }
 
-export async function totalUnread(db: Reader, account: string): Promise<number> {
+export async function countUnread(db: Reader, account: string): Promise<number> {
   const { total } = await db
     .selectFrom('conversations')
     .select(({ fn }) => fn.sum<number | null>('unread').as('total'))
@@ -165,7 +165,7 @@ export async function totalUnread(db: Reader, account: string): Promise<number> 
 }
 
 /** Returns the time of the newest message. Later messages always get a higher one. */
-export async function newestTime(db: Reader, chat: string): Promise<number> {
+export async function findNewestTime(db: Reader, chat: string): Promise<number> {
   const { newest } = await db
     .selectFrom('messages')
     .select(({ fn }) => fn.max<number | null>('createTime').as('newest'))
@@ -174,7 +174,7 @@ export async function newestTime(db: Reader, chat: string): Promise<number> {
   return newest ?? 0
 }
 
-export async function keepRow(tx: Tx, accountId: string, { key, type, target }: Chat): Promise<void> {
+export async function ensureConversation(tx: Tx, accountId: string, { key, type, target }: Chat): Promise<void> {
   await tx
     .insertInto('conversations')
     .values({ chat: key, accountId, type, target, listed: 0, createdAt: tx.now, updatedAt: tx.now })
@@ -183,8 +183,8 @@ export async function keepRow(tx: Tx, accountId: string, { key, type, target }: 
 }
 
 /** Adds a chat to the lists of these accounts, if they never had it there, or have deleted it. */
-export async function listConversations(tx: Tx, entries: readonly { accountId: string; chat: Chat; unread: number }[]): Promise<void> {
-  const readTime = await newestTime(tx, entries[0]?.chat.key ?? '')
+export async function addToLists(tx: Tx, entries: readonly { accountId: string; chat: Chat; unread: number }[]): Promise<void> {
+  const readTime = await findNewestTime(tx, entries[0]?.chat.key ?? '')
   const rows = entries.map(({ accountId, chat: { key: chat, type, target }, unread }) => {
     return { chat, accountId, type, target, listed: 1, unread, readTime, createdAt: tx.now, updatedAt: tx.now } as const
   })
@@ -194,22 +194,22 @@ export async function listConversations(tx: Tx, entries: readonly { accountId: s
     .onConflict(conflict => conflict.columns(['chat', 'accountId']).doUpdateSet({ listed: 1, unread: sql`excluded.unread`, readTime }))
     .execute()
   const accounts = rows.map(row => row.accountId)
-  const listed = await conversations(tx)
+  const listed = await selectConversations(tx)
     .where('conversations.chat', '=', rows[0]?.chat ?? '')
     .where('conversations.accountId', 'in', accounts)
     .execute()
-  for (const conversation of await show(tx, listed)) await tx.deliver(ownerOf(conversation), 'onConversationCreated', { conversation })
+  for (const conversation of await showRows(tx, listed)) await tx.deliver(ownerOf(conversation), 'onConversationCreated', { conversation })
 }
 
 /** Adds the chat to the list of a sender whose message is hidden from its receivers. */
-export async function listConversation(tx: Tx, accountId: string, chat: Chat): Promise<void> {
+export async function addToList(tx: Tx, accountId: string, chat: Chat): Promise<void> {
   const own = tx.selectFrom('conversations').select('listed').where('chat', '=', chat.key).where('accountId', '=', accountId)
-  if (!(await own.executeTakeFirst())?.listed) await listConversations(tx, [{ accountId, chat, unread: 0 }])
+  if (!(await own.executeTakeFirst())?.listed) await addToLists(tx, [{ accountId, chat, unread: 0 }])
 }
 
 /** Changes the account's view of the chat. Its devices get an event if the conversation is in the list. */
 export async function changeConversation(tx: Tx, accountId: string, chat: Chat, values: Updateable<ConversationRow>): Promise<void> {
-  await keepRow(tx, accountId, chat)
+  await ensureConversation(tx, accountId, chat)
   const { listed } = await tx
     .updateTable('conversations')
     .set(values)
@@ -217,7 +217,7 @@ export async function changeConversation(tx: Tx, accountId: string, chat: Chat, 
     .where('accountId', '=', accountId)
     .returning('listed')
     .executeTakeFirstOrThrow()
-  if (listed) await tellConversation(tx, accountId, chat)
+  if (listed) await sendConversation(tx, accountId, chat)
 }
 
 /** Hides all messages so far from the account. Its conversations keep their order in the list. */
@@ -229,21 +229,21 @@ export async function clearChats(tx: Tx, accountId: string): Promise<void> {
     .where('accountId', '=', accountId)
     .where('clearedUpTo', '<', newest)
     .execute()
-  for (let offset = 0, told: Conversation[]; ; offset += told.length) {
-    told = await conversationPage(tx, accountId, offset, imLimits.page)
-    if (told.length === 0) return
-    await tx.deliver(accountId, 'onConversationChanged', { conversations: told })
+  for (let offset = 0, page: Conversation[]; ; offset += page.length) {
+    page = await findConversationPage(tx, accountId, offset, imLimits.page)
+    if (page.length === 0) return
+    await tx.deliver(accountId, 'onConversationChanged', { conversations: page })
   }
 }
 
 /** Deletes the conversations of accounts that have left the chat. If they come back, they start with an empty history. */
-export async function forgetConversations(tx: Tx, chat: string, accounts: readonly string[]): Promise<void> {
+export async function deleteConversations(tx: Tx, chat: string, accounts: readonly string[]): Promise<void> {
   await tx.deleteFrom('conversations').where('chat', '=', chat).where('accountId', 'in', accounts).execute()
 }
 
 const ownerOf = ({ conversationId }: Conversation) => readConversationId(conversationId).own
 
-export async function tellConversation(tx: Tx, accountId: string, chat: Chat): Promise<void> {
+export async function sendConversation(tx: Tx, accountId: string, chat: Chat): Promise<void> {
   const conversation = await findConversation(tx, accountId, chat)
   if (conversation) await tx.deliver(accountId, 'onConversationChanged', { conversations: [conversation] })
 }

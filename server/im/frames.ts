@@ -1,40 +1,40 @@
 import type { Writable } from 'node:stream'
 import { deflateSync } from 'node:zlib'
 
-const held = new Set<Writable>()
+const corked = new Set<Writable>()
 
 /**
  * Writes a text to the TCP connection of a WebSocket. All texts of one turn of the event loop leave together, since each
  * system call costs as much as storing a message. This is safe: each write is a whole frame, and the order stays the same.
  */
-export function writeText(line: Writable, text: string, packs = false): void {
-  if (!held.has(line)) {
-    if (held.size === 0) setImmediate(release)
-    held.add(line)
-    line.cork()
+export function writeText(stream: Writable, text: string, canUnpack = false): void {
+  if (!corked.has(stream)) {
+    if (corked.size === 0) setImmediate(uncorkAll)
+    corked.add(stream)
+    stream.cork()
   }
-  line.write(packs && text.length > longText ? packedFrameOf(text) : frameOf(text))
+  stream.write(canUnpack && text.length > longestUncompressed ? compressedFrameOf(text) : frameOf(text))
 }
 
 /** Sends what was written, the last connection first. So the receivers get a message before its sender gets the reply. */
-function release(): void {
-  for (const line of [...held].reverse()) line.uncork()
-  held.clear()
+function uncorkAll(): void {
+  for (const stream of [...corked].reverse()) stream.uncork()
+  corked.clear()
 }
 
 /** UTF-16 units. Longer texts are compressed for devices that support it. This makes a list of friends 20 times smaller. */
-const longText = 16 * 1024
+const longestUncompressed = 16 * 1024
 
 function frameOf(text: string): Buffer {
-  const [frame, head] = newFrame(0x81, Buffer.byteLength(text))
+  const [frame, head] = allocateFrame(0x81, Buffer.byteLength(text))
   frame.write(text, head)
   return frame
 }
 
-function packedFrameOf(text: string): Buffer {
-  const packed = deflateSync(text, { level: 1 })
-  const [frame, head] = newFrame(0x82, packed.length)
-  packed.copy(frame, head)
+function compressedFrameOf(text: string): Buffer {
+  const compressed = deflateSync(text, { level: 1 })
+  const [frame, head] = allocateFrame(0x82, compressed.length)
+  compressed.copy(frame, head)
   return frame
 }
 
@@ -42,7 +42,7 @@ function packedFrameOf(text: string): Buffer {
  * Allocates header and content in one buffer. The WebSocket library writes them separately, and Node keeps such buffers in
  * memory until the next full garbage collection.
  */
-function newFrame(kind: number, length: number): [frame: Buffer, head: number] {
+function allocateFrame(kind: number, length: number): [frame: Buffer, head: number] {
   const head = length < 126 ? 2 : length < 65_536 ? 4 : 10
   const frame = Buffer.allocUnsafe(head + length)
   frame[0] = kind

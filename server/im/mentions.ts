@@ -25,13 +25,13 @@ export const mentionTables: Migrations = {
 }
 
 /** Stores the mentions in a team message. */
-export async function keepMentions(tx: Tx, chat: string, message: SentMessage, members: readonly string[]): Promise<void> {
+export async function storeMentions(tx: Tx, chat: string, message: SentMessage, members: readonly string[]): Promise<void> {
   const { createTime } = message
-  const named = mentionsIn(message).filter(accountId => accountId === ALL_MEMBERS || members.includes(accountId))
-  if (named.length === 0) return
+  const mentioned = mentionsIn(message).filter(accountId => accountId === ALL_MEMBERS || members.includes(accountId))
+  if (mentioned.length === 0) return
   await tx
     .insertInto('mentions')
-    .values(named.map(accountId => ({ chat, accountId, createTime })))
+    .values(mentioned.map(accountId => ({ chat, accountId, createTime })))
     .execute()
 }
 

@@ -102,9 +102,9 @@ export function previewMessage(row: MessageRow): SentMessage {
 /** Shortens all texts in an attachment, and drops the fields for which there is no room left. */
 function shorten(value: unknown, room: { left: number }): unknown {
   if (typeof value === 'string') {
-    const line = value.slice(0, Math.min(longestLine, Math.max(0, room.left)))
-    room.left -= line.length
-    return line
+    const shortened = value.slice(0, Math.min(longestLine, Math.max(0, room.left)))
+    room.left -= shortened.length
+    return shortened
   }
   if (typeof value !== 'object' || value === null) return value
   const kept = Object.entries(value).flatMap(([key, item]) => {

@@ -15,7 +15,7 @@ type Notice = { title: string } & (
  * Sends a message from the service itself, and returns its id. Open pages about the same thing reload. `write` gets a function
  * that chooses the account's language.
  */
-export async function sendNotice(tx: Tx, accountId: string, write: (say: (text: Text) => string) => Notice): Promise<string> {
+export async function sendNotice(tx: Tx, accountId: string, write: (localize: (text: Text) => string) => Notice): Promise<string> {
   const language = await findLanguage(tx, accountId)
   const notice = write(text => inLanguage(text, language))
   const { messageServerId } = await storeMessage(tx, {

@@ -37,14 +37,14 @@ export const searchTables: Migrations = {
 }
 
 const partSize = 10_000
-const readAtOnce = 500
-const writtenAtOnce = 250
+const mostReadAtOnce = 500
+const mostWrittenAtOnce = 250
 /** Messages between two samples. Nearly every long chat has a sample among its messages, which is how the index finds it. */
-const sampled = 1000
-const samplesAtOnce = 500
+const sampleInterval = 1000
+const mostSamplesAtOnce = 500
 /** Milliseconds. After this, the work pauses until the next run of the job, so that other jobs can run. */
 const longestRun = 1000
-const partsAtOnce = 10
+const mostPartsAtOnce = 10
 
 /** Converts only Latin letters to lower case, as `lower` does in both databases. */
 export const foldCase = (text: string): string => text.replace(/[A-Z]+/g, letters => letters.toLowerCase())
@@ -98,12 +98,12 @@ export class SearchIndex {
 
   private async findLongChats(): Promise<void> {
     const newest = await findNewestSeq(this.db.read)
-    while (this.sampledUpTo + sampled <= newest) {
-      const count = Math.min(samplesAtOnce, Math.floor((newest - this.sampledUpTo) / sampled))
-      const ids = Array.from({ length: count }, (_, index) => this.sampledUpTo + (index + 1) * sampled)
+    while (this.sampledUpTo + sampleInterval <= newest) {
+      const count = Math.min(mostSamplesAtOnce, Math.floor((newest - this.sampledUpTo) / sampleInterval))
+      const ids = Array.from({ length: count }, (_, index) => this.sampledUpTo + (index + 1) * sampleInterval)
       const rows = await this.db.read.selectFrom('messages').select('chat').distinct().where('id', 'in', ids).execute()
       for (const { chat } of rows) this.due.add(chat)
-      this.sampledUpTo += count * sampled
+      this.sampledUpTo += count * sampleInterval
       await setImmediate()
     }
   }
@@ -112,7 +112,7 @@ export class SearchIndex {
   private async addPart(chat: string): Promise<boolean> {
     const { read } = this.db
     const after = (time: number) => read.selectFrom('messages').where('chat', '=', chat).where('createTime', '>', time).orderBy('createTime')
-    let part = (await partsOf(read, chat)).at(-1) ?? 0
+    let part = (await findParts(read, chat)).at(-1) ?? 0
     // Leaves out the newest messages, as many as in a part. They may still change, and need no index to be searched quickly.
     const beyond = after(part)
       .select('id')
@@ -122,16 +122,16 @@ export class SearchIndex {
     const times: number[] = []
     const signs = new Map<string, Map<string, number[]>>()
     while (times.length < partSize) {
-      const rows = await after(part).select(['createTime', 'type', 'senderId', 'text']).limit(readAtOnce).execute()
+      const rows = await after(part).select(['createTime', 'type', 'senderId', 'text']).limit(mostReadAtOnce).execute()
       for (const row of rows) {
-        note(signs, row, times.length)
+        addSigns(signs, row, times.length)
         times.push(row.createTime)
       }
       part = times.at(-1) ?? part
       await setImmediate()
     }
     for (const found = [...signs]; found.length > 0; ) {
-      const rows = found.splice(-writtenAtOnce).map(([sign, followers]) => ({ chat, part, sign, places: packPlaces(followers) }))
+      const rows = found.splice(-mostWrittenAtOnce).map(([sign, followers]) => ({ chat, part, sign, places: packPlaces(followers) }))
       // Some rows may exist already, from an interrupted run or from another server.
       await this.db.write(tx =>
         tx
@@ -152,7 +152,7 @@ export class SearchIndex {
   }
 }
 
-function note(signs: Map<string, Map<string, number[]>>, row: Pick<MessageRow, 'text' | 'type' | 'senderId'>, number: number): void {
+function addSigns(signs: Map<string, Map<string, number[]>>, row: Pick<MessageRow, 'text' | 'type' | 'senderId'>, number: number): void {
   for (const [sign, follower] of signsOf(row)) {
     const followers = signs.get(sign) ?? new Map<string, number[]>()
     if (followers.size === 0) signs.set(sign, followers)
@@ -175,7 +175,7 @@ function packPlaces(followers: ReadonlyMap<string, readonly number[]>): string {
 }
 
 /** Returns the indexed parts of a chat, oldest first. */
-async function partsOf(db: Reader, chat: string): Promise<number[]> {
+async function findParts(db: Reader, chat: string): Promise<number[]> {
   const rows = await db.selectFrom('searchParts').select('part').where('chat', '=', chat).orderBy('part').execute()
   return rows.map(({ part }) => part)
 }
@@ -184,20 +184,20 @@ async function partsOf(db: Reader, chat: string): Promise<number[]> {
  * Finds messages in the index. `upTo`: time of the last message in it. `found`: times of messages that may match, newest
  * first. The caller checks them: the index knows which characters follow each other in a message, but not where.
  */
-export async function askIndex(
+export async function findInIndex(
   db: Reader,
   search: MessageSearch & { chat: string; from: number; to: number },
 ): Promise<{ upTo: number; found: AsyncGenerator<number[]> }> {
   const conditions = conditionsOf(search)
-  const parts = conditions.length > 0 ? await partsOf(db, search.chat) : []
+  const parts = conditions.length > 0 ? await findParts(db, search.chat) : []
   const within = parts.filter((part, index) => part >= search.from && (parts[index - 1] ?? 0) < search.to)
-  return { upTo: parts.at(-1) ?? 0, found: findIn(db, search.chat, within.reverse(), conditions) }
+  return { upTo: parts.at(-1) ?? 0, found: findInParts(db, search.chat, within.reverse(), conditions) }
 }
 
-async function* findIn(db: Reader, chat: string, parts: readonly number[], conditions: readonly Condition[]): AsyncGenerator<number[]> {
+async function* findInParts(db: Reader, chat: string, parts: readonly number[], conditions: readonly Condition[]): AsyncGenerator<number[]> {
   const signs = [...new Set(conditions.flatMap(condition => condition.signs))]
-  for (let first = 0; first < parts.length; first += partsAtOnce) {
-    const some = parts.slice(first, first + partsAtOnce)
+  for (let first = 0; first < parts.length; first += mostPartsAtOnce) {
+    const some = parts.slice(first, first + mostPartsAtOnce)
     const rows = await db
       .selectFrom('searchSigns')
       .select(['part', 'sign', 'places'])
@@ -206,8 +206,8 @@ async function* findIn(db: Reader, chat: string, parts: readonly number[], condi
       .where('sign', 'in', signs)
       .execute()
     const places = new Map(rows.map(row => [`${row.part} ${row.sign}`, row.places]))
-    const met = new Map(some.map(part => [part, meetAll(conditions, sign => places.get(`${part} ${sign}`) ?? '')]))
-    const withSome = some.filter(part => met.get(part)?.length)
+    const matches = new Map(some.map(part => [part, findMatches(conditions, sign => places.get(`${part} ${sign}`) ?? '')]))
+    const withSome = some.filter(part => matches.get(part)?.length)
     if (withSome.length === 0) continue
     const known = await db
       .selectFrom('searchParts')
@@ -218,22 +218,22 @@ async function* findIn(db: Reader, chat: string, parts: readonly number[], condi
       .execute()
     yield known.flatMap(({ part, times }) => {
       const timeOf = unpack(JSON.parse(times))
-      return (met.get(part) ?? []).map(number => timeOf[number] ?? 0)
+      return (matches.get(part) ?? []).map(number => timeOf[number] ?? 0)
     })
   }
 }
 
 /** Returns the positions of messages that meet all conditions, newest first. */
-function meetAll(conditions: readonly Condition[], placesOf: (sign: string) => string): number[] {
+function findMatches(conditions: readonly Condition[], placesOf: (sign: string) => string): number[] {
   const lengthOf = ({ signs }: Condition) => signs.reduce((sum, sign) => sum + placesOf(sign).length, 0)
-  let met: number[] | undefined
+  let matches: number[] | undefined
   // Starts with the rarest condition, so that a search for a text that does not occur ends at once.
   for (const { signs, follower } of conditions.toSorted((a, b) => lengthOf(a) - lengthOf(b))) {
     const numbers = new Set(signs.flatMap(sign => unpackPlaces(placesOf(sign), follower)))
-    met = met?.filter(number => numbers.has(number)) ?? [...numbers]
-    if (met.length === 0) return []
+    matches = matches?.filter(number => numbers.has(number)) ?? [...numbers]
+    if (matches.length === 0) return []
   }
-  return (met ?? []).sort((a, b) => b - a)
+  return (matches ?? []).sort((a, b) => b - a)
 }
 
 function unpackPlaces(places: string, wanted?: string): number[] {

@@ -28,7 +28,7 @@ export function extensionWithBadges(
 ): string {
   const vip = isVip(sender, now) ? 1 : 0
   const { prettyNumber } = sender
-  if (!extension && !forwarded && !prettyNumber) return vip ? vipMarks : plainMarks
+  if (!extension && !forwarded && !prettyNumber) return vip ? vipBadges : plainBadges
   const keys: Fields = readJsonRecord(extension)
   for (const key of [...officialKeys, ...senderKeys]) delete keys[key]
   const original = readJsonRecord(forwarded)
@@ -47,8 +47,8 @@ export function extensionOfSender(sender: BadgeSource & Pick<UserRow, 'extension
   return extensionWithBadges(JSON.stringify({ senderBubble }), sender, now)
 }
 
-const plainMarks = JSON.stringify({ senderVip: 0, vip: 0, senderHasPretty: 0 })
-const vipMarks = JSON.stringify({ senderVip: 1, vip: 1, senderHasPretty: 0 })
+const plainBadges = JSON.stringify({ senderVip: 0, vip: 0, senderHasPretty: 0 })
+const vipBadges = JSON.stringify({ senderVip: 1, vip: 1, senderHasPretty: 0 })
 
 export const mentionsAll = (extension: string | undefined): boolean => ALL_MEMBERS in readRecord(readJsonRecord(extension).yxAitMsg)
 

@@ -17,4 +17,4 @@ export const chatWith = (own: TestAccount, peer: TestAccount) => ({ conversation
 export const chatIn = (own: TestAccount, teamId: string) => ({ conversationId: conversationIdOf(own.id, TEAM, teamId) })
 
 /** Returns the TCP connection of a device. While it is paused, the device acts like a sleeping phone. */
-export const lineOf = (device: TestDevice) => (device.socket as unknown as { _socket: Socket })._socket
+export const connectionOf = (device: TestDevice) => (device.socket as unknown as { _socket: Socket })._socket

@@ -47,11 +47,11 @@ export function countOnlineTimes({ db, devices, clock, jobs }: App): void {
     const { accountId } = device.session
     stays.set(accountId, { since: earliest([device, ...devices.of(accountId)], stays.get(accountId)?.since), until: clock.now() })
   }
-  devices.onOwnChange((device, isHere) => {
+  devices.onLocalChange((device, isHere) => {
     if (!isHere) count(device)
   })
   jobs.every(countInterval, 'count who stays online', async () => {
-    for (const device of devices.allHere()) {
+    for (const device of devices.allLocal()) {
       await yieldToEventLoop()
       count(device)
     }

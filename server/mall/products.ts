@@ -2,7 +2,7 @@ import type { MallProduct, MallProductDetail } from '#common/mall.ts'
 import type { ListPage } from '#common/pages.ts'
 import { inLanguage, type Language } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
-import { type PlaceInList, pageOfList } from '#server/core/pages.ts'
+import { type ListPageQuery, pageOfList } from '#server/core/pages.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { type Product, pictureIndexOf, pictures, picturesOf, type Shop } from './shop.ts'
 import { findReservedPieces } from './stock.ts'
@@ -16,7 +16,7 @@ interface ProductRequest {
 export function listProducts(
   { app, language }: ProductRequest,
   { products }: Shop,
-  { categoryId, ...place }: PlaceInList & { categoryId?: string },
+  { categoryId, ...place }: ListPageQuery & { categoryId?: string },
 ): Promise<ListPage<MallProduct>> {
   const offered = categoryId ? products.filter(({ category }) => category === categoryId) : products
   return pageOfList(offered, place, async shown => {

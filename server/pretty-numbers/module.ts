@@ -5,7 +5,7 @@ import { inLanguage } from '#common/text.ts'
 import { registerSeller, showPlaced } from '#server/cashier/orders.ts'
 import { Paying } from '#server/cashier/paying.ts'
 import type { Module } from '#server/core/module.ts'
-import { Position } from '#server/core/pages.ts'
+import { PageQuery } from '#server/core/pages.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { languageOf } from '#server/core/routes.ts'
 import { requireUserByNumber } from '#server/people/standing-commands.ts'
@@ -15,7 +15,7 @@ import { buy, givePaidNumber, givePrettyNumber, heldNumberTables, listFree, rele
 const Query = z.object({
   tier: z.coerce.number().int().optional(),
   after: z.string().max(8).optional(),
-  size: Position.shape.size,
+  size: PageQuery.shape.size,
 })
 
 /** Special account numbers for sale, such as 88888. Their buyers are shown and found under them. */

@@ -6,7 +6,7 @@ import { inLanguage, type Language } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
 import { statement } from '#server/core/statement.ts'
 import { chatOf, chatOfMessage } from '#server/im/chats.ts'
-import { findConversation, totalUnread } from '#server/im/conversations.ts'
+import { countUnread, findConversation } from '#server/im/conversations.ts'
 import { dndConfigOf } from '#server/im/do-not-disturb.ts'
 import { countsAsUnread } from '#server/im/messages.ts'
 import { nameFor } from '#server/people/friendships.ts'
@@ -66,7 +66,7 @@ export class MessagePusher {
       body: isPerson || !showDetail ? text : `${sender}: ${text}`,
       tag: conversation.conversationId,
       target: { sessionType: isPerson ? 'p2p' : 'team', sessionId: isPerson ? message.senderId : message.receiverId },
-      unread: await totalUnread(read, accountId),
+      unread: await countUnread(read, accountId),
     }
   }
 }

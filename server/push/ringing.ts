@@ -2,7 +2,7 @@ import { CallType, callLimits } from '#common/calls.ts'
 import { inLanguage, type Text } from '#common/text.ts'
 import type { StoredCall } from '#server/calls/tables.ts'
 import type { App } from '#server/core/app.ts'
-import { totalUnread } from '#server/im/conversations.ts'
+import { countUnread } from '#server/im/conversations.ts'
 import { dndConfigOf } from '#server/im/do-not-disturb.ts'
 import { nameFor } from '#server/people/friendships.ts'
 import { isAppVisible, isQuietAt, type Notice, pushTo } from './devices.ts'
@@ -38,7 +38,7 @@ async function pushCall(app: App, accountId: string, call: StoredCall, what: 'ri
     .execute()
   if (devices.length === 0) return
   const { id, callType, callerId, teamId } = call
-  const [caller, dnd, unread] = await Promise.all([nameFor(read, accountId, callerId), dndConfigOf(read, accountId), totalUnread(read, accountId)])
+  const [caller, dnd, unread] = await Promise.all([nameFor(read, accountId, callerId), dndConfigOf(read, accountId), countUnread(read, accountId)])
   const tag = `call ${id}`
   const says = teamId ? t.team : callType === CallType.video ? t.video : t.audio
   for (const device of devices) {

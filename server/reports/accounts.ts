@@ -6,7 +6,7 @@ import { type AccountReport, type ReportReceipt, ReportStatus, reportLimits } fr
 import { inLanguage, type Language } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
-import { type Position, pageOf } from '#server/core/pages.ts'
+import { type PageQuery, pageOf } from '#server/core/pages.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { Id, RowNumber } from '#server/core/schemas.ts'
 import { ownPictures, readableAddress } from '#server/files/addresses.ts'
@@ -57,8 +57,8 @@ async function findTeam(db: Reader, teamId: string) {
   return { targetId: id, accusedId: ownerId, evidence: [name, intro, avatar] }
 }
 
-export function accountReportsOf(app: App, accountId: string, position: Position, language: Language): Promise<ListPage<AccountReport>> {
-  return pageOf(reportsOf(app.db.read, accountId, ['user', 'team']), position, rows => rows.map(row => show(app, row, language)))
+export function accountReportsOf(app: App, accountId: string, query: PageQuery, language: Language): Promise<ListPage<AccountReport>> {
+  return pageOf(reportsOf(app.db.read, accountId, ['user', 'team']), query, rows => rows.map(row => show(app, row, language)))
 }
 
 function show(app: App, row: ReportRow, language: Language): AccountReport {

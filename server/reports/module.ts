@@ -1,6 +1,6 @@
 import { inLanguage } from '#common/text.ts'
 import type { Module } from '#server/core/module.ts'
-import { Position } from '#server/core/pages.ts'
+import { PageQuery } from '#server/core/pages.ts'
 import { languageOf } from '#server/core/routes.ts'
 import { accountReportsOf, NewAccountReport, reportAccount } from './accounts.ts'
 import { reportCommands } from './commands.ts'
@@ -29,7 +29,7 @@ export const reports: Module = {
     route.on('POST /api/report/submit', NewAccountReport, (tx, { app, account, input, request }) =>
       reportAccount(app, tx, account, input, languageOf(request)),
     )
-    route.on('GET /api/report/list', Position, (_, { app, account, input, request }) => accountReportsOf(app, account, input, languageOf(request)))
+    route.on('GET /api/report/list', PageQuery, (_, { app, account, input, request }) => accountReportsOf(app, account, input, languageOf(request)))
   },
   commands: reportCommands,
 }

@@ -3,7 +3,7 @@ import type { Solitaire, SolitaireMark } from '#common/solitaires.ts'
 import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { autoId, createTable, type Migrations } from '#server/core/tables.ts'
-import { changeMarkedText, writeMarkedText } from '#server/im/marked-texts.ts'
+import { changeOfficialText, writeOfficialText } from '#server/im/official-texts.ts'
 import { requireMayWrite } from '#server/im/sending.ts'
 import { findMember, refuseBanned } from '#server/people/membership.ts'
 
@@ -48,7 +48,7 @@ export async function createSolitaire(tx: Tx, account: string, teamId: string, t
   const row = await tx.insertInto('solitaires').values({ teamId, title, creatorId: account }).returningAll().executeTakeFirstOrThrow()
   await tx.insertInto('solitaireEntries').values({ solitaireId: row.id, seq: 1, accountId: account }).execute()
   const solitaire = await show(tx, account, row)
-  const messageId = await writeMarkedText(tx, account, teamId, messageOf(solitaire))
+  const messageId = await writeOfficialText(tx, account, teamId, messageOf(solitaire))
   await tx.updateTable('solitaires').set({ messageId }).where('id', '=', row.id).execute()
   return solitaire
 }
@@ -64,7 +64,7 @@ export async function joinSolitaire(tx: Tx, account: string, id: number): Promis
     .values({ solitaireId: id, seq: before.total + 1, accountId: account })
     .execute()
   const solitaire = await show(tx, account, row)
-  await changeMarkedText(tx, row.messageId, messageOf(solitaire))
+  await changeOfficialText(tx, row.messageId, messageOf(solitaire))
   return solitaire
 }
 

@@ -5,7 +5,7 @@ import type { ListPage } from '#common/pages.ts'
 import { refusals } from '#common/refusals.ts'
 import type { App } from '#server/core/app.ts'
 import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
-import { type Position, pageOf } from '#server/core/pages.ts'
+import { type PageQuery, pageOf } from '#server/core/pages.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { autoId, createTable, type Migrations } from '#server/core/tables.ts'
 import { readableAddress } from '#server/files/addresses.ts'
@@ -77,9 +77,9 @@ function appeals(db: Reader) {
   return db.selectFrom('banAppeals').innerJoin('teams', 'teams.id', 'banAppeals.teamId').selectAll('banAppeals').select('teams.name as teamName')
 }
 
-export function banAppealsOf(app: App, accountId: string, position: Position): Promise<ListPage<TeamBanAppeal>> {
+export function banAppealsOf(app: App, accountId: string, query: PageQuery): Promise<ListPage<TeamBanAppeal>> {
   const own = appeals(app.db.read).where('accountId', '=', accountId)
-  return pageOf(own, position, rows => rows.map(row => showAppeal(app, row)), { by: 'banAppeals.id' })
+  return pageOf(own, query, rows => rows.map(row => showAppeal(app, row)), { by: 'banAppeals.id' })
 }
 
 function showAppeal(app: App, row: BanAppealRow & { teamName: string }): TeamBanAppeal {

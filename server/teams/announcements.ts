@@ -3,7 +3,7 @@ import type { Announcement, AnnouncementDraft } from '#common/announcements.ts'
 import { TeamNoticeType } from '#common/im/records.ts'
 import type { ListPage } from '#common/pages.ts'
 import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
-import { type Position, pageOf } from '#server/core/pages.ts'
+import { type PageQuery, pageOf } from '#server/core/pages.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { autoId, createTable, type Migrations } from '#server/core/tables.ts'
 import { memberIds } from '#server/people/membership.ts'
@@ -57,9 +57,9 @@ function show({ id, publisherId, publisherName, createdAt, updatedAt, ...row }: 
   }
 }
 
-export async function announcementsOf(db: Reader, account: string, teamId: string, position: Position): Promise<ListPage<Announcement>> {
+export async function announcementsOf(db: Reader, account: string, teamId: string, query: PageQuery): Promise<ListPage<Announcement>> {
   await requireMember(db, teamId, account)
-  return pageOf(announcements(db, teamId), position, rows => rows.map(show), { by: 'announcements.id' })
+  return pageOf(announcements(db, teamId), query, rows => rows.map(show), { by: 'announcements.id' })
 }
 
 export async function publishAnnouncement(tx: Tx, account: string, teamId: string, draft: AnnouncementDraft): Promise<Announcement> {

@@ -5,7 +5,7 @@ import { refusals } from '#common/refusals.ts'
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { teamChat } from '#server/im/chats.ts'
-import { forgetConversations } from '#server/im/conversations.ts'
+import { deleteConversations } from '#server/im/conversations.ts'
 import { findMember, memberIds, refuseBanned } from '#server/people/membership.ts'
 import { withdrawInvitations, withdrawJoinActions } from './join-actions.ts'
 import { changeMembers, removeMembers } from './members.ts'
@@ -62,7 +62,7 @@ async function endTeam(tx: Tx, owner: string, teamId: string): Promise<void> {
   await tx.updateTable('teams').set({ dismissedAt: tx.now, updatedAt: tx.now }).where('id', '=', teamId).execute()
   const members = await memberIds(tx, teamId)
   await tx.deleteFrom('teamMembers').where('teamId', '=', teamId).execute()
-  await forgetConversations(tx, teamChat(teamId).key, members)
+  await deleteConversations(tx, teamChat(teamId).key, members)
   await tx.deliver(members, 'onTeamDismissed', { team: await teamRecord(tx, teamId) })
 }
 

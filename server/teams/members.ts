@@ -5,7 +5,7 @@ import { refusals } from '#common/refusals.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { teamChat } from '#server/im/chats.ts'
-import { forgetConversations, listConversations, newestTime } from '#server/im/conversations.ts'
+import { addToLists, deleteConversations, findNewestTime } from '#server/im/conversations.ts'
 import type { TeamMemberRow, TeamRow } from '#server/people/membership.ts'
 import { findMember, memberIds, refuseBanned } from '#server/people/membership.ts'
 import { AccountStatus } from '#server/people/standing.ts'
@@ -36,7 +36,7 @@ export async function insertMembers(
   common: Pick<Partial<TeamMemberRow>, 'role' | 'inviterId'>,
 ): Promise<TeamMemberRow[]> {
   // Later than the last message, because new members see only messages that follow.
-  const joinedAt = Math.max(tx.now, (await newestTime(tx, teamChat(teamId).key)) + 1)
+  const joinedAt = Math.max(tx.now, (await findNewestTime(tx, teamChat(teamId).key)) + 1)
   const rows = accountIds.map(accountId => ({ teamId, accountId, joinedAt, updatedAt: tx.now, ...common }))
   return tx.insertInto('teamMembers').values(rows).returningAll().execute()
 }
@@ -62,7 +62,7 @@ export async function addMembers(
   await tx.deliver(before, 'onTeamInfoUpdated', { team: record })
   await tx.deliver(before, 'onTeamMemberJoined', { members: members.map(member => showMember(member)) })
   const chat = teamChat(team.id)
-  await listConversations(
+  await addToLists(
     tx,
     accountIds.map(accountId => ({ accountId, chat, unread: 0 })),
   )
@@ -72,7 +72,7 @@ export async function addMembers(
 /** Write the notice about it first: removed members get no more messages. */
 export async function removeMembers(tx: Tx, teamId: string, accountIds: readonly string[], wasKicked: boolean): Promise<void> {
   const gone = await tx.deleteFrom('teamMembers').where('teamId', '=', teamId).where('accountId', 'in', accountIds).returningAll().execute()
-  await forgetConversations(tx, teamChat(teamId).key, accountIds)
+  await deleteConversations(tx, teamChat(teamId).key, accountIds)
   await tx.deliver(accountIds, 'onTeamLeft', { team: await teamRecord(tx, teamId, false), wasKicked })
   const left = await memberIds(tx, teamId)
   await tx.deliver(left, 'onTeamInfoUpdated', { team: await teamRecord(tx, teamId) })

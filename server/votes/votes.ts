@@ -6,10 +6,10 @@ import type { ListPage } from '#common/pages.ts'
 import { type Ballot, type Vote, type VoteMark, VoteStatus, voteAnnouncements } from '#common/votes.ts'
 import type { App } from '#server/core/app.ts'
 import type { Defaulted, Reader, Tx } from '#server/core/database.ts'
-import { type Position, pageOf } from '#server/core/pages.ts'
+import { type PageQuery, pageOf } from '#server/core/pages.ts'
 import { refuse } from '#server/core/refusal.ts'
 import { autoId, createTable, type Migrations } from '#server/core/tables.ts'
-import { changeMarkedText, writeMarkedText } from '#server/im/marked-texts.ts'
+import { changeOfficialText, writeOfficialText } from '#server/im/official-texts.ts'
 import { requireMayWrite } from '#server/im/sending.ts'
 import { findMember, refuseBanned } from '#server/people/membership.ts'
 import { requireMember } from '#server/teams/rights.ts'
@@ -87,17 +87,17 @@ interface Voter {
 const voterOf = ({ app, account }: Voter, { id, anonymous }: VoteRow): string =>
   anonymous ? createHmac('sha256', app.secret).update(`ballot ${id} ${account}`).digest('base64url') : account
 
-export async function votesOf(db: Reader, asking: Voter, teamId: string, now: number, position: Position): Promise<ListPage<Vote>> {
+export async function votesOf(db: Reader, asking: Voter, teamId: string, now: number, query: PageQuery): Promise<ListPage<Vote>> {
   await requireMember(db, teamId, asking.account)
   const open = db.selectFrom('votes').selectAll().where('teamId', '=', teamId).where('status', '=', VoteStatus.open).where('endsAt', '>', now)
-  return pageOf(open, position, rows => Promise.all(rows.map(async row => show(db, asking, await withCounts(db, row)))))
+  return pageOf(open, query, rows => Promise.all(rows.map(async row => show(db, asking, await withCounts(db, row)))))
 }
 
 export async function readVote(db: Reader, asking: Voter, id: number): Promise<Vote> {
   return show(db, asking, await withCounts(db, await requireVote(db, asking.account, id)))
 }
 
-export async function ballotsOf(db: Reader, account: string, id: number, position: Position): Promise<ListPage<Ballot>> {
+export async function ballotsOf(db: Reader, account: string, id: number, query: PageQuery): Promise<ListPage<Ballot>> {
   const { teamId, anonymous } = await requireVote(db, account, id)
   if (anonymous) return { list: [] }
   const cast = db
@@ -108,7 +108,7 @@ export async function ballotsOf(db: Reader, account: string, id: number, positio
     .where('voteId', '=', id)
   return pageOf(
     db.selectFrom(cast.as('cast')).selectAll(),
-    position,
+    query,
     rows =>
       rows.map(({ voter, optionIds, name, nick }) => ({ accId: voter, nickname: nick || name || '', optionIds: JSON.parse(optionIds) as string[] })),
     { by: 'castAt' },
@@ -123,7 +123,7 @@ export async function createVote(tx: Tx, asking: Voter, { anonymous, options, ..
     .returningAll()
     .executeTakeFirstOrThrow()
   const row = { ...stored, counts: options.map(() => 0) }
-  const messageId = await writeMarkedText(tx, asking.account, row.teamId, {
+  const messageId = await writeOfficialText(tx, asking.account, row.teamId, {
     text: `${voteAnnouncements.started[0]}${row.title}`,
     marks: extensionOf(row),
   })
@@ -176,7 +176,7 @@ async function endVote(tx: Tx, row: VoteRow): Promise<CountedVote> {
   const team = await tx.selectFrom('teams').select('bannedAt').where('id', '=', row.teamId).executeTakeFirstOrThrow()
   // No message in a banned team, or on behalf of a creator who has left the team.
   if (!team.bannedAt && (await findMember(tx, row.teamId, row.creatorId))) {
-    await writeMarkedText(tx, row.creatorId, row.teamId, { text: `${voteAnnouncements.ended[0]}${row.title}`, marks: extensionOf(ended) })
+    await writeOfficialText(tx, row.creatorId, row.teamId, { text: `${voteAnnouncements.ended[0]}${row.title}`, marks: extensionOf(ended) })
   }
   return ended
 }
@@ -190,7 +190,7 @@ async function changeVote(tx: Tx, row: VoteRow, change: Partial<Pick<VoteRow, 's
     .where('id', '=', row.id)
     .execute()
   const renewed = await withCounts(tx, { ...row, ...change, version })
-  await changeMarkedText(tx, row.messageId, { marks: extensionOf(renewed) })
+  await changeOfficialText(tx, row.messageId, { marks: extensionOf(renewed) })
   return renewed
 }
 

@@ -5,7 +5,7 @@ import { createTable, ownId, type Schema } from '#server/core/tables.ts'
  * Creates the tables and functions that only servers with a shared database need. A function never changes: a new version gets
  * a new name, since older servers may still run during an update.
  */
-export async function createForSeveral(db: Schema): Promise<void> {
+export async function createClusterTables(db: Schema): Promise<void> {
   await createTable(db, 'messageReaders', { id: ownId, readers: 'text', at: 'number' })
   for (const step of steps) await sql.raw(step).execute(db)
 }

@@ -2,12 +2,12 @@ import pg from 'pg'
 import { expect } from 'vitest'
 
 /** Waits until every server on this database has queried once more for new events. */
-export async function untilAllHaveLooked(databaseUrl: string | undefined): Promise<void> {
+export async function waitForNextPolls(databaseUrl: string | undefined): Promise<void> {
   const client = new pg.Client(databaseUrl)
   await client.connect()
   const { rows } = await client.query('select now()::text as now')
-  const lookedBefore = `select 1 from pg_stat_activity
+  const notYetPolled = `select 1 from pg_stat_activity
     where datname = current_database() and query like 'select * from numbers_given()%' and (query_start <= $1 or state <> 'idle')`
-  await expect.poll(async () => (await client.query(lookedBefore, [rows[0]?.now])).rowCount).toBe(0)
+  await expect.poll(async () => (await client.query(notYetPolled, [rows[0]?.now])).rowCount).toBe(0)
   await client.end()
 }

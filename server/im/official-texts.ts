@@ -8,15 +8,15 @@ import { storeMessage } from './messages.ts'
 import { extensionOfSender } from './sender-badges.ts'
 
 /** A message text, and fields for the message's extension that only the service may write, such as the state of a vote. */
-interface MarkedText {
+interface OfficialText {
   text: string
   marks: Fields
 }
 /** Without `text`, the message keeps its own. */
-type Becomes = Pick<MarkedText, 'marks'> & Partial<MarkedText>
+type TextChange = Pick<OfficialText, 'marks'> & Partial<OfficialText>
 
 /** Milliseconds between two changes of a message. Changes in between are merged, since each one notifies the whole team. */
-const shareWithin = 1000
+const changeInterval = 1000
 
 /** A message that has changed within the last second. */
 interface ChangedTextRow {
@@ -37,7 +37,7 @@ export const changedTextTables: Migrations = {
 }
 
 /** Writes a message to a team in a member's name, and returns its id. The caller checks whether the member may write there. */
-export async function writeMarkedText(tx: Tx, senderId: string, teamId: string, { text, marks }: MarkedText): Promise<string> {
+export async function writeOfficialText(tx: Tx, senderId: string, teamId: string, { text, marks }: OfficialText): Promise<string> {
   const sender = await tx.selectFrom('users').selectAll().where('id', '=', senderId).executeTakeFirstOrThrow()
   const { messageServerId } = await storeMessage(tx, {
     conversationType: TEAM,
@@ -51,31 +51,31 @@ export async function writeMarkedText(tx: Tx, senderId: string, teamId: string, 
 }
 
 /** Changes the message now. If it has just changed, this waits up to a second. */
-export async function changeMarkedText(tx: Tx, messageId: string, becomes: Becomes): Promise<void> {
+export async function changeOfficialText(tx: Tx, messageId: string, change: TextChange): Promise<void> {
   const [justChanged] = await tx
     .updateTable('changedTexts')
-    .set({ next: JSON.stringify(becomes) })
+    .set({ next: JSON.stringify(change) })
     .where('messageId', '=', messageId)
     .returning('messageId')
     .execute()
   if (justChanged) return
   await tx.insertInto('changedTexts').values({ messageId, changedAt: tx.now, next: null }).execute()
-  await change(tx, messageId, becomes)
+  await applyChange(tx, messageId, change)
 }
 
 export async function changeWaitingTexts({ db, clock }: Pick<App, 'db' | 'clock'>): Promise<void> {
-  const due = (reader: Reader) => reader.selectFrom('changedTexts').where('changedAt', '<=', clock.now() - shareWithin)
+  const due = (reader: Reader) => reader.selectFrom('changedTexts').where('changedAt', '<=', clock.now() - changeInterval)
   for (const { messageId } of await due(db.read).select('messageId').execute()) {
     await db.write(async tx => {
       const row = await due(tx).selectAll().where('messageId', '=', messageId).executeTakeFirst()
       if (!row) return
       await tx.deleteFrom('changedTexts').where('messageId', '=', messageId).execute()
-      if (row.next) await changeMarkedText(tx, messageId, JSON.parse(row.next))
+      if (row.next) await changeOfficialText(tx, messageId, JSON.parse(row.next))
     })
   }
 }
 
-async function change(tx: Tx, messageId: string, { text, marks }: Becomes): Promise<void> {
+async function applyChange(tx: Tx, messageId: string, { text, marks }: TextChange): Promise<void> {
   await changeMessage(tx, messageId, ({ serverExtension }) => ({ text, serverExtension: withMarks(serverExtension, marks) }))
 }
 
