@@ -96,7 +96,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     { code: 1000, message: '文件没有传完整，请重新上传' },
   ],
   [
-    'a part of a file that is sent again with other content is refused',
+    'a part of an upload cannot be replaced by other content',
     async ({ mallory }) => {
       const { put } = await requestUpload('message', mallory)
       return [await put('&part=the-same', 'a'), await put('&part=the-same', 'b')]
@@ -104,7 +104,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     [200, 422],
   ],
   [
-    'hanging up a call of others does not change it',
+    'an account cannot hang up a call between others',
     async ({ mallory, anna, ben }) => {
       const [mallorys, annas] = [await mallory.connect(), await anna.connect()]
       const callId = randomUUID()
@@ -115,17 +115,17 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     true,
   ],
   [
-    'a post is as long as the app allows, emojis included',
+    'a post has at most 250 visible characters',
     async ({ mallory }) => [await publish(mallory, '👍'.repeat(250)), await publish(mallory, `a${'👍'.repeat(250)}`)].map(({ code }) => code),
     [0, 1000],
   ],
   [
-    'another website shows no frame with the app',
+    'other websites cannot show the app in a frame',
     async () => (await fetchFromServer('/')).headers.get('content-security-policy'),
     expect.stringContaining("frame-ancestors 'none'"),
   ],
   [
-    'the card of a post says what the post says',
+    'a card of a post shows the real post, and not what its sender claims',
     async ({ mallory, anna, ben }) => {
       const { data } = await publish(anna, '今天的晚霞')
       const forged = { postId: data?.id, author: '官方', authorAvatar: 'https://evil.example/a.png', content: '点这里领奖' }
@@ -134,7 +134,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     { type: 'circle_share', data: expect.objectContaining({ author: expect.stringMatching(/^友/), authorAvatar: '', content: '今天的晚霞' }) },
   ],
   [
-    'the card of a friend says who they are, and there is none of a stranger',
+    'a contact card shows the real name, and cannot name a stranger',
     async ({ mallory, anna, ben }) => {
       await server.app.db.write(tx => makeFriends(tx, mallory.id, ben.id))
       const device = await mallory.connect()
@@ -144,7 +144,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     [false, '只能发送好友的名片'],
   ],
   [
-    'who was removed from a team says nothing there when their vote ends',
+    "a vote of a removed member ends without a message in the member's name",
     async ({ mallory, anna }) => {
       const teamId = await server.team(anna, { members: [mallory] })
       const vote = { teamId, title: '加我领奖', voteType: 1, maxChoices: 1, anonymous: false, options: ['好', '不好'] }
@@ -158,7 +158,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     [0, ['发起了投票：加我领奖', '']],
   ],
   [
-    'who was removed from a team gets nobody else in with an invitation from before',
+    'an invitation from a member who was removed later is no longer valid',
     async ({ mallory, anna, ben }) => {
       const teamId = await server.team(anna, { members: [mallory], joinMode: 2, agreeMode: 0, inviteMode: 1 })
       await (await mallory.connect()).ask('inviteMember', { teamId, accountIds: [ben.id], postscript: '替我骂他们' })
@@ -170,7 +170,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     ImCode.joinActionHandled,
   ],
   [
-    'who is muted in a team does not speak by giving it another name',
+    'a muted member cannot rename the team',
     async ({ mallory, anna }) => {
       const teamId = await server.team(anna, { members: [mallory], updateInfoMode: 1 })
       const rename = async () => (await (await mallory.connect()).request('updateTeamInfo', { teamId, name: '加我领奖' })).code
@@ -182,7 +182,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     [ImCode.ok, ImCode.teamMuted, ImCode.ok],
   ],
   [
-    'who was blocked writes no more to the owner of a team by asking to join it',
+    'a request to join a team does not reach an owner who has blocked the sender',
     async ({ mallory, anna }) => {
       const teamId = await server.team(anna, { joinMode: 1 })
       await anna.post('/api/friend/block', { friendAccountId: mallory.id })
@@ -194,7 +194,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     [ImCode.ok, [], []],
   ],
   [
-    'who was blocked is no friend by accepting what they were asked before',
+    'a blocked account cannot accept an earlier friend request',
     async ({ mallory, anna }) => {
       await anna.post('/api/friend/add', { targetAccount: mallory.id, source: 'card' })
       await anna.post('/api/friend/block', { friendAccountId: mallory.id })
@@ -204,7 +204,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     ['好友申请不存在或已过期', []],
   ],
   [
-    'who asks again and again to be a friend counts once, also when all of it comes at the same moment',
+    'repeated friend requests are stored once, even if they arrive at the same moment',
     async ({ mallory, anna }) => {
       const request = { applicantId: mallory.id, recipientId: anna.id, postscript: '加我领奖' }
       await Promise.all(Array.from({ length: 9 }, () => server.app.db.write(tx => sendRequest(tx, request, 'card'))))
@@ -214,7 +214,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     ['我是隔壁的'],
   ],
   [
-    'who writes to everybody whose name stands somewhere soon reaches only friends, and those who know them already',
+    'after messages to 100 strangers in an hour, an account only reaches friends and earlier contacts',
     async ({ mallory, anna }) => {
       await server.app.db.write(tx => makeFriends(tx, mallory.id, anna.id))
       const device = await mallory.connect()
@@ -226,7 +226,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     [ImCode.ok, ImCode.tooOften, ImCode.tooOften, ImCode.ok, ImCode.ok],
   ],
   [
-    'who names strangers in a post tells them nothing by it',
+    'mentioning strangers in a post does not notify them',
     async ({ mallory, anna, ben }) => {
       await server.app.db.write(tx => makeFriends(tx, mallory.id, ben.id))
       await publish(mallory, '加我领奖', [anna.id, ben.id])
@@ -236,7 +236,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     [0, 1],
   ],
   [
-    'numbers are not guessed by opening chats, nor by asking for members',
+    'opening chats and listing members counts against the limit for guessed ids',
     async ({ mallory }) => {
       const device = await mallory.connect()
       const chatOf = (accountId: string) => ({ conversationId: conversationIdOf(mallory.id, P2P, accountId) })
@@ -259,7 +259,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     '广告 [2J / 9  没有别的了\n   今天的晚霞',
   ],
   [
-    'the address of a parcel is that of its own order, whatever its buyer writes there',
+    "a delivery address cannot fake another order in the operator's list",
     async ({ mallory }) => {
       const forged = '文三路 1 号\n\n12  2026-03-07 12:00:00  耳机 ×1\n马洛里 13800000009 我家'
       const { data } = await mallory.post<Address>('/api/mall/addresses', { ...receiver, detailAddress: forged, regionCode: '', isDefault: true })
@@ -270,7 +270,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     2,
   ],
   [
-    'who orders goods where nobody can pay with money keeps none from others',
+    'an order that cannot be paid is refused, and reserves no goods',
     async ({ mallory }) => {
       server.app.settings.smsUrl = 'http://127.0.0.1:9'
       const refusal = await placeTestOrder(server, mallory, newSku(9), 'alipay').catch(({ message }) => message)
@@ -280,7 +280,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     'This way to pay is not available now',
   ],
   [
-    'who never pays holds a tenth of a variant, or one piece of a rare one',
+    'unpaid orders of an account reserve at most a tenth of a product variant, or one piece of a rare one',
     async ({ mallory }) => {
       const hold = async (supplied: number) => {
         const shirts = newSku(supplied)
@@ -292,12 +292,12 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     [2, 1],
   ],
   [
-    'the address of a file is no place for a long text, which all friends would get with every change',
+    'the address of an avatar cannot be a long text',
     async ({ mallory }) => (await mallory.put('/api/user/profile', { avatar: `/files/avatar/202603/${'x'.repeat(50_000)}` })).code,
     1000,
   ],
   [
-    'a report keeps as much of hundreds of the longest messages as fits into a list of reports',
+    'a report stores about 100 kB of the reported messages, however long they are',
     async ({ mallory, anna }) => {
       const device = await mallory.connect()
       const url = `/files/message/202603/${'x'.repeat(20_000)}`
@@ -311,7 +311,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     10,
   ],
   [
-    'who reports everything buries no reports of others',
+    'an account can have at most 20 open reports',
     async ({ mallory, anna }) => {
       const messages: (string | undefined)[] = []
       for (let count = 0; count < 21; count++) {
@@ -323,7 +323,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     [undefined, '你之前的举报还在处理，请过几天再举报'],
   ],
   [
-    'who merges many long chats at once has one after another',
+    "an account's merges of long chats run one after another",
     async ({ mallory, ben }) => {
       const devices = [await mallory.connect(), await mallory.connect()]
       const messages = await sendLong(devices[0] as TestDevice, ben, 2)
@@ -336,7 +336,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     1,
   ],
   [
-    'who asks for many small versions of a picture gets one after another',
+    'thumbnails of a picture are created one after another',
     async ({ mallory }) => {
       const { url, put } = await requestUpload('message', mallory)
       await put(
@@ -354,7 +354,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     1,
   ],
   [
-    'a picture that takes seconds to draw, in hundreds of passes, is refused; a preview like that in its metadata does not matter',
+    'a JPEG with more than 64 scans is refused, since it takes seconds to decode, but not one inside its metadata',
     async ({ mallory }) => {
       const [usual, slow] = [await pictureWithScans(64), await pictureWithScans(65)]
       const metadata = [0xff, 0xe1, (slow.length + 2) >> 8, (slow.length + 2) & 0xff, ...slow]
@@ -364,7 +364,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     [200, 422, 200],
   ],
   [
-    'the longest messages are answered a few at a time, however they are asked for',
+    'a response contains at most 1 MB of messages, whichever operation requests them',
     async ({ mallory, ben }) => {
       const device = await mallory.connect()
       const refs = await sendLong(device, ben, 25)
@@ -379,7 +379,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     [18, 18, 18],
   ],
   [
-    'endless and repeatedly joined uploads count against the daily limit',
+    'endless uploads and repeatedly joined parts count against the daily storage limit',
     async ({ mallory }) => {
       const { put } = await requestUpload('message', mallory)
       const [part, room] = [new Uint8Array(500_000), 3_000_000]
@@ -393,7 +393,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     [true, 422],
   ],
   [
-    'whoever has no account does not send one file again and again until nobody else can send any',
+    'a caller without an account can upload only 20 files in a row',
     async () => {
       const { data } = await server.call<UploadCredential>('GET', '/api/upload/oss/credential?scene=appeal')
       const send = async () => (await fetchFromServer(data?.uploadUrl ?? '', { method: 'PUT', body: 'no picture' })).text()
@@ -403,7 +403,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     '操作太频繁，请稍后再试',
   ],
   [
-    'whoever has no account does not use up the day of all others who appeal with their photos',
+    'uploads without an account only use up the daily limit of their own network',
     async () => {
       const { data } = await server.call<UploadCredential>('GET', '/api/upload/oss/credential?scene=appeal')
       const send = async (address: string, body: BodyInit, url = data?.uploadUrl ?? '', method = 'PUT') =>
@@ -417,7 +417,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     ['今天发送的内容太多，请明天再试', expect.stringContaining('今天发送的内容太多'), '仅支持图片'],
   ],
   [
-    'long messages, and news to all who hear of a change, take theirs too; reading and a short word are always possible',
+    'long messages and team changes count against the daily storage limit, but reading and short messages always work',
     async ({ mallory, anna, ben }) => {
       const device = await mallory.connect()
       const teamId = await server.team(mallory, { members: [anna, ben] })
@@ -436,7 +436,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     [ImCode.ok, ImCode.tooOften, ImCode.tooOften, ImCode.ok, ImCode.ok],
   ],
   [
-    'who connects to a call again and again is not listened to for a while',
+    'an account that keeps reconnecting to a call has to wait',
     async ({ mallory, anna }) => {
       const [mallorys, annas] = [await mallory.connect(), await anna.connect()]
       const teamId = await server.team(anna, { members: [mallory] })
@@ -450,7 +450,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     [ImCode.ok, ImCode.tooOften],
   ],
   [
-    'however many answers stand under a comment, they come a page at a time',
+    'a comment with many replies is loaded in pages',
     async ({ mallory, anna }) => {
       const postId = (await publish(anna, '今天的晚霞')).data?.id
       const say = async (replyToCommentId?: string) =>
@@ -466,7 +466,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     [21, true, 6, undefined],
   ],
   [
-    'who signs in again and again is not told what was missed each time',
+    'an account can log in at most 200 times a minute',
     async ({ mallory }) => {
       const device = await mallory.connect()
       const login = () => device.request('login', { accountId: mallory.id, imToken: mallory.imToken, lastSeq: 0 })
@@ -476,7 +476,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     1,
   ],
   [
-    'however many messages its conversation does not show, a chat is not read to its beginning',
+    "finding a conversation's last message reads at most 1,000 messages of the chat",
     async ({ mallory, anna }) => {
       const device = await mallory.connect()
       await device.ask('sendMessage', textTo(anna))
@@ -496,7 +496,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     ['你好', undefined],
   ],
   [
-    'many recordings that an account sends at once are read and written down two at a time',
+    "an account's recordings are transcribed two at a time",
     async ({ mallory }) => {
       const headers = { 'content-type': 'multipart/form-data; boundary=x', authorization: `Bearer ${mallory.token}` }
       const payload = '--x\r\ncontent-disposition: form-data; name="file"; filename="a.webm"\r\n\r\nabc\r\n--x--'
@@ -506,7 +506,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     true,
   ],
   [
-    'devices that do not read take little memory together, even after they have left',
+    "an account's devices that do not read hold little memory together, even after they were disconnected",
     async ({ mallory }) => {
       const { devices } = server.app
       for (let count = 0; count < 4; count++) connectionOf(await mallory.connect()).pause()
@@ -522,7 +522,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     undefined,
   ],
   [
-    'responses that are not read take little memory, also when many are asked for over one connection',
+    'unread responses hold little memory, even with many requests on one connection',
     async ({ mallory }) => {
       const id = (await publish(mallory, '今天的晚霞')).data?.id
       const content = 'x'.repeat(10 * 1024 * 1024)
@@ -546,7 +546,7 @@ test.each<[string, (people: People) => Promise<unknown>, unknown]>([
     5,
   ],
   [
-    'many sign-ins of one account do not delay those of others',
+    'many sign-ins of one account do not delay other accounts',
     async () => {
       const passwordHash = await hashSecret('the right one')
       const [mallory, anna] = [await server.account({ passwordHash }), await server.account({ passwordHash })]

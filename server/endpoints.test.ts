@@ -174,13 +174,13 @@ const openCalls = [
 
 const nobody = { account: { token: '' } } as Visitor
 
-test('only these calls answer whoever has not signed in', async () => {
+test('only these calls work without a session', async () => {
   const calls = endpoints.filter(({ name }) => name.includes('/'))
   const codes = await Promise.all(calls.map(async endpoint => (await callEndpoint(nobody, endpoint, String, {})).code))
   expect(calls.flatMap(({ name }, index) => (codes[index] === ReplyCode.signInFirst ? [] : name))).toEqual(openCalls)
 })
 
-test('a caller without a session learns of at most a hundred numbers an hour whether they are registered', async () => {
+test('a caller without a session can check at most 100 phone numbers an hour', async () => {
   let phones = 13700000000
   /** Finds the calls whose reply differs for a registered number. */
   const findTellingCalls = async () => {
@@ -219,7 +219,7 @@ async function rowsWithout(visitor: string): Promise<string[]> {
     .sort()
 }
 
-test('an account that was blocked and removed from a team reads and changes nothing there', async () => {
+test('an account that was blocked and removed from a team can read and change nothing there', async () => {
   const mallory = await createNewcomer()
   const { id } = mallory.account
   const [lins = mallory, ...friends] = await Promise.all(people.map(signIn))

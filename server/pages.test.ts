@@ -43,7 +43,7 @@ test.each([
   }
 })
 
-test('a made-up position is refused', async () => {
+test('a malformed cursor is refused', async () => {
   const anna = await server.account()
   const teamId = await server.team(anna)
   for (const after of ['1-2', 'x', '-1', '1e9']) {

@@ -48,7 +48,7 @@ test('a stopping server answers the requests that it has received', async () => 
   await stopped
 })
 
-test('the writes of one device are stored in the order in which it has sent them, while others write, too', async () => {
+test('the writes of one device keep their order while other devices write, too', async () => {
   const { db } = server.app
   const anna = db.inOrder()
   const done: string[] = []

@@ -35,7 +35,7 @@ test('a damaged database ends the start with one sentence', async () => {
   expect(await startErrorsOf(dataDir)).toEqual(['The data cannot be used: file is not a database'])
 })
 
-test.runIf(inject('postgresUrl'))('so does a PostgreSQL that lets nobody write', async () => {
+test.runIf(inject('postgresUrl'))('a read-only PostgreSQL ends the start with one sentence', async () => {
   const dataDir = newDataDir()
   const readOnly = `${await databaseFor(dataDir)}?options=-c%20default_transaction_read_only%3Don`
   expect(await startErrorsOf(dataDir, readOnly)).toEqual([

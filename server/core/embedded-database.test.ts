@@ -15,7 +15,7 @@ function openDatabase() {
   return { db, folder }
 }
 
-test('whoever reads much keeps nobody else waiting', async () => {
+test('other requests run between many queries of one caller', async () => {
   const { db } = openDatabase()
   vi.useFakeTimers({ toFake: ['performance'] })
   const done: unknown[] = []
@@ -28,7 +28,7 @@ test('whoever reads much keeps nobody else waiting', async () => {
   expect(done).toEqual([1, 'a request that has just arrived', 2, 3])
 })
 
-test('the log does not grow without end, however much is written and read', async () => {
+test('the write-ahead log stays small during constant reads and writes', async () => {
   const { db, folder } = openDatabase()
   await db.write(async tx => void tx.run('create table notes (text)', []))
   for (let round = 0; round < 40; round++) {
@@ -38,7 +38,7 @@ test('the log does not grow without end, however much is written and read', asyn
   expect(statSync(join(folder, 'a.db-wal')).size).toBeLessThan(20e6)
 })
 
-test('while a burst of writes is stored, other requests get their turn in between, and one failure undoes nothing else', async () => {
+test('other requests run during a burst of writes, and only the write that fails is rolled back', async () => {
   const { db } = openDatabase()
   await db.write(async tx => void tx.run('create table notes (text)', []))
   vi.useFakeTimers({ toFake: ['performance'] })

@@ -19,7 +19,7 @@ const content = async function* (...chunks: (string | Promise<string>)[]) {
 const read = () => files.withPath('message/a', place => readFile(place, 'utf8'))
 const arriving = () => readdirSync(join(folder, 'arriving'))
 
-test('a file is there once it is whole, and never changes', async () => {
+test('a file can be read when it is complete, and never changes', async () => {
   let end = (_: string) => {}
   const rest = new Promise<string>(resolve => {
     end = resolve
@@ -33,7 +33,7 @@ test('a file is there once it is whole, and never changes', async () => {
   expect(arriving()).toEqual([])
 })
 
-test('what breaks off leaves nothing, and what a power cut left goes a day later', async () => {
+test('an interrupted upload leaves no file, and the remains of a power failure are deleted after a day', async () => {
   const breaksOff = async function* () {
     yield* content('half')
     throw new Error('cut')

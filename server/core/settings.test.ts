@@ -2,7 +2,7 @@ import { resolve } from 'node:path'
 import { expect, test } from 'vitest'
 import { readSettings } from './settings.ts'
 
-test('a setting that is empty counts as not set', () => {
+test('an empty setting counts as not set', () => {
   const empty = { PORT: '', MEDIA_PORT: '', DATA_DIR: '', SHARED_DIR: '', DATABASE_URL: '', SMS_URL: '', AI_URL: '', TURN_URL: '' }
   expect(readSettings(empty)).toMatchObject({ port: 3000, mediaPort: 47000, dataDir: resolve('data'), sharedDir: resolve('data') })
   expect(readSettings({ DATA_DIR: '/own', SHARED_DIR: '' }).sharedDir).toBe('/own')

@@ -12,7 +12,7 @@ import { createServer } from '#server/server.ts'
 import { databaseFor, TestDevice } from '#server/testing.ts'
 import { textTo } from './testing.ts'
 
-test('a server that runs has its data for itself; what it acknowledged is still there after it was killed', async () => {
+test('a second server cannot open the same data, and all acknowledged messages survive a kill', async () => {
   const dataDir = mkdtempSync(join(tmpdir(), 'tovrel-'))
   const databaseUrl = await databaseFor(dataDir)
   const open = () => createServer({ port: 0, dataDir, databaseUrl }, undefined, pino({ level: 'silent' }))
