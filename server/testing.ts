@@ -27,7 +27,7 @@ import type { TeamRow } from './people/membership.ts'
 import { createUser, type NewUser } from './people/users.ts'
 import { createServer, type Server } from './server.ts'
 
-/** Stands still until a test advances it. */
+/** A clock that only moves when a test advances it. */
 class TestClock implements Clock {
   constructor(private time = Date.UTC(2026, 2, 7, 4)) {}
   now(): number {

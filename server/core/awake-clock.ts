@@ -1,6 +1,6 @@
 /**
- * Milliseconds that one reading adds at most. A longer gap means that the process was blocked. The other side may have sent
- * something meanwhile, so it does not count as silent.
+ * Milliseconds. After a longer gap between two readings, only this much counts: the process was blocked, and devices may have
+ * sent data meanwhile.
  */
 const longestStep = 1000
 let lastReading = Date.now()

@@ -52,12 +52,12 @@ export class EmbeddedDatabase implements Database {
     // Syncs the write-ahead log before a commit returns, so that committed data survives a power failure.
     this.writerConnection.pragma('synchronous = FULL')
     this.writerConnection.pragma('foreign_keys = ON')
-    // Writes once: if the file is read-only for this process, the start fails, and not the first message.
+    // Writes something now, so that a read-only file fails the start, and not the first message.
     this.writerConnection.pragma('user_version = 1')
     // Keeps the rollback data of savepoints in memory. This is safe: after a crash, everything uncommitted is lost anyway.
     this.writerConnection.pragma('temp_store = MEMORY')
     this.readerConnection = new SqliteDatabase(file, { readonly: true })
-    // 1 MB for writes, and 4 MB for reads, which include long lists. The operating system caches the file, too.
+    // Cache sizes: 1 MB for writes, and 4 MB for reads, which include long lists. The operating system caches the file, too.
     this.writerConnection.pragma('cache_size = -1000')
     this.readerConnection.pragma('cache_size = -4000')
     this.begin = this.writerConnection.prepare('BEGIN IMMEDIATE')

@@ -8,7 +8,7 @@ export function lockFile(file: string): { release(): void } {
     lock = new SqliteDatabase(`${file}.lock`, { timeout: 0 })
     lock.pragma('journal_mode = MEMORY')
     lock.exec('BEGIN EXCLUSIVE')
-    // Writes once: a file of another system user can be locked, but not written.
+    // Writes something, because only that fails if the file belongs to another system user.
     lock.pragma('user_version = 1')
   } catch (error) {
     lock?.close()

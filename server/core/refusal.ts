@@ -18,7 +18,7 @@ export function refuse(text: Text, code?: number, retryAfter?: number): never {
   throw new Refusal(text, code, retryAfter)
 }
 
-/** Returns an error message that names the invalid argument. Developers of the app need it: users can do nothing about it. */
+/** Returns an error message that names the invalid argument, for developers of the app. Users can do nothing about it. */
 export function badArgument(name: string): Text {
   const [chinese, english] = refusals.badRequest
   return [`${chinese}: ${name}`, `${english}: ${name}`]

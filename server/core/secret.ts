@@ -23,7 +23,7 @@ const secretLength = 32
 const fileIn = (folder: string): string => join(folder, 'secret')
 
 /**
- * Reads the secret, which the first start creates. If a used database has lost its secret, the start fails: a new one could
+ * Reads the secret, which the first start creates. If a database in use has lost its secret, the start fails: a new one could
  * not decrypt the stored data.
  */
 export async function openSecret(db: Database, folder: string): Promise<Buffer> {
@@ -69,7 +69,7 @@ function createSecret(file: string): void {
   closeSync(folder)
 }
 
-/** Refuses another secret than that of the other servers, since each has to accept what they have signed. */
+/** Fails if the other servers use a different secret, since each has to accept what the others have signed. */
 async function requireSameSecret(db: Database, secret: Buffer, folder: string): Promise<void> {
   const hash = createHash('sha256').update(secret).digest('base64url')
   await db.write(async tx => {

@@ -3,7 +3,7 @@ import type { Writable } from 'node:stream'
 /** Unsent bytes of one account. Above this, the connection with the most is closed. One device may need 12 MB after an absence. */
 const mostUnsent = 32 * 1024 * 1024
 
-/** Open connections of each account. One counts until it is closed: after a logout, it still takes memory. */
+/** Open connections of each account. After a logout, they still take memory, so they count until they are closed. */
 const streams = new Map<string, Set<Writable>>()
 
 /** Adds a connection to those of the account. If they hold too much unsent data together, the one with the most is closed. */

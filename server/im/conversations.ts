@@ -65,8 +65,8 @@ export const conversationTables: Migrations = {
 }
 
 /**
- * Messages of a chat that are searched for the one that its conversation shows. If none of them can be shown, the conversation
- * shows none: reading a long chat to its beginning would block the event loop.
+ * Newest messages of a chat among which a conversation finds its last one. If it can show none of them, it shows no message:
+ * reading a long chat to its beginning would block the event loop.
  */
 const mostSearched = 1000
 

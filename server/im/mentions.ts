@@ -8,7 +8,7 @@ import { createTable, type Migrations } from '#server/core/tables.ts'
 /** A team message that mentions an account. Members find it when they come back, however many messages have followed. */
 interface MentionRow {
   chat: string
-  /** Or `ALL_MEMBERS`. */
+  /** The mentioned account, or `ALL_MEMBERS`. */
   accountId: string
   /** Time of the message. */
   createTime: number
@@ -24,7 +24,6 @@ export const mentionTables: Migrations = {
   mentions: db => createTable(db, 'mentions', { chat: 'text', accountId: 'text', createTime: 'number' }, { key, clustered: true }),
 }
 
-/** Stores the mentions in a team message. */
 export async function storeMentions(tx: Tx, chat: string, message: SentMessage, members: readonly string[]): Promise<void> {
   const { createTime } = message
   const mentioned = mentionsIn(message).filter(accountId => accountId === ALL_MEMBERS || members.includes(accountId))

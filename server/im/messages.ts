@@ -33,8 +33,8 @@ export type NewMessage = Omit<SentMessage, 'messageClientId' | 'messageServerId'
 }
 
 /**
- * Stores a message, and sends it to all participants of the chat. The caller checks whether the sender may write there. A
- * notice that a member leaves comes before the member is removed, or that member would not get it.
+ * Stores a message, and sends it to all participants of the chat. The caller checks whether the sender may write there. Write
+ * about a member who leaves before removing the member, who would not get the message otherwise.
  */
 export async function storeMessage(tx: Tx, message: NewMessage): Promise<SentMessage> {
   return (await storeAndDeliver(tx, message)).message

@@ -12,7 +12,7 @@ interface OfficialText {
   text: string
   marks: Fields
 }
-/** Without `text`, the message keeps its own. */
+/** A change of the message. Without `text`, it keeps its own. */
 type TextChange = Pick<OfficialText, 'marks'> & Partial<OfficialText>
 
 /** Milliseconds between two changes of a message. Changes in between are merged, since each one notifies the whole team. */
@@ -22,7 +22,7 @@ const changeInterval = 1000
 interface ChangedTextRow {
   messageId: string
   changedAt: number
-  /** JSON of the latest change that still waits. */
+  /** JSON of the next change. Null if none is waiting. */
   next: string | null
 }
 
@@ -50,7 +50,7 @@ export async function writeOfficialText(tx: Tx, senderId: string, teamId: string
   return messageServerId
 }
 
-/** Changes the message now. If it has just changed, this waits up to a second. */
+/** Changes such a message. If it has just changed, the new change follows within a second or two. */
 export async function changeOfficialText(tx: Tx, messageId: string, change: TextChange): Promise<void> {
   const [justChanged] = await tx
     .updateTable('changedTexts')

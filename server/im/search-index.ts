@@ -59,7 +59,7 @@ function signsOf({ text, type, senderId }: Pick<MessageRow, 'text' | 'type' | 's
   return [[typeSign(type), ''], [senderSign(senderId), ''], ...inText]
 }
 
-/** Matches messages that have one of the signs. `follower`: the character that has to follow it. */
+/** Matches messages that have one of the signs (see `SearchSignRow`). `follower`: the character that has to follow it. */
 interface Condition {
   signs: string[]
   follower?: string

@@ -89,7 +89,7 @@ async function findHits(db: Reader, account: string, chat: Chat, search: Message
 
 /** Compares without `like`, which takes a hundred times as long on texts that keep repeating the beginning of the searched one. */
 function contains({ kind }: Reader, text: string): RawBuilder<SqlBool> {
-  // Converting every message to lower case takes longer than searching it, and Chinese texts do not need that.
+  // Chinese needs no conversion to lower case, which takes longer than the search itself.
   const column = /[a-z]/i.test(text) ? sql`lower(messages.text)` : sql`messages.text`
   const indexOf = kind === 'embedded' ? sql`instr` : sql`strpos`
   return sql`${indexOf}(${column}, ${foldCase(text)}) > 0`
