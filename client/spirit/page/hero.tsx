@@ -51,11 +51,7 @@ export const Hero = observer(function Hero({ raising, pair, config, titleId }: H
       <div className={css.halo} data-state={joy ?? status} style={{ '--left': daysLeft / config.declineDurationDays } as CSSProperties}>
         {status === 'DECLINING' && <Ring />}
         <Spirit look={look} stage={stage} mood={moodOf(spirit, pair, joy)} mine={mine} theirs={theirs} />
-        {joy && (
-          <b key={spirit.exp} className={css.gain}>
-            {t.gain(gained)}
-          </b>
-        )}
+        {joy && <b className={css.gain}>{t.gain(gained)}</b>}
       </div>
       <h2 id={titleId}>
         {name}

@@ -29,7 +29,7 @@ async function open() {
   return raising
 }
 
-test('the spirit enjoys for a moment what either friend does', async () => {
+test('the spirit enjoys for a moment what the person does; what the friend does only makes it grow', async () => {
   const raising = await open()
   answer = { code: 0, data: pairWith(95) }
   await raising.interact('TOUCH')
@@ -40,8 +40,7 @@ test('the spirit enjoys for a moment what either friend does', async () => {
   await vi.runAllTimersAsync()
   expect(raising.joy).toBeUndefined()
 
-  // The friend plays with the spirit at the same moment, and both see it grow.
   ;(im as ReturnType<typeof fakeIm>).tell('onSpiritPairChanged', { pair: pairWith(110, 2) })
-  expect([raising.joy, raising.celebratedLevel]).toEqual(['PLAY', 2])
+  expect([raising.joy, raising.celebratedLevel]).toEqual([undefined, 2])
   raising.dispose()
 })

@@ -11,11 +11,12 @@ import { t } from './spirit-texts.ts'
 const joyLasts = 1800
 const celebrationLasts = 1600
 
-/** What two friends do with their spirit. Each friend sees at once what the other one does. */
+/** The spirit that a person raises with a friend. It grows at once by what either of them does, but plays only with the person. */
 export class SpiritModel {
   readonly config: Loaded<SpiritConfig>
-  /** The action that the spirit enjoys at this moment. */
+  /** The action of this person that the spirit enjoys at this moment. */
   joy: SpiritAction | undefined
+  /** Experience from that action. */
   gained = 0
   /** The new level, while it is celebrated. */
   celebratedLevel: number | undefined
@@ -32,7 +33,6 @@ export class SpiritModel {
     this.#stop = reaction(
       () => this.pair?.spirit,
       (now, before) => {
-        if (now && before && now.exp > before.exp) this.enjoy(now.exp - before.exp)
         if (now && before && now.level > before.level) this.celebrate(now.level)
       },
     )
@@ -48,9 +48,11 @@ export class SpiritModel {
     if (this.joy || !spirit) return
     const done = await doneOrToast(spirits.keepReply(ask('POST /api/spirit/interact', { peerAccount: this.peerAccount, action })), t.notDone)
     if (!done) return
+    const gained = action === 'PLAY' ? playExp : touchExp
+    this.enjoy(action, gained)
     navigator.vibrate?.(12)
     // A new level is celebrated instead.
-    if (!this.celebratedLevel) showAppToast(action === 'PLAY' ? t.played(spirit.name, playExp) : t.touched(spirit.name, touchExp))
+    if (!this.celebratedLevel) showAppToast((action === 'PLAY' ? t.played : t.touched)(spirit.name, gained))
   }
 
   async rename(name: string): Promise<boolean> {
@@ -66,8 +68,8 @@ export class SpiritModel {
     this.config.dispose()
   }
 
-  private enjoy(gained: number): void {
-    this.joy = gained === this.config.value?.playExp ? 'PLAY' : 'TOUCH'
+  private enjoy(action: SpiritAction, gained: number): void {
+    this.joy = action
     this.gained = gained
     clearTimeout(this.#joyEnds)
     this.#joyEnds = setTimeout(() => runInAction(() => (this.joy = undefined)), joyLasts)
