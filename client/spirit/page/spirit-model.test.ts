@@ -44,3 +44,11 @@ test('the spirit enjoys for a moment what the person does; what the friend does 
   expect([raising.joy, raising.celebratedLevel]).toEqual([undefined, 2])
   raising.dispose()
 })
+
+test('an empty name is no new name, and no error', async () => {
+  const raising = await open()
+  vi.clearAllMocks()
+  expect(await raising.rename('')).toBe(true)
+  expect([vi.mocked(ask).mock.calls, vi.mocked(showAppToast).mock.calls]).toEqual([[], []])
+  raising.dispose()
+})

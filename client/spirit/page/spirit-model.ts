@@ -55,7 +55,9 @@ export class SpiritModel {
     if (!this.celebratedLevel) showAppToast((action === 'PLAY' ? t.played : t.touched)(spirit.name, gained))
   }
 
+  /** An empty name changes nothing. */
   async rename(name: string): Promise<boolean> {
+    if (!name) return true
     const done = await doneOrToast(spirits.keepReply(ask('POST /api/spirit/rename', { peerAccount: this.peerAccount, name })), t.notRenamed)
     if (done) showAppToast(t.renamed)
     return done
