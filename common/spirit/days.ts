@@ -32,7 +32,7 @@ export interface Bond {
   lastTogether: number
   /** Start of the day from which silence is counted. */
   waitsSince: number
-  /** Time when they stopped being friends. The spirit does not change until they are friends again. */
+  /** Since when they cannot raise a spirit, such as after a friendship has ended. It does not change until they can again. */
   frozenSince: number | null
   /** Experience of the spirit. `null`: there is none. */
   exp: number | null
@@ -77,7 +77,7 @@ export function countSharedDay(bond: Bond, day: number, rules: SpiritRules): Bon
   return rules.readoptAfterGone ? { ...met, waitsSince: day, exp: 0 } : { ...met, exp: null }
 }
 
-/** Called when the two are friends again. The time in between does not count as silence. */
+/** Called when the two can raise a spirit again. The time in between does not count as silence. */
 export function unfreezeBond(bond: Bond, rules: SpiritRules, now: number): Bond {
   const { waitsSince, frozenSince } = bond
   if (frozenSince === null) return bond

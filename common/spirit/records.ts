@@ -49,7 +49,11 @@ export interface ChatSpirit {
 /** The friendship and its spirit, as one of the two friends sees it. */
 export interface SpiritPair {
   peerAccount: string
+  /** They cannot raise a spirit now, because they are not friends, one has blocked the other, or an account is closed. */
+  isFrozen: boolean
   mayAdopt: boolean
+  /** The spirit has left, and returns when both write again. */
+  comesBack: boolean
   timeUnit: SpiritRules['timeUnit']
   chatDays: number
   unlockDays: number
@@ -68,7 +72,7 @@ declare module '#common/backend.ts' {
   interface BackendCalls {
     'GET /api/spirit/config'(): SpiritConfig
     'GET /api/spirit/templates'(): SpiritTemplate[]
-    /** `undefined` for people who were never friends, and if spirits are disabled. */
+    /** `undefined` for people who have never raised a spirit and cannot do so, and if spirits are disabled. */
     'GET /api/spirit/pair'(query: { peerAccount: string }): SpiritPair | undefined
     /** Friends with a spirit, and those who may adopt one. */
     'GET /api/spirit/sync'(): SpiritPair[]

@@ -14,6 +14,12 @@ declare module '#server/core/database.ts' {
     blocks: BlockRow
   }
 }
+declare module '#server/core/events.ts' {
+  interface DomainEvents {
+    /** The account has blocked another one, or has unblocked it. */
+    blockChanged: { accountId: string; otherId: string }
+  }
+}
 
 export const blockTables: Migrations = {
   blocks: db => createTable(db, 'blocks', { accountId: 'text', blockedId: 'text', at: 'number' }, { key: ['accountId', 'blockedId'] }),
@@ -47,6 +53,7 @@ export async function block(tx: Tx, accountId: string, blockedId: string): Promi
   const before = await hidingOf(tx, accountId)
   await tx.insertInto('blocks').values({ accountId, blockedId, at: tx.now }).execute()
   await tx.emit('hidingChanged', { accountId, before })
+  await tx.emit('blockChanged', { accountId, otherId: blockedId })
   await tx.deliver(accountId, 'onBlockListAdded', { user: showUser(other, { as: 'stranger', now: tx.now }) })
   return true
 }
@@ -56,5 +63,6 @@ export async function unblock(tx: Tx, accountId: string, other: string): Promise
   const before = await hidingOf(tx, accountId)
   await tx.deleteFrom('blocks').where('accountId', '=', accountId).where('blockedId', '=', other).execute()
   await tx.emit('hidingChanged', { accountId, before })
+  await tx.emit('blockChanged', { accountId, otherId: other })
   await tx.deliver(accountId, 'onBlockListRemoved', { accountId: other })
 }

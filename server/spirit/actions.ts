@@ -4,7 +4,6 @@ import type { SpiritConfig, SpiritPair } from '#common/spirit/records.ts'
 import { inLanguage, type Language } from '#common/text.ts'
 import type { Tx } from '#server/core/database.ts'
 import { refuse } from '#server/core/refusal.ts'
-import { isBlocked } from '#server/people/blocks.ts'
 import { findPair, type Pair, pairsOf, storePair } from './pairs.ts'
 import { actionsToday, showPair } from './showing.ts'
 import { type Spirits, spirits } from './spirits.ts'
@@ -71,15 +70,13 @@ function countAction(pair: Pair, account: string, what: SpiritAction | 'RENAME',
   return JSON.stringify({ ...JSON.parse(pair.care), [account]: { ...done, [what]: done[what] + 1 } })
 }
 
-/** Refuses people who are not friends, or of whom one has blocked the other. */
+/** Refuses people who are not friends, and those whose spirit is frozen. */
 async function requirePair(tx: Tx, account: string, peerAccount: string): Promise<{ config: Spirits; pair: Pair }> {
   const config = spirits.content()
   if (!config.enabled) refuse(['聊天精灵功能未开启', 'There are no chat spirits here at the moment'])
   const pair = await findPair(tx, account, peerAccount, config, tx.now)
-  if (!pair || pair.frozenSince !== null) return refuse(['只有好友才能一起养精灵', 'Only friends raise a spirit together'])
-  if ((await isBlocked(tx, account, peerAccount)) || (await isBlocked(tx, peerAccount, account))) {
-    refuse(['你们现在不能一起照顾精灵', 'You cannot look after it together at the moment'])
-  }
+  if (!pair) return refuse(['只有好友才能一起养精灵', 'Only friends raise a spirit together'])
+  if (pair.frozenSince !== null) refuse(['你们现在不能一起照顾精灵', 'You cannot look after it together at the moment'])
   return { config, pair }
 }
 

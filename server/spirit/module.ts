@@ -11,7 +11,7 @@ import { adopt, interact, rename } from './actions.ts'
 import { MessageWatcher } from './message-watcher.ts'
 import { findPair, pairsOf, pairTables } from './pairs.ts'
 import { showPair } from './showing.ts'
-import { freezeAll, freezePair, sendSilenceNotices, unfreezePair } from './spirit-updates.ts'
+import { sendSilenceNotices, updateFreeze, updateFreezes } from './spirit-updates.ts'
 import { spirits } from './spirits.ts'
 
 const Peer = z.object({ peerAccount: Id })
@@ -23,9 +23,11 @@ export const spirit: Module = {
   async start(app) {
     spirits.content(app.log)
     await new MessageWatcher(app).catchUp()
-    app.events.on('friendshipMade', (tx, { applicant, recipient }) => unfreezePair(tx, applicant, recipient))
-    app.events.on('friendshipEnded', (tx, { accountId, friendId }) => freezePair(tx, accountId, friendId))
-    app.events.on('accountCancelled', (tx, { accountId }) => freezeAll(tx, accountId))
+    app.events.on('friendshipMade', (tx, { applicant, recipient }) => updateFreeze(tx, applicant, recipient))
+    app.events.on('friendshipEnded', (tx, { accountId, friendId }) => updateFreeze(tx, accountId, friendId))
+    app.events.on('blockChanged', (tx, { accountId, otherId }) => updateFreeze(tx, accountId, otherId))
+    app.events.on('accountStatusChanged', (tx, { accountId }) => updateFreezes(tx, accountId))
+    app.events.on('accountCancelled', (tx, { accountId }) => updateFreezes(tx, accountId))
     app.jobs.every(1000, 'tell friends how their spirit is', () => sendSilenceNotices(app))
   },
   routes(route) {

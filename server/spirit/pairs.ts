@@ -19,7 +19,9 @@ import type { Reader, Tables, Tx } from '#server/core/database.ts'
 import { createTable, type Migrations } from '#server/core/tables.ts'
 import { p2pChat } from '#server/im/chats.ts'
 import { isByDevice, storeMessage } from '#server/im/messages.ts'
+import { isBlocked } from '#server/people/blocks.ts'
 import { areFriends } from '#server/people/friendships.ts'
+import { AccountStatus } from '#server/people/standing.ts'
 import { showPair } from './showing.ts'
 
 /** Two people who are or were friends, and the spirit (a pet) that they raise together. */
@@ -73,6 +75,11 @@ export const pairTables: Migrations = {
       },
       { key: ['chat'], indexes: { spiritPairsOfFirst: ['firstId'], spiritPairsOfSecond: ['secondId'], spiritPairsByDue: ['dueAt'] } },
     ),
+  'frozen spirits': async db => {
+    await sql`update "spiritPairs" set "frozenSince" = ${Date.now()}, "dueAt" = null where "frozenSince" is null and (
+      exists (select 1 from blocks where "accountId" = "firstId" and "blockedId" = "secondId" or "accountId" = "secondId" and "blockedId" = "firstId")
+      or exists (select 1 from users where id in ("firstId", "secondId") and status != 0))`.execute(db)
+  },
 }
 
 /** The stored pair, updated with the messages since then. */
@@ -110,8 +117,15 @@ type Pairs = SelectQueryBuilder<Tables, 'spiritPairs', SpiritPairRow>
 export async function findPair(db: Reader, accountId: string, peerAccount: string, rules: SpiritRules, now: number): Promise<Pair | undefined> {
   const { key } = p2pChat(accountId, peerAccount)
   const [pair] = await readPairs(db, pairs => pairs.where('chat', '=', key), rules, now)
-  if (pair || !(await areFriends(db, accountId, peerAccount))) return pair
+  if (pair || !(await mayRaiseSpirit(db, accountId, peerAccount))) return pair
   return { ...newPair(accountId, peerAccount, dayStart(now, rules)), spokeToday: [] }
+}
+
+/** Whether the two are friends, neither has blocked the other, and both can use their accounts. */
+export async function mayRaiseSpirit(db: Reader, one: string, other: string): Promise<boolean> {
+  const closed = db.selectFrom('users').select('id').where('id', 'in', [one, other]).where('status', '!=', AccountStatus.normal)
+  const obstacles = await Promise.all([isBlocked(db, one, other), isBlocked(db, other, one), closed.execute().then(({ length }) => length > 0)])
+  return !obstacles.includes(true) && areFriends(db, one, other)
 }
 
 export const pairsOf = (db: Reader, accountId: string, rules: SpiritRules, now: number): Promise<Pair[]> =>

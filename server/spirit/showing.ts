@@ -17,9 +17,13 @@ export function showPair(pair: Pair, accountId: string, config: SpiritConfig, no
   const { firstId, secondId, chatDays, spokeToday } = pair
   const peerAccount = firstId === accountId ? secondId : firstId
   const { TOUCH, PLAY } = actionsToday(pair, accountId, now)
+  const isFrozen = pair.frozenSince !== null
+  const spirit = pair.exp === null ? undefined : showSpirit(pair, pair.exp, config, now)
   return {
     peerAccount,
+    isFrozen,
     mayAdopt: mayAdopt(pair, config, now),
+    comesBack: config.readoptAfterGone && !isFrozen && spirit?.status === 'GONE',
     timeUnit: config.timeUnit,
     chatDays,
     unlockDays: config.unlockDays,
@@ -27,7 +31,7 @@ export function showPair(pair: Pair, accountId: string, config: SpiritConfig, no
     todayPeerSpoke: spokeToday.includes(peerAccount),
     touchRemainToday: Math.max(0, config.touchDailyLimit - TOUCH),
     playRemainToday: Math.max(0, config.playDailyLimit - PLAY),
-    ...(pair.exp === null ? {} : { spirit: showSpirit(pair, pair.exp, config, now) }),
+    spirit,
   }
 }
 

@@ -3,9 +3,8 @@ import type { App } from '#server/core/app.ts'
 import type { Tx } from '#server/core/database.ts'
 import { anyOf } from '#server/core/statement.ts'
 import { p2pChat } from '#server/im/chats.ts'
-import { areFriends } from '#server/people/friendships.ts'
-import { findPair, newPair, pairsOf, readPairs, storePair } from './pairs.ts'
-import { spirits } from './spirits.ts'
+import { findPair, mayRaiseSpirit, newPair, type Pair, pairsOf, readPairs, storePair } from './pairs.ts'
+import { type Spirits, spirits } from './spirits.ts'
 
 /** One person has written to another one. */
 export interface WrittenMessage {
@@ -23,7 +22,7 @@ export async function updateSpirits(tx: Tx, words: readonly WrittenMessage[]): P
   const known = new Set(rows.map(({ chat }) => chat))
   for (const { from, to, at } of words) {
     const pair = newPair(from, to, dayStart(at, config))
-    if (!known.has(pair.chat) && (await areFriends(tx, from, to))) await tx.insertInto('spiritPairs').values(pair).execute()
+    if (!known.has(pair.chat) && (await mayRaiseSpirit(tx, from, to))) await tx.insertInto('spiritPairs').values(pair).execute()
   }
   const pairs = await readPairs(tx, found => found.where('chat', 'in', anyOf(tx, chats)).where('frozenSince', 'is', null), config, tx.now)
   for (const pair of pairs) if (pair.chatDays > 0 || pair.spokeToday.length > 0) await storePair(tx, pair, config)
@@ -45,22 +44,22 @@ export async function sendSilenceNotices({ db, clock }: Pick<App, 'db' | 'clock'
   })
 }
 
-/** Called when a friendship ends. The spirit then stays as it is until the two are friends again. */
-export async function freezePair(tx: Tx, accountId: string, other: string): Promise<void> {
+/** Freezes the spirit of two people while they cannot raise it, and unfreezes it afterwards. */
+export async function updateFreeze(tx: Tx, accountId: string, other: string): Promise<void> {
   const config = spirits.content()
   const pair = await findPair(tx, accountId, other, config, tx.now)
-  if (pair?.frozenSince === null) await storePair(tx, pair, config, { frozenSince: tx.now })
+  if (pair) await freezeOrUnfreeze(tx, pair, config)
 }
 
-export async function unfreezePair(tx: Tx, accountId: string, other: string): Promise<void> {
+/** Like `updateFreeze`, for all spirits of an account. */
+export async function updateFreezes(tx: Tx, accountId: string): Promise<void> {
   const config = spirits.content()
-  const pair = await findPair(tx, accountId, other, config, tx.now)
-  if (pair && pair.frozenSince !== null)
-    await storePair(tx, pair, config, { ...unfreezeBond(pair, config, tx.now), countedUpTo: dayStart(tx.now, config) })
+  for (const pair of await pairsOf(tx, accountId, config, tx.now)) await freezeOrUnfreeze(tx, pair, config)
 }
 
-export async function freezeAll(tx: Tx, accountId: string): Promise<void> {
-  const config = spirits.content()
-  for (const pair of await pairsOf(tx, accountId, config, tx.now))
-    if (pair.frozenSince === null) await storePair(tx, pair, config, { frozenSince: tx.now })
+async function freezeOrUnfreeze(tx: Tx, pair: Pair, config: Spirits): Promise<void> {
+  const { now } = tx
+  const isFrozen = !(await mayRaiseSpirit(tx, pair.firstId, pair.secondId))
+  if (isFrozen === (pair.frozenSince !== null)) return
+  await storePair(tx, pair, config, isFrozen ? { frozenSince: now } : { ...unfreezeBond(pair, config, now), countedUpTo: dayStart(now, config) })
 }

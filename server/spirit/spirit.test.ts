@@ -122,17 +122,39 @@ test('messages stored just before a crash still count after the restart', async 
   await second.close()
 })
 
-test('a spirit does not change while its friendship is ended', async () => {
+test.each<[string, (anna: TestAccount, ben: TestAccount) => Promise<unknown>, (anna: TestAccount, ben: TestAccount) => Promise<unknown>]>([
+  [
+    'their friendship is ended',
+    (anna, ben) => server.app.db.write(tx => endFriendship(tx, ben.id, anna.id)),
+    (anna, ben) => server.app.db.write(tx => makeFriends(tx, anna.id, ben.id)),
+  ],
+  [
+    'one has blocked the other',
+    async (anna, ben) => (await anna.connect()).ask('addUserToBlockList', { accountId: ben.id }),
+    async (anna, ben) => (await anna.connect()).ask('removeUserFromBlockList', { accountId: ben.id }),
+  ],
+  ['one is banned', (_, ben) => server.admin(`ban ${ben.id} 30 spam 广告`), (_, ben) => server.admin(`unban ${ben.id}`)],
+])('while %s, the spirit of two people does not change, and their chat gets no notices about it', async (_, part, reunite) => {
   const [anna, ben] = await friends()
   await talkFor(5, anna, ben)
   await adopt(anna, ben)
-  await server.app.db.write(tx => endFriendship(tx, ben.id, anna.id))
+  await part(anna, ben)
   await server.advance(20 * day)
-  expect(await pairOf(anna, ben)).toMatchObject({ spirit: { status: 'FROZEN' } })
+  expect(await pairOf(anna, ben)).toMatchObject({ isFrozen: true, spirit: { status: 'FROZEN' } })
   expect((await touch(anna, ben)).code).not.toBe(0)
-  await server.app.db.write(tx => makeFriends(tx, anna.id, ben.id))
-  expect(await pairOf(anna, ben)).toMatchObject({ spirit: { status: 'ACTIVE' } })
+  await reunite(anna, ben)
+  expect(await pairOf(anna, ben)).toMatchObject({ isFrozen: false, spirit: { status: 'ACTIVE' } })
   expect(await linesBetween(anna, ben)).toHaveLength(2)
+})
+
+test('a spirit that has left does not come back while one of its friends blocks the other', async () => {
+  const [anna, ben] = await friends()
+  await talkFor(5, anna, ben)
+  await adopt(anna, ben)
+  await server.advance(20 * day)
+  expect(await pairOf(anna, ben)).toMatchObject({ comesBack: true, spirit: { status: 'GONE' } })
+  await (await anna.connect()).ask('addUserToBlockList', { accountId: ben.id })
+  expect(await pairOf(anna, ben)).toMatchObject({ comesBack: false, mayAdopt: false, spirit: { status: 'GONE' } })
 })
 
 test('strangers cannot adopt a spirit, and a blocked friend cannot touch or rename it', async () => {

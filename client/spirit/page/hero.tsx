@@ -22,7 +22,7 @@ interface HeroProps {
 
 /** The large picture of the spirit, or of its egg or its outline. */
 export const Hero = observer(function Hero({ raising, pair, config, titleId }: HeroProps) {
-  const { spirit, chatDays, unlockDays, todayMySpoke: mine, todayPeerSpoke: theirs } = pair
+  const { spirit, comesBack, chatDays, unlockDays, todayMySpoke: mine, todayPeerSpoke: theirs } = pair
   if (!spirit || spirit.status === 'GONE') {
     return (
       <header className={css.hero}>
@@ -30,7 +30,7 @@ export const Hero = observer(function Hero({ raising, pair, config, titleId }: H
           {spirit ? <SpiritOutline look={spirit.look} /> : <Egg progress={chatDays / unlockDays} mine={mine} theirs={theirs} />}
         </div>
         <h2 id={titleId}>{spirit ? t.gone : t.hatching}</h2>
-        <p>{spirit ? config.readoptAfterGone && t.goneAbout : t.hatchingAbout}</p>
+        <p>{spirit ? comesBack && t.goneAbout : t.hatchingAbout}</p>
       </header>
     )
   }

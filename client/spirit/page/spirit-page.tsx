@@ -59,7 +59,7 @@ const Name = ({ pair, spirit: { name, level } }: { pair: SpiritPair; spirit: Cha
 const Cards = observer(function Cards(props: { raising: SpiritModel; pair: SpiritPair; config: SpiritConfig }) {
   const { pair, config } = props
   const { spirit } = pair
-  if (!spirit || spirit.status === 'GONE') return <WaitingCard pair={pair} config={config} />
+  if (!spirit || spirit.status === 'GONE') return <WaitingCard pair={pair} />
   return (
     <>
       <GrowthCard spirit={spirit} pair={pair} config={config} />

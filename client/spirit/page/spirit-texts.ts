@@ -37,6 +37,7 @@ export const t = texts({
     (name: string) => `好友关系解除，${name}已冻结；恢复双向好友后自动解冻`,
     name => `You are no friends any more, so ${name} sleeps. It wakes up when you are friends again.`,
   ],
+  sleepsMeanwhile: [(name: string) => `你们现在不能互聊，${name}已冻结`, name => `You cannot write to each other now, so ${name} sleeps.`],
   today: ['今天', 'today'],
   thisHour: ['当前小时', 'this hour'],
   iSpoke: [(when: string) => `${when}你已发言，等对方也发言即可 +1`, when => `You have written ${when}. It counts when your friend does, too.`],
