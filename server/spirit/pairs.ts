@@ -197,7 +197,7 @@ export async function storePair(tx: Tx, pair: Pair, config: SpiritConfig, change
   return changed
 }
 
-/** Adds a notice to the chat. It does not count as unread, and sends no push notification. */
+/** Adds a notice to the chat. It does not count as unread, sends no push notification, and brings back no deleted chat. */
 async function writeLine(tx: Tx, { firstId, secondId }: SpiritPairRow, line: SpiritNotice, config: SpiritConfig): Promise<void> {
   const [text] = spiritNoticeText(line, config)
   const mark: SpiritMark = { ...line, timeUnit: config.timeUnit }
@@ -208,5 +208,6 @@ async function writeLine(tx: Tx, { firstId, secondId }: SpiritPairRow, line: Spi
     receiverId: secondId,
     text,
     serverExtension: JSON.stringify({ spirit: mark }),
+    listsChat: false,
   })
 }

@@ -4,7 +4,7 @@ import { MessageType } from '#common/im/records.ts'
 import type { SpiritPair } from '#common/spirit/records.ts'
 import { endFriendship, makeFriends } from '#server/friends/friends.ts'
 import { chatWith, textTo } from '#server/im/testing.ts'
-import { newDataDir, startTestServer, TestAccount, type TestServer } from '#server/testing.ts'
+import { newDataDir, startTestServer, TestAccount, type TestDevice, type TestServer } from '#server/testing.ts'
 import { spirits } from './spirits.ts'
 
 let server: TestServer
@@ -155,6 +155,20 @@ test('a spirit that has left does not come back while one of its friends blocks 
   expect(await pairOf(anna, ben)).toMatchObject({ comesBack: true, spirit: { status: 'GONE' } })
   await (await anna.connect()).ask('addUserToBlockList', { accountId: ben.id })
   expect(await pairOf(anna, ben)).toMatchObject({ comesBack: false, mayAdopt: false, spirit: { status: 'GONE' } })
+})
+
+test('a notice about the spirit does not bring back a chat that one friend has deleted from the list', async () => {
+  const [anna, ben] = await friends()
+  await talkFor(5, anna, ben)
+  await adopt(anna, ben)
+  const [annas, bens] = [await anna.connect(), await ben.connect()]
+  await annas.ask('deleteConversation', { conversationId: chatWith(anna, ben).conversationId, clearMessage: false })
+  await server.advance(8 * day)
+  const lastLinesOf = async (device: TestDevice) =>
+    (await device.ask('getConversationList', { offset: 0, limit: 10 })).conversations.map(({ lastMessage }) => lastMessage?.text)
+  expect(await lastLinesOf(bens)).toEqual(['你们已经 7 天没有互聊，宠物开始衰退了'])
+  expect(await lastLinesOf(annas)).toEqual([])
+  expect(await linesBetween(anna, ben)).toHaveLength(3)
 })
 
 test('strangers cannot adopt a spirit, and a blocked friend cannot touch or rename it', async () => {
