@@ -22,15 +22,15 @@ interface HeroProps {
 
 /** The large picture of the spirit, or of its egg or its outline. */
 export const Hero = observer(function Hero({ raising, pair, config, titleId }: HeroProps) {
-  const { spirit, comesBack, chatDays, unlockDays, todayMySpoke: mine, todayPeerSpoke: theirs } = pair
+  const { spirit, isFrozen, mayAdopt, comesBack, chatDays, unlockDays, todayMySpoke: mine, todayPeerSpoke: theirs } = pair
   if (!spirit || spirit.status === 'GONE') {
     return (
       <header className={css.hero}>
         <div className={css.halo} data-state={spirit && 'GONE'}>
           {spirit ? <SpiritOutline look={spirit.look} /> : <Egg progress={chatDays / unlockDays} mine={mine} theirs={theirs} />}
         </div>
-        <h2 id={titleId}>{spirit ? t.gone : t.hatching}</h2>
-        <p>{spirit ? comesBack && t.goneAbout : t.hatchingAbout}</p>
+        <h2 id={titleId}>{spirit ? t.gone : mayAdopt ? t.title : t.hatching}</h2>
+        <p>{spirit ? comesBack && t.goneAbout : !mayAdopt && !isFrozen && t.hatchingAbout}</p>
       </header>
     )
   }
