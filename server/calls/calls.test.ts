@@ -5,6 +5,7 @@ import { serviceAccounts } from '#common/accounts.ts'
 import { CallEnd, callLimits } from '#common/calls.ts'
 import { day } from '#common/durations.ts'
 import { ImCode } from '#common/im/codes.ts'
+import { endSessions } from '#server/core/sessions.ts'
 import { chatIn, chatWith } from '#server/im/testing.ts'
 import { startTestServer, TestAccount, type TestDevice, type TestServer } from '#server/testing.ts'
 
@@ -121,6 +122,12 @@ test.each<[string, () => Promise<Scene>, (scene: Scene) => Promise<unknown>, (ke
     ])
   },
 )
+
+test('when another phone signs somebody out, the call ends at once for the other person', async () => {
+  const { ben, annas, callId } = await talk()
+  await server.app.db.write(tx => endSessions(tx, ben.id, () => true, 'otherDevice'))
+  expect(await annas.next('onCallEnd')).toEqual({ callId, reason: CallEnd.beHangUp })
+})
 
 const invitation = (by: TestDevice, ...called: TestAccount[]) => ({
   ...from(by, randomUUID()),

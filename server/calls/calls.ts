@@ -2,7 +2,9 @@ import { isPerson } from '#common/accounts.ts'
 import { type Call, CallEnd, callLimits } from '#common/calls.ts'
 import { ImCode } from '#common/im/codes.ts'
 import { refusals } from '#common/refusals.ts'
-import type { Reader, Tx } from '#server/core/database.ts'
+import type { App } from '#server/core/app.ts'
+import type { Database, Reader, Tx } from '#server/core/database.ts'
+import type { Device } from '#server/core/devices.ts'
 import type { OperationCall } from '#server/core/operations.ts'
 import { badArgument, refuse } from '#server/core/refusal.ts'
 import type { Settings } from '#server/core/settings.ts'
@@ -84,8 +86,7 @@ export async function acceptCall({ app, db, account, device, args }: OperationCa
     tx.afterCommit(() => app.devices.change(device, { callId }))
     const call = await changeCall(tx, callId, stored => {
       const member = requireMember(stored, account)
-      if (member.state === 'joined' && member.device !== args.device)
-        refuse(['其他端已经接听', 'The other client has answered the call'], ImCode.callTakenElsewhere)
+      if (!belongsTo(member, args.device)) refuse(['其他端已经接听', 'The other client has answered the call'], ImCode.callTakenElsewhere)
       join(stored, member, args.device, tx.now)
       if (stored.teamId || !canConnectDirectly(app.settings)) stored.forwarder ??= app.serverBus.ownName
     })
@@ -93,13 +94,23 @@ export async function acceptCall({ app, db, account, device, args }: OperationCa
   })
 }
 
-export async function hangUp({ db, account, device, args }: OperationCall<'callHangup'>): Promise<void> {
-  const end = (tx: Tx) => (call: StoredCall) => {
+export function hangUp({ db, account, device, args }: OperationCall<'callHangup'>): Promise<void> {
+  return hangUpFor(db, args.callId, account, member => belongsTo(member, args.device), device)
+}
+
+/** Hangs up for a device that another one has signed out: its user cannot do so any more. */
+export async function hangUpSignedOut({ db, log }: App, { session, callId }: Device): Promise<void> {
+  if (!callId) return
+  const hungUp = hangUpFor(db, callId, session.accountId, ({ state }) => state === 'joined')
+  await hungUp.catch(error => log.warn({ err: error }, 'the call of a signed-out device goes on'))
+}
+
+async function hangUpFor(db: Database, callId: string, account: string, mayHangUp: (member: MemberRow) => boolean, by?: Device): Promise<void> {
+  const end = (now: number) => (call: StoredCall) => {
     const member = call.members.find(({ accountId }) => accountId === account)
-    const isHere = member?.state === 'joined' ? member.device === args.device : member?.state === 'invited'
-    if (member && isHere) leave(call, member, endOfHangup(call, member), tx.now)
+    if (member && mayHangUp(member)) leave(call, member, endOfHangup(call, member), now)
   }
-  await queueCallChange(db, tx => changeCall(tx, args.callId, end(tx), device))
+  await queueCallChange(db, tx => changeCall(tx, callId, end(tx.now), by))
 }
 
 export async function getCall({ db, account }: OperationCall<'getCall'>): Promise<Call | null> {
@@ -135,6 +146,9 @@ export async function setMedia({ db, account, args: { callId, microphone, camera
     }),
   )
 }
+
+/** Whether the call rings on the device, or goes on there. */
+const belongsTo = ({ state, device }: MemberRow, name: string): boolean => state === 'invited' || (state === 'joined' && device === name)
 
 /** Whether browsers in different networks can connect directly. They need a STUN or TURN server for that. */
 const canConnectDirectly = ({ stunUrl, turn }: Settings): boolean => stunUrl !== undefined || turn !== undefined
