@@ -30,7 +30,7 @@ beforeEach(() => {
   im = fakeIm()
   session.accountId = 'me'
   const track = { kind: 'audio', enabled: true, stop: vi.fn() }
-  Object.assign(navigator, { mediaDevices: { getUserMedia: async () => ({ getTracks: () => [track] }) } })
+  Object.assign(navigator, { mediaDevices: { getUserMedia: async () => ({ getTracks: () => [track] }), enumerateDevices: async () => [] } })
 })
 
 test('when placing a call fails, the other phone is told to stop ringing, even if only the reply was lost', async () => {
@@ -57,13 +57,22 @@ test.each([
   calls.hangUp()
 })
 
-test('when two people call each other at the same moment, the second one gets the call of the first', async () => {
+test('when a third person calls at the same moment, that call rings', async () => {
   im.answers.callInvite = { code: ImCode.inCall }
   im.answers.getCall = { data: callWithMe({ state: 'invited' }) }
   const calls = new Calls(im)
-  expect(await calls.call(CallType.audio, ['ben'])).toBe(false)
+  expect(await calls.call(CallType.audio, ['carl'])).toBe(false)
   await vi.waitFor(() => expect(calls.current).toMatchObject({ callId: '17', status: 'incoming' }))
   calls.hangUp()
+})
+
+test('when two people call each other at the same moment, the second one joins the call of the first, with its kind of media', async () => {
+  im.answers.callInvite = { data: { ...callWithMe({}), seconds: 0, version: 2 } }
+  const calls = new Calls(im)
+  expect(await calls.call(CallType.video, ['ben'])).toBe(true)
+  expect(calls.current).toMatchObject({ callId: '17', status: 'connected', own: { cameraOn: false } })
+  calls.hangUp()
+  expect(hungUp()).toEqual(['17'])
 })
 
 test('a tap shows the call at once; hanging up before the microphone has opened lets no phone ring', async () => {

@@ -55,6 +55,8 @@ export class Calls {
     )
     const isWanted = this.findCurrent(callId) !== undefined
     if (call && isWanted) {
+      // If the other person has called at the same moment, this is their call, and perhaps one without pictures.
+      if (call.callType !== callType) void planned.own.setCamera(false)
       planned.follow(call)
       const { state, end = CallEnd.normal } = planned.me
       if (state === 'left') this.end(callId, end)
@@ -62,8 +64,8 @@ export class Calls {
     }
     if (isWanted) this.leave()
     // Other phones may ring all the same, if only the reply was lost, or the user has hung up before it arrived.
-    this.tellLeft(callId)
-    // If the other person has called at the same moment, that call now rings here.
+    this.tellLeft(call?.callId ?? callId)
+    // Somebody else may have called at the same moment. That call now rings here.
     void this.catchUp()
     return false
   }

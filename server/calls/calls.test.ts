@@ -155,6 +155,17 @@ test.each<[string, (scene: Scene, carl: TestAccount) => Promise<unknown>, CallEn
   expect(scene.bens.events.filter(({ data }) => JSON.stringify(data).includes('"callId"') && JSON.stringify(data).includes(carl.id))).toEqual([])
 })
 
+test('two people who call each other at the same moment are connected', async () => {
+  const [anna, ben] = [await server.account(vip()), await server.account(vip())]
+  const [annas, bens] = [await anna.connect(), await ben.connect()]
+  const answers = await Promise.all([annas.ask('callInvite', invitation(annas, ben)), bens.ask('callInvite', invitation(bens, anna))])
+  const { callId } = answers[0]
+  expect(answers[1].callId).toBe(callId)
+  for (const device of [annas, bens]) {
+    expect(await device.request('callResume', from(device, callId))).toMatchObject({ data: { members: [{ state: 'joined' }, { state: 'joined' }] } })
+  }
+})
+
 test('only VIPs can call, and only people who accept calls from them', async () => {
   const [anna, ben, poor] = [await server.account(vip()), await server.account(), await server.account()]
   const [annas, bens] = [await anna.connect(), await ben.connect()]

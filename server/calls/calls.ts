@@ -17,13 +17,16 @@ import { beginCall, changeCall, queueCallChange } from './changes.ts'
 import { endOfHangup, join, leave, refuseEnded } from './rules.ts'
 import { callOf, findCall, type MemberRow, type StoredCall, showCall } from './tables.ts'
 
-export async function inviteToCall({ app, db, account, device, args }: OperationCall<'callInvite'>): Promise<Call> {
+export async function inviteToCall(operation: OperationCall<'callInvite'>): Promise<Call> {
+  const { app, db, account, device, args } = operation
   const { callId, callType, teamId, device: ownDevice } = args
   const accountIds = [...new Set(args.accountIds)]
   if (accountIds.includes(account) || (!teamId && accountIds.length > 1)) refuse(badArgument('accountIds'), ImCode.badArgument)
   if (accountIds.length >= callLimits.people) refuse(['群呼人数已达上限', 'Group call is full'], ImCode.teamFull)
   app.limits.takeApproach(account, accountIds.length)
   return queueCallChange(db, async tx => {
+    const opposite = teamId ? undefined : await findOppositeCall(tx, account, args)
+    if (opposite) return joinCall(tx, operation, opposite)
     tx.afterCommit(() => app.devices.change(device, { callId }))
     const known = await findCall(tx, callId)
     if (known) return known.callerId === account ? showCall(known, tx.now) : refuse(badArgument('callId'), ImCode.badArgument)
@@ -54,6 +57,14 @@ export async function inviteToCall({ app, db, account, device, args }: Operation
   })
 }
 
+/** Finds the call from the person whom the account is calling: if both call at the same moment, they share the first call. */
+async function findOppositeCall(tx: Tx, account: string, { accountIds, device }: OperationCall<'callInvite'>['args']): Promise<string | undefined> {
+  const current = await callOf(tx, account)
+  const call = current && (await findCall(tx, current))
+  if (!call || call.teamId || call.callerId !== accountIds[0]) return undefined
+  return call.members.some(member => member.accountId === account && belongsTo(member, device)) ? call.id : undefined
+}
+
 async function requireMayCall(tx: Tx, account: string, accountIds: readonly string[], teamId: string | undefined): Promise<void> {
   if (!(await findBenefit(tx, account, 'calls', tx.now)))
     refuse(['开通VIP会员即可使用音视频通话功能', 'With VIP you can make audio and video calls'], ImCode.forbidden)
@@ -80,18 +91,19 @@ async function endWithoutRinging(tx: Reader, caller: string, accountId: string):
   return other === undefined ? undefined : CallEnd.busy
 }
 
-export async function acceptCall({ app, db, account, device, args }: OperationCall<'callAccept'>): Promise<Call> {
-  const { callId } = args
-  return queueCallChange(db, async tx => {
-    tx.afterCommit(() => app.devices.change(device, { callId }))
-    const call = await changeCall(tx, callId, stored => {
-      const member = requireMember(stored, account)
-      if (!belongsTo(member, args.device)) refuse(['其他端已经接听', 'The other client has answered the call'], ImCode.callTakenElsewhere)
-      join(stored, member, args.device, tx.now)
-      if (stored.teamId || !canConnectDirectly(app.settings)) stored.forwarder ??= app.serverBus.ownName
-    })
-    return call ? showCall(call, tx.now) : refuseEnded()
+export function acceptCall(operation: OperationCall<'callAccept'>): Promise<Call> {
+  return queueCallChange(operation.db, tx => joinCall(tx, operation, operation.args.callId))
+}
+
+async function joinCall(tx: Tx, { app, account, device, args }: OperationCall<'callAccept' | 'callInvite'>, callId: string): Promise<Call> {
+  tx.afterCommit(() => app.devices.change(device, { callId }))
+  const call = await changeCall(tx, callId, stored => {
+    const member = requireMember(stored, account)
+    if (!belongsTo(member, args.device)) refuse(['其他端已经接听', 'The other client has answered the call'], ImCode.callTakenElsewhere)
+    join(stored, member, args.device, tx.now)
+    if (stored.teamId || !canConnectDirectly(app.settings)) stored.forwarder ??= app.serverBus.ownName
   })
+  return call ? showCall(call, tx.now) : refuseEnded()
 }
 
 export function hangUp({ db, account, device, args }: OperationCall<'callHangup'>): Promise<void> {
