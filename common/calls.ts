@@ -49,6 +49,8 @@ export interface CallMember {
   state: 'invited' | 'joined' | 'left'
   /** Why the member has left, or has not joined. */
   end?: CallEnd
+  /** The member's device has lost the connection, and may still return. */
+  isLost?: true
   microphone: boolean
   camera: boolean
 }

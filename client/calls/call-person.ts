@@ -10,6 +10,8 @@ export class CallPerson {
   state: CallMember['state'] = 'invited'
   /** Why the person has left, or did not join. */
   end: CallEnd | undefined
+  /** Their device has lost the connection. */
+  isLost = false
   microphoneOn = false
   cameraOn = false
   isSpeaking = false

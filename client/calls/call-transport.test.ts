@@ -4,23 +4,25 @@ import { CallTransport } from './call-transport.ts'
 import type { OwnMedia } from './own-media.ts'
 
 class FakePeer {
-  /** Whether data arrives from the other browser. */
-  static isFlowing = false
+  /** Whether data arrives. `relay`: only over the connection to the relay. */
+  static isFlowing: boolean | 'relay' = false
   /** Seconds until a new connection works. */
   static standsAfter = 0
   #arrived = 0
   readonly #madeAt = performance.now()
   localDescription = { type: 'offer', sdp: 'v=0' }
-  remoteDescription: unknown
+  remoteDescription: RTCSessionDescriptionInit | undefined
   addTransceiver() {}
   getTransceivers = () => []
-  getReceivers = () => [this]
+  getReceivers = () => Array(5).fill(this)
+  getSenders = () => []
   async getStats() {
-    if (FakePeer.isFlowing && performance.now() - this.#madeAt >= FakePeer.standsAfter * 1000) this.#arrived++
+    const isConnected = FakePeer.isFlowing === 'relay' ? this.remoteDescription?.type === 'offer' : FakePeer.isFlowing
+    if (isConnected && performance.now() - this.#madeAt >= FakePeer.standsAfter * 1000) this.#arrived++
     return new Map([['way', { bytesReceived: this.#arrived }]])
   }
   async setLocalDescription() {}
-  async setRemoteDescription(description: unknown) {
+  async setRemoteDescription(description: RTCSessionDescriptionInit) {
     this.remoteDescription = description
   }
   close() {}
@@ -40,6 +42,7 @@ async function talk(forwarder?: string) {
   const asked: string[] = []
   const heard: unknown[] = []
   const setFlowing = vi.fn()
+  const ben = { isLost: false }
   const call = vi.fn(async (operation: string, { signal, message }: { signal?: CallSignal; message?: ToForwarder }) => {
     if (operation !== 'callSignal') asked.push(message?.is ?? operation)
     if (signal && 'description' in signal) ways.onPeerSignal({ attempt: signal.attempt, description: { type: 'answer', sdp: 'v=0' } })
@@ -51,7 +54,7 @@ async function talk(forwarder?: string) {
     im: { call: call as never },
     receive: (_, voice) => heard.push(voice),
     setFlowing,
-    peer: { peerId: 'ben', isCaller: true, iceServers: Promise.resolve([]) },
+    peer: { peerId: 'ben', isCaller: true, iceServers: Promise.resolve([]), isLost: () => ben.isLost },
   })
   ways.follow(forwarder)
   /** Lets the seconds pass, and returns the requests to the service meanwhile. */
@@ -59,7 +62,7 @@ async function talk(forwarder?: string) {
     await vi.advanceTimersByTimeAsync(seconds * 1000)
     return asked.splice(0)
   }
-  return { ways, askedWithin, heard, setFlowing }
+  return { ways, askedWithin, heard, setFlowing, ben }
 }
 
 test('an available relay carries the call until the direct connection works, and again when it breaks', async () => {
@@ -92,6 +95,23 @@ test('after a reload while the relay is still in use, the other person is heard 
   expect(before).toBeInstanceOf(FakePeer)
   expect(heard.at(-1)).toBeInstanceOf(FakePeer)
   expect(heard.at(-1)).not.toBe(before)
+  ways.close()
+})
+
+test('through the relay, the call only flows while the other person is connected to it, and not lost', async () => {
+  const { ways, askedWithin, setFlowing, ben } = await talk('here')
+  FakePeer.isFlowing = 'relay'
+  const flowsAfter = async (change: () => void) => {
+    change()
+    await askedWithin(1)
+    return setFlowing.mock.lastCall?.[0]
+  }
+  const seat = (accountId: string) => ways.onForwarderMessage({ is: 'seats', seats: [accountId ? { accountId, picture: false } : null] })
+  expect(await flowsAfter(() => ways.onForwarderMessage({ is: 'offer', sdp: 'v=0' }))).toBe(false)
+  expect(await flowsAfter(() => seat('ben'))).toBe(true)
+  expect(await flowsAfter(() => (ben.isLost = true))).toBe(false)
+  expect(await flowsAfter(() => (ben.isLost = false))).toBe(true)
+  expect(await flowsAfter(() => seat(''))).toBe(false)
   ways.close()
 })
 

@@ -9,7 +9,7 @@ interface TransportOptions extends ConnectionOwner {
   readonly callId: string
   readonly im: Pick<Im, 'call'>
   /** The other person in a call between two. Missing in teams, whose calls always go through the relay. */
-  readonly peer?: { peerId: string; isCaller: boolean; iceServers: Promise<IceServer[]> }
+  readonly peer?: { peerId: string; isCaller: boolean; iceServers: Promise<IceServer[]>; isLost(): boolean }
 }
 
 /** Milliseconds. The relay continues for this long after the direct connection works, until the other browser has noticed. */
@@ -90,7 +90,7 @@ export class CallTransport implements Connection {
   }
 
   private switchForwarder(helper: string | undefined): void {
-    const { own, callId, im, receive, setFlowing } = this.call
+    const { own, callId, im, peer, receive, setFlowing } = this.call
     this.#forwarded?.close()
     this.#usedForwarder = helper
     this.#isPeerForwarded = false
@@ -99,11 +99,12 @@ export class CallTransport implements Connection {
         ? undefined
         : new ForwardedConnection({
             own,
-            receive: (...received) => {
-              this.#isPeerForwarded = true
-              if (!this.#directSince) receive(...received)
+            receive: (accountId, voice, picture) => {
+              this.#isPeerForwarded = voice !== undefined
+              if (!this.#directSince) receive(accountId, voice, picture)
             },
-            setFlowing: isFlowing => this.#directSince || setFlowing(isFlowing),
+            // The relay itself also sends data, which says nothing about the other person.
+            setFlowing: isFlowing => this.#directSince || setFlowing(isFlowing && (!peer || (this.#isPeerForwarded && !peer.isLost()))),
             send: message => void im.call('callForwarder', { callId, message }),
             giveUp: () => void im.call('callForward', { callId, insteadOf: helper }),
           })

@@ -123,10 +123,10 @@ export class OngoingCall {
     if (this.isPlaced) void this.iceServers()
     if (record.seconds !== undefined) this.#answeredAt = performance.now() - record.seconds * 1000
     this.updateDuration()
-    for (const { accountId, state, end, microphone, camera } of record.members) {
+    for (const { accountId, state, end, isLost = false, microphone, camera } of record.members) {
       const person = this.person(accountId)
       if (state === 'left' && person.state !== 'left') this.showNoAnswer(accountId, end)
-      Object.assign(person, { state, end })
+      Object.assign(person, { state, end, isLost })
       if (person.isMe) continue
       Object.assign(person, { microphoneOn: microphone, cameraOn: camera })
       if (state !== 'joined') person.leave()
@@ -170,7 +170,7 @@ export class OngoingCall {
       im: this.#im,
       receive: (accountId, voice, picture) => this.receive(accountId, voice, picture),
       setFlowing: isFlowing => this.setFlowing(isFlowing),
-      peer: this.teamId ? undefined : { peerId: peer.accountId, isCaller: this.isCaller, iceServers: this.iceServers() },
+      peer: this.teamId ? undefined : { peerId: peer.accountId, isCaller: this.isCaller, iceServers: this.iceServers(), isLost: () => peer.isLost },
     })
     this.#transport.follow(forwarder)
   }

@@ -2,7 +2,7 @@ import { createHmac, randomUUID } from 'node:crypto'
 import { sql } from 'kysely'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { serviceAccounts } from '#common/accounts.ts'
-import { CallEnd, callLimits } from '#common/calls.ts'
+import { type Call, CallEnd, callLimits } from '#common/calls.ts'
 import { day } from '#common/durations.ts'
 import { ImCode } from '#common/im/codes.ts'
 import { endSessions } from '#server/core/sessions.ts'
@@ -122,6 +122,19 @@ test.each<[string, () => Promise<Scene>, (scene: Scene) => Promise<unknown>, (ke
     ])
   },
 )
+
+test('while the device of one person cannot be reached, the other one is told', async () => {
+  const { ben, annas, bens, callId } = await talk()
+  const isBenLost = async () => {
+    await server.advance(1000)
+    const told = annas.events.findLast(({ event }) => event === 'onCallChanged')?.data as { call: Call } | undefined
+    return told?.call.members[1]?.isLost
+  }
+  bens.close()
+  await expect.poll(isBenLost).toBe(true)
+  await (await ben.connect()).ask('callResume', from(bens, callId))
+  await expect.poll(isBenLost).toBeUndefined()
+})
 
 test('when another phone signs somebody out, the call ends at once for the other person', async () => {
   const { ben, annas, callId } = await talk()

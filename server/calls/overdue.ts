@@ -3,6 +3,7 @@ import type { App } from '#server/core/app.ts'
 import type { Database } from '#server/core/database.ts'
 import { changeCall, queueCallChange } from './changes.ts'
 import { leave } from './rules.ts'
+import type { MemberRow, StoredCall } from './tables.ts'
 
 const keptFor = 3600_000
 /** Milliseconds without any data. Outside of calls, this takes more time. */
@@ -44,17 +45,27 @@ function lostSince({ devices }: App, { accountId, callId, lostAt }: Waiting, now
   return silent > lostAfter ? now - silent : 0
 }
 
-async function removeMember(db: Database, { callId, accountId, state }: Waiting): Promise<void> {
+const removeMember = (db: Database, waiting: Waiting) =>
+  changeMember(db, waiting, (call, member, now) => leave(call, member, member.state === 'invited' ? CallEnd.timeOut : CallEnd.disconnected, now))
+
+/** Also tells the other members, who hear nothing from the device meanwhile. */
+const setLost = (db: Database, waiting: Waiting, lostAt: number) =>
+  changeMember(db, waiting, (_, member) => {
+    member.lostAt = lostAt
+  })
+
+/** Changes a member, unless their state is another one by now. */
+async function changeMember(
+  db: Database,
+  { callId, accountId, state }: Waiting,
+  change: (call: StoredCall, member: MemberRow, now: number) => void,
+): Promise<void> {
   await queueCallChange(db, tx =>
     changeCall(tx, callId, call => {
       const member = call.members.find(other => other.accountId === accountId)
-      if (member?.state === state) leave(call, member, state === 'invited' ? CallEnd.timeOut : CallEnd.disconnected, tx.now)
+      if (member?.state === state) change(call, member, tx.now)
     }),
   )
-}
-
-async function setLost(db: Database, { callId, accountId }: Waiting, lostAt: number): Promise<void> {
-  await db.write(tx => tx.updateTable('callMembers').set({ lostAt }).where('callId', '=', callId).where('accountId', '=', accountId).execute())
 }
 
 export async function forgetEnded(db: Database): Promise<void> {

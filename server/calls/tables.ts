@@ -116,10 +116,11 @@ export function showCall(call: StoredCall, now: number): Call {
     callType,
     callerId,
     ...(teamId === null ? {} : { teamId }),
-    members: call.members.map(({ accountId, state, end, microphone, camera }) => ({
+    members: call.members.map(({ accountId, state, end, lostAt, microphone, camera }) => ({
       accountId,
       state,
       ...(end === null ? {} : { end }),
+      ...(state === 'joined' && lostAt > 0 ? { isLost: true } : {}),
       microphone: microphone === 1,
       camera: camera === 1,
     })),

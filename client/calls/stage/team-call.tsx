@@ -2,6 +2,7 @@ import { AudioLines, Mic, MicOff, PhoneOff, SwitchCamera, Video, VideoOff, Volum
 import { observer } from 'mobx-react-lite'
 import type { CSSProperties } from 'react'
 import type { CallPerson } from '#client/calls/call-person.ts'
+import { imTexts } from '#im/failure-text.ts'
 import { people } from '#im/people/people.ts'
 import { PersonAvatar } from '#im/people/person-avatar.tsx'
 import type { CallProps } from './call-page.tsx'
@@ -60,7 +61,7 @@ interface PersonTileProps extends CallProps {
 }
 
 const PersonTile = observer(function PersonTile({ call, person, tile, height, isLarge, onTap }: PersonTileProps) {
-  const { accountId, state, isMe, isSpeaking, cameraOn } = person
+  const { accountId, state, isLost, isMe, isSpeaking, cameraOn } = person
   const name = people.nameOf(accountId)
   return (
     <div className={tileCss.tile} style={inPercent(tile, height)} data-speaking={isSpeaking || undefined}>
@@ -68,8 +69,8 @@ const PersonTile = observer(function PersonTile({ call, person, tile, height, is
         <Portrait call={call} person={person}>
           <PersonAvatar accountId={accountId} size={tile.width} />
         </Portrait>
-        {state === 'invited' && (
-          <span className={tileCss.waiting} role="img" aria-label={t.waiting}>
+        {(state === 'invited' || isLost) && (
+          <span className={tileCss.waiting} role="img" aria-label={isLost ? imTexts.connecting : t.waiting}>
             <i />
             <i />
             <i />
