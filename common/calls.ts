@@ -34,6 +34,7 @@ export interface Call {
   callerId: string
   /** Missing for calls between two people. */
   teamId?: string
+  teamName?: string
   /** The caller first. */
   members: CallMember[]
   /** Time since the first member answered. Missing before that. */

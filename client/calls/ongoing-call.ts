@@ -70,6 +70,10 @@ export class OngoingCall {
     return this.record.teamId
   }
 
+  get teamName(): string | undefined {
+    return this.record.teamName
+  }
+
   /** Whether the service knows the call. Until then, no phone rings. */
   get isPlaced(): boolean {
     return this.record.version > 0

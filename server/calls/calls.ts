@@ -12,6 +12,7 @@ import { requireMayWrite } from '#server/im/sending.ts'
 import { isBlocked } from '#server/people/blocks.ts'
 import { findMember, refuseBanned } from '#server/people/membership.ts'
 import { AccountStatus, findBenefit } from '#server/people/standing.ts'
+import { requireTeam } from '#server/teams/rights.ts'
 import { privacyOf } from '#server/users/privacy.ts'
 import { beginCall, changeCall, queueCallChange } from './changes.ts'
 import { endOfHangup, join, leave, refuseEnded } from './rules.ts'
@@ -31,6 +32,7 @@ export async function inviteToCall(operation: OperationCall<'callInvite'>): Prom
     const known = await findCall(tx, callId)
     if (known) return known.callerId === account ? showCall(known, tx.now) : refuse(badArgument('callId'), ImCode.badArgument)
     await requireMayCall(tx, account, accountIds, teamId)
+    const team = teamId ? await requireTeam(tx, teamId) : undefined
     const member = (accountId: string, position: number): MemberRow => {
       return { callId, accountId, position, state: 'invited', device: '', end: null, microphone: 0, camera: 0, lostAt: 0 }
     }
@@ -40,7 +42,8 @@ export async function inviteToCall(operation: OperationCall<'callInvite'>): Prom
       id: callId,
       callType,
       callerId: account,
-      teamId: teamId ?? null,
+      teamId: team?.id ?? null,
+      teamName: team?.name ?? null,
       version: 1,
       startedAt: tx.now,
       connectedAt: 0,

@@ -1,12 +1,13 @@
 import type { Call, CallEnd, CallMember, CallType } from '#common/calls.ts'
 import type { Reader, Tx } from '#server/core/database.ts'
-import { createTable, type Migrations } from '#server/core/tables.ts'
+import { addColumns, createTable, type Migrations } from '#server/core/tables.ts'
 
 interface CallRow {
   id: string
   callType: CallType
   callerId: string
   teamId: string | null
+  teamName: string | null
   version: number
   startedAt: number
   /** When the first person answered. 0 before that. */
@@ -72,6 +73,7 @@ export const callTables: Migrations = {
       { key: ['callId', 'accountId'], indexes: { callMembersByAccount: ['accountId'], callMembersByState: ['state'] } },
     )
   },
+  'names of teams in calls': db => addColumns(db, 'calls', { teamName: 'text?' }),
 }
 
 export interface StoredCall extends CallRow {
@@ -110,12 +112,12 @@ export async function updateCall(tx: Tx, { id, members, ...call }: StoredCall): 
 }
 
 export function showCall(call: StoredCall, now: number): Call {
-  const { id: callId, callType, callerId, teamId, forwarder, connectedAt, version } = call
+  const { id: callId, callType, callerId, teamId, teamName, forwarder, connectedAt, version } = call
   return {
     callId,
     callType,
     callerId,
-    ...(teamId === null ? {} : { teamId }),
+    ...(teamId === null ? {} : { teamId, teamName: teamName ?? undefined }),
     members: call.members.map(({ accountId, state, end, lostAt, microphone, camera }) => ({
       accountId,
       state,

@@ -165,6 +165,10 @@ test('a device rings for a call while the app is closed, and gets a notification
   await expect.poll(() => browser.received.slice(1)).toMatchObject([{ tag: `call ${callId}`, call: 'over' }])
   await server.advance(1000)
   await expect.poll(() => browser.received.slice(2)).toMatchObject([{ title: '小安', body: '[视频通话]' }])
+
+  const teamId = await server.team(anna, { members: [ben] })
+  await annas.ask('callInvite', { callId: randomUUID(), device: 'phone', callType: 1, accountIds: [ben.id], teamId })
+  await expect.poll(() => browser.received.slice(3)).toMatchObject([{ title: '小安', body: '邀请你加入群呼\n球友' }])
 })
 
 test('a device that has turned off ringing gets no notifications about calls', async () => {

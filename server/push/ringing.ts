@@ -37,7 +37,7 @@ async function pushCall(app: App, accountId: string, call: StoredCall, what: 'ri
     .where('rings', '=', 1)
     .execute()
   if (devices.length === 0) return
-  const { id, callType, callerId, teamId } = call
+  const { id, callType, callerId, teamId, teamName } = call
   const [caller, dnd, unread] = await Promise.all([nameFor(read, accountId, callerId), dndConfigOf(read, accountId), countUnread(read, accountId)])
   const tag = `call ${id}`
   const says = teamId ? t.team : callType === CallType.video ? t.video : t.audio
@@ -46,7 +46,7 @@ async function pushCall(app: App, accountId: string, call: StoredCall, what: 'ri
     const { language } = device
     const notice: Notice = {
       title: dnd.showDetail ? caller : inLanguage(t.somebody, language),
-      body: what === 'over' ? inLanguage(t.over, language) : dnd.showDetail ? inLanguage(says, language) : '',
+      body: what === 'over' ? inLanguage(t.over, language) : dnd.showDetail ? [inLanguage(says, language), teamName].filter(Boolean).join('\n') : '',
       tag,
       target: teamId ? { sessionType: 'team', sessionId: teamId } : { sessionType: 'p2p', sessionId: callerId },
       unread,

@@ -5,7 +5,7 @@ import { PersonAvatar } from '#im/people/person-avatar.tsx'
 import { Answer } from './answer.tsx'
 import type { CallProps } from './call-page.tsx'
 import css from './team-invitation.module.css'
-import { t } from './texts.ts'
+import { callTitle, t } from './texts.ts'
 
 /** The page of an incoming team call. */
 export const TeamInvitation = observer(function TeamInvitation({ call, shown }: CallProps) {
@@ -20,7 +20,7 @@ export const TeamInvitation = observer(function TeamInvitation({ call, shown }: 
       <div className={css.who}>
         <PersonAvatar accountId={callerId} size={124} />
         <h1>{people.nameOf(callerId)}</h1>
-        <p>{t.invitesToTeamCall}</p>
+        <p>{callTitle(call)}</p>
         {others.length > 0 && (
           <section>
             {t.othersInCall(others.length)}

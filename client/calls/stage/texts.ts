@@ -37,8 +37,8 @@ export const t = texts({
   mayNotAnswer: ['新通话呼入，但因权限不足，无法接听。请确认摄像头/麦克风权限已开启。', 'insufficient permissions'],
 })
 
-/** The kind of call, shown below the caller's name. */
-export function callTitle({ teamId, callType }: Pick<OngoingCall, 'teamId' | 'callType'>): string {
-  if (teamId) return t.invitesToTeamCall
+/** The kind of call, shown below the caller's name. The name of a team follows on a line of its own. */
+export function callTitle({ teamId, teamName, callType }: Pick<OngoingCall, 'teamId' | 'teamName' | 'callType'>): string {
+  if (teamId) return [t.invitesToTeamCall, teamName].filter(Boolean).join('\n')
   return callType === CallType.video ? t.videoCall : t.voiceCall
 }
