@@ -74,6 +74,16 @@ test('offline, the app retries with growing delays, and requests succeed after t
   expect(await inTime).toMatchObject({ code: 0, data: 'getFriendList' })
 })
 
+test('while a message waits, no two attempts to connect are more than three seconds apart', async () => {
+  service.isOffline = true
+  connection.open()
+  await vi.advanceTimersByTimeAsync(60_000)
+  const before = service.sockets.length
+  void connection.ready()
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(service.sockets.length - before).toBeGreaterThanOrEqual(10)
+})
+
 test('a compressed frame is handled before later frames, although unpacking takes longer', async () => {
   vi.useRealTimers()
   connection.open()
