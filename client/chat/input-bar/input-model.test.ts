@@ -20,7 +20,7 @@ class FakeChat {
 function setUp(draft = '') {
   const chat = new FakeChat()
   const kept = { title: '', text: draft, mentions: {} }
-  const drafts = { of: () => ({ ...kept }), keep: (_: string, draft: object) => void Object.assign(kept, draft) }
+  const drafts = { of: () => ({ ...kept }), keep: (_: string, draft: object) => void Object.assign(kept, draft), keepUntilListed: async () => {} }
   const open = () => new InputModel(chat.session, chat, chat, drafts)
   return { chat, kept, open, input: open() }
 }

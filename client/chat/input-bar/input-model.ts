@@ -29,7 +29,7 @@ export interface InputContent {
   mentions?: Mentions
 }
 
-/** The input bar of a chat. The typed text is stored as a draft until the message is in the chat. */
+/** The input bar of a chat. The typed text is stored as a draft until the chat contains it as a message. */
 export class InputModel {
   text: string
   title: string
@@ -59,7 +59,7 @@ export class InputModel {
     session: Pick<ChatSession, 'conversationId' | 'mayMention'>,
     sender: Pick<Sender, 'sendText'>,
     typing: Pick<Typing, 'send'>,
-    drafts: Pick<typeof messageDrafts, 'of' | 'keep'> = messageDrafts,
+    drafts: Pick<typeof messageDrafts, 'of' | 'keep' | 'keepUntilListed'> = messageDrafts,
   ) {
     this.#session = session
     this.#sender = sender
@@ -175,7 +175,9 @@ export class InputModel {
     this.clear()
     let isListed = false
     try {
-      isListed = await this.#sender.sendText(text, { title: title || undefined, mentions, replied: replyTarget })
+      const sending = this.#sender.sendText(text, { title: title || undefined, mentions, replied: replyTarget })
+      void this.#drafts.keepUntilListed(this.#session.conversationId, [title, written.text].filter(Boolean).join('\n'), sending)
+      isListed = await sending
     } finally {
       if (!isListed) this.putBack(written)
       else if (this.replyTarget === replyTarget) this.replyTo(undefined)

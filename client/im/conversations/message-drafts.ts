@@ -18,9 +18,11 @@ const repliedKey = (conversationId: ConversationId) => `chat_draft_replied_${con
 /** Drafts of messages. The input bar stores them, and the conversation list shows them. */
 class MessageDrafts {
   private readonly changed = new Map<ConversationId, Draft>()
+  /** Texts that are being sent. They stay in the stored draft, so that they are not lost if the app is closed now. */
+  private readonly sending: { conversationId: ConversationId; text: string }[] = []
 
   constructor() {
-    makeAutoObservable<this, 'changed'>(this, { changed: observableShallow })
+    makeAutoObservable<this, 'changed' | 'sending'>(this, { changed: observableShallow, sending: false })
     stored.onChangedElsewhere(/^chat_draft_(?:title_|mentions_|replied_)?(.+)/, id => this.reload(id as ConversationId))
   }
 
@@ -30,11 +32,29 @@ class MessageDrafts {
   }
 
   keep(conversationId: ConversationId, draft: Draft): void {
-    const { title, text, mentions, replied } = draft
     this.changed.set(conversationId, draft)
+    this.store(conversationId)
+  }
+
+  /** Keeps the text in the stored draft until the chat contains it as a message. */
+  async keepUntilListed(conversationId: ConversationId, text: string, isListed: Promise<unknown>): Promise<void> {
+    const sent = { conversationId, text }
+    this.changed.set(conversationId, this.of(conversationId))
+    this.sending.push(sent)
+    this.store(conversationId)
+    await isListed.catch(() => {})
+    this.sending.splice(this.sending.indexOf(sent), 1)
+    this.store(conversationId)
+  }
+
+  private store(conversationId: ConversationId): void {
+    const { title, text, mentions, replied } = this.of(conversationId)
+    const unsent = this.sending.filter(sent => sent.conversationId === conversationId)
     storeText(titleKey(conversationId), title)
-    storeText(textKey(conversationId), text)
-    storeText(mentionsKey(conversationId), mentions && Object.keys(mentions).length > 0 ? JSON.stringify(mentions) : '')
+    storeText(textKey(conversationId), [...unsent.map(sent => sent.text), text].filter(Boolean).join('\n'))
+    // Mentions have positions in the text, which are only right without other texts before it.
+    const hasMentions = unsent.length === 0 && mentions && Object.keys(mentions).length > 0
+    storeText(mentionsKey(conversationId), hasMentions ? JSON.stringify(mentions) : '')
     storeText(repliedKey(conversationId), replied ? JSON.stringify(replied) : '')
   }
 
