@@ -11,7 +11,7 @@ import { choose } from '#ui/dialogs.tsx'
 import { t } from './stage/texts.ts'
 import { loadStage } from './watch-for-calls.ts'
 
-/** Asks whether it shall be a video or a voice call, and calls. Returns false if the user cancelled, or may not call. */
+/** Lets the user choose a voice or a video call, and starts it. Returns false if the user cancelled, or may not call. */
 export async function callPerson(accountId: string): Promise<boolean> {
   if (!ensureMayCall()) return false
   preloadStage()

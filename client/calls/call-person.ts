@@ -10,7 +10,7 @@ export class CallPerson {
   state: CallMember['state'] = 'invited'
   /** Why the person has left, or did not join. */
   end: CallEnd | undefined
-  /** Their device has lost the connection. */
+  /** The person's device has lost the connection. */
   isLost = false
   microphoneOn = false
   cameraOn = false
@@ -58,7 +58,7 @@ export class CallPerson {
 function play(track: MediaStreamTrack): HTMLAudioElement {
   const sound = new Audio()
   sound.srcObject = new MediaStream([track])
-  // After a reload, the browser may play sound only once the user has tapped.
+  // After a reload, the browser plays no sound before the user's first tap.
   sound.play().catch(() => document.addEventListener('click', () => void sound.play(), { once: true }))
   return sound
 }

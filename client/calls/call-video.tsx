@@ -13,7 +13,7 @@ interface CallVideoProps {
   onShown?: (video: HTMLVideoElement) => void
 }
 
-/** The video of a person in a call, as large as its parent. It has no sound, which `CallPerson` plays. */
+/** The video of a person in a call, as large as its parent. `CallPerson` plays the sound. */
 export const CallVideo = observer(function CallVideo({ person: { picture, isMe }, isMirrored = isMe, floats, onShown }: CallVideoProps) {
   const video = useRef<HTMLVideoElement>(null)
   const [isShown, setShown] = useState(false)

@@ -43,7 +43,7 @@ test('when placing a call fails, the other phone is told to stop ringing, even i
 
 test.each([
   ['NotAllowedError', []],
-  // Not every computer has a camera.
+  // A computer without a camera can still call.
   ['NotFoundError', ['callInvite']],
 ])('a video call with a camera that says %s', async (problem, expected) => {
   const getUserMedia = async ({ video }: MediaStreamConstraints) => {

@@ -55,7 +55,7 @@ export class Calls {
     )
     const isWanted = this.findCurrent(callId) !== undefined
     if (call && isWanted) {
-      // If the other person has called at the same moment, this is their call, and perhaps one without pictures.
+      // If both people call each other at the same moment, one call remains. If that is a voice call, the camera is not needed.
       if (call.callType !== callType) void planned.own.setCamera(false)
       planned.follow(call)
       const { state, end = CallEnd.normal } = planned.me
@@ -63,9 +63,9 @@ export class Calls {
       return true
     }
     if (isWanted) this.leave()
-    // Other phones may ring all the same, if only the reply was lost, or the user has hung up before it arrived.
+    // Stops the ringing: the service may have started the call, although its reply was lost or came after the user hung up.
     this.tellLeft(call?.callId ?? callId)
-    // Somebody else may have called at the same moment. That call now rings here.
+    // Shows an incoming call that has begun meanwhile.
     void this.catchUp()
     return false
   }
@@ -119,7 +119,7 @@ export class Calls {
   /** Asks the service for the current call, because events may have been missed. */
   private async catchUp(): Promise<void> {
     const service = this.#service
-    // The service does not know a call that was not placed yet.
+    // Ignores a call that was not placed yet: the service does not know it.
     const current = this.current?.isPlaced ? this.current : undefined
     const { code, data: call } = await service.call('getCall')
     if (!succeeded(code)) return
@@ -127,13 +127,13 @@ export class Calls {
     const me = call?.members.find(({ accountId }) => accountId === session.accountId)
     if (!call || me?.state !== 'joined') return call ? this.follow(call) : undefined
     if (call.callId === this.#leftCallId) return void service.call('callHangup', { callId: call.callId, device })
-    // The service refuses this if the call continues on another device.
+    // Continues the call here. The service refuses this if the call continues on another device.
     const { data: resumed } = await service.call('callResume', { callId: call.callId, device })
     if (!resumed || call.callId === this.#leftCallId) return
     const known = this.findCurrent(call.callId)
     if (known) {
       known.follow(resumed)
-      // Microphone or camera may have been switched off while the device was offline.
+      // The user may have switched microphone or camera off while the device was offline.
       return known.tellMedia()
     }
     const own = mediaFor(call.teamId)
@@ -163,7 +163,7 @@ export class Calls {
   private follow(call: Call): void {
     const rings = call.members.some(({ accountId, state }) => accountId === session.accountId && state === 'invited')
     if (this.current) this.findCurrent(call.callId)?.follow(call)
-    // In youth mode, only the account's other devices ring.
+    // In youth mode (parental control), this device does not ring.
     else if (rings && call.callId !== this.#leftCallId && !youthMode.isOn) this.begin(call, mediaFor(call.teamId))
   }
 
@@ -191,14 +191,14 @@ function planCall({ accountIds, ...call }: Pick<Call, 'callId' | 'callType' | 't
   return { ...call, callerId, members, version: 0 }
 }
 
-/** Opens microphone and camera. Returns false if the call cannot go on without one of them. In a team, people may just listen. */
+/** Opens microphone and camera. Returns false if the call needs one that is missing. In a team call, people may just listen. */
 async function openDevices({ own, callType, teamId }: OngoingCall): Promise<boolean> {
   const isVideo = callType === CallType.video && !teamId
   const devices = isVideo ? (['microphone', 'camera'] as const) : (['microphone'] as const)
   const isAllowed = (await Promise.all(devices.map(permissionStatus))).every(status => status === 'granted')
   const turnOn = () => Promise.all([own.setMicrophone(true), isVideo && own.setCamera(true)])
   const opened = isAllowed ? turnOn() : withExplanation(isVideo ? 'videoCall' : 'call', turnOn)
-  // If the permission was given before, the other phones ring while the devices open.
+  // Does not wait for the devices if the user has allowed them before: the call can already ring meanwhile.
   if (isAllowed || teamId) return true
   const [hasVoice] = await opened
   return hasVoice && !own.isRefused

@@ -5,7 +5,7 @@ import { type Connection, type ConnectionOwner, ConnectionWatchdog } from './con
 /** Milliseconds. If two browsers cannot connect directly within this time, they need the relay. */
 const directTimeout = 4000
 
-/** Kilobits per second. Browsers start at a lower rate, and would need a second for the first frame alone. */
+/** Kilobits per second. By default, browsers start so slowly that the first frame alone would take a second. */
 const startRate = 1000
 
 interface DirectOptions extends ConnectionOwner {
@@ -14,7 +14,7 @@ interface DirectOptions extends ConnectionOwner {
   readonly isCaller: boolean
   readonly iceServers: Promise<IceServer[]>
   send(signal: CallSignal): void
-  /** Called when no direct connection can be made. This class keeps trying. */
+  /** Called when no direct connection can be made. Meanwhile, this class keeps trying. */
   requestForwarder(): void
 }
 
@@ -33,7 +33,7 @@ export class DirectConnection implements Connection {
       () => this.#peer,
       isFlowing => call.setFlowing(isFlowing),
       silentFor => {
-        // A browser that has not even answered is offline, and a relay would not help.
+        // Requests the relay only if the other browser has answered. Otherwise, it is offline, and a relay would not help.
         if (silentFor > directTimeout && this.#peer?.remoteDescription) call.requestForwarder()
         this.tryAgain()
       },
@@ -68,7 +68,7 @@ export class DirectConnection implements Connection {
   }
 
   private async offer(): Promise<void> {
-    // Contains the time, so that the number is higher than all those used before a reload.
+    // Uses the time as the number of the connection, so that it is higher than all numbers used before a reload.
     const peer = await this.open(Math.max(this.#attempt + 1, Date.now()))
     if (!peer) return
     for (const kind of ['audio', 'video']) peer.addTransceiver(kind, { direction: 'sendrecv' })

@@ -4,7 +4,7 @@ import { language } from '#ui/language.ts'
 import { endText } from './end-texts.ts'
 
 test.each([
-  // How the call ends, what the caller reads, and what the other person reads.
+  // Columns: how the call ends, what the caller reads, and what the other person reads.
   [CallEnd.callerCancel, '', '对方取消'],
   [CallEnd.calleeReject, '对方已经拒绝', ''],
   [CallEnd.timeOut, '对方超时未响应', ''],

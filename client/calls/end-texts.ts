@@ -13,14 +13,14 @@ const t = texts({
   teamCallEnded: ['群呼已结束', 'Group call ended'],
 })
 
-/** Why a person who was called did not join. "" for all other reasons. */
+/** Why a person did not answer the call. "" if the call has ended for any other reason. */
 export function noAnswerText(end: CallEnd | undefined): string {
   if (end === CallEnd.busy) return t.busy
   if (end === CallEnd.calleeReject) return t.refused
   return end === CallEnd.timeOut ? t.noAnswer : ''
 }
 
-/** Tells the user why the call has ended. "" if that is known already. */
+/** Tells the user why the call has ended. "" if the user needs no explanation. */
 export function endText(end: CallEnd, { teamId, callerId, members }: Call, me: string): string {
   if (end === CallEnd.otherAccepted) return t.answeredElsewhere
   if (end === CallEnd.otherRejected) return t.refusedElsewhere

@@ -103,7 +103,6 @@ export class OngoingCall {
   setCamera(on: boolean): Promise<boolean> {
     return this.own.setCamera(on)
   }
-  /** Switches between the front and the back camera. */
   async switchCamera(): Promise<boolean> {
     const before = this.own.facing
     if (await this.own.setCamera(true, before === 'user' ? 'environment' : 'user')) return true
@@ -123,7 +122,7 @@ export class OngoingCall {
   follow(record: Call): void {
     if (record.version < this.record.version) return
     this.record = record
-    // Loads these while the phones ring, so that nobody has to wait after the call is answered.
+    // Loads the ICE servers while the phones ring, so that nobody has to wait after the call is answered.
     if (this.isPlaced) void this.iceServers()
     if (record.seconds !== undefined) this.#answeredAt = performance.now() - record.seconds * 1000
     this.updateDuration()

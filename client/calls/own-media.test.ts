@@ -15,7 +15,7 @@ class Track {
 }
 let tracks: Track[]
 let isRefused: boolean
-/** Microphone and camera open once this is resolved. */
+/** When this resolves, microphone and camera open. */
 let door: Promise<void>
 function openSlowly(): () => void {
   let open = () => {}

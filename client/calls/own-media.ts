@@ -29,12 +29,12 @@ export class OwnMedia {
   hasSecondCamera = false
   /** The user or the phone has denied the last request for microphone or camera. */
   isRefused = false
-  /** Count the requests. A device that opens after a newer request is closed again. */
+  /** Numbers of the latest requests. A device that opens after a newer request is closed again. */
   #cameraRequest = 0
   #microphoneRequest = 0
   readonly #pictures
 
-  /** "small" is for teams: each video is small on the screen, and costs the phone less power. */
+  /** "small" saves power in team calls, where each video is small on the screen. */
   constructor(pictures: keyof typeof sizes = 'large') {
     this.#pictures = pictures
     makeAutoObservable(this, { voice: observableRef, picture: observableRef, isRefused: false })
@@ -47,7 +47,7 @@ export class OwnMedia {
     return this.picture !== undefined
   }
 
-  /** What other people are told, and what is restored after a reload. A device that is still opening counts as on. */
+  /** The state that other people see, and that is restored after a reload. A device that is still opening counts as on. */
   get wanted(): { microphone: boolean; camera: boolean } {
     return { microphone: !this.isMuted && (this.isMicrophoneOpening || this.microphoneOn), camera: this.isCameraOpening || this.cameraOn }
   }
@@ -67,7 +67,7 @@ export class OwnMedia {
 
   async setCamera(on: boolean, facing = this.facing): Promise<boolean> {
     const turn = ++this.#cameraRequest
-    // Many phones can open only one camera at a time.
+    // Closes the old camera first: many phones can open only one at a time.
     this.keepPicture(undefined)
     if (!on) return true
     this.isCameraOpening = true
@@ -111,7 +111,7 @@ export class OwnMedia {
     this.isMicrophoneOpening = false
     if (!voice) return
     voice.enabled = !this.isMuted
-    // A phone call takes the microphone away, and a headset can be unplugged.
+    // Shows the microphone as off when a phone call takes it away, or the headset is unplugged.
     voice.onended = () => this.keepVoice(undefined)
   }
 

@@ -4,7 +4,7 @@ import type { OngoingCall } from './ongoing-call.ts'
 
 let shownVideo: HTMLVideoElement | undefined
 
-/** Lets the browser show the video over other apps (picture-in-picture) when the user leaves. Returns a function that ends this. */
+/** Lets the browser show the video over other apps when the user leaves the app. Returns a function that ends this. */
 export function enablePictureInPicture(video: HTMLVideoElement): () => void {
   shownVideo = video
   return () => {
@@ -17,7 +17,7 @@ function onAction(action: string, act: (() => unknown) | null): void {
   try {
     navigator.mediaSession?.setActionHandler(action as MediaSessionAction, act && (() => void act()))
   } catch {
-    // Browsers refuse actions that they do not know.
+    // The browser does not know this action.
   }
 }
 onAction('enterpictureinpicture', () => shownVideo?.requestPictureInPicture())
@@ -47,7 +47,7 @@ async function showDeviceStates(microphone: boolean, camera: boolean): Promise<v
   }
 }
 
-/** Opens the picture-in-picture window at once. More browsers can do this, but only after a tap. Returns false if it fails. */
+/** Opens the picture-in-picture window at once. This works only after a tap. Returns false if it fails. */
 export async function openPictureInPicture(video: HTMLVideoElement, left: () => void): Promise<boolean> {
   if (!document.pictureInPictureEnabled) return false
   try {

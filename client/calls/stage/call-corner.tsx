@@ -16,7 +16,7 @@ import { RoundButton } from './round-button.tsx'
 import type { ShownCall } from './shown-call.tsx'
 import { callTitle, t } from './texts.ts'
 
-/** Shows the call above other pages: an incoming one as a banner, and one that goes on in a small window. */
+/** Shows the call above other pages: an incoming call as a banner, and an answered one in a small window. */
 export const CallCorner = observer(function CallCorner({ shown }: { shown: ShownCall }) {
   const { call, place } = shown
   return (
@@ -58,7 +58,7 @@ const Window = observer(function Window({ call, shown }: CallProps) {
   const float = async (video: HTMLVideoElement) => {
     const left = () => {
       setOutside(false)
-      // If the video is gone, the browser has closed its window for this reason, not because the user wants to return.
+      // Returns to the call page if the user has closed the browser's window. That window also closes if the video is gone.
       if (video.isConnected) void shown.enlarge()
     }
     setOutside(await openPictureInPicture(video, left))

@@ -29,7 +29,7 @@ export const CallPage = observer(function CallPage({ call, shown }: CallProps) {
       ),
     [page, call, shown],
   )
-  // Kept, since the person may leave the call before the page has closed.
+  // Remembers the other person, who may leave the call before the page has closed.
   const [other] = useState(() => (call.teamId ? call.callerId : call.others[0]?.accountId))
   const Content = !call.teamId ? TwoPeople : call.status === 'incoming' ? TeamInvitation : TeamCall
   return (

@@ -11,7 +11,7 @@ const shownSentences = 2
 export const spaceForCaptions = 300
 
 interface Sentence {
-  /** The person who said it. */
+  /** The person who said the sentence. */
   accountId: string
   text: string
 }

@@ -44,7 +44,7 @@ test("the user's own speech gets captions, too, except while the microphone is o
   setVoice()
   expect(openEars()).toBe(0)
   await vi.advanceTimersByTimeAsync(1000)
-  // The sentence that was being recorded when the microphone was switched off.
+  // The second sentence was cut off when the microphone was switched off, but still arrives.
   expect(heard).toHaveBeenCalledTimes(2)
   await vi.advanceTimersByTimeAsync(60_000)
   expect([heard.mock.calls.length, openEars()]).toEqual([2, 0])

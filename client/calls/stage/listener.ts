@@ -3,11 +3,11 @@ import type { CallPerson } from '#client/calls/call-person.ts'
 import { Microphone } from '#platform/microphone.ts'
 import { pause } from '#platform/pause.ts'
 
-/** Milliseconds after which a long sentence is cut. The service converts 30 recordings a minute, which two people never reach. */
+/** Milliseconds. Longer sentences are cut. Two people stay below the service's limit of 30 recordings a minute. */
 const longestSentence = 12_000
 const shortestSentence = 4000
 const checkInterval = 200
-/** Loudness from 0 to 1. The user's breath and keyboard are quieter than this. */
+/** Loudness from 0 to 1. Quieter sounds, such as breath or a keyboard, do not count as speech. */
 const loud = 0.1
 
 /** Records what one person says in a call, sentence by sentence. */

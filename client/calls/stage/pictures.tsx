@@ -17,7 +17,7 @@ interface PicturesProps extends CallProps {
   onTap: () => void
 }
 
-/** The videos of a call. The user's own is large until the other one arrives. A tap on the small one swaps them. */
+/** The videos of a call. The user's own video is large until the other person's arrives. A tap on the small video swaps them. */
 export const Pictures = observer(function Pictures({ call, shown: { view }, peer, onTap }: PicturesProps) {
   const isConnected = call.status === 'connected'
   const hasBoth = isConnected && view.hasSeenPeer

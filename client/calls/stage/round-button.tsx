@@ -14,7 +14,7 @@ interface RoundButtonProps {
   onTap: () => void
 }
 
-/** Lets a label such as "microphoneIsOn" wrap in a very large font. */
+/** Lets a long label such as "microphoneIsOn" wrap in a very large font. */
 const breakable = (label: string) => label.replace(/([a-z])([A-Z])/g, '$1\u200b$2')
 
 export function RoundButton({ icon, label, isLabelHidden, look, isOff, size, disabled, onTap }: RoundButtonProps) {

@@ -18,7 +18,7 @@ import { TwoPeopleControls } from './two-people-controls.tsx'
 /** The page of a call between two people. */
 export const TwoPeople = observer(function TwoPeople({ call, shown }: CallProps) {
   const { status, callType } = call
-  // Kept, since the person may leave the call before the page has closed.
+  // Remembers the other person, who may leave the call before the page has closed.
   const [peer] = useState(() => call.others[0])
   const [areControlsHidden, setControlsHidden] = useState(false)
   const [captions] = useState(() => peer && new Captions([peer, call.me], callType === CallType.video ? 280 : 400))
