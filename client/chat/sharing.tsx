@@ -42,9 +42,9 @@ export async function chooseChatsToShare(what: string): Promise<Receivers | unde
 }
 
 export interface Shared {
-  /** The number of chats that received it. */
+  /** The number of chats that received the message. */
   count: number
-  /** Why a chat did not receive it. */
+  /** Why a chat did not receive the message. */
   problem?: string
 }
 

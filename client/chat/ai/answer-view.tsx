@@ -12,7 +12,7 @@ const t = texts({
   brokenOff: ['回答中断了', 'The answer broke off'],
 })
 
-/** Loads the Markdown renderer with the first AI answer that is shown. */
+/** Loads the Markdown renderer when the first AI answer is shown. */
 const load = () => import('./markdown.tsx')
 const Markdown = lazy(async () => ({ default: (await load()).Markdown }))
 

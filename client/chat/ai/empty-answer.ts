@@ -8,7 +8,7 @@ const t = texts({
   failed: ['请求大语言模型失败', 'Failed request to the language model'],
 })
 
-/** Returns what an AI answer without words shows instead. */
+/** Returns the text that is shown in place of an empty AI answer. */
 export function emptyAnswerText(message: Pick<SentMessage, 'aiConfig'>): string {
   if (isAnswering(message)) return t.answering
   return message.aiConfig?.aiStreamStatus === AiStream.stopped ? t.stopped : t.failed

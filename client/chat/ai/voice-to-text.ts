@@ -7,7 +7,7 @@ import { ask, type BackendResult } from '#net/backend.ts'
 import { stored } from '#platform/storage.ts'
 
 class SpeechRecognition {
-  /** Begins with the server's last answer. If the button appeared later, it could catch a tap meant for something else. */
+  /** The server's answer at the last start of the app. A button that appeared later could catch a tap meant for something else. */
   isThere = stored.flag('voice_to_text')
   #isAsked = false
 
@@ -15,7 +15,7 @@ class SpeechRecognition {
     makeAutoObservable(this)
   }
 
-  /** Asks the server once after each start of the app, whether it recognises speech. */
+  /** Asks the server whether it recognises speech, once after each start of the app. */
   async load(): Promise<void> {
     if (this.#isAsked) return
     this.#isAsked = true
@@ -27,13 +27,15 @@ class SpeechRecognition {
 }
 const speechRecognition = new SpeechRecognition()
 
-/** Whether the operator has set up speech recognition. Without it, the app hides what needs it. Observable. */
+/** Whether the operator has set up speech recognition. If not, the app hides all buttons for it. Observable. */
 export function useVoiceToText(): boolean {
   useEffect(() => void speechRecognition.load(), [])
   return speechRecognition.isThere
 }
 
-/** Returns false without VIP, and offers it. Called before people speak, so that they do not record in vain. */
+/**
+ * Returns false if the user is no VIP (a paid membership), and offers it. Called before recording, so that nobody speaks in vain.
+ */
 export function ensureVipForSpeech(): boolean {
   const isAllowed = ownBenefit('voiceToText')
   if (!isAllowed) void offerVip(t.takesVip)

@@ -30,7 +30,9 @@ export class OwnBubbleStyle {
     this.unsent = stored.text(key)
   }
 
-  /** Without VIP, a style for VIPs is replaced by the default one. While the profile is still loading, the style stays. */
+  /**
+   * Returns the default style if the chosen one needs VIP, and the user has none. While the profile loads, keeps the chosen one.
+   */
   get current(): BubbleStyle {
     const user = this.#people.user(session.accountId)
     const style = findBubbleStyle(this.unsent ?? readJsonRecord(user?.serverExtension).bubbleStyle)

@@ -24,7 +24,7 @@ interface Size {
   height: number
 }
 
-/** Object URL of a file that the user picked for a message, also after the upload. With `frame`, that of a thumbnail. */
+/** Object URL of a file that the user picked for a message, also after the upload. With `frame`, the URL of a thumbnail. */
 export function useLocalFile({ localFile, messageClientId }: Pick<Message, 'localFile' | 'messageClientId'>, frame?: Size): string | undefined {
   const { width, height } = frame ?? {}
   const key = frame ? `${messageClientId} drawn` : messageClientId

@@ -26,7 +26,7 @@ function appendUrlParameter(url: string, parameter: string): string {
   return url && `${url}${url.includes('?') ? '&' : '?'}${parameter}`
 }
 
-/** URL of a still thumbnail, sharp at the size shown. "x" between the numbers fits the picture into this box, "y" crops it. */
+/** URL of a still thumbnail, sharp at the size shown. "300x200" fits the picture into this box, and "300y200" crops it. */
 export function imageThumbnailUrl(url: string, { width = 0, height = 0 }: Partial<Size>, pixelRatio = Math.min(devicePixelRatio, 2)): string {
   const frame = pictureSize({ width, height })
   const pixels = (length: number) => Math.min(largestThumbnail, Math.round(length * pixelRatio))

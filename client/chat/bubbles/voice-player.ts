@@ -4,7 +4,7 @@ import { makeAutoObservable } from 'mobx'
 class VoicePlayer {
   /** Id of the message that is being played. */
   playing: string | undefined
-  /** One element for all messages: phones let only an element that a tap has started play the next message by itself. */
+  /** Reused for all messages, because phones let an element start by itself only if the user has started it before. */
   #sound: HTMLAudioElement | undefined
   #playCount = 0
 

@@ -22,7 +22,7 @@ const width = (seconds: number) => Math.min(200, 64 + seconds * 4)
 interface VoiceProps {
   message: Message
   file: FileAttachment
-  /** In an open chat, the next voice message that was never played follows by itself. */
+  /** The open chat. Its next voice message that was never played starts after this one. */
   chat?: ChatActions
 }
 

@@ -12,7 +12,7 @@ type Act = (params: Fields) => unknown
 
 const openProfile = () => openPage(profilePage)
 const openRealName = () => openPage(realNamePage)
-/** Asks before it opens the page, as for every link. In a forwarded history, anybody could have forged the card. */
+/** Asks before it opens the page, because other people could have forged the card. */
 const openWebPage = ({ url, title }: Fields) => readHttpUrl(url) && confirmExternalLink(readText(url), readText(title))
 
 /** The pages of the app that a card can lead to. */

@@ -70,7 +70,7 @@ function buildNode(node: Fields, data: Fields): ReactNode {
     case 'text':
       return withAction(
         action,
-        // The padding belongs to an element around the text. Inside the text, it would show lines that `maxLines` cuts off.
+        // Puts the padding around the text. Inside the text, it would reveal lines that `maxLines` cuts off.
         <div style={boxStyle(style)}>
           <p className={css.text} style={textStyle(style)}>
             {filled(node.text)}

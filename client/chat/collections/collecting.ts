@@ -13,7 +13,7 @@ const t = texts({
   notCollected: ['收藏不成功', 'It could not be collected'],
 })
 
-/** Stored as JSON in `Collection.collectionData`. It has all that is needed once the message, its chat or its sender are gone. */
+/** Stored as JSON in `Collection.collectionData`, so that a favourite remains complete when the message or its chat is deleted. */
 interface CollectionData {
   message: string
   conversationName: string
@@ -47,7 +47,7 @@ export function readFavourite(service: Pick<Im, 'messageDeserialization'>, colle
   const read = service.messageDeserialization(readText(message))
   return {
     collection,
-    // Without a chat, the viewer shows this picture alone, and not the others sent there.
+    // Removes the chat, so that the viewer shows only this picture, and not all pictures of the chat.
     message: read && { ...read, conversationId: '' },
     conversationName: readText(conversationName),
     senderName: readText(senderName),

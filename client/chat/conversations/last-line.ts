@@ -16,7 +16,7 @@ const t = texts({
   vote: [(people: number) => `[投票] ${people} 人已投`, people => `[Vote] ${people} voted`],
 })
 
-/** The last message of a chat, as the list of chats shows it: for a vote, its current state, and in a team with the sender. */
+/** Describes the last message of a chat for the list of chats: in a team with its sender, and for a vote with the current state. */
 export function lastLineOf(message: SentMessage): string {
   const solitaire = readSolitaireMark(message.serverExtension)
   if (solitaire) return t.solitaire(solitaire.total)

@@ -5,17 +5,14 @@ import { definePage, openOverlay } from '#ui/navigation.tsx'
 export interface ChosenChat {
   conversationId: ConversationId
   name: string
-  /** Only for teams. People have theirs in their profile. */
+  /** Picture of a team. The picture of a person is in their profile. */
   avatar?: string
   memberCount?: number
 }
 
 const pickerPage = definePage<{ most: number }, readonly ChosenChat[]>('chat-picker', () => import(`./picker-sheet.tsx`), { hasResult: true })
 
-/**
- * Lets the user choose among chats, friends and teams: one with a single tap, or up to `most`. Resolves with at least one, in
- * the order of choosing, or with `undefined` if the user went back.
- */
+/** Lets the user choose up to `most` chats, friends and teams. Resolves with `undefined` if the user went back. */
 export function chooseChats({ most }: { most: number }): Promise<readonly ChosenChat[] | undefined> {
   return openOverlay('sheet', <pickerPage.View most={most} />)
 }

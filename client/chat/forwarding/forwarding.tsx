@@ -49,7 +49,7 @@ async function sendEach(messages: readonly Message[], what: string): Promise<boo
   return false
 }
 
-/** Sends a copy of the message to the open chat. Returns false if there can be none. */
+/** Sends a copy of the message to the open chat. Returns false if this message cannot be copied. */
 export function forwardTo({ sender, session }: ChatActions, message: Message): boolean {
   const copy = im.createForwardMessage(message)
   if (copy) void sender.sendMade(async () => copy).then(sent => sent && showResult([{ name: session.title, results: [sent.result] }]))
@@ -75,7 +75,7 @@ async function sendCopies(what: string, createCopies: () => Promise<(() => Messa
   const chats = await chooseChats({ most: mostChats })
   if (!chats) return false
   const send = async (postScript: string) => {
-    // Checks the user's text before anything is sent, so that it can still be changed.
+    // Checks the added text before anything is sent, so that the user can still change it.
     if (!requireNetwork() || !checkWords(im.createTextMessage(postScript))) return false
     const copies = await createCopies()
     if (!copies) return false
@@ -102,7 +102,7 @@ async function showResult(sent: readonly SentInto[]): Promise<void> {
   const refused = results.filter(({ code }) => !succeeded(code))
   const [first] = refused
   if (!first) return showAppToast(t.sent)
-  // The word check has already told the user, and added nothing to the chats.
+  // The word check has blocked these messages, and told the user already.
   if (refused.every(({ code }) => code === ImCode.blockedWord)) return
   if (refused.length === results.length) return showAppToast(refusalText(first, t.notSent))
   const missed = chats.filter(chat => chat.results.some(({ code }) => !succeeded(code)))

@@ -31,7 +31,7 @@ export class PickerModel {
     makeAutoObservable(this, { picks: false, teamList: false })
   }
 
-  /** Hidden during a search. */
+  /** Empty during a search. */
   get recentForwards(): readonly ConversationId[] {
     return this.keyword ? [] : this.#recent
   }
@@ -48,7 +48,7 @@ export class PickerModel {
     })
   }
 
-  /** `undefined` until the spelling of Chinese names has loaded, by which friends are sorted. */
+  /** The friends, sorted by the Latin spelling of their names. `undefined` until the spelling of Chinese names has loaded. */
   get friends(): readonly ContactGroup[] | undefined {
     return contactList.groupsOf(contactList.accountIds.filter(id => !bannedUsers.isBlocked(id) && this.matchesSearch(this.idOfFriend(id))))
   }

@@ -76,7 +76,7 @@ export default observer(function PickerSheet({ most }: { most: number }) {
   )
 })
 
-/** The chosen chats in one line, which opens a list of them. It is there even when empty, so that the rows below stay. */
+/** Shows the chosen chats in one line. A tap opens a list of them. An empty line stays, so that the rows below do not move. */
 const PickedLine = observer(function PickedLine({ model }: { model: PickerModel }) {
   return (
     <button
@@ -177,7 +177,7 @@ const Rows = ({ ids, ...part }: PartProps & { ids: readonly ConversationId[] }) 
   </VList>
 )
 
-/** An observer of its own, so that a tap renders one row instead of the list. */
+/** An observer of its own, so that a tap renders only one row, not the whole list. */
 const ChatRow = observer(function ChatRow({ id, model, onPick }: PartProps & { id: ConversationId }) {
   const { isMultiple, picks, keyword } = model
   const chat = model.chatOf(id)
@@ -195,7 +195,6 @@ const ChatRow = observer(function ChatRow({ id, model, onPick }: PartProps & { i
   )
 })
 
-/** Highlights the search term. */
 function Highlighted({ text, keyword }: { text: string; keyword: string }) {
   const place = keyword ? text.indexOf(keyword) : -1
   if (place < 0) return text

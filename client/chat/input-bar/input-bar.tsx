@@ -65,7 +65,7 @@ const OpenBar = observer(function OpenBar({ chat }: { chat: ChatActions }) {
     if (await confirm({ title: t.sendTo(session.title), text: <Pasted files={files} />, ok: t.send })) sendFiles(chat.sender, files)
   }
   const send = ({ currentTarget }: MouseEvent) => {
-    // The send button disappears now. If it has the focus, the text field gets it.
+    // Moves the focus from the send button to the text field, because the button disappears now.
     if (document.activeElement === currentTarget) input.field?.focus()
     void input.send()
   }
@@ -146,7 +146,7 @@ async function closeForKeyboard(input: InputModel): Promise<void> {
   if (document.activeElement?.matches('input, textarea')) input.open(undefined)
 }
 
-/** Holds the open panel. When the keyboard replaces it, their total height stays. Without the keyboard, the panel slides. */
+/** Holds the open panel. When the keyboard replaces the panel, the text field does not move. */
 const PanelContainer = observer(function PanelContainer({ chat }: { chat: ChatActions }) {
   const { panel } = chat.input
   const { height } = keyboard
@@ -173,7 +173,7 @@ const PanelContainer = observer(function PanelContainer({ chat }: { chat: ChatAc
   )
 })
 
-/** A tap has ended, or a scroll has started. Closing the panel earlier would move the tapped element away from the finger. */
+/** Events after which the panel closes. Any earlier, the tapped element would move away from the finger. */
 const closingEvents = ['click', 'pointercancel'] as const
 
 /** Closes an open panel when the user touches the messages, or presses the phone's back button. */

@@ -47,7 +47,7 @@ export class InputModel {
   hasJustSent = false
   /** The text field, while it is shown. */
   field: HTMLTextAreaElement | null = null
-  /** The text to which the positions in `mentions` belong. While an input method composes a word, `text` is ahead of it. */
+  /** The text without the word that an input method is composing. The positions in `mentions` belong to this text. */
   #committedText: string
   readonly #session
   readonly #sender
@@ -185,7 +185,7 @@ export class InputModel {
   }
 
   dispose(): void {
-    // Stores a word that is being composed. All else has been stored, and another tab may have changed the draft since.
+    // Saves only a word that is still being composed. The rest is stored already, and another tab may have changed the draft since.
     if (this.text !== this.#committedText) this.saveDraft()
     this.#typing.send(false)
   }

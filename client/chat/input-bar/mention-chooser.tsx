@@ -24,7 +24,7 @@ const t = texts({
 
 interface Addressed {
   account: string
-  /** Follows the "@". All members read it, so it is not the user's private alias. */
+  /** The name after the "@". All members read it, so it must not be the user's private alias for the person. */
   name: string
 }
 
@@ -59,7 +59,7 @@ const MentionChooser = observer(function MentionChooser({ session, onType }: Men
   useEffect(() => {
     if (text) void session.fetchAllMembers()
   }, [text, session])
-  // No name fits, so the "@" belongs to something else, such as an e-mail address. The user can go on typing it.
+  // Closes the list if no name fits. The "@" then belongs to something else, such as an e-mail address.
   useEffect(() => {
     if (text && isNobody && !isComposing) page.close()
   }, [text, isNobody, isComposing, page])

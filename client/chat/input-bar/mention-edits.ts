@@ -16,7 +16,7 @@ interface Edit {
   inserted: number
 }
 
-/** Finds the change between two texts. It ends at the cursor, which matters if the same letter is repeated there. */
+/** Finds what has changed between two texts. The cursor tells which of several equal letters in a row was typed. */
 function findEdit(old: string, text: string, cursor: number): Edit {
   const after = old.endsWith(text.slice(cursor)) ? text.length - cursor : commonEnd(old, text)
   const most = Math.min(old.length, text.length) - after
@@ -56,7 +56,7 @@ type MentionRange = Mentions[string]['segments'][number]
 
 const rangesOf = (mentions: Mentions): MentionRange[] => Object.values(mentions).flatMap(({ segments }) => segments)
 
-/** Leaves out accounts that are no longer mentioned. */
+/** Changes the position of each mention. Leaves out accounts that are no longer mentioned. */
 function mapRanges(mentions: Mentions, change: (place: MentionRange) => MentionRange | undefined): Mentions {
   const changed: Mentions = {}
   for (const [account, { text, segments }] of Object.entries(mentions)) {

@@ -38,7 +38,7 @@ interface MoreAction {
   id: string
   label: () => string
   icon: ReactNode
-  /** Whether a chat offers this action. If missing, all do. */
+  /** Whether a chat offers this action. If missing, all chats offer it. */
   isFor?: (session: ChatSession) => boolean
   /** Returns false if the user cancelled. Then the panel stays open. */
   run: (chat: ChatActions) => Promise<boolean>

@@ -23,7 +23,7 @@ export interface InputPanel {
   icon: ReactNode
   /** Position of the button: before or behind the text field, or in the place of "send" while there is no text. */
   place: 'before' | 'behind' | 'send'
-  /** Whether a chat offers this panel. If missing, all do. */
+  /** Whether a chat offers this panel. If missing, all chats offer it. */
   isFor?: (session: ChatSession) => boolean
   View: ComponentType<PanelProps>
 }

@@ -22,7 +22,7 @@ export class Typing {
     makeAutoObservable(this)
   }
 
-  /** Starts to receive the signal. Returns a function that stops this. */
+  /** Starts to receive signals that the peer is typing. Returns a function that stops this. */
   follow(): () => void {
     const stop = this.#im.follow({
       onCustomNotifications: ({ notifications }) => notifications.forEach(this.#received),

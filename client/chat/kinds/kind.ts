@@ -16,7 +16,7 @@ export interface Kind {
   line(message: KindFields): string
   /** Missing if there is nothing to copy. */
   copyText?(message: KindFields): string
-  /** What surrounds the message: by default, the sender's bubble. "middle" shows no sender, either. */
+  /** What surrounds the message: by default, the sender's bubble. "middle" centres the message, and hides the sender. */
   frame?: 'quiet' | 'none' | 'middle'
 }
 

@@ -1,4 +1,4 @@
 import type { Kind } from './kind.ts'
 
-/** A signal to the pet that two friends raise together. It is not shown. */
+/** A signal to the virtual pet that two friends raise together. Chats do not show it. */
 export const spiritSignal: Kind = { type: 'custom/chatSpirit', line: () => '[聊天精灵]' }

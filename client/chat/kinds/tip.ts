@@ -32,7 +32,7 @@ const t = texts({
 /** A grey line in the middle of a chat, from the app or the service. */
 export const tip: Kind = {
   type: MessageType.tip,
-  // In lists, a line about the pet shows its own text. All others show the same one.
+  // As a line in a list, only notices about the virtual pet show their own text.
   line: message => spiritWords(message) ?? t.line,
   frame: 'middle',
 }

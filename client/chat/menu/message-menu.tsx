@@ -27,7 +27,7 @@ export const MessageMenu = observer(function MessageMenu({ message, row, chat, o
   const highlight = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     let frame = 0
-    // New messages may move the pressed one while the menu is open.
+    // Keeps the menu beside its message, which may move when new ones arrive.
     const follow = () => {
       if (!row.isConnected) return onClose()
       if (menu.current && highlight.current) placeMenu(menu.current, highlight.current, row)

@@ -13,7 +13,7 @@ const t = texts({
 
 const mostLines = 6
 
-/** The first lines of a merged history. A tap opens it. */
+/** The first lines of several messages that were forwarded as one. A tap opens all of them. */
 export function MergedHistoryView({ message }: ViewProps) {
   const history = mergedHistoryOf(message)
   if (!history) return null

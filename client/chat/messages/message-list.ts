@@ -11,7 +11,7 @@ const isFurther = (a: Message, b: Message) =>
     ? b.sendingState !== SendingState.succeeded
     : a.sendingState === SendingState.sending && b.sendingState === SendingState.failed
 
-/** Returns the copy of a message whose sending is further on. If both are equal, the one in the list stays. */
+/** Chooses between two copies of a message: sent wins over sending, and sending over failed. */
 export function chooseKept(held: Message, other: Message): Message {
   if (isFurther(held, other)) return held
   if (isFurther(other, held)) return other
@@ -98,10 +98,12 @@ export class MessageList {
 const isUploading = ({ sendingState, attachmentUploadState }: Message) =>
   sendingState === SendingState.sending && attachmentUploadState === SendingState.sending
 
-/** Whether a message is being sent and has no file left to upload. The service will give it a later time than all others. */
+/**
+ * Whether a message is being sent and has no file left to upload. The service sets its time on arrival, so it will be the newest.
+ */
 const isBeingSent = (message: Message) => message.sendingState === SendingState.sending && !isUploading(message)
 
-/** Keeps uploads after a message that was sent before them, when the service has given that message a later time. */
+/** Keeps the order of sending: if the service gives a message a later time, uploads that began after it get that time, too. */
 function keepFilesAfter(messages: readonly Message[], index: number): Message[] {
   const earliest = messages[index]?.createTime ?? 0
   return messages.map((message, place) =>

@@ -16,7 +16,7 @@ export interface FileOptions {
   asFile?: boolean
 }
 
-/** Creates a message with a file. Pictures that the browser cannot read are sent as files. A text tells why a file is refused. */
+/** Creates a message with a file, or returns why the file is refused. Pictures that the browser cannot read are sent as files. */
 export async function messageOfFile(
   file: File,
   im: Pick<Im, 'createImageMessage' | 'createVideoMessage' | 'createFileMessage'>,
@@ -34,7 +34,7 @@ export async function messageOfFile(
     const facts = await readVideo(file)
     if (facts) return im.createVideoMessage(file, file.name, facts.duration, facts.width, facts.height)
   }
-  // Without its type, a picture is not compressed.
+  // Removes the file's type, so that a picture is not compressed.
   return { ...im.createFileMessage(file, file.name), localFile: new Blob([file]) }
 }
 

@@ -62,7 +62,7 @@ export function rewritable(message: Message, now = Date.now()): Rewritable | und
   return { text, title: readText(title) || undefined, mentions: readMentions(aitContactsModel), replied: (replied as MessageRef) ?? undefined, until }
 }
 
-/** Puts the text back into the input bar. If it was a reply, it is one again. */
+/** Puts the text of a revoked message back into the input bar, together with the message that it replied to. */
 export async function writeAgain({ input }: ChatActions, written: Rewritable): Promise<void> {
   input.writeAgain(written)
   const { data = [] } = written.replied ? await im.getMessagesByRefs([written.replied]) : {}

@@ -1,6 +1,6 @@
 import type { Message } from '#im/sdk/types.ts'
 
-/** Assumed height in pixels of a row that was not rendered yet. A better estimate later would move other rows. */
+/** Pixels. Assumed height of a row that was not rendered yet. It is constant, because a changed estimate would move other rows. */
 const estimatedHeight = 72
 
 /** A range of rows. `end` is not part of it. */
@@ -16,7 +16,7 @@ export interface RowRange {
 export class RowHeights {
   private readonly heights = new Map<string, number>()
   private messages: readonly Message[] = []
-  /** Positions of the first rows, as far as they were needed. */
+  /** The positions that were computed already, beginning with the newest message. */
   private positions = [0]
 
   of({ messageClientId }: Message): number {

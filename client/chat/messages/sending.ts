@@ -103,7 +103,7 @@ class Delivery {
     return result
   }
 
-  /** An open chat has loaded its team. For others, the service is asked. */
+  /** Whether the chat has read receipts. If the chat is not open, its team has to be loaded first. */
   private async hasReceipts(): Promise<boolean> {
     const { type, target } = readConversationId(this.conversationId)
     if (type !== TEAM) return true
@@ -187,7 +187,7 @@ export class Sender {
     return turn
   }
 
-  /** The message's own text contains both, because the search looks only there. */
+  /** Puts title and body into the message's own text, too, because the search looks only there. */
   private createTitledText(title: string, body: string): Message {
     const text = [title, body].filter(Boolean).join('\n').slice(0, imLimits.textLength)
     return this.im.createCustomMessage(text, { type: TITLED_TEXT, data: { title, body } })

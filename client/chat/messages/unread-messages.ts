@@ -11,7 +11,7 @@ const unreadCountWithin = 30_000
 
 /** Finds where the user stopped reading last time, for the button that leads back there. */
 export class UnreadMessages {
-  /** Messages that arrived since then. */
+  /** Messages that arrived since the user's last visit. */
   count = 0
   /** All messages up to this time have been read. */
   private readTime = Infinity

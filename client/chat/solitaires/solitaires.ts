@@ -19,7 +19,7 @@ class Solitaires {
     if (code === ReplyCode.ok && data) this.snapshots.keep(data)
   }
 
-  /** Returns the reason if it fails. */
+  /** Adds the user to a sign-up list. Returns an error message if this fails. */
   async join(id: string): Promise<string | undefined> {
     this.joining.add(id)
     const result = await ask('POST /api/solitaire/:id/join', { id })

@@ -23,7 +23,7 @@ export interface OwnSticker {
   id: string
   imageUrl: string
   file: FileAttachment
-  /** There are several if the same picture was added from several messages. */
+  /** The entries of this sticker on the service: several, if the user added the same picture from several messages. */
   collections: readonly Collection[]
 }
 
@@ -59,7 +59,7 @@ export class OwnStickers {
     return attempt(() => this.#im.call('removeCollections', { collections: [...collections] }), t.notRemoved)
   }
 
-  /** Called when the account signs out: the next one has its own stickers. */
+  /** Called when the account signs out: the next account has its own stickers. */
   forget(): void {
     this.collections = this.newList()
   }

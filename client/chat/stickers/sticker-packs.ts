@@ -7,7 +7,7 @@ import { language } from '#ui/language.ts'
 
 export interface Sticker extends StickerPicture {
   packId: string
-  /** The name of its pack. */
+  /** Name of the sticker's pack. */
   name: string
 }
 

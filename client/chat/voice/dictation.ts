@@ -60,7 +60,7 @@ export class Dictation {
 
   private async recognise(sound: Blob): Promise<void> {
     const { code, data, message } = await voiceToText(sound)
-    // The user has left the chat, and may be writing something else by now.
+    // Drops the text if the user has left the chat meanwhile.
     if (this.state !== 'writing') return
     if (code !== ReplyCode.ok) showAppToast(message ?? t.notRecognised)
     else if (data) this.#write(data)

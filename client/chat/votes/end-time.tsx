@@ -36,7 +36,7 @@ const PresetSheet = observer(function PresetSheet({ current }: { current: EndTim
   )
 })
 
-/** Adds the year, which is the next one that has this day in the future. A vote lasts a year at most. */
+/** Adds the year in which this day comes next. A vote lasts a year at most. */
 export function timeOf({ month, day, hour, minute }: Record<'month' | 'day' | 'hour' | 'minute', number>, now: Date): Date {
   const year = now.getFullYear()
   const isPast = new Date(year, month - 1, day) < new Date(year, now.getMonth(), now.getDate())

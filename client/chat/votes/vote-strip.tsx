@@ -19,7 +19,7 @@ export const VoteStrip = observer(function VoteStrip({ session: { type, target, 
     find()
     return im.follow({
       onDataSync: find,
-      // When a vote starts or ends, a message in the chat says so.
+      // Loads the vote again when a message says that a vote has started or ended.
       onReceiveMessages: ({ messages }) => {
         if (messages.some(message => message.conversationId === conversationId && readVoteMark(message.serverExtension))) find()
       },

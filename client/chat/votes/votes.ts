@@ -71,7 +71,7 @@ export class Votes {
     const result = await request()
     runInAction(() => this.busy.delete(id))
     const failure = this.snapshots.take(result, failed)
-    // The user may have voted on another device.
+    // Loads the vote again: the user may have voted on another device.
     if (failure) void this.load(id)
     return failure
   }
