@@ -18,10 +18,7 @@ const t = texts({
 
 export interface CropProps {
   picture: Blob
-  /**
-   * Receives the chosen part. The page stays open unless this returns true. `signal` is aborted if the person goes back
-   * meanwhile.
-   */
+  /** Receives the chosen part of the photo. The page closes if this returns true. `signal` is aborted if the person goes back. */
   onCut: (square: Blob, signal: AbortSignal) => Promise<boolean>
 }
 

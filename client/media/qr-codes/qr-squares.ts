@@ -8,10 +8,7 @@ interface QrSquares {
   others: string
 }
 
-/**
- * `covered`: a picture will cover the middle, which requires more error correction. Without it, the squares are larger and can
- * be scanned from farther away.
- */
+/** `covered`: a picture will cover the middle. More and smaller squares then keep the code readable without the covered ones. */
 export function qrSquares(text: string, { covered = false } = {}): QrSquares {
   const { size, data, types } = encode(text, { ecc: covered ? 'H' : 'M', border: 0 })
   const squares = { size, markers: '', others: '' }

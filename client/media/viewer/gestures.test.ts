@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { type Drawing, Gestures } from './gestures.ts'
 
 const photo = { width: 400, height: 300, y: 0 }
-/** Its top is displayed below the top bar. */
+/** A picture that is taller than the screen, and begins below the top bar. */
 const longPicture = { width: 400, height: 4000, y: 1650 }
 let picture: typeof photo
 let drawn: Drawing

@@ -41,10 +41,7 @@ type Mode = 'none' | 'undecided' | 'pan' | 'swipe' | 'pull' | 'pinch'
 const decidedAfter = 8
 const doubleTapWithin = 260
 const closesAfter = 120
-/**
- * Milliseconds. The finger's speed is measured in this time before it is lifted. Its movement then counts as if it had
- * continued for `flickTime`.
- */
+/** Milliseconds before the finger is lifted, in which its speed is measured. The picture moves on as if for `flickTime` more. */
 const speedWindow = 80
 const flickTime = 200
 /** Pixels per millisecond. Touching a picture that moves faster stops it, and does not count as a tap. */

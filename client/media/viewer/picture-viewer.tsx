@@ -184,7 +184,7 @@ const Picture = observer(function Picture({ picture: { url, localUrl, preview, t
         )}
       </div>
       {state === 'broken' && (
-        // Touches here must not move the picture.
+        // Keeps touches on the error message from moving the picture.
         <div className={css.message} role="alert" onPointerDown={event => event.stopPropagation()}>
           <CircleAlert />
           {t.broken}

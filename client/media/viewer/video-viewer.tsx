@@ -53,7 +53,7 @@ export const VideoViewer = observer(function VideoViewer({ video, options }: Vid
   }, [])
 
   const duration = player.current?.duration || 0
-  /** Some browsers require another tap before they play sound. Then shows the play button. */
+  /** Shows the play button if the browser requires another tap before it plays sound. */
   const play = () => void player.current?.play().catch(() => setControls(true))
   const toggle = () => (isPlaying ? player.current?.pause() : play())
   const retry = () => {

@@ -22,7 +22,7 @@ export interface ViewerItem {
 export interface ViewerOptions {
   /** Whether there is a button for saving. Default: true. */
   canSave?: boolean
-  /** Whether there is a button for sending it to chats. Works only for uploaded files. */
+  /** Whether there is a button for sending the picture or video to chats. Works only for uploaded files. */
   canShare?: boolean
 }
 

@@ -35,7 +35,7 @@ function animateZoom(viewer: HTMLElement | null, thumbnail: HTMLElement | undefi
   if (!picture) return
   const place = thumbnail && !prefersReducedMotion() && coverThumbnail(thumbnail, picture)
   if (!place) return void animate(picture, { opacity: 0 }, {})
-  // Two separate animations: moving stays smooth while the page is busy, clipping does not.
+  // Moves and clips the picture in two separate animations, so that the movement stays smooth even while the page is busy.
   animate(picture, { transform: place.transform }, {})
   animate(picture, { clipPath: place.clipPath }, { clipPath: 'inset(0px round 0px)' })
 }
