@@ -22,7 +22,7 @@ const t = texts({
   comesBack: ['因长期未互聊，宠物已消失，双方再互聊即可找回原宠', 'Your spirit has left. Write to each other, and it comes back.'],
 })
 
-/** The state of the spirit that two friends raise, above their messages. */
+/** The state of the virtual pet that two friends raise, above their messages. */
 export const SpiritStrip = observer(function SpiritStrip({ session: { type, target } }: { session: ChatSession }) {
   useEffect(() => {
     if (type !== P2P) return

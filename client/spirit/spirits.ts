@@ -4,7 +4,7 @@ import { im } from '#im/sdk/im.ts'
 import { session } from '#im/session.ts'
 import { ask, type BackendResult } from '#net/backend.ts'
 
-/** The spirits that the user raises with friends, one with each. They load when the first chat opens. */
+/** The virtual pets that the user raises with friends, one with each. They load when the first chat opens. */
 class Spirits {
   private readonly pairs = observable.map<string, SpiritPair>({}, { deep: false })
   #isLoaded = false
@@ -12,7 +12,7 @@ class Spirits {
   constructor() {
     makeAutoObservable(this)
     im.on('onSpiritPairChanged', ({ pair }) => this.keep(pair))
-    // The service sends no events for changes that were made while the device was offline.
+    // Loads everything again after a reconnect, since the service sends no events for changes that were made meanwhile.
     im.on('onDataSync', () => this.#isLoaded && void this.loadAll())
     session.onReset(() => {
       this.#isLoaded = false
@@ -25,13 +25,13 @@ class Spirits {
   }
 
   async load(peerAccount: string): Promise<void> {
-    // Loads the others as well, so that chats opened later show them at once.
+    // Loads all other pets as well, so that chats opened later show them at once.
     if (!this.#isLoaded) void this.loadAll()
     const { code, data } = await this.keepReply(ask('GET /api/spirit/pair', { peerAccount }))
     if (code === 0 && !data) runInAction(() => this.pairs.delete(peerAccount))
   }
 
-  /** Keeps the current state of a spirit, which all these requests return. */
+  /** Keeps the current state of a virtual pet from the response to any request about it. */
   async keepReply(asked: Promise<BackendResult<SpiritPair | undefined>>): Promise<BackendResult<SpiritPair | undefined>> {
     const asker = session.accountId
     const answer = await asked

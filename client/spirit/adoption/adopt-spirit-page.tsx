@@ -34,7 +34,7 @@ export default observer(function AdoptSpiritPage({ peerAccount }: { peerAccount:
   const [chosen, setChosen] = useState<SpiritTemplate>()
   const [name, setName] = useState('')
   const template = chosen ?? templates.value?.[0]
-  // The friend may adopt a spirit at the same moment, which closes this page, too.
+  // Also appears if the friend adopts a pet at the same moment. Then this page closes, too.
   const spirit = spirits.of(peerAccount)?.spirit
   useEffect(() => {
     if (spirit?.status !== 'ACTIVE') return

@@ -12,7 +12,7 @@ interface EggProps {
 /** Cracks in the shell, in the order in which they appear. */
 const cracks = ['M100 36l-7 12 10 7-8 11', 'M95 66l11 8-7 11 9 9', 'M103 55l14 4 4 11', 'M108 94l-12 9 8 9', 'M121 70l12 2 5 10']
 
-/** The egg of a spirit. It has a speech bubble for each friend, which is pale until that friend has written today. */
+/** The egg of a virtual pet. It has a speech bubble for each friend, which is pale until that friend has written today. */
 export function Egg({ progress, mine, theirs }: EggProps) {
   const id = useId()
   return (

@@ -5,18 +5,18 @@ import css from './spirit.module.css'
 interface Look {
   skin: readonly [light: string, middle: string, shade: string]
   body: string
-  /** The left ear. The right one mirrors it. The class `tint` gives a part the colour of the friend to whom the ear belongs. */
+  /** The pet's left ear. The right one mirrors it. The class `tint` gives a part the colour of the friend who has this ear. */
   ear: ReactNode
-  /** Outline of the ear, shown when the spirit has left. */
+  /** Outline of the ear, shown when the virtual pet has left. */
   outline: string
-  /** The point around which the ear turns. */
+  /** The point around which the pet's ear turns. */
   earRoot: string
   /** Degrees by which a hanging ear is turned. */
   hangingAngle: number
   tail?: ReactNode
-  /** Drawn on the body, behind the face. */
+  /** Drawn on the pet's body, behind the face. */
   front: ReactNode
-  /** Worn on the head by adult spirits. */
+  /** Worn on the head by adult pets. */
   crown: ReactNode
 }
 

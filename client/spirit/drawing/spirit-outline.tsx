@@ -2,7 +2,7 @@ import type { SpiritLook } from '#common/spirit/records.ts'
 import { looks } from './looks.tsx'
 import css from './spirit-outline.module.css'
 
-/** The outline and footprints of a spirit that has left. */
+/** The outline and footprints of a virtual pet that has left. */
 export function SpiritOutline({ look }: { look: SpiritLook }) {
   const { body, outline } = looks[look]
   return (

@@ -10,12 +10,12 @@ interface SpiritProps {
   look: SpiritLook
   stage: SpiritStage
   mood: Mood
-  /** Whether the user and the friend have written today. If not, the ear that belongs to them hangs. */
+  /** Whether the user and the friend have written today. Each of them has an ear of the pet, which hangs until then. */
   mine: boolean
   theirs: boolean
 }
 
-/** A spirit: the pet that two friends raise by chatting. One ear belongs to each friend. */
+/** The virtual pet that two friends raise by chatting. */
 export function Spirit({ look, stage, mood, mine, theirs }: SpiritProps) {
   const id = useId()
   const { skin, ear, earRoot, hangingAngle, body, tail, front, crown } = looks[look]
@@ -98,7 +98,7 @@ const Scarf = () => (
   </>
 )
 
-/** The lower half of the shell, in which a spirit sits that has just hatched. */
+/** The lower half of the egg's shell, in which a newly hatched pet sits. */
 const Shell = () => (
   <>
     <path className={css.shell} d="M42 131l11 10 12-12 12 12 12-12 11 12 11-12 12 12 12-12 12 12 11-10c2 34-22 53-58 53s-60-19-58-53z" />

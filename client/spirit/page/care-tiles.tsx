@@ -14,7 +14,7 @@ interface CareProps {
   config: SpiritConfig
 }
 
-/** Buttons to stroke the spirit and to play with it, a limited number of times a day. */
+/** Buttons to stroke the virtual pet and to play with it, a limited number of times a day. */
 export const CareTiles = observer(function CareTiles(props: CareProps) {
   return (
     <div className={css.tiles}>

@@ -7,7 +7,7 @@ const specks = Array.from({ length: 16 }, (_, number) => {
   return { left: `${across * 100}%`, top: `${5 + down * 88}%`, '--size': `${3 + size * 5}px`, '--turn': `${-size * 32}s` } as CSSProperties
 })
 
-/** Specks of light that float behind the spirit. They do not scroll with the page. */
+/** Specks of light that float behind the virtual pet. They do not scroll with the page. */
 export const FloatingSpecks = () => (
   <div className={css.motes} aria-hidden="true">
     <div>

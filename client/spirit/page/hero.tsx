@@ -20,7 +20,7 @@ interface HeroProps {
   titleId: string | undefined
 }
 
-/** The large picture of the spirit, or of its egg or its outline. */
+/** The large picture of the virtual pet. Before it hatches, shows the egg, and after it has left, an outline. */
 export const Hero = observer(function Hero({ raising, pair, config, titleId }: HeroProps) {
   const { spirit, isFrozen, mayAdopt, comesBack, chatDays, unlockDays, todayMySpoke: mine, todayPeerSpoke: theirs } = pair
   if (!spirit || spirit.status === 'GONE') {
@@ -78,7 +78,7 @@ function moodOf({ status }: ChatSpirit, { todayMySpoke, todayPeerSpoke }: Spirit
   return todayMySpoke && todayPeerSpoke ? 'happy' : 'calm'
 }
 
-/** A ring that shrinks with the days that are left until the spirit leaves. */
+/** A ring that shrinks with the days that are left until the virtual pet leaves. */
 const Ring = () => (
   <svg className={css.ring} viewBox="0 0 100 100" aria-hidden="true">
     <circle cx="50" cy="50" r="48" pathLength="1" />

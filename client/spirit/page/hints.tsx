@@ -10,7 +10,7 @@ import { Phrases } from '#ui/phrases.tsx'
 import css from './spirit-page.module.css'
 import { t } from './spirit-texts.ts'
 
-/** Tells the friends what the spirit needs now. */
+/** Tells the friends what their virtual pet needs now. */
 export const Hints = observer(function Hints({ spirit: { status, name, daysLeft }, pair }: { spirit: ChatSpirit; pair: SpiritPair }) {
   const { peerAccount, todayMySpoke, todayPeerSpoke, timeUnit } = pair
   const when = timeUnit === 'HOUR' ? t.thisHour : t.today

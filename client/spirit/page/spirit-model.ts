@@ -11,12 +11,12 @@ import { t } from './spirit-texts.ts'
 const joyLasts = 1800
 const celebrationLasts = 1600
 
-/** The spirit that a person raises with a friend. It grows at once by what either of them does, but plays only with the person. */
+/** The virtual pet that the user raises with a friend. Both see it grow, but only the user who plays with it sees it play. */
 export class SpiritModel {
   readonly config: Loaded<SpiritConfig>
-  /** The action of this person that the spirit enjoys at this moment. */
+  /** What the user has just done with the virtual pet, while the pet shows its joy. */
   joy: SpiritAction | undefined
-  /** Experience from that action. */
+  /** Experience points that the virtual pet has earned by this action. */
   gained = 0
   /** The new level, while it is celebrated. */
   celebratedLevel: number | undefined
@@ -51,7 +51,7 @@ export class SpiritModel {
     const gained = action === 'PLAY' ? playExp : touchExp
     this.enjoy(action, gained)
     navigator.vibrate?.(12)
-    // A new level is celebrated instead.
+    // Shows no toast if the virtual pet has reached a new level, which is celebrated instead.
     if (!this.celebratedLevel) showAppToast((action === 'PLAY' ? t.played : t.touched)(spirit.name, gained))
   }
 

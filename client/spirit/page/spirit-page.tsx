@@ -48,7 +48,7 @@ export default observer(function SpiritPage({ peerAccount }: { peerAccount: stri
   )
 })
 
-/** Shown in the title bar when the spirit has scrolled out of view. */
+/** Shown in the title bar when the virtual pet has scrolled out of view. */
 const Name = ({ pair, spirit: { name, level } }: { pair: SpiritPair; spirit: ChatSpirit }) => (
   <span className={css.name}>
     <SpiritFace pair={pair} />
@@ -69,7 +69,7 @@ const Cards = observer(function Cards(props: { raising: SpiritModel; pair: Spiri
   )
 })
 
-/** Tells the user that the operator has turned spirits off, and leaves the page. */
+/** Tells the user that the operator has turned virtual pets off, and leaves the page. */
 function SpiritsTurnedOff() {
   const page = usePage()
   useEffect(() => {
@@ -79,7 +79,6 @@ function SpiritsTurnedOff() {
   return null
 }
 
-/** Whether the element is in view. */
 function useIsSeen(element: Element | null): boolean {
   const [isSeen, setSeen] = useState(true)
   useEffect(() => {

@@ -9,7 +9,7 @@ import { Bar } from './growth-card.tsx'
 import css from './spirit-page.module.css'
 import { t } from './spirit-texts.ts'
 
-/** Tells two friends without a spirit how they get one. */
+/** Tells two friends without a virtual pet how they get one. */
 export const WaitingCard = observer(function WaitingCard({ pair }: { pair: SpiritPair }) {
   const page = usePage()
   const { peerAccount, spirit, mayAdopt, comesBack, chatDays, unlockDays } = pair
@@ -41,6 +41,6 @@ export const WaitingCard = observer(function WaitingCard({ pair }: { pair: Spiri
   )
 })
 
-/** Tells how many days of chatting are left until the two may adopt a spirit. */
+/** Tells for how many more days the two friends have to chat until they may adopt a virtual pet. */
 const daysLeftText = ({ isFrozen, chatDays, unlockDays, timeUnit }: SpiritPair) =>
   isFrozen ? t.notNow : t.talkOn(localized(daysText(unlockDays - chatDays, { timeUnit })))
