@@ -1,7 +1,4 @@
-/**
- * Reasons to ask the operator for access to an account. A lost phone number is not among them: an appeal needs a code that was
- * sent to it.
- */
+/** Reasons to ask the operator for access to an account. An appeal needs an SMS code, so a lost phone number is no reason. */
 export const accountAppealReasons = ['forgotten', 'stolen', 'banned', 'other'] as const
 export type AccountAppealReason = (typeof accountAppealReasons)[number]
 

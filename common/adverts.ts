@@ -1,9 +1,6 @@
 import type { Asset } from './ledger.ts'
 
-/**
- * Places for adverts: among the first posts of the circle, full-screen when the app opens, and videos that people watch for a
- * reward.
- */
+/** Places for adverts: among the newest posts, full-screen when the app opens, and videos that people watch for a reward. */
 export const advertSlots = ['home_banner', 'splash', 'rewarded'] as const
 export type AdvertSlot = (typeof advertSlots)[number]
 
@@ -26,7 +23,7 @@ export interface Advert {
 
 declare module '#common/backend.ts' {
   interface BackendCalls {
-    /** VIPs get no adverts, except for banners if they allow them. */
+    /** VIPs (paying members) get no adverts, except for banners if they allow them. */
     'GET /api/ads'(query: { slot: AdvertSlot }): Advert[]
     /**
      * Called before a rewarded advert starts. Refused once the daily number of rewards is reached. `minWatchSeconds`: 0 for VIPs,

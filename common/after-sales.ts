@@ -9,7 +9,7 @@ export type AfterSaleStatus =
   | 'APPLYING'
   | 'APPROVED_WAIT_RETURN'
   | 'RETURNED_WAIT_RECEIVE'
-  /** The payment provider is returning the money. Refunds in Pevo, the app's coin, skip this state. */
+  /** The payment provider is returning the money. Refunds in the app's coins skip this state. */
   | 'REFUNDING'
   | 'REFUNDED'
   | 'REJECTED'
@@ -42,7 +42,7 @@ export interface AfterSale extends Omit<AfterSaleRequest, 'orderId'> {
   afterSaleNo: string
   status: AfterSaleStatus
   item: MallOrderItem
-  /** Either cents or Pevo, as the order was paid. The other amount is 0. */
+  /** The refund in cents, or in Pevo (the app's coin) if the order was paid with it. The other amount is 0. */
   refundCents: number
   refundCoins: number
   createTime: string

@@ -12,9 +12,9 @@ export const aiUserOf = (accountId: string): string => accountId.split('.')[0] ?
 
 /** JSON in the `serverExtension` of an AI user. */
 export interface AiUserExtension {
-  /** 1: people can chat with it, and mention it in other chats. */
+  /** 1: people can chat with this AI user, and mention it in other chats. */
   aiChat?: 0 | 1
-  /** 1: pinned above the conversation list, until the person unpins it. */
+  /** 1: this AI user is pinned above the conversation list, until the person unpins it. */
   pinDefault?: 0 | 1
   /** Shown in a chat that has no messages yet. */
   welcomeText?: Text

@@ -1,6 +1,6 @@
 import type { ListPage, PageQuery } from './pages.ts'
 
-/** Reasons of a team's owner to appeal against its ban. */
+/** Reasons that a team's owner can give for an appeal against the team's ban. */
 export const banAppealReasons = ['spam', 'harassment', 'inappropriate', 'false_positive', 'other'] as const
 export type BanAppealReason = (typeof banAppealReasons)[number]
 

@@ -20,7 +20,7 @@ export const CallEnd = {
 export type CallEnd = (typeof CallEnd)[keyof typeof CallEnd]
 
 export const callLimits = {
-  /** Including the caller. */
+  /** Maximum number of people in a call, including the caller. */
   people: 10,
   ringsFor: 45_000,
   /** Milliseconds. A member who has lost the connection can return within this time. */
@@ -69,20 +69,17 @@ export interface CallCandidate {
   sdpMLineIndex: number | null
 }
 
-/** Messages from a browser to the server's media process. */
+/** Messages from a browser to the relay, a process of the server that passes on audio and video. */
 export type ToForwarder = { is: 'join' } | { is: 'answer'; sdp: string }
 
-/** Messages from the server's media process to a browser. */
+/** Messages from the relay to a browser. */
 export type FromForwarder =
   | { is: 'offer'; sdp: string }
   | { is: 'seats'; seats: CallTracks }
   /** Whether any member receives the low-resolution video. The browser sends it only then. */
   | { is: 'small'; wanted: boolean }
 
-/**
- * Assigns members to the tracks of the connection, one pair for sound and video each. `null`: the pair is free. `picture`:
- * video is sent, too.
- */
+/** The member who uses each pair of audio and video tracks. `null`: the pair is free. `picture`: the member sends video, too. */
 export type CallTracks = ({ accountId: string; picture: boolean } | null)[]
 
 export interface IceServer {

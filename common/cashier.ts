@@ -1,4 +1,4 @@
-/** `coin` is Pevo, the app's own currency. All others pay with money, through a payment provider. */
+/** `coin`: the app's own currency, Pevo. All other methods take money, through a payment provider. */
 export type PayMethod = 'coin' | CashMethod
 export type CashMethod = 'alipay' | 'wechat'
 
@@ -24,7 +24,7 @@ export interface WeChatPayRequest {
 /** What the phone needs to open the payment app: a string for Alipay, or an object for WeChat. */
 export type PayParams = { orderString: string } | WeChatPayRequest
 
-/** Response to every call that places an order. Orders with Pevo are paid immediately. */
+/** Response to every call that places an order. Orders with the app's coins are paid at once. */
 export interface PlacedOrder {
   orderId: string
   merchantOrderNo: string
@@ -32,8 +32,7 @@ export interface PlacedOrder {
 }
 
 /**
- * Part of every call that places an order. `price` is what the buyer has seen, in cents or Pevo: if it has changed, the call
- * is refused.
+ * Part of every call for an order. `price` is what the buyer has seen, in cents or coins. If it has changed, the call is refused.
  */
 export interface PaymentChoice<Method extends PayMethod = PayMethod> {
   paymentMethod: Method

@@ -20,7 +20,7 @@ export interface CircleComment {
 
 export type NoticeType = 'MENTION' | 'LIKE' | 'COMMENT' | 'REPLY' | 'FAVORITE'
 
-/** Tells an account that somebody has liked or kept its post, has commented or replied, or has mentioned it. */
+/** Tells an account that somebody has liked, saved or commented on its post, has replied to its comment, or has mentioned it. */
 export interface CircleNotice {
   id: string
   notifyType: NoticeType

@@ -22,7 +22,7 @@ export const uploadScenes = {
 
 /** Pixels. A few kilobytes can hold a picture that fills a phone's memory. The longest screenshots have some 40 million. */
 export const mostPixels = 50_000_000
-/** The same for pictures that cannot be decoded line by line, and need memory for the whole. */
+/** Pixels. Limit for pictures that cannot be decoded line by line: all their pixels have to be in memory together. */
 export const mostPixelsAtOnce = 16_000_000
 
 /** Large files are uploaded in parts, at most this many. */

@@ -1,6 +1,6 @@
 declare module '#common/backend.ts' {
   interface BackendCalls {
-    /** Finds an account by phone number, account id or special number. `imAccountId` is "" if nothing was found. */
+    /** Finds an account by its phone number, account id or special account number. `imAccountId` is "" if nothing was found. */
     'GET /api/friend/user-lookup'(search: { keyword: string; searchType?: 'phone' | 'account' }): {
       imAccountId: string
       nickname?: string
@@ -9,7 +9,7 @@ declare module '#common/backend.ts' {
     'POST /api/friend/add'(request: { targetAccount: string; source: 'card' | 'circle'; message?: string }): {
       targetAccount: string
       addFriendMode: 0 | 1
-      /** True if they are friends now. False if the request waits for approval. */
+      /** True if the two accounts are friends now. False if the request waits for approval. */
       established: boolean
     }
     'POST /api/friend/accept'(input: { friendAccountId: string; alias?: string }): void

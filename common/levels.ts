@@ -18,7 +18,7 @@ export function vipLevelOf(days: number): VipLevelStatus {
   return { vipLevel, vipExp: days, ...(vipLevel < highestVipLevel ? { nextLevelMinExp: vipLevel * daysOfVipLevel } : {}) }
 }
 
-/** Factor on earned experience for owners of a special number. */
+/** Factor on the experience that owners of a special account number earn. */
 export const prettyNumberFactor = 1.2
 
 export const experienceFactorOf = ({ vip, prettyNumber }: { vip: boolean; prettyNumber: string | null }): number =>

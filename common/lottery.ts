@@ -5,7 +5,7 @@ import type { Text } from './text.ts'
 export const prizeTypes = ['NONE', 'COIN', 'VIP_DAYS', 'PHYSICAL'] as const
 export type PrizeType = (typeof prizeTypes)[number]
 
-/** Delivery status of a prize. Pevo and VIP days are DONE immediately. Goods expire if the winner gives no address in time. */
+/** Delivery status of a prize. Coins and VIP days are DONE immediately. Goods expire if the winner gives no address in time. */
 export type FulfillStatus = 'NONE' | 'DONE' | 'WAIT_ADDRESS' | 'WAIT_SHIP' | 'SHIPPED' | 'EXPIRED'
 
 /** What happens next with a prize. */
@@ -46,7 +46,7 @@ export interface LotteryRecord {
   prizeName: string
   prizeType: PrizeType
   prizeImage?: string
-  /** Amount won, if the prize is Pevo. */
+  /** Amount won, if the prize is coins. */
   coinAmount: number
   vipDays: number
   fulfillStatus: FulfillStatus

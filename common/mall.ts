@@ -14,7 +14,7 @@ export interface MallProduct {
   mainImage: string
   /** Price of the cheapest variant. */
   minPriceCents: number
-  /** 0: not sold for Pevo. */
+  /** 0: cannot be paid with the app's coins. */
   minPriceCoins: number
   salesCount: number
 }
@@ -24,7 +24,7 @@ export interface MallSku {
   id: string
   specText: string
   priceCents: number
-  /** 0: not sold for Pevo. */
+  /** 0: cannot be paid with the app's coins. */
   priceCoins: number
   stock: number
   /** Index of the product picture that shows this variant. */
@@ -34,7 +34,7 @@ export interface MallSku {
 export interface MallProductDetail {
   id: string
   name: string
-  /** "" if it has none. */
+  /** "" if the product has none. */
   productCode: string
   pictures: readonly string[]
   detailHtml: string
@@ -56,7 +56,7 @@ export interface MallOrderItem {
   skuSpecText: string
   mainImage: string
   priceCents: number
-  /** 0: not sold for Pevo. */
+  /** 0: cannot be paid with the app's coins. */
   priceCoins: number
   qty: number
   refundedQty: number
@@ -101,7 +101,7 @@ declare module '#common/backend.ts' {
     'GET /api/mall/products'(query: PageQuery & { categoryId?: string }): ListPage<MallProduct>
     'GET /api/mall/products/:productId'(): MallProductDetail
     'GET /api/mall/orders'(query: PageQuery & { status?: MallOrderStatus }): ListPage<MallOrder>
-    /** Orders with Pevo are paid immediately. All others wait for the payment. */
+    /** Orders with the app's coins are paid at once. All others wait for the payment. */
     'POST /api/mall/orders'(purchase: MallPurchase): PlacedOrder & { mallOrderId: string }
     'GET /api/mall/orders/:orderId'(): MallOrder
     /** Starts another payment for an unpaid order. */

@@ -7,7 +7,7 @@ export const mergedLimits = {
   depth: 3,
 } as const
 
-/** Created by the server from stored messages, with the file at `url`, so that nobody can forge what others have said. */
+/** Several messages, forwarded as one. Only the server creates this, so that nobody can forge what others have said. */
 export interface MergedHistory {
   sessionId: string
   /** Name of the original chat. */

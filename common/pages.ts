@@ -1,4 +1,4 @@
-/** Requests a page of a list by cursor. New items at the top then neither repeat nor hide any. */
+/** Requests a page of a list by cursor. If new items appear at the top meanwhile, no item is missing or comes twice. */
 export interface PageQuery {
   /** Cursor: `next` of the previous page. */
   after?: string

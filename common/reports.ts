@@ -24,7 +24,7 @@ export interface Report {
   status: ReportStatus
   statusLabel: string
   createTime: string
-  /** Missing until the operator has decided, as are the next two. */
+  /** This field and the next two are missing until the operator has decided. */
   processResultLabel?: string
   processOpinion?: string
   processTime?: string
@@ -44,7 +44,7 @@ export interface NewAccountReport {
   /** Id of the reason. */
   type: string
   targetType: 'user' | 'team'
-  /** Account id, special number or team id. Phone numbers are not accepted. */
+  /** Account id, special account number or team id. Phone numbers are not accepted. */
   targetId: string
   content: string
   /** Addresses of pictures that the account has uploaded. */

@@ -85,7 +85,7 @@ function compilePattern(word: string): RE2JS | undefined {
 
 /** Finds the most important matching rule: blocking rules first, then words before regular expressions. */
 export function matchLexicon({ texts, patterns }: Lexicon, text: string): SensitiveRule | undefined {
-  // Invisible characters inside a word would hide it from the search.
+  // Removes invisible characters, which could hide a word from the search.
   const seen = removeInvisible(text)
   const found = findText(texts, seen.toLowerCase())
   if (found?.block) return found

@@ -44,7 +44,7 @@ export interface TaskCard {
   tierCode: string
   name: string
   remark: string
-  /** Paid in Pevo, at the usual rate. */
+  /** Price in cents. Buyers pay in the app's coins, at the usual rate. */
   cents: number
   days: number
 }
@@ -53,7 +53,7 @@ export interface TaskCardStatus {
   active: boolean
   /** Local time in China, such as "2026-03-07 12:00:00", or "". */
   expireTime: string
-  /** What a card does on each day: the titles of the tasks, and all that they earn. */
+  /** What the task card does each day: the titles of the tasks that it completes, and all that they earn. */
   daily: { tasks: readonly string[]; coins: number; experience: number }
 }
 

@@ -13,7 +13,7 @@ export interface ExpansionTier {
 declare module '#common/backend.ts' {
   interface BackendCalls {
     'GET /api/group-expand/tiers'(): { tiers: ExpansionTier[] }
-    /** Any member can pay. Pevo are not accepted. */
+    /** Any member can pay, but only with money, not with the app's coins. */
     'POST /api/group-expand/order/create'(input: { tierCode: string; teamId: string } & PaymentChoice): PlacedOrder
   }
 }

@@ -2,7 +2,7 @@ import type { PaymentChoice, PlacedOrder } from './cashier.ts'
 
 const onlyForVips = { others: false, vip: true }
 
-/** What an account gets with VIP, and what all others get. Adverts, hiding and bubbles have rules of their own. */
+/** What an account gets with a VIP membership, and without. Adverts, invisibility and bubble styles have rules of their own. */
 export const benefits = {
   /** Factor on earned experience. */
   experienceFactor: { others: 1, vip: 1.3 },

@@ -2,7 +2,7 @@ import type { OrderKind, OrderStatus, PayMethod, PaymentChoice, PlacedOrder } fr
 import type { Asset } from './ledger.ts'
 import type { ListPage, PageQuery } from './pages.ts'
 
-/** An amount of Pevo for sale. */
+/** An amount of the app's coins for sale. */
 export interface CoinTier {
   id: string
   coins: number
@@ -26,7 +26,7 @@ export interface OrderRecord {
   kind: OrderKind
   method: PayMethod
   status: OrderStatus
-  /** In Pevo if paid with Pevo, else in cents. */
+  /** In coins if paid with the app's coins, else in cents. */
   amount: number
   /** The refunded part of `amount`. */
   givenBack: number
@@ -37,7 +37,7 @@ export interface OrderRecord {
 declare module '#common/backend.ts' {
   interface BackendCalls {
     'GET /api/coin/tiers'(): { tiers: CoinTier[]; coinRate: number }
-    /** Pevo can only be bought with money. */
+    /** Buys coins, which can only be paid with money. */
     'POST /api/coin/recharge'(input: { tierCode: string } & PaymentChoice): PlacedOrder
     'GET /api/coin/records'(query: PageQuery): ListPage<AssetRecord>
     /** All changes of the balance, with their reasons. */

@@ -5,11 +5,11 @@ export const imLimits = {
   revokeWithin: 2 * minute,
   pinsInConversation: 100,
   collectionsOfAccount: 1000,
-  /** Enough for the longest message with its sender's name. */
+  /** Bytes of a favourite: enough for the longest message with its sender's name. */
   collectionBytes: 128 * 1024,
   textLength: 5000,
   serverExtensionBytes: 32 * 1024,
-  /** For profiles and teams: each change sends the whole record to everybody who knows them. */
+  /** Extensions of profiles and teams. They are short, because each change sends the whole profile or team to many devices. */
   recordExtensionBytes: 2 * 1024,
   messagesEachMinute: 300,
   newTeamMembers: 200,

@@ -56,13 +56,13 @@ export interface ImOperations {
   setCurrentConversation(args: { conversationId: ConversationId }): void
 
   /**
-   * Stores a message. If its client id is stored already, returns the stored one. Files are uploaded first, and sent by their
-   * address (see `readFileAddress`). Messages blocked by the content filter stay with their sender: the reply has the code
-   * `contentFilter` and the message.
-   * The reply carries the `seq` of the message's `onReceiveMessages`, which this device does not get. Only the first message
-   * of a conversation has none: then the event follows `onConversationCreated`.
-   * `after`: client id of the sender's previous message. If that is not stored yet, this one is refused, which keeps their
-   * order.
+   * Stores a message. If one with the same client id is stored already, returns that one. Files are uploaded before, and the
+   * message has their address (see `readFileAddress`).
+   * If the content filter blocks the message, only its sender sees it. The reply has the code `contentFilter`, and the message.
+   * The sending device gets no `onReceiveMessages` for its own message: the reply has the `seq` of that event. Only for the first
+   * message of a conversation, the event is sent, after `onConversationCreated`.
+   * `after`: client id of the sender's previous message. If that message is not stored yet, the new one is refused. This keeps them
+   * in order.
    */
   sendMessage(args: { message: OutgoingMessage; after?: string }): SentMessage
   revokeMessage(args: { message: MessageRef; postscript?: string }): void
@@ -302,16 +302,13 @@ export interface ImEvents {
   onCallSignal: { callId: string; from: string; signal: CallSignal }
   onCallForwarder: { callId: string; message: FromForwarder }
 
-  /** The number of unread circle notices has changed. The app loads it again. */
+  /** The number of unread notices about posts and comments has changed. The app loads this number again. */
   onCircleNotices: Record<string, never>
 
-  /**
-   * The spirit of two friends has changed: a pet that they raise by writing to each other. Not stored: after a reconnect, the
-   * app loads it again.
-   */
+  /** The virtual pet that two friends raise has changed. Not stored: after a reconnect, the app loads the pet again. */
   onSpiritPairChanged: { pair: SpiritPair }
 
-  /** The balance of Pevo or experience has changed. Not stored: after a reconnect, the app loads it again. */
+  /** The account's coins or experience points have changed. Not stored: after a reconnect, the app loads the balance again. */
   onBalanceChanged: { asset: Asset; balance: number }
 
   /**
@@ -344,8 +341,8 @@ export interface ImReply {
   id: number
   code: number
   /**
-   * Sequence number of an event that this device does not get, because the reply contains the same. Replies and events with a
-   * `seq` arrive in order. The app sends the last one, of either kind, as `lastSeq` with its next login.
+   * Sequence number of the event that this reply replaces. The device does not get that event, since the reply has the same data.
+   * Replies and events with a `seq` arrive in order. At its next login, the app sends the last `seq` as `lastSeq`.
    */
   seq?: number
   /** The data includes all events up to this number, and perhaps later ones. */

@@ -3,7 +3,7 @@ import { MemberRole, type Team } from './records.ts'
 
 const discussionMark = 'im_ui_kit_group'
 
-/** A discussion group has no managers: every member may invite others and edit it. */
+/** A discussion group has no managers: every member may invite others and edit the group. */
 export function isDiscussionGroup({ serverExtension }: Pick<Team, 'serverExtension'>): boolean {
   return serverExtension === discussionMark || readJsonRecord(serverExtension)[discussionMark] === true
 }
@@ -27,7 +27,7 @@ export function mayKick(role: MemberRole, other: MemberRole): boolean {
   return (role === MemberRole.owner && other !== MemberRole.owner) || (role === MemberRole.manager && other === MemberRole.normal)
 }
 
-/** Reads what the team's settings allow all members to do. Older apps store the first one as `yxAllowAt`. */
+/** Reads what the team's settings allow all members to do. Older apps store the right to mention all as `yxAllowAt`. */
 export function readMemberRights(serverExtension: string | undefined): { mentionAll: boolean; addFriends: boolean } {
   const { aitPrivilege, yxAllowAt, allowAddFriend } = readJsonRecord(serverExtension)
   return { mentionAll: (aitPrivilege ?? yxAllowAt) !== 'manager', addFriends: allowAddFriend !== false }

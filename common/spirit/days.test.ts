@@ -25,9 +25,9 @@ const rules: SpiritRules = {
 const signs = { ACTIVE: 'A', DECLINING: 'D', FROZEN: 'F', GONE: 'G' }
 
 /**
- * Simulates a friendship, one character for each day. `b`: both write. `.`: not both write. `+`: they adopt a spirit. `x`:
- * they stop being friends. `o`: they are friends again. Returns the spirit's state each evening (`-`: no spirit, `!`: they may
- * adopt one), and the notices in their chat.
+ * Simulates a friendship, one character for each day. `b`: both friends write. `.`: not both write. `+`: they adopt a virtual pet.
+ * `x`: they stop being friends. `o`: they are friends again.
+ * Returns the pet's state each evening (`-`: no pet, `!`: the friends may adopt one), and the notices in their chat.
  */
 function live(days: string, { server = () => true, ...own }: Partial<SpiritRules> & { server?: (day: number) => boolean } = {}) {
   const lived = { ...rules, ...own }

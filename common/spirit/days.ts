@@ -3,38 +3,38 @@ import { day, hour } from '../durations.ts'
 import type { Text } from '../text.ts'
 
 /**
- * Rules for spirits, the pets that two friends raise by writing to each other. All values are days. With the time unit "HOUR"
- * they are hours, which lets an operator try everything in an afternoon.
+ * Rules for virtual pets, which two friends raise by writing to each other. All values are days. With the time unit "HOUR" they are
+ * hours, which lets an operator try everything in an afternoon.
  */
 export interface SpiritRules {
   timeUnit: 'DAY' | 'HOUR'
-  /** Days on which both have written, before they may adopt a spirit. */
+  /** Days on which both friends have written, before they may adopt a pet. */
   unlockDays: number
-  /** Their chat gets a progress notice after this many days. */
+  /** The chat of the two friends gets a progress notice after this many days. */
   progressNoticeDays: readonly number[]
-  /** Whole days without messages from both, after which the spirit begins to weaken. */
+  /** Whole days without messages from both friends, after which their pet begins to weaken. */
   idleThresholdDays: number
-  /** Days from then until the spirit leaves. */
+  /** Days from the beginning of the pet's weakness until it leaves. */
   declineDurationDays: number
-  /** Their chat gets a reminder when this many days are left. */
+  /** The chat of the two friends gets a reminder when this many days are left until their pet leaves. */
   decayNoticeRemainDays: readonly number[]
-  /** True: a spirit that has left returns when both write again. False: they may adopt another one. */
+  /** True: a pet that has left returns when both friends write again. False: the friends may adopt another one. */
   readoptAfterGone: boolean
 }
 
 export type SpiritStatus = 'ACTIVE' | 'DECLINING' | 'FROZEN' | 'GONE'
 
-/** What is stored about two friends and their spirit. The spirit's status is computed from this. */
+/** What is stored about two friends and their virtual pet. The pet's status is computed from this. */
 export interface Bond {
-  /** Number of days on which both have written. */
+  /** Number of days on which both friends have written. */
   chatDays: number
-  /** Start of the last of these days, or 0. */
+  /** Start of the last day on which both friends have written, or 0. */
   lastTogether: number
-  /** Start of the day from which silence is counted. */
+  /** Start of the day from which the friends' silence is counted. */
   waitsSince: number
-  /** Since when they cannot raise a spirit, such as after a friendship has ended. It does not change until they can again. */
+  /** Since when the two cannot raise a pet, such as the end of their friendship. Until they can again, the pet stays as it is. */
   frozenSince: number | null
-  /** Experience of the spirit. `null`: there is none. */
+  /** Experience points of the pet. `null`: there is no pet. */
   exp: number | null
 }
 
@@ -47,7 +47,7 @@ export const dayLength = ({ timeUnit }: Unit): number => lengthOf[timeUnit]
 /** Returns the start of the day in China (or of the hour, see `timeUnit`). */
 export const dayStart = (at: number, unit: Unit): number => at - ((at + chinaOffset) % dayLength(unit))
 
-/** Returns when the spirit weakens and when it leaves, if the friends do not write. */
+/** Returns when the pet weakens and when it leaves, if the friends do not write. */
 export function declineOf({ waitsSince }: Pick<Bond, 'waitsSince'>, rules: SpiritRules): { begins: number; ends: number } {
   const begins = waitsSince + (1 + rules.idleThresholdDays) * dayLength(rules)
   return { begins, ends: begins + rules.declineDurationDays * dayLength(rules) }
@@ -61,7 +61,7 @@ export function statusOf(bond: Bond, rules: SpiritRules, now: number): SpiritSta
   return at >= begins ? 'DECLINING' : 'ACTIVE'
 }
 
-/** Days until the spirit leaves, rounded up. */
+/** Days until the pet leaves, rounded up. */
 export const daysLeft = (ends: number, rules: SpiritRules, now: number): number => Math.max(0, Math.ceil((ends - now) / dayLength(rules)))
 
 export function mayAdopt(bond: Bond, rules: SpiritRules, now: number): boolean {
@@ -69,7 +69,9 @@ export function mayAdopt(bond: Bond, rules: SpiritRules, now: number): boolean {
   return hasRoom && bond.frozenSince === null && bond.chatDays >= rules.unlockDays
 }
 
-/** Counts a day on which both have written. A spirit that had left returns without experience, or makes room for another one. */
+/**
+ * Counts a day on which both friends have written. A pet that had left returns without experience, or makes room for another one.
+ */
 export function countSharedDay(bond: Bond, day: number, rules: SpiritRules): Bond {
   const met = { ...bond, chatDays: bond.chatDays + 1, lastTogether: day }
   if (bond.exp === null) return met
@@ -77,7 +79,7 @@ export function countSharedDay(bond: Bond, day: number, rules: SpiritRules): Bon
   return rules.readoptAfterGone ? { ...met, waitsSince: day, exp: 0 } : { ...met, exp: null }
 }
 
-/** Called when the two can raise a spirit again. The time in between does not count as silence. */
+/** Called when two friends can raise their pet again. The time in between does not count as silence. */
 export function unfreezeBond(bond: Bond, rules: SpiritRules, now: number): Bond {
   const { waitsSince, frozenSince } = bond
   if (frozenSince === null) return bond
@@ -88,7 +90,7 @@ export function unfreezeBond(bond: Bond, rules: SpiritRules, now: number): Bond 
 export interface SpiritNotice {
   about: 'progress' | 'unlocked' | 'declining' | 'leaving' | 'gone'
   days: number
-  /** Days until they may adopt a spirit. */
+  /** Days until the friends may adopt a pet. */
   left?: number
 }
 
@@ -104,7 +106,7 @@ export function progressNoticeOf({ chatDays, exp }: Bond, { unlockDays, progress
 /** Notices appear at ten in the morning, not at midnight. */
 const readAt = 10 * hour
 
-/** Returns the times of all notices about silence: when the spirit weakens, shortly before it leaves, and when it leaves. */
+/** Returns the times of all notices about silence: when the pet weakens, shortly before it leaves, and when it leaves. */
 function silenceNoticeTimes(bond: Bond, rules: SpiritRules): number[] {
   if (bond.exp === null || bond.frozenSince !== null) return []
   const { begins, ends } = declineOf(bond, rules)

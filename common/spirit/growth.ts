@@ -4,7 +4,7 @@ export type SpiritStage = (typeof spiritStages)[number]
 export const spiritActions = ['TOUCH', 'PLAY'] as const
 export type SpiritAction = (typeof spiritActions)[number]
 
-/** How spirits gain levels. */
+/** How virtual pets gain levels. */
 export interface SpiritGrowth {
   /** Experience needed for each level, from level 1. */
   levelExpRules: readonly number[]

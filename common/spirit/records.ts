@@ -4,19 +4,19 @@ import type { SpiritAction, SpiritGrowth, SpiritStage } from './growth.ts'
 export const spiritNameLength = 20
 
 export interface SpiritConfig extends SpiritRules, SpiritGrowth {
-  /** False: this server has no spirits. */
+  /** False: this server has no virtual pets. */
   enabled: boolean
-  /** Times a day that each of the two friends may touch the spirit. */
+  /** Times a day that each of the two friends may stroke their pet. */
   touchDailyLimit: number
   touchExp: number
   playDailyLimit: number
   playExp: number
   renameDailyLimit: number
-  /** Maximum number of spirits of one person. */
+  /** Maximum number of pets of one person. */
   maxActivePerUser: number
 }
 
-/** A spirit to choose for adoption. */
+/** A virtual pet to choose for adoption. */
 export interface SpiritTemplate {
   id: string
   /** Name of the drawing that the app shows. */
@@ -41,18 +41,18 @@ export interface ChatSpirit {
   /** Account id. */
   adoptedBy: string
   adoptedAt: number
-  /** Days until it leaves. Only while it is weakening. */
+  /** Days until the pet leaves. Only while it is weakening. */
   daysLeft?: number
   availableActions: readonly SpiritAction[]
 }
 
-/** The friendship and its spirit, as one of the two friends sees it. */
+/** A friendship and its virtual pet, as one of the two friends sees it. */
 export interface SpiritPair {
   peerAccount: string
-  /** They cannot raise a spirit now, because they are not friends, one has blocked the other, or an account is closed. */
+  /** The two cannot raise a pet now, because they are not friends, one has blocked the other, or an account is closed. */
   isFrozen: boolean
   mayAdopt: boolean
-  /** The spirit has left, and returns when both write again. */
+  /** The pet has left, and returns when both friends write again. */
   comesBack: boolean
   timeUnit: SpiritRules['timeUnit']
   chatDays: number
@@ -72,9 +72,9 @@ declare module '#common/backend.ts' {
   interface BackendCalls {
     'GET /api/spirit/config'(): SpiritConfig
     'GET /api/spirit/templates'(): SpiritTemplate[]
-    /** `undefined` for people who have never raised a spirit and cannot do so, and if spirits are disabled. */
+    /** `undefined` for people who have never raised a pet and cannot do so, and if pets are disabled. */
     'GET /api/spirit/pair'(query: { peerAccount: string }): SpiritPair | undefined
-    /** Friends with a spirit, and those who may adopt one. */
+    /** Friends who have a pet together, or may adopt one. */
     'GET /api/spirit/sync'(): SpiritPair[]
     'POST /api/spirit/adopt'(adoption: { peerAccount: string; templateId: string; name?: string }): SpiritPair
     'POST /api/spirit/interact'(interaction: { peerAccount: string; action: SpiritAction }): SpiritPair
