@@ -84,7 +84,7 @@ test('without a direct connection, the browsers request a relay after a few seco
   ways.close()
 })
 
-test('after a reload while the relay is still in use, the other person is heard again', async () => {
+test('the other person can be heard again after a new connection, even while the relay is still in use', async () => {
   const { ways, askedWithin, heard } = await talk('here')
   ways.onForwarderMessage({ is: 'seats', seats: [{ accountId: 'ben', picture: false }] })
   FakePeer.isFlowing = true
@@ -98,7 +98,7 @@ test('after a reload while the relay is still in use, the other person is heard 
   ways.close()
 })
 
-test('through the relay, the call only flows while the other person is connected to it, and not lost', async () => {
+test('a call over the relay counts as connected only while the other person is connected to the relay, too', async () => {
   const { ways, askedWithin, setFlowing, ben } = await talk('here')
   FakePeer.isFlowing = 'relay'
   const flowsAfter = async (change: () => void) => {
@@ -115,7 +115,7 @@ test('through the relay, the call only flows while the other person is connected
   ways.close()
 })
 
-test('a connection that needs 30 seconds is made in the end', async () => {
+test('on a network where connecting takes 30 seconds, the call still connects', async () => {
   const { ways, askedWithin, setFlowing } = await talk()
   FakePeer.isFlowing = true
   FakePeer.standsAfter = 30

@@ -45,7 +45,7 @@ test.each([
   ['NotAllowedError', []],
   // A computer without a camera can still call.
   ['NotFoundError', ['callInvite']],
-])('a video call with a camera that says %s', async (problem, expected) => {
+])('a video call rings without a camera, but not if the user forbids its use: %s', async (problem, expected) => {
   const getUserMedia = async ({ video }: MediaStreamConstraints) => {
     if (video) throw new DOMException('', problem)
     return { getTracks: () => [{ stop: vi.fn() }] }
@@ -75,7 +75,7 @@ test('when two people call each other at the same moment, the second one joins t
   expect(hungUp()).toEqual(['17'])
 })
 
-test('a tap shows the call at once; hanging up before the microphone has opened lets no phone ring', async () => {
+test('the caller sees the call at once, and no phone rings if they hang up before the microphone has opened', async () => {
   const track = { stop: vi.fn() }
   let open = (_: unknown) => {}
   const getUserMedia = vi.fn(() => new Promise(resolve => (open = resolve)))
@@ -108,9 +108,9 @@ test('hanging up before the service has replied stops the other phone from ringi
 })
 
 test.each([
-  ['only rings', 'invited', []],
-  ['goes on', 'joined', ['17']],
-] as const)('signing out while a call %s: it ends, unless the other devices still ring', async (_, state, expected) => {
+  ['while a phone rings lets the other devices ring on', 'invited', []],
+  ['during a call ends it for the other person, too', 'joined', ['17']],
+] as const)('signing out %s', async (_, state, expected) => {
   const call = callWithMe({ state: 'invited' })
   const calls = new Calls(im)
   calls.start()
@@ -125,7 +125,7 @@ test.each([
   expect([calls.current, hungUp()]).toEqual([undefined, expected])
 })
 
-test('in youth mode nothing rings here, and the other devices ring on', () => {
+test('in youth mode, this device does not ring, but the other devices of the account do', () => {
   youthMode.turn(true)
   const calls = new Calls(im)
   calls.start()
@@ -134,7 +134,7 @@ test('in youth mode nothing rings here, and the other devices ring on', () => {
   expect([calls.current, hungUp()]).toEqual([undefined, []])
 })
 
-test('answering and hanging up before the service has replied leaves the user in no call', async () => {
+test('a user who answers, and hangs up before the service has replied, is in no call', async () => {
   const calls = new Calls(im)
   calls.start()
   im.tell('onCallChanged', { call: callWithMe({ state: 'invited' }) })
@@ -151,7 +151,7 @@ test('answering and hanging up before the service has replied leaves the user in
   expect([calls.current, current?.status]).toEqual([undefined, 'incoming'])
 })
 
-test('a page that is loaded anew keeps microphone and camera on, also when it is loaded again before they have opened', async () => {
+test('microphone and camera stay on when the user reloads the page, even if they have not opened yet', async () => {
   const data = callWithMe({ microphone: true, camera: true })
   Object.assign(im.answers, { getCall: { data }, callResume: { data } })
   Object.assign(navigator, { mediaDevices: { getUserMedia: () => new Promise(() => {}) } })
@@ -162,7 +162,7 @@ test('a page that is loaded anew keeps microphone and camera on, also when it is
   calls.hangUp()
 })
 
-test('hanging up while the app rejoins a call does not bring the call back', async () => {
+test('a call does not come back if the user hangs up while the app rejoins it', async () => {
   const joined = { data: callWithMe({ microphone: true }) }
   Object.assign(im.answers, { getCall: joined, callResume: joined })
   const calls = new Calls(im)
@@ -181,7 +181,7 @@ test('hanging up while the app rejoins a call does not bring the call back', asy
   expect(calls.current).toBeUndefined()
 })
 
-test('the others learn of a microphone that was switched off without a network once it is back', async () => {
+test('when a user mutes the microphone offline, the other people are told after the reconnect', async () => {
   const data = callWithMe({ microphone: true })
   Object.assign(im.answers, { getCall: { data }, callResume: { data } })
   const calls = new Calls(im)

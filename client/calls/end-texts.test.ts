@@ -14,13 +14,13 @@ test.each([
   [CallEnd.hangUp, '', ''],
   [CallEnd.peerDisconnected, '对方网络中断，通话已结束', '对方网络中断，通话已结束'],
   [CallEnd.disconnected, '网络中断，通话已结束', '网络中断，通话已结束'],
-])('a call that ends with %i says "%s" to the caller and "%s" to the called', (end, caller, called) => {
+])('a call that ends with code %i shows "%s" to the caller, and "%s" to the person who was called', (end, caller, called) => {
   language.choose('zh')
   const call = { callId: '1', callType: 1 as const, callerId: 'anna', members: [], version: 1 }
   expect([endText(end, call, 'anna'), endText(end, call, 'ben')]).toEqual([caller, called])
 })
 
-test('the last member in a team call reads why it has ended; a member who did not answer reads no reproach', () => {
+test('the last member of a team call reads why it has ended, but a member who did not answer is not told so', () => {
   language.choose('en')
   const member = { microphone: false, camera: false }
   const members = [

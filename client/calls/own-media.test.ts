@@ -45,7 +45,7 @@ const live = () => tracks.filter(({ isLive, enabled }) => isLive && enabled).map
 const shown = (own: OwnMedia) => [...(own.microphoneOn ? ['audio'] : []), ...(own.cameraOn ? ['video'] : [])]
 
 test.each<[string, (own: OwnMedia) => Promise<unknown>, string[]]>([
-  ['both are on', async own => [await own.setMicrophone(true), await own.setCamera(true)], ['audio', 'video']],
+  ['microphone and camera are on', async own => [await own.setMicrophone(true), await own.setCamera(true)], ['audio', 'video']],
   ['the person mutes', async own => [await own.setMicrophone(true), await own.setMicrophone(false)], []],
   [
     'the person mutes and speaks again',
@@ -64,7 +64,7 @@ test.each<[string, (own: OwnMedia) => Promise<unknown>, string[]]>([
     [],
   ],
   [
-    'the camera is turned off while it still opens',
+    'the person turns the camera off while it still opens',
     async own => {
       const open = openSlowly()
       const opened = own.setCamera(true)
@@ -75,7 +75,7 @@ test.each<[string, (own: OwnMedia) => Promise<unknown>, string[]]>([
     [],
   ],
   [
-    'the call ends while both still open',
+    'the call ends while microphone and camera still open',
     async own => {
       const open = openSlowly()
       const opened = [own.setMicrophone(true), own.setCamera(true)]
@@ -85,7 +85,7 @@ test.each<[string, (own: OwnMedia) => Promise<unknown>, string[]]>([
     },
     [],
   ],
-  ['the other camera is wanted', async own => [await own.setCamera(true), await own.setCamera(true, 'environment')], ['video']],
+  ['the person switches to the other camera', async own => [await own.setCamera(true), await own.setCamera(true, 'environment')], ['video']],
   [
     'the phone takes the microphone away',
     async own => {
@@ -95,7 +95,7 @@ test.each<[string, (own: OwnMedia) => Promise<unknown>, string[]]>([
     },
     [],
   ],
-])('%s: exactly the devices that are shown as on are recording', async (_, act, expected) => {
+])('when %s, only the devices that are shown as on are recording', async (_, act, expected) => {
   const own = new OwnMedia()
   await act(own)
   expect(live()).toEqual(expected)
