@@ -14,4 +14,4 @@ test.each([
   ['![cat](https://a.cn/cat.png)', '<p><a href="https://a.cn/cat.png">cat</a></p>'],
   ['<img src=x onerror=alert(1)>', '&lt;img src=x onerror=alert(1)&gt;'],
   ['a <b onclick=x>b</b>', '<p>a &lt;b onclick=x&gt;b&lt;/b&gt;</p>'],
-])('%s', (text, html) => expect(drawn(text)).toBe(html))
+])('the Markdown %s in an AI answer is rendered as %s', (text, html) => expect(drawn(text)).toBe(html))

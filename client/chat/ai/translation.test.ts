@@ -14,7 +14,7 @@ function setUp(code = 0) {
   return { translation, asked, answer }
 }
 
-test('only the answer to the last question is shown, in the language that was chosen', async () => {
+test('only the latest translation is shown, in the chosen language', async () => {
   const { translation, asked, answer } = setUp()
   await translation.translate('早上好')
   translation.choose(languages[1] as (typeof languages)[0])
@@ -30,10 +30,10 @@ test('only the answer to the last question is shown, in the language that was ch
 })
 
 test.each([
-  ['an empty answer', ' ', 0],
-  ['a refusal', '早', 416],
-  ['a failure of the model', '早', 0],
-])('a translation can be repeated after %s', async (_, text, code) => {
+  ['an empty draft', ' ', 0],
+  ['a refused request', '早', 416],
+  ['a failure of the AI model', '早', 0],
+])('the user can translate again after %s', async (_, text, code) => {
   const { translation, asked, answer } = setUp(code)
   await translation.translate(text)
   if (asked.length > 0) answer(0, '', 189308)

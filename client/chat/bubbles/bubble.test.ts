@@ -17,7 +17,7 @@ function contrast(one: string, other: string): number {
   return (light + 0.05) / (dark + 0.05)
 }
 
-test.each(bubbleStyles)('everything can be read in the bubble $id', ({ selfBgColor, receiveBgColor, textColor }) => {
+test.each(bubbleStyles)('text and links are readable in the bubble style $id', ({ selfBgColor, receiveBgColor, textColor }) => {
   const accents = ['text', 'text-2', 'link'].map(themeColour)
   expect(contrast(textColor, selfBgColor)).toBeGreaterThan(4.5)
   for (const colour of accents) expect(contrast(colour, receiveBgColor)).toBeGreaterThan(4.5)

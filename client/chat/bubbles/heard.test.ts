@@ -7,7 +7,7 @@ const { audio, text } = MessageType
 const voice = (messageClientId: string, fields: Partial<Message> = {}) =>
   ({ messageClientId, messageType: audio, isSelf: false, ...fields }) as Message
 
-test('after a voice message, the oldest later one that was never played follows', () => {
+test('after a voice message, the next newer one that was never played follows', () => {
   const newestFirst = [
     voice('6'),
     voice('5'),

@@ -27,7 +27,7 @@ test.each([
     { width: 72, height: 72 },
   ],
   [{}, { width: 160, height: 160 }],
-])('a picture of %j is drawn %j', (size, drawn) => expect(pictureSize(size)).toEqual(drawn))
+])('a picture of %j pixels is shown at the size %j', (size, drawn) => expect(pictureSize(size)).toEqual(drawn))
 
 test.each([
   ['/a.jpg', { width: 1000, height: 6000 }, '/a.jpg?thumbnail=192y480&imageView&tostatic=0'],
@@ -36,4 +36,4 @@ test.each([
   ['/a.jpg', { width: 3000, height: 4000 }, '/a.jpg?thumbnail=480x480&imageView&tostatic=0'],
   ['/a.jpg?b=1', {}, '/a.jpg?b=1&thumbnail=480x480&imageView&tostatic=0'],
   ['', {}, ''],
-])('%s of %j is asked for as %s', (url, size, thumbnail) => expect(imageThumbnailUrl(url, size, 2)).toBe(thumbnail))
+])('the thumbnail of %s with %j pixels has the URL %s', (url, size, thumbnail) => expect(imageThumbnailUrl(url, size, 2)).toBe(thumbnail))

@@ -12,19 +12,19 @@ const read = (root: unknown, data?: unknown) =>
 const text = (words: string, style?: unknown) => ({ type: 'text', text: words, style })
 
 test.each<[string, unknown, unknown, string]>([
-  ['texts are filled', text('Hi {{name}}{{none}}'), { name: 'A' }, 'Hi A'],
-  ['also those in a value', text('{{line}}'), { line: '{{sum}} coins', sum: 5 }, '5 coins'],
+  ['a card fills the template in a text', text('Hi {{name}}{{none}}'), { name: 'A' }, 'Hi A'],
+  ['a card fills a template inside a value, too', text('{{line}}'), { line: '{{sum}} coins', sum: 5 }, '5 coins'],
   [
-    'a broken part is lost alone',
+    'a broken part of a card shows an error, and the rest still appears',
     { type: 'row', children: [text('a', 'bold'), text('b'), 7, text('c', { fontSize: '9' }), text('d')] },
     {},
     '[节点异常:text] style is not an object|b|[节点异常:] part is not an object|[节点异常:text] fontSize is not a number|d',
   ],
-  ['unknown parts have their name', { type: 'column', children: [{ type: 'video' }, text('b')] }, {}, '[unknown:video]|b'],
-  ['a colour that is none', text('a', { color: '#zzzzzz' }), {}, '[节点异常:text] #zzzzzz is not a colour'],
-  ['a wrong root', 'text', {}, '[卡片渲染异常]'],
-  ['wrong data', text('a'), [], '[卡片渲染异常]'],
-  ['no root', undefined, {}, ''],
+  ['an unknown part of a card shows its type', { type: 'column', children: [{ type: 'video' }, text('b')] }, {}, '[unknown:video]|b'],
+  ['a text in a card with an invalid colour shows an error', text('a', { color: '#zzzzzz' }), {}, '[节点异常:text] #zzzzzz is not a colour'],
+  ['a card whose root is a text shows an error', 'text', {}, '[卡片渲染异常]'],
+  ['a card whose data is a list shows an error', text('a'), [], '[卡片渲染异常]'],
+  ['a card without a root shows nothing', undefined, {}, ''],
 ])('%s', (_, root, data, shown) => expect(read(root, data)).toBe(shown))
 
 test.each<[object, string]>([
@@ -35,9 +35,9 @@ test.each<[object, string]>([
   [{ fontWeight: 5 }, 'font-weight:500'],
   [{ fontWeight: 700 }, 'font-weight:900'],
   [{ fontWeight: '600', lineHeight: 21 }, 'text-align:start;line-height:1.5'],
-])('a text with %j', (style, css) => expect(draw(text('a', style))).toContain(css))
+])('a text in a card with the style %j gets the CSS %s', (style, css) => expect(draw(text('a', style))).toContain(css))
 
-test('only known actions can be tapped, and only pictures of our own are loaded', () => {
+test('a card offers only known actions, and loads pictures only from this server', () => {
   const acting = (type: string, name: string) => draw({ type, text: 'Go', action: { name } })
   expect(acting('text', 'openUrl')).toContain('role="button"')
   expect(acting('text', 'eval')).not.toContain('role="button"')

@@ -9,7 +9,7 @@ test.each([
   ['constructor', 'constructor'],
   ['分享了几张照片', 'Shared some pictures'],
   ['', 'Shared a post'],
-])('a post that says "%s" is shown as "%s"', (content, shown) => {
+])('a shared post with the description "%s" is shown as "%s"', (content, shown) => {
   language.choose('en')
   const message = { messageType: MessageType.custom, attachment: { data: { postId: '1', content } } } as unknown as Message
   expect(renderToStaticMarkup(<SharedPostView message={message} />)).toContain(`>${shown}</span>`)

@@ -11,7 +11,7 @@ const make = (id: number, collectionType = favouriteOf(MessageType.text)): Colle
   createTime: id,
 })
 
-test('every favourite is reached, and what changes on any device shows in the lists where it belongs', async () => {
+test('all favourites load page by page, and changes on any device appear in the right lists', async () => {
   let kept = Array.from({ length: 60 }, (_, index) => make(60 - index, favouriteOf(index % 2 ? MessageType.image : MessageType.text)))
   const im = fakeIm({
     messageDeserialization: () => undefined,

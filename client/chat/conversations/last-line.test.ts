@@ -11,7 +11,7 @@ test.each<[Partial<SentMessage>, string]>([
   [{ conversationType: TEAM, senderId: 'ben', messageType: MessageType.notification }, '[通知消息]'],
   [{ conversationType: P2P, senderId: 'ben', text: '八点见' }, '八点见'],
   [{ conversationType: P2P, senderId: 'ben', messageType: MessageType.tip, text: friendsNowText[0] }, friendsNowText[0]],
-])('%j', (fields, line) => {
+])('the list of chats shows the message %j as "%s"', (fields, line) => {
   language.choose('zh')
   people.friends.set('ben', { alias: '小本' } as never)
   expect(lastLineOf({ messageType: MessageType.text, text: '', ...fields } as SentMessage)).toBe(line)

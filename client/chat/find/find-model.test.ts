@@ -6,7 +6,7 @@ import { people } from '#im/people/people.ts'
 import { fakeIm } from '#im/sdk/testing.ts'
 import { FindModel } from './find-model.ts'
 
-test('a search finds people without friendship by their chat, and friends and teams only once', async () => {
+test('a search finds friends, teams, and other people with whom the user has a chat, each only once', async () => {
   const users = [
     { accountId: '1', name: '周一鸣' },
     { accountId: '2', name: '周末见' },

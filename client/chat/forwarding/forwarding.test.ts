@@ -17,26 +17,26 @@ vi.mock('#client/chat/messages/sending.ts', async importOriginal => ({ ...(await
 const { ok, blockedByPeer, blockedWord, memberMuted } = ImCode
 
 test.each([
-  ['everything arrived', [[ok], [ok]], '转发好了'],
-  ['one chat did not get it', [[ok], [memberMuted]], '没有全部发到：球友。打开会话可查看原因或重发'],
+  ['all messages were sent', [[ok], [ok]], '转发好了'],
+  ['one chat refused the message', [[ok], [memberMuted]], '没有全部发到：球友。打开会话可查看原因或重发'],
   [
-    'each chat missed a part',
+    'each chat refused one of the messages',
     [
       [ok, memberMuted],
       [memberMuted, ok],
     ],
     '没有全部发到：小本、球友。打开会话可查看原因或重发',
   ],
-  ['no chat got anything', [[blockedByPeer], [blockedByPeer]], '对方已将您拉黑，消息发送失败'],
+  ['all chats refused the message', [[blockedByPeer], [blockedByPeer]], '对方已将您拉黑，消息发送失败'],
   [
-    'the word check has blocked a message, and has said so',
+    'the word check has blocked a message, and told the user itself',
     [
       [ok, blockedWord],
       [ok, blockedWord],
     ],
     undefined,
   ],
-])('the toast after forwarding, when %s', async (_, codes, said) => {
+])('after forwarding, a toast shows the right result when %s', async (_, codes, said) => {
   language.choose('zh')
   vi.spyOn(im, 'createForwardMessage').mockReturnValue({} as Message)
   const chats = ['小本', '球友'].map((name, index) => ({ name, conversationId: `me|1|${index}` }))

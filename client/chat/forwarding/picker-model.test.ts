@@ -51,7 +51,7 @@ const found = () => ({
   teams: model.teams?.join(' '),
 })
 
-test('the picker lists all chats, friends and teams that accept messages; a search matches names exactly', () => {
+test('the picker lists all chats, friends and teams that accept messages; a search looks in the names that it shows', () => {
   expect(found()).toEqual({ chats: 'me|2|1 me|1|10', friends: '12 10 11', teams: 'me|2|3 me|2|1' })
   model.type('小满')
   expect(found()).toEqual({ chats: 'me|1|10', friends: '10', teams: '' })
@@ -62,7 +62,7 @@ test('the picker lists all chats, friends and teams that accept messages; a sear
   expect(model.chatOf('me|2|1')).toMatchObject({ name: 'team 1', memberCount: 8 })
 })
 
-test('nobody is chosen beyond the limit', () => {
+test('the user cannot choose more chats than the limit', () => {
   for (const id of ['me|1|10', 'me|1|12', 'me|2|1']) model.picks.toggle(id)
   expect(model.picks.ids).toEqual(['me|1|10', 'me|1|12'])
   expect(showAppToast).toHaveBeenCalledWith('最多只能选择2个会话')

@@ -11,7 +11,7 @@ beforeEach(() => {
   for (const conversationId of [...chats, 'me|2|t']) conversationList.rows.set(conversationId, { conversationId } as Conversation)
 })
 
-test('the last five chats are remembered once each, and a team that was left makes room', () => {
+test('the last five receivers of forwarded messages are listed once each, without teams that the user has left', () => {
   const names = () =>
     recentForwards()
       .map(id => id.at(-1))

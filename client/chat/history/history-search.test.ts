@@ -34,7 +34,7 @@ test('a search follows the typed text, loads older results, and drops revoked me
   vi.useRealTimers()
 })
 
-test('a page whose messages are all filtered out does not end the search', async () => {
+test('a search goes on after a page whose messages are all filtered out', async () => {
   const found = Array.from({ length: 150 }, (_, n) => ({ createTime: 150 - n }) as Message)
   const searchMessages = async ({ to = 150 }: MessageSearch) => ({ code: 0, data: found.filter(({ createTime }) => createTime <= to).slice(0, 100) })
   const { list } = new FoundMessages(

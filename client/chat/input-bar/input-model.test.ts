@@ -35,7 +35,7 @@ test('a draft keeps the message that it replies to', () => {
   expect([kept.text, open().replyTarget]).toEqual(['', undefined])
 })
 
-test('a tab that closes a chat where nothing was written leaves what another tab has written there', () => {
+test('closing a chat without a change keeps the draft that another tab has saved', () => {
   const { input, open, kept } = setUp()
   open().edit('八点见', 3)
   input.dispose()
@@ -46,13 +46,13 @@ test.each([
   ['我想吃', '八点见', '我想吃八点见'],
   ['I would like', 'See you', 'I would like See you'],
   ['好的 ', 'ok', '好的 ok'],
-])('what is dictated joins "%s"', (written, said, whole) => {
+])('after "%s", the dictated text "%s" gives "%s"', (written, said, whole) => {
   const { input } = setUp(written)
   input.append(said)
   expect(input.text).toBe(whole)
 })
 
-test('a sent text leaves the field and the draft at once', async () => {
+test('sending a text clears the text field and the draft at once', async () => {
   const { chat, kept, input } = setUp('hel')
   input.replyTo(asked)
   input.insert('lo😀')
@@ -65,7 +65,7 @@ test('a sent text leaves the field and the draft at once', async () => {
   expect(chat.typing).toEqual([true, false])
 })
 
-test('"+" replaces "send" only when a double tap would have ended', async () => {
+test('after sending, "+" takes the place of "send" only when a double tap would be over', async () => {
   vi.useFakeTimers()
   const { chat, input } = setUp('hi')
   await input.send()
@@ -82,9 +82,9 @@ test('"+" replaces "send" only when a double tap would have ended', async () => 
 })
 
 test.each([
-  ['kept back', async () => false],
-  ['broken', async () => Promise.reject(new Error('broken'))],
-])('a text whose sending is %s comes back, before what was typed meanwhile', async (_, outcome) => {
+  ['refused', async () => false],
+  ['interrupted by an error', async () => Promise.reject(new Error('broken'))],
+])('a text whose sending is %s returns to the text field, before what the user has typed meanwhile', async (_, outcome) => {
   const { chat, kept, input } = setUp()
   chat.outcome = outcome
   input.replyTo(asked)
@@ -99,7 +99,7 @@ test.each([
   expect(kept).toMatchObject({ title: 'Title', text: 'hi @Ann \nmore' })
 })
 
-test('a draft is taken up again with its title and with who was named in it', async () => {
+test('a draft is restored with its title and its mentions', async () => {
   const { chat, kept, input, open } = setUp()
   input.showTitle(true)
   input.setTitle('Sunday')
@@ -115,7 +115,7 @@ test('a draft is taken up again with its title and with who was named in it', as
   expect(later.isTitled).toBe(false)
 })
 
-test('a title that is taken away is not sent', async () => {
+test('a title that the user has removed is not sent', async () => {
   const { chat, input } = setUp('hi')
   input.showTitle(true)
   input.setTitle('Sunday')
@@ -124,7 +124,7 @@ test('a title that is taken away is not sent', async () => {
   expect(chat.sent).toMatchObject([['hi', { title: undefined }]])
 })
 
-test('blanks, signs that nobody sees and texts that are too long are not sent, and stay', async () => {
+test('white space, invisible characters and texts that are too long are not sent, and stay in the text field', async () => {
   language.choose('zh')
   for (const text of ['  \n ', '\u200B \u3164', 'x'.repeat(5001)]) {
     const { chat, input } = setUp(text)
@@ -134,7 +134,7 @@ test('blanks, signs that nobody sees and texts that are too long are not sent, a
   }
 })
 
-test('what was taken back can be written again, people named in it included', () => {
+test('the text of a revoked message can be edited again, with its mentions', () => {
   const { input } = setUp()
   input.writeAgain({ text: '[大笑]@Ann ', mentions: { ann: { text: '@Ann ', segments: [{ start: 4, end: 8, broken: false }] } } })
   expect(input.text).toBe('😀@Ann ')
@@ -144,7 +144,7 @@ test('what was taken back can be written again, people named in it included', ()
   expect(input.text).toBe('')
 })
 
-test('a tag that is written out becomes its emoji; a word that is being put together is left alone', () => {
+test('a typed emoji tag becomes an emoji; a word that an input method is composing does not change', () => {
   const { input } = setUp()
   input.edit('a[大笑]b', 5)
   expect(input).toMatchObject({ text: 'a😀b', cursor: 3 })
@@ -153,7 +153,7 @@ test('a tag that is written out becomes its emoji; a word that is being put toge
   expect(input).toMatchObject({ text: 'a😀你好b', cursor: 5 })
 })
 
-test('an "@" opens the list of members only where people can be mentioned', () => {
+test('typing "@" opens the list of members only in chats where people can be mentioned', () => {
   const { chat, input } = setUp()
   expect([input.edit('hi @', 4), input.edit('hi @a', 5), input.edit('hi @', 4)]).toEqual([true, false, false])
   chat.session.mayMention = false

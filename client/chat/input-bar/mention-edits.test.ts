@@ -17,31 +17,31 @@ const type = (old: FieldContent, marked: string) => {
 
 const both = insertMention(insertMention(field('hi @|, ok'), 'ann', 'Ann'), 'bob', 'Bob')
 
-test('a chosen name takes the place of the "@", and the text behind stays', () => {
+test('a chosen name replaces the "@", and the text after it stays', () => {
   expect(shown(both)).toEqual(['hi @Ann @Bob |, ok', 'ann:@Ann ', 'bob:@Bob '])
   const again = insertMention({ ...both, cursor: 0 }, 'ann', 'Ann')
   expect(shown(again)).toEqual(['@Ann |hi @Ann @Bob , ok', 'ann:@Ann ', 'ann:@Ann ', 'bob:@Bob '])
 })
 
 test.each([
-  ['typing before', 'oh hi| @Ann @Bob , ok', ['oh hi| @Ann @Bob , ok', 'ann:@Ann ', 'bob:@Bob ']],
-  ['typing behind', 'hi @Ann @Bob , ok!|', ['hi @Ann @Bob , ok!|', 'ann:@Ann ', 'bob:@Bob ']],
-  ['the same letter before a name', 'hi @|@Ann @Bob , ok', ['hi @|@Ann @Bob , ok', 'ann:@Ann ', 'bob:@Bob ']],
-  ['typing inside', 'hi @Anxn| @Bob , ok', ['hi @Anxn| @Bob , ok', 'bob:@Bob ']],
-  ['deleting the blank of a name', 'hi @Ann|@Bob , ok', ['hi |@Bob , ok', 'bob:@Bob ']],
-  ['moving into a name', 'hi @A|nn @Bob , ok', ['hi @A|nn @Bob , ok', 'ann:@Ann ', 'bob:@Bob ']],
-  ['deleting in a name', 'hi @Ann @Bo| , ok', ['hi @Ann |, ok', 'ann:@Ann ']],
-  ['deleting across two names', 'hi @An|b , ok', ['hi |, ok']],
-  ['deleting before', 'h| @Ann @Bob , ok', ['h| @Ann @Bob , ok', 'ann:@Ann ', 'bob:@Bob ']],
-  ['writing over a name', 'hi @Ann x|, ok', ['hi @Ann x|, ok', 'ann:@Ann ']],
-  ['writing over everything', 'new|', ['new|']],
+  ['text typed before mentions moves them', 'oh hi| @Ann @Bob , ok', ['oh hi| @Ann @Bob , ok', 'ann:@Ann ', 'bob:@Bob ']],
+  ['text typed after mentions does not change them', 'hi @Ann @Bob , ok!|', ['hi @Ann @Bob , ok!|', 'ann:@Ann ', 'bob:@Bob ']],
+  ['an "@" typed before a mention does not change it', 'hi @|@Ann @Bob , ok', ['hi @|@Ann @Bob , ok', 'ann:@Ann ', 'bob:@Bob ']],
+  ['text typed inside a mention turns it into plain text', 'hi @Anxn| @Bob , ok', ['hi @Anxn| @Bob , ok', 'bob:@Bob ']],
+  ['deleting the space after a name deletes the name', 'hi @Ann|@Bob , ok', ['hi |@Bob , ok', 'bob:@Bob ']],
+  ['moving the cursor into a name does not change the mention', 'hi @A|nn @Bob , ok', ['hi @A|nn @Bob , ok', 'ann:@Ann ', 'bob:@Bob ']],
+  ['deleting a part of a name deletes all of it', 'hi @Ann @Bo| , ok', ['hi @Ann |, ok', 'ann:@Ann ']],
+  ['deleting parts of two names deletes both', 'hi @An|b , ok', ['hi |, ok']],
+  ['deleting text before mentions moves them', 'h| @Ann @Bob , ok', ['h| @Ann @Bob , ok', 'ann:@Ann ', 'bob:@Bob ']],
+  ['text typed over a selected name removes its mention', 'hi @Ann x|, ok', ['hi @Ann x|, ok', 'ann:@Ann ']],
+  ['text typed over a whole message removes all mentions', 'new|', ['new|']],
 ])('%s', (_, typed, expected) => expect(shown(type(both, typed))).toEqual(expected))
 
-test('deleting the blank behind the last name deletes the name', () => {
+test('deleting the space after the last name deletes the name', () => {
   expect(shown(type(insertMention(field('@|'), 'ait_all', '所有人'), '@所有人|'))).toEqual(['|'])
 })
 
-test('the cursor is never inside a name', () => {
+test('the cursor is never inside the name of a mention', () => {
   expect([3, 4, 7, 8, 9].map(cursor => outsideMentions(both.mentions, cursor))).toEqual([3, 8, 8, 8, 13])
 })
 

@@ -43,7 +43,7 @@ test.each<[object, KindName, string]>([
   [{ attachment: { type: 'chatSpirit' } }, 'spiritSignal', '[聊天精灵]'],
   [{ attachment: { type: { deep: [] } } }, 'unknown', '[当前版本暂不支持该消息体]'],
   [{ text: 'only a text' }, 'unknown', 'only a text'],
-])('%j', (fields, kind, line) => {
+])('the message %j is of the kind "%s", and described as "%s"', (fields, kind, line) => {
   language.choose('zh')
   const message = { messageType: 100, text: '', attachment: undefined, ...fields } as KindFields
   expect(kindOf(message)).toBe(kind)
@@ -68,7 +68,7 @@ test.each([
   expect(read).toEqual([text, english])
 })
 
-test('only files of our own are loaded', () => {
+test('attachments are loaded only from this server', () => {
   expect(readFile({ url: 'https://example.com/a.png', width: 'wide' })).toMatchObject({ url: '', width: 0 })
   expect(readFile(undefined)).toMatchObject({ url: '', duration: 0 })
 })

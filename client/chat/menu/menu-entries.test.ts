@@ -21,7 +21,7 @@ test.each<[string, Partial<Message>, string, object?]>([
   ['a blocked message', { isSelf: true, errorCode: ImCode.contentFilter }, '复制 删除'],
   ['a revoked message', { isSelf: true, revokeAccountId: 'me' }, '删除 多选'],
   ['a call', { messageType: MessageType.call, attachment: { type: 1 }, isSelf: true }, '删除 多选'],
-])('the menu of %s', (_, fields, entries, session) => {
+])('the menu of %s has only the entries that are possible', (_, fields, entries, session) => {
   language.choose('zh')
   const message = { messageType: MessageType.text, text: 'hello', sendingState: SendingState.succeeded, ...fields } as Message
   const pinned = { of: ({ messageClientId }: Message) => messageClientId === 'pinned' }

@@ -13,7 +13,7 @@ const digestOf = (file: string) => createHash('md5').update(file).digest('hex')
 
 afterEach(() => vi.unstubAllGlobals())
 
-test('only the file that was sent is shown', async () => {
+test('a forwarded chat history opens only if its file is the one that was sent', async () => {
   const file = fileWith('两行\n字')
   const answer = (body: string, init?: ResponseInit) => vi.stubGlobal('fetch', async () => new Response(body, init))
   const open = (digest = digestOf(file)) => fetchMerged('/files/message/202612/c.txt', digest, im, new AbortController().signal)

@@ -11,13 +11,13 @@ const message = (id: string, fields: Partial<Message> = {}) =>
 const ids = (messages: readonly Message[]) => messages.map(({ messageClientId }) => messageClientId).join(' ')
 
 test.each([
-  ['sent beats sending', { sendingState: succeeded }, { sendingState: sending }, 'held'],
-  ['sent beats failed', { sendingState: failed }, { sendingState: succeeded }, 'other'],
-  ['sending again beats failed', { sendingState: failed }, { sendingState: sending }, 'other'],
-  ['a late failure does not', { sendingState: sending }, { sendingState: failed }, 'held'],
-  ['known to the service', { messageServerId: '-1' }, { messageServerId: '7' }, 'other'],
-  ['a tie', { messageServerId: '' }, { messageServerId: '-1' }, 'held'],
-])('of two copies, the one whose sending is further on stays: %s', (_, held, other, kept) => {
+  ['sent wins over sending', { sendingState: succeeded }, { sendingState: sending }, 'held'],
+  ['sent wins over failed', { sendingState: failed }, { sendingState: succeeded }, 'other'],
+  ['sending again wins over failed', { sendingState: failed }, { sendingState: sending }, 'other'],
+  ['a late failure does not replace sending', { sendingState: sending }, { sendingState: failed }, 'held'],
+  ['the one that the service knows wins', { messageServerId: '-1' }, { messageServerId: '7' }, 'other'],
+  ['the one in the list stays if both are equal', { messageServerId: '' }, { messageServerId: '-1' }, 'held'],
+])('of two copies of a message, %s', (_, held, other, kept) => {
   const copies = { held: message('1', held), other: message('1', other) }
   expect(chooseKept(copies.held, copies.other)).toBe(copies[kept as 'held' | 'other'])
 })
@@ -30,7 +30,7 @@ test('the list has each message once, newest first, in whatever order they arriv
   expect(list.messages.every(({ sendingState }) => sendingState === succeeded)).toBe(true)
 })
 
-test('a changed message takes its place, and moves when the service gave it another time', () => {
+test('an updated message replaces the old copy, and moves if the service has changed its time', () => {
   const list = new MessageList()
   list.insertMessages([message('1'), message('2', { attachmentUploadState: succeeded }), message('3')])
   expect(list.updateMessage(message('9'))).toBe(false)
@@ -40,7 +40,7 @@ test('a changed message takes its place, and moves when the service gave it anot
   expect(ids(list.messages)).toBe('1 3 2')
 })
 
-test('messages that were written quickly keep their order while the service gives them their times', () => {
+test('messages sent in quick succession keep their order while the service changes their times', () => {
   const list = new MessageList()
   list.insertMessages([message('1', { sendingState: sending }), message('2', { sendingState: sending })])
   list.insertMessages([message('3')])
@@ -55,7 +55,7 @@ test('messages that were written quickly keep their order while the service give
   expect(ids(list.messages)).toBe('7 6 2 1 3')
 })
 
-test('pictures that were sent after a text stay after it while both wait for a network', () => {
+test('pictures sent after a text stay after it while they wait for a connection', () => {
   const list = new MessageList()
   const file = { sendingState: sending, attachmentUploadState: sending }
   list.insertMessages([message('1'), message('2', { sendingState: sending }), message('3', file), message('4', file)])
@@ -112,7 +112,7 @@ test('while the user reads older messages, new ones wait in `pending`', async ()
   expect([ids(pages.list.messages), pages.pending.length]).toEqual(['7 6 5 4 3 2 1', 0])
 })
 
-test('after a long absence there is no hole in the list', async () => {
+test('after a long absence, no messages are missing inside the list', async () => {
   const { pages, all } = historyOf(50)
   await pages.open()
   for (let time = 51; time <= 300; time++) all.push(message(time.toString(36)))
@@ -120,7 +120,7 @@ test('after a long absence there is no hole in the list', async () => {
   expect([stretch(pages), pages.list.messages.length]).toEqual([[201, 300], 100])
 })
 
-test('a held list does not change after a long absence until it is released', async () => {
+test('while a menu is open, the list does not change, even after a long absence', async () => {
   const { pages, all } = historyOf(50)
   await pages.open()
   pages.setFrozen(true)
@@ -131,7 +131,7 @@ test('a held list does not change after a long absence until it is released', as
   await expect.poll(() => stretch(pages)).toEqual([201, 300])
 })
 
-test('a late reply is merged with the messages that are shown already', async () => {
+test('a late reply is merged with the messages that are already in the list', async () => {
   const { pages, all, getMessagePage } = historyOf(150)
   const late = pause(20).then(() => ({ code: 0, data: all.slice(50) }))
   getMessagePage.mockResolvedValueOnce({ code: 0, data: all.slice(10, 20), late } as never)
@@ -140,7 +140,7 @@ test('a late reply is merged with the messages that are shown already', async ()
   await expect.poll(() => [stretch(pages), pages.list.messages.length]).toEqual([[51, 150], 100])
 })
 
-test('a failed page leaves what is there, and can be asked for again', async () => {
+test('if a page fails to load, the list stays, and the page can be loaded again', async () => {
   const { pages, getMessagePage } = historyOf(150)
   await pages.open()
   getMessagePage.mockResolvedValueOnce({ code: -1 } as never)

@@ -4,7 +4,7 @@ import { fakeIm } from '#im/sdk/testing.ts'
 import type { Message } from '#im/sdk/types.ts'
 import { ReferredMessages } from './referred-messages.ts'
 
-test('a quoted message is asked for until there is an answer, and changes with the message itself', async () => {
+test('a quoted message is requested until the service replies, and follows changes to the original', async () => {
   const refs = ['a', 'b', 'c'].map(messageClientId => ({ messageClientId }) as MessageRef)
   const stored = refs.slice(0, 2).map(ref => ({ ...ref, text: 'hi' }) as Message)
   const getMessagesByRefs = vi.fn(async () => ({ code: -1, data: [] as Message[] }))

@@ -4,7 +4,7 @@ import { RowHeights } from './row-heights.ts'
 
 const rows = (count: number) => Array.from({ length: count }, (_, index) => ({ messageClientId: String(index) }) as Message)
 
-test('rows are found by their distance from the foot, whatever is loaded above and measured later', () => {
+test('positions of messages count from the bottom, so loading older messages does not change them', () => {
   const heights = new RowHeights()
   const messages = rows(5)
   for (const [index, height] of [10, 20, 30, 40, 50].entries()) heights.set(messages, index, height)

@@ -13,7 +13,7 @@ test.each([
   [99, true],
   [100, false],
 ])(
-  'into a team of %i that is not open, a message goes as from its chat, and what was refused is explained under it',
+  'a message to a team of %i, whose chat is not open, wants read receipts: %s; a refusal is explained below the message',
   async (memberCount, readReceiptEnabled) => {
     const insertMessageToLocal = vi.fn()
     const sendMessage = vi.fn(async (data: Message) => ({ code: ImCode.memberMuted, data: { ...data, createTime: 7 } }))
@@ -34,7 +34,7 @@ test.each([
   },
 )
 
-test('several messages for a team that is not open keep their order, and ask about it once', async () => {
+test('several messages to a team whose chat is not open keep their order, and load the team only once', async () => {
   const im = fakeIm({ answers: { getTeamInfo: { data: { memberCount: 3 } } }, sendMessage: async (data: Message) => ({ code: ImCode.ok, data }) })
   const messages = ['a', 'b', 'c'].map(text => ({ messageClientId: text, text }) as Message)
   const results = await Promise.all(await sendAllTo('me|2|t', messages, im))

@@ -12,12 +12,12 @@ const shown = (times: ShownTimes, messages: Message[]) =>
     .reverse()
 
 test.each([
-  ['the first one', [3, 4], [3]],
-  ['after a silence', [0, 1, 7, 8], [0, 7]],
-  ['now and then while people go on writing', [0, 2, 4, 6, 8, 10, 12, 14], [0, 6, 12]],
-])('a time is shown: %s', (_, minutes, times) => expect(shown(new ShownTimes(), written(...minutes))).toEqual(times))
+  ['above the first message', [3, 4], [3]],
+  ['after a pause', [0, 1, 7, 8], [0, 7]],
+  ['every few minutes while people go on writing', [0, 2, 4, 6, 8, 10, 12, 14], [0, 6, 12]],
+])('a chat shows the time %s', (_, minutes, times) => expect(shown(new ShownTimes(), written(...minutes))).toEqual(times))
 
-test('older messages that are loaded later change nothing below them', () => {
+test('loading older messages does not change the times shown below them', () => {
   const times = new ShownTimes()
   expect(shown(times, written(8, 10, 12, 14, 16))).toEqual([8, 14])
   expect(shown(times, written(1, 3, 5, 7, 8, 10, 12, 14, 16, 20))).toEqual([1, 7, 14, 20])

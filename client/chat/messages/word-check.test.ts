@@ -10,7 +10,7 @@ afterEach(() => vi.unstubAllGlobals())
 
 const passes = (text: string) => checkWords({ text } as Message)
 
-test('a text with a blocked word does not leave the phone, and without an answer about words everything does', async () => {
+test('a text with a blocked word is not sent; if the list of words has not loaded, all texts are sent', async () => {
   language.choose('zh')
   vi.stubGlobal('fetch', async () => Promise.reject(new TypeError('offline')))
   expect([passes('赌球'), await sensitiveWords.load()]).toEqual([true, undefined])

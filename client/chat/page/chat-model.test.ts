@@ -62,7 +62,7 @@ beforeEach(() => {
 })
 afterEach(() => chat.dispose())
 
-test('what happens in the chat is shown; what happens elsewhere is not', async () => {
+test('an open chat shows only the events of its own conversation', async () => {
   await open()
   im.tell('onReceiveMessages', { messages: [message('3')] })
   im.tell('onReceiveMessages', { messages: [message('4', { conversationId: 'me|1|ben' }), message('5')] })

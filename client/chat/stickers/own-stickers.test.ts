@@ -23,7 +23,7 @@ const service = (...collections: Collection[]) =>
     messageDeserialization: (text: string) => ({ attachment: { url: text && `/files/message/202601/${text}.jpg` } }),
   })
 
-test('own stickers come page by page, each picture once, and follow what other devices add and remove', async () => {
+test('own stickers load page by page, each picture once, and follow changes on other devices', async () => {
   const im = service(kept('4', 'cat'), kept('3', ''), kept('2', 'dog'), kept('1', 'cat'))
   const own = new OwnStickers(im)
   const pictures = () => own.stickers.map(({ imageUrl, collections }) => [imageUrl.slice(22, 25), ...collections.map(one => one.collectionId)])

@@ -17,7 +17,7 @@ function offer(packs: Record<string, readonly string[]>) {
 }
 const idsOf = (packs: Awaited<ReturnType<StickerPacks['load']>>) => packs.map(({ id, stickers }) => [id, ...stickers.map(sticker => sticker.id)])
 
-test('packs are asked for once, stay on the device, and change only when somebody wants them anew', async () => {
+test('sticker packs load once, stay on the device, and load again only when the user asks for it', async () => {
   language.choose('zh')
   const first = offer({ faces: ['a', 'b'], broken: [] })
   const packs = new StickerPacks()

@@ -7,9 +7,9 @@ import { Dictation } from './dictation.ts'
 vi.mock('#client/chat/ai/voice-to-text.ts', () => ({ ensureVipForSpeech: () => true, voiceToText: vi.fn() }))
 
 test.each([
-  ['joins the text', false, ['Hello']],
+  ['is added to the draft', false, ['Hello']],
   ['is not written into a chat that was left meanwhile', true, []],
-])('the recognised text %s', async (_, isLeft, expected) => {
+])('dictated text %s', async (_, isLeft, expected) => {
   const recorder = { ms: 0, stop: async () => ({ sound: new Blob(), ms: 2000 }) }
   vi.spyOn(Microphone, 'open').mockResolvedValue({ isOpen: true, level: () => 0, close: () => {}, record: async () => recorder } as never)
   const written: string[] = []

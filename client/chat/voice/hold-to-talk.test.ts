@@ -49,11 +49,11 @@ function setUp() {
 }
 
 test.each([
-  ['lifted too early', 1000, 0, [], 'Talk too short'],
-  ['lifted on the button', 1001, 51.5, [1001], undefined],
-  ['lifted beside it', 5000, 51.6, [], undefined],
-  ['lifted beside it at once', 200, 90, [], undefined],
-])('the finger is %s', async (_, ms, distance, expected, toast) => {
+  ['lifted too early, nothing is sent, and a toast says why', 1000, 0, [], 'Talk too short'],
+  ['lifted on the button, the recording is sent', 1001, 51.5, [1001], undefined],
+  ['lifted outside the button, nothing is sent', 5000, 51.6, [], undefined],
+  ['lifted outside the button at once, nothing is sent', 200, 90, [], undefined],
+])('when the finger is %s', async (_, ms, distance, expected, toast) => {
   const { talk, sent, running } = setUp()
   await talk.press()
   await vi.advanceTimersByTimeAsync(ms)
@@ -67,7 +67,7 @@ test.each([
 test.each([
   [false, 30],
   [true, 180],
-])('a recording is sent once at the time limit, whenever the finger is lifted; VIP: %s', async (vip, seconds) => {
+])('a voice message is sent once at the time limit, even if the finger is lifted then; VIP: %s', async (vip, seconds) => {
   vi.spyOn(people, 'badgesOf').mockReturnValue({ vip } as never)
   const { talk, sent } = setUp()
   await talk.press()

@@ -25,7 +25,7 @@ test('a late reply or event never replaces a newer version of a vote', async () 
   expect(votes.of('1')).toMatchObject({ version: 5, totalVoters: 6, status: 2, options: [{ count: 4 }, { count: 2 }] })
 })
 
-test('a second vote from another device is refused, and loads the first one', async () => {
+test('an account that has voted on another device cannot vote again, and sees its first vote', async () => {
   const votes = new Votes(fakeIm())
   vi.mocked(ask).mockResolvedValueOnce({ code: -1 })
   answer({ myOptionIds: ['2'] })
@@ -33,7 +33,7 @@ test('a second vote from another device is refused, and loads the first one', as
   await vi.waitFor(() => expect(votes.of('1')?.myOptionIds).toEqual(['2']))
 })
 
-test('a vote is over by the clock of China, also when nobody says so', () => {
+test('a vote ends at its end time in China, even before the server has said so', () => {
   vi.setSystemTime('2026-03-07T04:00:00Z')
   const ends = ['2026-03-07 11:59:59', '2026-03-07 12:00:01'].map(expireTime => hasEnded(vote({ expireTime })))
   vi.useRealTimers()
@@ -44,6 +44,6 @@ test.each([
   [{ month: 12, day: 31, hour: 8, minute: 5 }, '2026-12-31 08:05'],
   [{ month: 12, day: 30, hour: 8, minute: 5 }, '2027-12-30 08:05'],
   [{ month: 1, day: 2, hour: 0, minute: 0 }, '2027-01-02 00:00'],
-])('a day without a year is the next such day: %o', (chosen, expected) => {
+])('an end time without a year is the next such day: %o', (chosen, expected) => {
   expect(timeOf(chosen, new Date(2026, 11, 31, 20))).toEqual(new Date(expected))
 })
