@@ -35,7 +35,7 @@ test.each<[Purpose, number, string]>([
   ['circleVideo', 1, '最多选 1 个视频'],
   ['report', 5, '最多上传 5 张图片'],
   ['banAppeal', 5, '最多上传5张图片'],
-])('pick opens nothing for %s if %i files are chosen already', async (purpose, chosen, said) => {
+])('the album does not open for %s if %i files are chosen already', async (purpose, chosen, said) => {
   expect(await pick(purpose, { chosen })).toEqual([])
   expect([vi.mocked(pickFiles).mock.calls.length, vi.mocked(showAppToast).mock.calls]).toEqual([0, [[said]]])
 })

@@ -12,4 +12,4 @@ test.each([
   ['tovrel://qr-login?ticket=', undefined],
   ['tovrel://qr-login', undefined],
   ['https://example.com/tovRel://user/1', undefined],
-])('readQrLink reads "%s"', (text, target) => expect(readQrLink(text)).toEqual(target))
+])('the QR code "%s" leads to %j', (text, target) => expect(readQrLink(text)).toEqual(target))

@@ -62,7 +62,7 @@ const tap = (x: number, y: number) => {
   gestures.up(1, Date.now())
 }
 
-test('one tap closes, two zoom in on the spot and out again', () => {
+test('a tap closes the viewer; a double tap zooms in at this point, and another one zooms out', () => {
   tap(50, 0)
   vi.advanceTimersByTime(100)
   tap(50, 0)
@@ -83,7 +83,7 @@ test('one tap closes, two zoom in on the spot and out again', () => {
   expect(close).toHaveBeenCalledOnce()
 })
 
-test('two fingers zoom around their middle, and a zoomed picture turns the page only at its edge', () => {
+test('two fingers zoom around the point between them; a zoomed picture gives way to the next only at its edge', () => {
   gestures.down(1, { x: -50, y: 0 })
   gestures.down(2, { x: 50, y: 0 })
   gestures.move(1, { x: -100, y: 0 }, 0)
@@ -100,7 +100,7 @@ test('two fingers zoom around their middle, and a zoomed picture turns the page 
   expect(turn).toHaveBeenCalledWith(1)
 })
 
-test('a long picture scrolls like a page: it rolls on, stops under a finger, and comes back from beyond its ends', () => {
+test('a long picture scrolls like a page: it slows down by itself, stops at a touch, and springs back at its ends', () => {
   picture = longPicture
   gestures.reset()
   drag(0, -300, 150)

@@ -5,4 +5,4 @@ test.each([
   [187_999, '03:07'],
   [3_599_000, '59:59'],
   [3_605_000, '01:00:05'],
-])('%i ms play for %s', (milliseconds, text) => expect(formatPlayTime(milliseconds)).toBe(text))
+])('a video of %i ms shows the playing time %s', (milliseconds, text) => expect(formatPlayTime(milliseconds)).toBe(text))
