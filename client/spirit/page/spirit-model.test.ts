@@ -29,7 +29,7 @@ async function open() {
   return raising
 }
 
-test('the spirit enjoys for a moment what the person does; what the friend does only makes it grow', async () => {
+test('the virtual pet shows joy when the user strokes it; when the friend does, it only grows', async () => {
   const raising = await open()
   answer = { code: 0, data: pairWith(95) }
   await raising.interact('TOUCH')
@@ -45,7 +45,7 @@ test('the spirit enjoys for a moment what the person does; what the friend does 
   raising.dispose()
 })
 
-test('an empty name is no new name, and no error', async () => {
+test('an empty name does not rename the virtual pet, and shows no error', async () => {
   const raising = await open()
   vi.clearAllMocks()
   expect(await raising.rename('')).toBe(true)
