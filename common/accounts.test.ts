@@ -6,11 +6,11 @@ test.each([
   ['+86 138-0000-0001', '13800000001'],
   ['138000000012', '13800000001'],
   ['861', '861'],
-])('phoneIn reads "%s"', (text, phone) => expect(phoneIn(text)).toBe(phone))
+])('the typed phone number "%s" is read as %s', (text, phone) => expect(phoneIn(text)).toBe(phone))
 
 test.each([
   [' 520131 ', '520131'],
   ['+86 138 0000 0001', '13800000001'],
   ['138-0000-0001', '13800000001'],
   ['anna 2 ', 'anna 2'],
-])('accountIn reads "%s"', (text, account) => expect(accountIn(text)).toBe(account))
+])('the typed account "%s" is read as "%s"', (text, account) => expect(accountIn(text)).toBe(account))

@@ -6,20 +6,20 @@ const pattern = (text: string, block = false): SensitiveRule => ({ ...word(text,
 const find = (rules: readonly SensitiveRule[], text: string) => matchLexicon(compileLexicon(rules), text)?.word
 
 test.each([
-  ['one that blocks before others', [word('a'), word('b'), word('c', true)], 'abc', 'c'],
-  ['a pattern that blocks before words that do not', [word('a'), pattern('b+', true)], 'abb', 'b+'],
-  ['words before patterns', [pattern('a+'), word('b')], 'aab', 'b'],
-  ['the first in the list, wherever they stand', [word('b'), word('a')], 'ab', 'b'],
-  ['words in capitals or not', [word('aBc')], 'xAbC', 'aBc'],
-  ['patterns true to case', [pattern('ab')], 'AB', undefined],
+  ['a blocking word before other words', [word('a'), word('b'), word('c', true)], 'abc', 'c'],
+  ['a blocking regular expression before words that do not block', [word('a'), pattern('b+', true)], 'abb', 'b+'],
+  ['words before regular expressions', [pattern('a+'), word('b')], 'aab', 'b'],
+  ['the first word of the list, wherever it is in the text', [word('b'), word('a')], 'ab', 'b'],
+  ['words in upper or lower case', [word('aBc')], 'xAbC', 'aBc'],
+  ['regular expressions only in the same case', [pattern('ab')], 'AB', undefined],
   ['words at the end of a long text', [word('赌球')], `${'好'.repeat(4990)}赌球`, '赌球'],
   ['nothing without rules', [], 'abc', undefined],
-])('finds %s', (_, rules, text, found) => {
+])('the word check finds %s', (_, rules, text, found) => {
   expect(find(rules, text)).toBe(found)
 })
 
 // A busy machine may exceed the time limit once, but not in four runs.
-test('slow patterns end in time, and invalid ones are reported', { retry: 3 }, () => {
+test('slow regular expressions end in time, and invalid ones are reported', { retry: 3 }, () => {
   const endless = ['(a+)+$', '(a|a)*b', '(.*a){20}b']
   const lexicon = compileLexicon([...endless, '(', '(a)\\1', ...Array.from({ length: 96 }, (_, index) => `z${index}`)].map(text => pattern(text)))
   expect(lexicon.ignored).toEqual(['(', '(a)\\1', 'z95'])

@@ -56,26 +56,31 @@ function live(days: string, { server = () => true, ...own }: Partial<SpiritRules
 
 test.each([
   [
-    'two friends can adopt a spirit after five days of chatting, however long these take',
+    'two friends can adopt a virtual pet after chatting on five days, even with pauses',
     'b..bb....b.b',
     '-----------!',
     ['4 progress', '11 unlocked'],
   ],
-  ['a spirit stays active as long as both write within a week', 'bbbbb+......b......b', '----!AAAAAAAAAAAAAAA', ['2 progress', '4 unlocked']],
   [
-    'a spirit weakens after a silent week, and leaves a week later',
+    'a virtual pet stays active as long as both friends write within a week',
+    'bbbbb+......b......b',
+    '----!AAAAAAAAAAAAAAA',
+    ['2 progress', '4 unlocked'],
+  ],
+  [
+    'a virtual pet weakens after a week without messages, and leaves a week later',
     'bbbbb+.................',
     '----!AAAAAAAADDDDDDDGGG',
     ['2 progress', '4 unlocked', '13 declining', '17 leaving', '19 leaving', '20 gone'],
   ],
   [
-    'a weak spirit recovers when both write',
+    'a weak virtual pet recovers when both friends write',
     'bbbbb+...........b.......',
     '----!AAAAAAAADDDDAAAAAAAA',
     ['2 progress', '4 unlocked', '13 declining', '17 leaving'],
   ],
   [
-    'a spirit does not change while the two are not friends',
+    'a virtual pet does not change while its owners are not friends',
     'bbbbb+....x.....................o....',
     '----!AAAAAFFFFFFFFFFFFFFFFFFFFFFAAADD',
     undefined,
@@ -86,19 +91,19 @@ test.each([
   if (said) expect(life.said).toEqual(said)
 })
 
-test('a spirit that has left returns without experience when both write, or another one may be adopted', () => {
+test('a virtual pet that has left returns without experience when both friends write, or they may adopt another one', () => {
   const days = 'bbbbb+................b.'
   expect(live(days)).toMatchObject({ evenings: '----!AAAAAAAADDDDDDDGGAA', bond: { exp: 0, chatDays: 6 } })
   expect(live(days, { readoptAfterGone: false }).evenings).toBe('----!AAAAAAAADDDDDDD!!!!')
 })
 
-test('after a week without a server, the spirit has the right state, and outdated notices are skipped', () => {
+test('after a week without a server, the virtual pet has the right state, and outdated notices are skipped', () => {
   const days = 'bbbbb+..................'
   const away = live(days, { server: day => day < 12 || day > 18 })
   expect(away.evenings).toBe(live(days).evenings)
   expect(away.said.slice(2)).toEqual(['19 leaving', '20 gone'])
 })
 
-test('with hours in place of days, all of it can be tried in an afternoon', () => {
+test('with the time unit "HOUR", a virtual pet lives through the same states in hours instead of days', () => {
   expect(live('bbbbb+.................', { timeUnit: 'HOUR' }).evenings).toBe('----!AAAAAAAADDDDDDDGGG')
 })
