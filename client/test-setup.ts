@@ -10,8 +10,8 @@ const put = (name: string, value: unknown) => Object.defineProperty(globalThis, 
 put('navigator', { language: 'zh-CN' })
 
 /**
- * Test files that run one after another share loaded modules. Server modules keep no state between tests, so they are reloaded
- * only if a file mocks modules. Modules of the app keep state, so its tests, which run in threads, reload them for each file.
+ * Test files that run one after another share their modules. Modules of the app keep state, so its tests, which run in
+ * threads, load them again for each file. Tests of the server only do this if they mock modules.
  */
 const mocks = readFileSync(expect.getState().testPath ?? '', 'utf8').includes('vi.mock(')
 if (mocks || !isMainThread) vi.resetModules()

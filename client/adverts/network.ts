@@ -12,5 +12,5 @@ export interface AdvertNetwork {
   loadRewarded(): Promise<RewardedAdvert | undefined>
 }
 
-/** Plays for this number of seconds. Resolves to true once everything was watched, or to false if the person closed it earlier. */
+/** Plays adverts for this number of seconds. Resolves to false if the person closes them earlier, otherwise to true. */
 type RewardedAdvert = (seconds: number) => Promise<boolean>

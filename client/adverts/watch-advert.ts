@@ -63,7 +63,7 @@ async function claimRewards(): Promise<void> {
   }
 }
 
-/** Claims open rewards whenever the app has connected. */
+/** Claims the stored rewards whenever the app has connected. */
 export function startClaimingRewards(): void {
   im.on('onDataSync', () => void claimRewards())
   if (im.status === 'logined') void claimRewards()

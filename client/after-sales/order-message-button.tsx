@@ -16,7 +16,7 @@ const t = texts({
 /** The button under a service message to a buyer. It opens the order or refund request that the message is about. */
 export const OrderMessageButton = observer(function OrderMessageButton({ message: { senderId, attachment } }: { message: Message }) {
   const { orderId, afterSaleId } = readRecord(attachment)
-  // If the buyer forwards the message, its receivers may not see the order.
+  // Copies that the buyer has forwarded have no button, because only the buyer may see the order.
   if (senderId !== serviceAccounts.system || !orderId) return null
   if (afterSaleId)
     return <MessageAction onTap={() => void openPage(afterSalePage, { afterSaleId: readText(afterSaleId) })}>{t.afterSale}</MessageAction>

@@ -53,7 +53,7 @@ export default observer(function RequestRefundPage({ order: initialOrder }: { or
     const type = isSent ? 'RETURN_REFUND' : 'REFUND_ONLY'
     const { data, message } = await ask('POST /api/mall/after-sales', { orderId, type, refundQty, reason, description })
     showAppToast(data ? t.asked : (message ?? t.notAsked))
-    // The order may have been shipped after this page was opened.
+    // Loads the order again, because it may have been shipped after this page was opened.
     if (!data) return void (await loadedOrder.refresh())
     page.close()
     void openPage(afterSalePage, { afterSaleId: data.id })

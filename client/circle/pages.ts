@@ -27,7 +27,7 @@ const userFeedPage = definePage<{ accountId: string }>('user-feed', () => import
 
 export const footprintsPage = definePage('footprints', () => import(`./footprints/footprints-page.tsx`))
 
-/** Opens an account's posts. The person's own posts are on the page with all of their activity in the circle. */
+/** Opens an account's posts. For the person's own account, opens the page with all of their activity in the community. */
 export function openPostsOf(accountId: string): void {
   if (accountId === session.accountId) returnToPage(footprintsPage, {})
   else void openPage(userFeedPage, { accountId })

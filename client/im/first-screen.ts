@@ -17,7 +17,7 @@ export const saveFirstScreen = (accountId: string, screen: FirstScreen) => store
 /** True if this device has shown the account's chats before. */
 export const hasFirstScreen = (accountId: string): boolean => stored.text(key(accountId)) !== undefined
 
-/** Shown until all chats and friends are read from the local database, which begins after the first paint. */
+/** Shown at the start, until all chats and friends are read from the local database. */
 let saved: FirstScreen | undefined
 export const savedFirstScreen = (): FirstScreen | undefined => saved
 

@@ -9,7 +9,7 @@ import { lotteryPage } from './pages.ts'
 
 const t = texts({ draw: ['抽奖', 'Draw'] })
 
-/** Knows whether the operator has opened the lottery. It first asks the server when the button might be visible. */
+/** Knows whether the operator has opened the lottery. Asks the server when `isOpen` is first read. */
 class LotteryStatus {
   private known = false
   #asked = false

@@ -55,7 +55,7 @@ const t = texts({
 export default observer(function LotteryPage() {
   const { titleId } = usePage()
   const luck = usePageModel(() => new LuckyDraw())
-  // Free draws are renewed each day, and VIPs have more of them.
+  // Updates the number of free draws, which is renewed each day, and higher for VIPs.
   useOnReturn(() => luck.offer.refresh())
   useEffect(() => onNewDay(() => void luck.offer.refresh()), [luck])
   return (

@@ -17,7 +17,7 @@ const t = texts({
 
 const cells = 8
 const quickRounds = 4
-/** Milliseconds. At first, the light stays on each cell for `quickStep`. Then it slows down until it stops at the prize. */
+/** Milliseconds. A light runs around the prizes, at first with this time for each. Then it slows down until it stops at one. */
 const quickStep = 220
 const slowSteps = [240, 300, 380, 480, 600, 760, 940, 1160]
 
@@ -47,7 +47,7 @@ export class LuckyDraw {
     return this.isDrawing ? this.coinsBefore : balance.coins
   }
 
-  /** Pevo for the next draw, as the page shows it. */
+  /** The price of the next draw in coins. 0 if the draw is free. */
   get price(): number {
     const { freeRemain = 0, costCoins = 0 } = this.offer.value ?? {}
     return freeRemain > 0 ? 0 : costCoins

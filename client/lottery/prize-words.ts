@@ -19,7 +19,7 @@ const t = texts({
 const kinds = { COIN: 'coinKind', VIP_DAYS: 'vipKind', PHYSICAL: 'goodsKind', NONE: 'noKind' } as const
 export const kindLabel = (type: PrizeType): string => t[kinds[type]]
 
-/** The Pevo or VIP days that the account has received. */
+/** The coins or the days of VIP membership that the account has won. */
 export const creditLine = ({ coinAmount, vipDays }: LotteryRecord): string =>
   coinAmount > 0 ? t.coins(coinAmount) : vipDays > 0 ? t.days(vipDays) : ''
 

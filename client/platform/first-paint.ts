@@ -10,8 +10,8 @@ const drawn = new Promise<void>(resolve => {
 let over: Promise<unknown> = Promise.resolve()
 
 /**
- * Delays expensive work at the start of the app until the first content is on the screen. Wait for `over`. Without content on
- * the device, nothing is delayed.
+ * Delays expensive work at the start of the app until the first content is on the screen. Such work waits for `over`. If the
+ * device has no content stored, nothing is delayed.
  */
 export const firstPaint = {
   begin(): void {

@@ -1,11 +1,11 @@
 /** Whether the device has joined a network. Even without one, it can reach a server on the same machine, as during development. */
 export const hasNetwork = (): boolean => navigator.onLine !== false
 
-/** Milliseconds after the network has returned. Some requests may still fail for a moment, or began before and fail late. */
+/** Milliseconds from the return of the network to each retry. A single one is not enough, because requests may still fail at first. */
 const retryDelays = [0, 1000, 3000, 10_000]
 const waiting = new Set<() => void>()
 
-/** Calls `tryAgain` when the network returns, and several times in the next seconds. Returns a function that ends this. */
+/** Calls `tryAgain` at each of these times after the network has returned. Continues until the returned function is called. */
 export function onNetworkBack(tryAgain: () => void): () => void {
   if (waiting.size === 0) window.addEventListener('online', announceNetwork)
   waiting.add(tryAgain)

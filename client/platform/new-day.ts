@@ -5,7 +5,7 @@ const checkInterval = 10_000
 /** Milliseconds. The server's clock may be behind this device's. Without this delay, it could still return yesterday's data. */
 const clockTolerance = 3000
 
-/** Calls `begun` when a new day begins in China. Returns a function that ends this. */
+/** Calls `begun` whenever a new day begins in China, until the returned function is called. */
 export function onNewDay(begun: () => void): () => void {
   const today = () => chinaDayStart(Date.now() - clockTolerance)
   let day = today()

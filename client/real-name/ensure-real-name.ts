@@ -18,8 +18,8 @@ const t = texts({
 })
 
 /**
- * Call it before anything that requires a verified name, such as creating a team. If the name is not verified, the person
- * can do it now. True if it is verified in the end.
+ * Called before everything that requires a verified real name, such as creating a team. Lets the person verify their name if
+ * they have not yet, and returns whether they may continue.
  */
 export async function ensureRealNameVerified(): Promise<boolean> {
   if (people.badgesOf(session.accountId).realNameVerified) return true

@@ -38,7 +38,7 @@ export class SmsCode {
   #sending = false
   #timer: ReturnType<typeof setInterval> | undefined
 
-  /** `ownMessages`: replace the usual ones on this page. */
+  /** `ownMessages`: replace the usual messages on this page. */
   constructor(purpose: SmsCodePurpose, page: Pick<PageHandle, 'kept'>, ownMessages: Partial<Messages> = {}, send = sendSmsCode) {
     this.#purpose = purpose
     this.#page = page

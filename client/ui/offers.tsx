@@ -3,7 +3,7 @@ import css from './offers.module.css'
 
 interface Offer {
   id: string
-  /** Use `b` for the large line. */
+  /** Text in a `b` element is large. */
   content: ReactNode
   /** Label in the corner, such as a discount. */
   tag?: string

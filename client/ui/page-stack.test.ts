@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { type AnyPage, type OverlayKind, PageStack } from './page-stack.tsx'
 
-/** Simulates the browser's history. Like a real one, `go` takes effect later. */
+/** Simulates the browser's history. As in a browser, `go` takes effect later. */
 class BrowserHistory {
   entries: unknown[] = [null]
   at = 0

@@ -67,11 +67,11 @@ interface SavedPage {
 
 /** What a reload restores. */
 interface SavedStack {
-  /** The account whose pages these are, or "" before signing in. */
+  /** The account that has opened the pages, or "" before signing in. */
   owner: string
   /** Values of the lowest page. */
   kept?: KeptValues
-  /** The pages above it. */
+  /** The pages above the lowest one. */
   pages: SavedPage[]
 }
 

@@ -22,7 +22,7 @@ interface PageProps {
   floating?: ReactNode
   /** Stays at the bottom while the content scrolls. */
   footer?: ReactNode
-  /** Background. white: forms and lists without cards. fading: profiles. night: the lottery. sky: spirits. */
+  /** Background. white: forms and lists without cards. fading: profiles. night: the lottery. sky: virtual pets. */
   background?: 'page' | 'white' | 'fading' | 'night' | 'sky'
   /** A soft colour behind the top of the page, such as an `AvatarWash`. */
   wash?: ReactNode

@@ -41,7 +41,7 @@ export function PullToRefresh({ onRefresh }: { onRefresh: () => Promise<unknown>
       const down = touch.clientY - from.clientY
       const aside = Math.abs(touch.clientX - from.clientX)
       if (pulled === 0 && down === 0 && aside === 0) return
-      // The first movement decides: after it, the browser would scroll, and the gesture could not be taken over.
+      // Only a gesture that begins downwards is a pull. Otherwise, the browser scrolls, and does not let the app take over later.
       if (pulled === 0 && down <= aside) {
         from = undefined
         return

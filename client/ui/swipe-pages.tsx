@@ -18,7 +18,7 @@ export function SwipePages({ index = 0, dotsOnPages, autoplayInterval, onPageCha
   const frame = useRef<HTMLDivElement>(null)
   const turnTo = useEffectEvent((at: number) => {
     const { current } = frame
-    // The person has just swiped to this page, and the scrolling may not have ended yet.
+    // Does not scroll if the person has just swiped to this page: their scrolling may not have ended yet.
     if (onPageChange && at === shown) return
     current?.scrollTo({ left: at * current.clientWidth, behavior: onPageChange ? 'instant' : 'smooth' })
   })

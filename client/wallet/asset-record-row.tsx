@@ -13,7 +13,7 @@ const t = texts({
   EXP: [(balance: number) => `累计 ${balance}`, balance => `Total ${balance}`],
 })
 
-/** A change of the person's Pevo or experience, and the balance after it. */
+/** A change of the person's coins or experience, and the balance after it. */
 export const AssetRecordRow = observer(function AssetRecordRow({ asset, record }: { asset: Asset; record: AssetRecord }) {
   const { title, amount, balanceAfter, createTime } = record
   const isIncome = amount > 0

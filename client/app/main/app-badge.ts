@@ -4,7 +4,7 @@ import { log } from '#platform/log.ts'
 /** Shows the number of unread messages in the page's title and, if the browser can, on the app's icon. */
 export function showAppBadge(count: () => number): void {
   reaction(count, setBadgeCount, { fireImmediately: true })
-  // While the page was hidden, a push notification may have set another number on the icon.
+  // Corrects the number when the page becomes visible: a push notification may have changed it on the icon.
   document.addEventListener('visibilitychange', () => {
     if (document.visibilityState === 'visible') setBadgeCount(count())
   })

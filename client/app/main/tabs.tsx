@@ -20,7 +20,7 @@ export interface Tab extends TabPage {
   onTapAgain?: () => void
   /** Called when the tab is opened, with the milliseconds since it was left, or since the main page opened. */
   onReturn?: (awayFor: number) => void
-  /** Hidden in youth mode. */
+  /** Hidden in youth mode, with which parents block entertainment. */
   passesTime?: true
 }
 

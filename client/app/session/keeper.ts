@@ -10,7 +10,7 @@ import { type Credentials, clearSavedCredentials, forgetOtherAccounts, readSaved
 
 interface Pages {
   showMain(): void
-  /** With a reason, it also tells the person why the session has ended. */
+  /** `after`: why the session has ended. The person is told this reason. */
   showSignIn(after?: SessionEnd): void
 }
 
@@ -35,7 +35,7 @@ export class SessionKeeper {
     if (saved) {
       // Called before the pages open, because their requests wait for this login.
       const login = this.service.login(saved.accountId, saved.imToken)
-      // If this account's last screen was saved, the main page shows it at once. Opening the local database takes longer on slow phones.
+      // Opens the main page before the login is done, if the account's last screen was saved. On slow phones, the login takes long.
       const isShown = hasFirstScreen(saved.accountId)
       if (isShown) this.completeSignIn(saved)
       const { code, errorDetails } = await login

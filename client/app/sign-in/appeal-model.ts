@@ -58,8 +58,8 @@ export class AppealModel {
   }
 
   /**
-   * Like the other steps, returns the problem if the person cannot continue. The server checks the code already here, before
-   * the person photographs their identity card.
+   * Lets the server check the verification code before the person photographs their identity card. Returns the problem if the
+   * phone number is wrong or the code is missing.
    */
   private async checkCode(): Promise<string | undefined> {
     const { phone, code } = this

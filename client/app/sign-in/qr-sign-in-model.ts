@@ -47,7 +47,7 @@ export class QrSignInModel {
   private async poll(key: string, signal: AbortSignal): Promise<void> {
     const { code, message, data } = await authApi.pollQrTicket(key)
     if (data?.state === 'confirmed') {
-      // The person has confirmed it on the phone, so this also counts if they have left the QR code meanwhile.
+      // Signs in even if the person has left the form with the QR code meanwhile, because they have confirmed it on the phone.
       this.dispose()
       if (!(await enterAccount(data.answer))) this.end()
       return

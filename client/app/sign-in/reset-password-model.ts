@@ -62,7 +62,7 @@ export class ResetPasswordModel {
       this.busy = false
     })
     if (this.#page.signal.aborted) return false
-    // The app has checked everything else, so the server has refused the verification code. Its field is in the first step.
+    // Returns to the step with the verification code. The app has checked all other fields, so the server has refused the code.
     if (code === ReplyCode.refused) this.goTo(1, message)
     else if (code !== ReplyCode.ok) showAppToast(message ?? t.notReset)
     return code === ReplyCode.ok

@@ -14,13 +14,13 @@ import { t } from './sign-in-texts.ts'
 interface ChosenCredentials {
   phone: string
   password?: string
-  /** Whether the person has accepted the agreements there. */
+  /** True if the person has accepted the agreements when they registered. */
   agreed?: boolean
 }
 
 let current: SignInModel | undefined
 
-/** Fills in the sign-in form from a page above it. Those pages return no result, because a reload would lose it. */
+/** Fills in the sign-in form after the person has registered or reset their password on another page. */
 export const fillInSignIn = (chosen: ChosenCredentials): void => current?.fillIn(chosen)
 
 export class SignInModel {

@@ -97,7 +97,7 @@ const Composer = observer(function Composer({ comments }: { comments: Comments }
 
   const insert = (emoji: string) => {
     const { current } = field
-    // Without the focus, the browser may report a cursor before the first character, so the emoji goes to the end.
+    // Inserts the emoji at the cursor if the field has the focus. Otherwise, browsers may report a wrong cursor, so it goes to the end.
     const isSeen = current !== null && current === document.activeElement
     const [start, end] = isSeen ? [current.selectionStart, current.selectionEnd] : [text.length, text.length]
     comments.write(text.slice(0, start) + emoji + text.slice(end))

@@ -25,7 +25,7 @@ interface ChosenSticker {
   name: string
 }
 
-/** Threads. `renew` loads this many of the latest known threads again, and up to as many new ones. */
+/** `renew` loads the latest threads again: at most this many known ones, and as many new ones. */
 const threadsPerRenewal = 25
 
 /** Unsent comments, by the id of the post. */
@@ -62,7 +62,7 @@ export class Comments {
     return !this.isSending && (this.text.trim() !== '' || this.sticker !== undefined)
   }
 
-  /** Without duplicates: a comment that was loaded early, or just written, comes again with its own page. */
+  /** The comments without duplicates: one that was loaded early, or has just been written, comes again with its page of the list. */
   get threads(): readonly CircleComment[] {
     return [...new Map(this.list.items.map(thread => [thread.id, thread])).values()]
   }
@@ -97,14 +97,14 @@ export class Comments {
     const found = new Map(data.list.map(thread => [thread.id, thread]))
     const mergeRenewed = (thread: CircleComment): CircleComment | undefined => {
       const now = found.get(thread.id)
-      // The response has only the first replies of a long thread, and the person may have loaded more.
+      // Keeps a long thread as it is: the response has only its first replies, and the person may have loaded more.
       return now?.nextReplies ? thread : now
     }
     const known = this.threads.flatMap(thread => (isAsked(thread) ? (mergeRenewed(thread) ?? []) : thread))
     for (const { id } of known) found.delete(id)
     runInAction(() => {
       people.keep(peopleAmong(data.list))
-      // If the list has further pages, the new threads come with them.
+      // Adds the new threads if the list is complete. Otherwise, they come with its next pages.
       this.list.replace(hasMore ? known : [...known, ...found.values()])
       this.count(data.total)
     })
@@ -148,7 +148,7 @@ export class Comments {
     runInAction(() => {
       this.isSending = false
       if (!isSent) return
-      // Deletes the draft that the sheet has stored if it was closed meanwhile.
+      // If the person has closed the sheet meanwhile, it has stored the comment as a draft.
       drafts.delete(this.#post.id)
       this.text = ''
       this.sticker = undefined
@@ -191,7 +191,7 @@ export function inOrderOfAnswers(replies: readonly CircleComment[]): CircleComme
   const known = new Set(replies.map(({ id }) => id))
   const answers = new Map<string | undefined, CircleComment[]>()
   for (const reply of replies.toSorted((a, b) => Number(b.id) - Number(a.id))) {
-    // It may reply to the thread's first comment, or to a deleted reply.
+    // Replies to the thread's first comment, or to a deleted reply, have no reply above them.
     const above = known.has(reply.replyToCommentId ?? '') ? reply.replyToCommentId : undefined
     const beside = answers.get(above)
     if (beside) beside.push(reply)

@@ -13,7 +13,7 @@ const t = texts({
   afterPost: ['违规处理：封号、禁止评论、禁止发表动态等', 'Whoever does so can lose the right to comment and post, or the account'],
 })
 
-/** The rules for comments and posts. The person reads them before each one. */
+/** The rules that the person reads each time before they publish a comment or a post. */
 export const Rules = observer(function Rules({ of }: { of: 'comment' | 'post' }) {
   const act = t[of]
   return (

@@ -18,7 +18,7 @@ export interface TopicOrTeam {
 }
 
 export interface StoredDraft extends PostSettings, Pick<PostDraft, 'content' | 'mentionAccounts'> {
-  /** Changes with the draft. It is the idempotency key when the post is published. */
+  /** Changes whenever the draft changes. Used as the idempotency key when the post is published. */
   draftId: string
   topic?: TopicOrTeam
   team?: TopicOrTeam

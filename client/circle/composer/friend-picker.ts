@@ -35,7 +35,7 @@ export class FriendPicker {
     return this.friends.groups?.length === 0 && this.foundStrangers.length === 0
   }
 
-  /** Looks up the account that the text names, and selects it, or deselects it again. */
+  /** Looks up the account whose name or number the person has typed, and selects it. If it is already selected, deselects it. */
   async search(): Promise<void> {
     const { keyword, picks } = this.friends
     if (!keyword || this.isSearching) return

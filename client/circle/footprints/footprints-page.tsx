@@ -39,7 +39,7 @@ const t = texts({
 const tabs = ['posts', 'favorites', 'likes'] as const satisfies readonly PostsTab[]
 const places: Record<PostsTab, PostPlace> = { posts: 'own', favorites: 'marked', likes: 'marked', disliked: 'disliked' }
 
-/** The person's own posts, favorites, likes and reports in the circle. */
+/** The person's own posts, favorites, likes and reports in the community. */
 export default observer(function FootprintsPage() {
   const model = usePageModel(() => new Footprints())
   const { tab, lists, reports } = model

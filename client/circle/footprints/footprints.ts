@@ -17,7 +17,7 @@ const belongsInList = {
 export type PostsTab = keyof typeof belongsInList
 export type Tab = PostsTab | 'reports'
 
-/** The person's own activity in the circle. Each list is loaded when it is first opened. */
+/** The person's own activity in the community. Each list is loaded when it is first opened. */
 export class Footprints {
   tab: Tab = 'posts'
   readonly lists: Record<PostsTab, PagedList<CirclePost>> = {

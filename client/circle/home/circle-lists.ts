@@ -5,7 +5,7 @@ export type ListName = 'square' | 'topics' | 'friends'
 
 /** Milliseconds. After a longer absence, the list starts at the top with new posts, instead of where the person left it. */
 const keepPlaceFor = 5 * 60_000
-/** Milliseconds. The first list is loaded before the tab is ever opened. If that was longer ago, it is loaded again. */
+/** Milliseconds. The first list is loaded before the person opens the tab. If it is older than this by then, it is loaded again. */
 const freshFor = 10_000
 
 /** The lists in the community tab. Each is loaded when it is first opened, and keeps its scroll position. */

@@ -5,7 +5,7 @@ import { SquareFeed } from './feeds.tsx'
 
 const t = texts({ title: ['社区', 'Community'] })
 
-/** The posts of the community tab, on a page from which people can go back to where they were. */
+/** The posts of the community tab, as a page with a back button. */
 export default observer(function CirclePage() {
   return (
     <Page title={t.title}>

@@ -11,7 +11,7 @@ import { stored } from '#platform/storage.ts'
 /** Posts stored on the device: as many as the first page has. */
 const mostKept = 10
 
-/** Who has to see a post for it to appear in the feed. */
+/** Posts with these visibilities appear in the feed. */
 const visibilities: Record<FeedName, readonly Visibility[]> = { square: ['SQUARE'], friends: ['SQUARE', 'FRIENDS'] }
 
 type FeedName = 'square' | 'friends'
@@ -21,7 +21,7 @@ export class Feed {
   readonly list
   readonly #name
   readonly #storageKey
-  /** Id of the newest post on the server, as far as the feed has looked for it. */
+  /** Id of the newest post that `lookForNew` has found on the server. */
   private newestId: string | undefined
 
   constructor(name: FeedName) {
@@ -43,7 +43,7 @@ export class Feed {
     })
   }
 
-  /** Shows the stored posts, then stores the first ones after each change. Returns a function that stops this. */
+  /** Shows the stored posts, then stores the first ones after each change, until the returned function is called. */
   start(): () => void {
     const { list } = this
     list.replace(posts.mergeStored(readList(stored.json(this.#storageKey), post => post as CirclePost)))

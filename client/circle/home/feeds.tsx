@@ -27,8 +27,8 @@ function useFeed(name: 'square' | 'friends', reloadCount: number) {
 }
 
 /**
- * Looks for new posts when the person returns to the tab. At the top of the list, they appear at once. Further down, the list
- * keeps its place until the person taps this button. Has to be a child of the scrolling element.
+ * A button that leads to new posts. The feed looks for them when the person returns to the tab. If the list is scrolled to the
+ * top, it loads them at once instead. Must be a child of the scrolling element.
  */
 const NewPosts = observer(function NewPosts({ feed }: { feed: Feed }) {
   const place = useRef<HTMLDivElement>(null)

@@ -6,9 +6,8 @@ import { ask } from '#net/backend.ts'
 /** Milliseconds. Notices that arrive within this time cause a single request. */
 const gatheredFor = 1000
 
-/** Counts unread circle notices for the tab bar, before the code of the circle's pages is loaded. */
+/** Counts the unread notices of the community for the tab bar. It works before the code of the community's pages is loaded. */
 class UnreadNotices {
-  /** Number of unread notices. */
   unread = 0
   /** Grows whenever the notices may have changed. */
   changes = 0

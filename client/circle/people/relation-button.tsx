@@ -22,7 +22,7 @@ const t = texts({
   failed: ['好友申请发送失败', 'Your request was not sent'],
 })
 
-/** Opens a chat with a friend, or sends a friend request to anybody else. Hidden if the person accepts no requests from the circle. */
+/** Opens a chat with a friend, or sends a friend request to anybody else. Hidden if the account accepts no requests from the community. */
 export const RelationButton = observer(function RelationButton({ accountId }: { accountId: string }) {
   if (people.isFriend(accountId)) {
     return (
@@ -47,7 +47,7 @@ const AddButton = observer(function AddButton({ accountId }: { accountId: string
 
 async function addFromCircle(accountId: string): Promise<void> {
   if (!requireNetwork()) return
-  // The person may have changed this setting since the page was opened.
+  // Checks again, because the account may no longer accept friend requests.
   await people.refresh(accountId)
   if (!people.badgesOf(accountId).circleAddFriendEnabled) return showAppToast(t.notAllowed)
   const asked = askToBeFriends(accountId, 'circle')

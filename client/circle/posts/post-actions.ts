@@ -37,7 +37,7 @@ const markCalls = {
   favorited: { add: 'POST /api/circle/posts/:postId/favorite', remove: 'DELETE /api/circle/posts/:postId/favorite' },
 } as const
 
-/** Likes or collects a post, or takes that back. The app shows it at once, and reverts only this mark if the server refuses. */
+/** Likes or collects a post, or takes that back. The app shows the change at once, and reverts it if the server refuses. */
 export function toggleMark(post: CirclePost, mark: keyof typeof markCalls): Promise<void> {
   return once(`${mark} ${post.id}`, async () => {
     const show = (on: boolean) =>

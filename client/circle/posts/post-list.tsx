@@ -21,8 +21,8 @@ export const postList = (ask: (after: string | undefined) => Promise<ListPage<Ci
   })
 
 /**
- * Puts each post that the person publishes at the top of the list, so that it is there before the server sends it. Returns a
- * function that ends this.
+ * Puts each post that the person publishes at the top of the list, without waiting for the server to send it. Continues until
+ * the returned function is called.
  */
 export function followPublished(list: PagedList<CirclePost>, belongs: Belongs): () => void {
   return reaction(

@@ -7,10 +7,10 @@ import { session } from '#im/session.ts'
 class Posts {
   /** By id. The fields of a post are observable, but not the values within them, which never change. */
   readonly #known = new Map<string, CirclePost>()
-  /** By id: requests that change marks or counts of a post. `endedAt` is a `performance.now()`. */
+  /** Requests that change the likes, favorites or counts of a post, by its id. `endedAt` is a `performance.now()`. */
   readonly #changes = new Map<string, { pending: number; endedAt: number }>()
   readonly #deleted = observable.set<string>()
-  /** Posts marked as "not interested", with how often this was done since the app started. 0: it was done earlier. */
+  /** Posts marked as "not interested", by id. The value counts the marks since the app started: 0 if the mark is older. */
   readonly #unwanted = observable.map<string, number>()
   /** The post that the person has published last. */
   published: CirclePost | undefined
@@ -20,8 +20,8 @@ class Posts {
   }
 
   /**
-   * Updates the shared records with this data from the server, and returns them. Only these may be shown. `requestedAt`: a
-   * `performance.now()`. Marks and counts that the person has changed since then stay.
+   * Updates the shared records with posts from the server. Returns the shared records, which pages have to show.
+   * `requestedAt`: a `performance.now()`. Likes, favorites and counts that the person has changed after this time stay.
    */
   mergePosts(posts: readonly CirclePost[], requestedAt = performance.now()): CirclePost[] {
     people.keep(posts.map(({ author }) => author))
@@ -36,7 +36,7 @@ class Posts {
     })
   }
 
-  /** Waits for a request that changes marks or counts of the post, so that older data does not undo the change. */
+  /** Waits for a request that changes likes, favorites or counts of the post, so that older data does not undo the change. */
   async trackChange<Result>({ id }: Pick<CirclePost, 'id'>, request: Promise<Result>): Promise<Result> {
     const change = this.#changes.get(id) ?? { pending: 0, endedAt: 0 }
     this.#changes.set(id, change)
@@ -78,7 +78,7 @@ class Posts {
     return this.#unwanted.get(id) ?? 0
   }
 
-  /** Adds posts that the person has marked earlier, as loaded from the server. */
+  /** Adds posts that the person marked as "not interested" before the app started. */
   keepUnwanted(posts: readonly Pick<CirclePost, 'id'>[]): void {
     for (const { id } of posts) if (!this.#unwanted.has(id)) this.#unwanted.set(id, 0)
   }

@@ -27,7 +27,7 @@ export async function sharePost(post: CirclePost): Promise<void> {
   if (receivers) showShareResult(await sendCards(post, receivers))
 }
 
-/** Sends a card of the post to the chats. This counts as sharing it once, whatever their number. */
+/** Sends a card of the post to the chats. The post counts this as one share, even if there are several chats. */
 export async function sendCards(post: CirclePost, receivers: Receivers): Promise<Shared> {
   const sent = await share(receivers, () => im.createCustomMessage('分享了一条社区内容', postCardOf(post)))
   if (sent.count > 0) {

@@ -20,11 +20,11 @@ async function bringToTop(card: HTMLElement): Promise<void> {
 export class TopicModel {
   order: Order = 'latest'
   readonly list
-  /** The target post is highlighted, for a moment after the jump. */
+  /** Highlights the post that the button has scrolled to, for a moment. */
   isHighlighted = false
   #isJumping = false
   private wasReached = false
-  /** The element of the target post, once it is drawn. */
+  /** The element of the post that the button scrolls to, once it is drawn. */
   private card: HTMLElement | null = null
   readonly #focusPostId
   readonly dispose

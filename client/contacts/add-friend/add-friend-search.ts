@@ -11,7 +11,7 @@ type Result =
   | { at: 'nobody'; message?: string }
   | { at: 'failed'; message?: string }
 
-/** Searches for the account that the text names, as soon as the person stops typing. */
+/** Searches for an account by its name or number, as soon as the person stops typing. */
 export class AddFriendSearch {
   text = ''
   result: Result = { at: 'typing' }

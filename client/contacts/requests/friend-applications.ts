@@ -47,7 +47,7 @@ export class FriendApplications {
     )
   }
 
-  /** Whether a request of mine waits for the account. */
+  /** Whether the account has not answered a friend request from this person yet. */
   hasAsked(accountId: string): boolean {
     return this.applications.items.some(({ recipientAccountId, status }) => recipientAccountId === accountId && status === ApplicationStatus.pending)
   }
@@ -77,7 +77,7 @@ export class FriendApplications {
     this.#stop()
   }
 
-  /** Replaces a request of the same account that waits. */
+  /** Puts a new request at the top, in place of an unanswered one between the same accounts. */
   private putFirst(application: FriendApplication): void {
     const { applicantAccountId: applicant, recipientAccountId: recipient } = application
     const isReplaced = ({ applicantAccountId, recipientAccountId, status }: FriendApplication) =>

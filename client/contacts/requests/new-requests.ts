@@ -10,7 +10,7 @@ import { stored } from '#platform/storage.ts'
 const teamReadTime = 'team_application_read_time'
 const teamsReadAt = () => readInt(stored.text(teamReadTime))
 
-/** True for applications and invitations. Other actions report how one was answered. */
+/** True for applications and invitations. All other actions are answers to them. */
 export const wantsAnswer = ({ actionType }: TeamJoinAction): boolean =>
   actionType === JoinActionType.application || actionType === JoinActionType.invitation
 
@@ -72,7 +72,7 @@ export class NewRequests {
     if (succeeded(code)) runInAction(() => Object.assign(this, { friends: data ?? 0 }))
   }
 
-  /** Also counts actions that need no answer, such as a refusal. */
+  /** Counts new invitations and applications, and also actions that need no answer, such as a refusal. */
   private async countTeams(): Promise<void> {
     const { code, data } = await this.#service.call('getTeamJoinActionInfoList', { types: [], offset: 0, limit: imLimits.page })
     if (!succeeded(code) || !data) return

@@ -17,7 +17,7 @@ export default observer(function RequestsPage() {
   const { signal } = usePage()
   const friends = usePageModel(() => new FriendApplications())
   const teams = usePageModel(() => new TeamActions())
-  // Opens the tab with new requests. If both have some, friends come first.
+  // Opens the tab with new requests. If both tabs have some, opens the one for friends.
   const [tab, setTab] = useState<'friends' | 'teams'>(newRequests.friends === 0 && newRequests.teams > 0 ? 'teams' : 'friends')
   useEffect(() => {
     // Marks the requests as read when the person closes the page or leaves the app.

@@ -15,7 +15,7 @@ import { foldRequests, type RequestEntry } from './request-entries.ts'
 import { notAnsweredText, t } from './requests-texts.ts'
 
 type Problem = 'teamDismissed' | 'teamFull' | 'teamAlreadyIn' | 'teamNoRight' | 'handled'
-/** Errors after an answer that came too late, or from a member without the right. `isOver`: nobody can answer this request any more. */
+/** Messages for answers that the service has refused. `isOver`: nobody can answer the request any more. */
 const answerErrors: Partial<Record<number, { text: Problem; isOver: boolean }>> = {
   [ImCode.teamDismissed]: { text: 'teamDismissed', isOver: true },
   [ImCode.teamFull]: { text: 'teamFull', isOver: false },
@@ -40,7 +40,7 @@ export class TeamActions {
     const renew = () => void this.actions.reloadAll()
     this.#stop = service.follow({
       onDataSync: renew,
-      // Another manager may have answered the request, or the person on another device.
+      // Loads the list again, because a request may have been answered by another manager, or on another device.
       onTeamJoined: renew,
       onTeamMemberJoined: renew,
       onReceiveTeamJoinActionInfo: ({ action }) => {

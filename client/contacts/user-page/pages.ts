@@ -8,7 +8,7 @@ export interface UserPageProps {
   accountId: string
   /** For people from a ranking of strangers: hides half of their account number, and the button to add them. */
   discreet?: boolean
-  /** The feature that led here. Some people allow no friend requests from the circle. */
+  /** The feature that led here. Some people allow no friend requests from the community. */
   source?: 'circle'
   /** The chat that led here. If the person is reported, its messages are the evidence. */
   chat?: ConversationId

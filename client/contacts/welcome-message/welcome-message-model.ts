@@ -61,7 +61,7 @@ export class WelcomeMessageModel {
     })
   }
 
-  /** Asks whether to save changes, and keeps the page open for that. Only VIPs can save, so nobody else is asked. */
+  /** If there are changes to save, asks about them, and returns true to keep the page open. Only VIPs can save changes. */
   private askToSave(): boolean {
     if (!this.maySave || !this.isChanged) return false
     void this.leave()

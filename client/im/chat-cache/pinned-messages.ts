@@ -20,7 +20,7 @@ export class PinnedMessages {
     makeAutoObservable(this, { pins: observableRef })
   }
 
-  /** Keeps the list up to date. Returns a function that ends this. */
+  /** Keeps the list up to date until the returned function is called. */
   follow(): () => void {
     return this.#im.follow({
       onMessagePin: ({ state, pin }) => {

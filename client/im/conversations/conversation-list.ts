@@ -49,7 +49,7 @@ export class ConversationList {
   #currentLoad: object | undefined
   /** True if the list was requested before `onDataSync`, which then does not load it again. */
   #isRequestedEarly = false
-  /** Conversations that events have changed while the list was loading. Its pages may lack them. */
+  /** Conversations that events have changed while the list was loading. The loaded pages may be older than these changes. */
   readonly #changedWhileLoading = new Set<ConversationId>()
   #stop = () => {}
 
@@ -154,7 +154,8 @@ export class ConversationList {
         this.#isRequestedEarly = false
         return
       }
-      // Pages overlap by one row. If they do not, a conversation has moved, and may be on none of them.
+      // Each page begins with the last conversation of the previous one. If not, a conversation has moved and may be missing,
+      // so the list is loaded again.
       if (last && data.conversations[0]?.conversationId !== last) return this.load()
       for (const { conversationId } of data.conversations) listed.add(conversationId)
       this.addLoaded(data.conversations)

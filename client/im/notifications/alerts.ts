@@ -42,7 +42,7 @@ export class Alerts {
     if (this.service.status === 'logined') void this.loadDnd()
   }
 
-  /** Loads the quiet hours. The settings call it after a change. */
+  /** Loads the quiet hours. Called again after the person has changed them. */
   async loadDnd(): Promise<ImResult<DndConfig>> {
     const answer = await this.service.call('getDndConfig')
     if (succeeded(answer.code)) this.#dnd = answer.data

@@ -12,8 +12,8 @@ import { type Badges, readBadges } from './badges.ts'
 const idsPerRequest = 150
 
 /**
- * All accounts that this device knows. When an observer reads an unknown one, it is loaded, in one request with all others
- * that are read at the same moment.
+ * All accounts that this device knows. If an observer reads an unknown account, it is loaded. Accounts that are read at the
+ * same moment share a request.
  */
 export class People {
   readonly users = new Map<string, User>()
@@ -31,8 +31,8 @@ export class People {
   #listening = false
   #loadCount = 0
   /**
-   * The first load, which gets the lists from the device. Later loads wait for it: they would cancel it, and the service may
-   * take long to reply.
+   * The first load, which reads the lists from the device. Later loads start after it, because they would cancel it, and then
+   * may have to wait for the service.
    */
   #firstLoad: Promise<void> = Promise.resolve()
   /** Accounts that events have changed while the lists were being loaded. The loaded lists do not overwrite them. */
@@ -104,7 +104,7 @@ export class People {
   async load(): Promise<void> {
     const loadNumber = ++this.#loadCount
     this.#changedWhileLoading.clear()
-    // On a new device, the first load fails, because nothing is stored yet. The service may then take long to reply.
+    // Shows the list as loading instead of failed: on a new device, the first load always fails, because nothing is stored yet.
     if (this.state === 'failed') this.state = 'loading'
     const [friends, blocked] = await Promise.all([this.#service.call('getFriendList'), this.#service.call('getBlockList')])
     if (loadNumber !== this.#loadCount) return

@@ -46,7 +46,7 @@ export class Presence {
     this.reset()
     this.#stop = this.#service.follow({
       onUserStatusChanged: ({ statuses }) => this.keep(statuses),
-      // The service ends all subscriptions when the device disconnects.
+      // Subscribes again after each reconnect, because the service ends the subscriptions of a device that disconnects.
       onDataSync: () => {
         void this.subscribe([...this.#watched])
         void this.loadCurrentStatus()
@@ -124,7 +124,7 @@ export class Presence {
   private keep(statuses: readonly UserStatus[]): void {
     for (const { accountId, statusType, extension } of statuses) {
       if (statusType === PRESENCE_ANNOUNCEMENT) {
-        // Announcements of other accounts are ignored, because their online status is sent, too.
+        // Reads only this account's own settings. For other accounts, the service also sends whether they are online.
         if (accountId === this.#service.account) this.applyOwnSettings(readOwnSettings(readJsonRecord(extension)))
       } else if (statusType === ONLINE) this.online.add(accountId)
       else this.online.delete(accountId)

@@ -78,8 +78,8 @@ export interface Im {
   login(accountId: string, imToken: string): Promise<ImResult>
   logout(): Promise<ImResult>
   /**
-   * Sends a request to the service. Without a connection, reads wait for it as long as a reply may take, and changes for a
-   * second. Without any network, both fail almost at once. `failureText` returns the error message.
+   * Sends a request to the service. Without a connection, a read waits for one as long as it would for a reply, and a change
+   * waits for a second. Without any network, both fail almost at once. `failureText` returns the error message.
    */
   call<Op extends ImOperation>(op: Op, ...args: ImArgs<Op> extends undefined ? [] : [ImArgs<Op>]): Promise<ImResult<ImData<Op>>>
   /** Returns a function that removes the listener. */
@@ -109,7 +109,7 @@ export interface Im {
    */
   sendMessage(message: Message, conversationId: ConversationId, params?: SendParams): Promise<ImResult<Message>>
   replyMessage(message: Message, replied: Answerable, params?: SendParams): Promise<ImResult<Message>>
-  /** `localExtension` is stored with the tombstone, such as the text, so that the sender can edit and send it again. */
+  /** `localExtension`: stored with the tombstone. It may contain the message's text, so that the sender can edit and send it again. */
   revokeMessage(message: Message, localExtension?: string): Promise<ImResult>
   deleteMessages(messages: Message[]): Promise<ImResult>
   /** Adds a message that only this device shows, such as a tip. It stays in the history. */
@@ -120,7 +120,7 @@ export interface Im {
    * or unreachable, the page may have gaps, and the service's reply follows as `late`.
    */
   getMessagePage(query: MessagePageQuery): Promise<ImResult<Message[]> & { late?: Promise<ImResult<Message[]>> }>
-  /** Like the operation of this name. Without a connection, searches the messages stored on the device. */
+  /** Searches the messages of the service. Without a connection, searches those stored on the device. */
   searchMessages(search: MessageSearch): Promise<ImResult<Message[]>>
   /** Leaves out deleted and revoked messages. */
   getMessagesByRefs(refs: MessageRef[]): Promise<ImResult<Message[]>>

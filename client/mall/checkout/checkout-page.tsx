@@ -63,7 +63,7 @@ export default observer(function CheckoutPage({ productId, skuId, qty }: Choice)
   const chooseAddress = async () => {
     const answer = await (address ? openPage(chooseAddressPage) : openPage(addressPage, {}))
     if (answer) return choose(answer)
-    // The address shown here may have been changed or deleted on that page.
+    // Loads the address again, because the person may have changed or deleted it in the list of addresses.
     await offer.refresh()
     choose(offer.value?.addresses.find(({ id }) => id === address?.id))
   }

@@ -3,7 +3,7 @@ import { ask, type BackendResult } from '#net/backend.ts'
 import { readDeviceInfo } from '#platform/device.ts'
 import { recentLog } from '#platform/log.ts'
 
-/** Of a longer log, only the end is sent, because the server accepts 64 kB. */
+/** Only the end of a longer log is sent, because the server accepts 64 kB. */
 const mostCharacters = 60_000
 
 export async function uploadLog(): Promise<BackendResult> {

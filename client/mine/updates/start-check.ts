@@ -36,7 +36,7 @@ export async function mustUpdateFirst(): Promise<boolean> {
 export async function offerUpdate(): Promise<void> {
   const offer = await check()
   if (!offer?.forced) return offer && showUpdateDialog(offer)
-  // Reloading ends everything that is running. The next start shows the update before anything else.
+  // Reloads the app to end everything that is running. The next start shows the update before anything else.
   stored.setJson(forcedKey, { ...offer, build: appVersion.code })
   location.reload()
 }

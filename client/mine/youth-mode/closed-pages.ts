@@ -13,7 +13,7 @@ const isClosed = (name: string) => closedPages.has(name)
 
 export function closePagesToYouth(): void {
   guardPages(name => !isClosed(name) || youthMode.allows())
-  // Youth mode may be turned on in another tab of the browser.
+  // Closes open pages when youth mode is turned on in another tab of the browser.
   reaction(
     () => youthMode.isOn,
     isOn => isOn && closePages(isClosed),

@@ -15,7 +15,7 @@ const attemptsKey = 'teen_mode_tries'
 const freeTries = 5
 const longestWait = day
 
-/** Many enough to slow down guessing, few enough for a cheap phone. */
+/** Rounds of the hash function: enough to slow down guessing, but not too slow on a cheap phone. */
 const iterations = 50_000
 const hash = async (password: string, salt: string) => bytesToHex(await pbkdf2Async(sha256, password, salt, { c: iterations, dkLen: 32 }))
 

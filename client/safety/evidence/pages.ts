@@ -7,7 +7,7 @@ export interface Screenshot {
   messageIds: readonly string[]
 }
 
-/** `openPage` resolves to what the person has chosen on these two pages. */
+/** `openPage` resolves to the ids of the chosen messages. */
 export const chooseMessagesPage = definePage<{ conversationId: ConversationId; chosen: readonly string[] }, string[]>(
   'choose-messages',
   () => import(`./choose-messages-page.tsx`),

@@ -144,7 +144,10 @@ function updateText(by: string, team: Partial<Team>): string {
   return t.unknown
 }
 
-/** `lastOption` or `lastOpt` names the key that has changed. The right to mention everybody is stored under two keys. */
+/**
+ * Describes a change of the settings in `serverExtension`. `lastOption` or `lastOpt` names the setting. The right to mention
+ * everybody has two names.
+ */
 function extensionText(text: string): string {
   const { lastOption, lastOpt, aitPrivilege, yxAllowAt } = readJsonRecord(text)
   if (lastOption === 'aitPrivilege' || lastOpt === 'yxAllowAt') return (aitPrivilege ?? yxAllowAt) === 'all' ? t.mentionAll : t.mentionByManagers

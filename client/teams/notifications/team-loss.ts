@@ -4,8 +4,8 @@ import type { Im } from '#im/sdk/types.ts'
 type Loss = 'dismissed' | 'removed' | 'left'
 
 /**
- * Calls `onLoss` when the team is disbanded, or the person is no longer a member. This also works if the device was offline
- * then. Returns a function that stops it.
+ * Calls `onLoss` when the team is disbanded, or the person is no longer a member, even if the device was offline at that time.
+ * Returns a function that removes the listener.
  */
 export function onTeamLoss(service: Pick<Im, 'account' | 'follow'>, teamId: string, onLoss: (how: Loss) => void): () => void {
   return service.follow({

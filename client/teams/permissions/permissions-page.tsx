@@ -98,7 +98,7 @@ function change(session: ChatSession, what: Change): Promise<boolean> {
   return attempt(() => im.call('updateTeamInfo', { teamId: session.target, ...what }), t.failed)
 }
 
-/** Changes one key of the team's extension; the server keeps all others. The chat reads from `lastOption` which one has changed. */
+/** Changes one setting in the team's `serverExtension`; the server keeps all others. `lastOption` tells the chat which one has changed. */
 const inExtension = (key: 'aitPrivilege' | 'allowAddFriend', value: string | boolean): Change => ({
   serverExtension: JSON.stringify({ [key]: value, lastOption: key }),
 })

@@ -16,7 +16,7 @@ const t = texts({
 
 /** Messages that replace the usual ones. */
 export interface PayWords {
-  /** For an order that can still be paid later. Also replaces the reason why it was not paid. */
+  /** Replaces the reason why the order was not paid. For orders that can still be paid later. */
   unpaid?: string
   /** For a payment that takes long to confirm. Says where the result will appear. */
   waiting?: string

@@ -44,8 +44,8 @@ export async function placeOrder(sale: PricedSale, paymentMethod: PayMethod): Pr
   const { cents, coins, order, failed } = sale
   const tryIt = () => order({ paymentMethod, price: paymentMethod === 'coin' ? coins : cents })
   const first = await tryIt()
-  // The server may return the order of an earlier attempt whose response was lost. If that one was to be paid in another
-  // way, and has cost nothing yet, the order is placed again.
+  // The server may return the order of an earlier attempt whose response was lost. If that order has another payment method,
+  // and no coins were paid for it, the order is placed again.
   const isOtherMethod = first.data && first.data.paymentMethod !== 'coin' && first.data.paymentMethod !== paymentMethod
   const { code, data, message } = isOtherMethod ? await tryIt() : first
   if (!data) showAppToast(code === -1 ? t.replyLost : (message ?? failed))
@@ -76,7 +76,7 @@ export const PaySheet = observer(function PaySheet({ sale, placeBy }: PaySheetPr
     sale.onSelect?.(method)
   }
   const [agreed, agree] = useState(!agreement)
-  // Preselects Pevo only if the balance is large enough.
+  // Preselects payment with coins only if the balance is large enough.
   const method = selected ?? ways.value?.find(one => one !== 'coin' || isEnough) ?? ways.value?.[0]
   const isFree = cents === 0
   const money = `¥${formatYuan(cents)}`

@@ -13,18 +13,18 @@ export interface Sale extends PayWords {
   title?: string
   /** Shown at the top of the sheet. */
   about?: ReactNode
-  /** Name what is bought, if the sheet covers it on the page beneath. */
+  /** What the person buys. Needed if the sheet covers this information on the page beneath. */
   facts?: readonly Fact[]
   /** A link to the agreement that the person has to accept, unless the page has asked for this already. */
   agreement?: ReactNode
   cents: number
-  /** The price in Pevo, if it differs from the converted price in money. 0: Pevo are not accepted. */
+  /** The price in coins, if it differs from the converted price in money. 0: the offer cannot be paid with coins. */
   coins?: number
   /** The accepted payment methods. By default, all of them. */
   methods?: readonly PayMethod[]
   /** The payment method that the person has chosen before. They are not asked again. */
   method?: PayMethod
-  /** The payment method that is selected at first. By default, Pevo if the balance is large enough. */
+  /** The payment method that is selected at first. By default, coins if the balance is large enough. */
   selected?: PayMethod
   onSelect?(method: PayMethod): void
   /** Text if no payment method is available. */
@@ -54,7 +54,7 @@ export async function pay(sale: Sale): Promise<Paid | undefined> {
   const chosen = sale.method
     ? await placeBy(sale.method)
     : await openOverlay<PlacedOrder | 'changed'>('sheet', <PaySheet sale={priced} placeBy={placeBy} />)
-  // If the person closes the sheet while the order is being placed, it may still be paid with their Pevo.
+  // If the person has closed the sheet while the order was being placed, waits for the reply: coins may have been paid already.
   const answer = chosen ?? (await placing)
   if (answer === undefined || answer === 'replyLost') return undefined
   if (answer === 'changed') return answer

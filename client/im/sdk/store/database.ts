@@ -53,7 +53,7 @@ export const historyCompleteSince = (conversationId: ConversationId) => historyM
 export const isHistoryMark = (key: string) => key.startsWith(historyMarkPrefix)
 
 export interface MessageRange {
-  /** Times in milliseconds. Both are exclusive. */
+  /** Times in milliseconds. Messages of exactly these times are left out. */
   after?: number
   before?: number
   /** Which messages to return if there are more than `limit`. */

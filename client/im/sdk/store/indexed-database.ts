@@ -54,7 +54,7 @@ function abort(tx: Transaction): void {
   try {
     tx.abort()
   } catch {
-    // The transaction has ended already.
+    // There is nothing to abort: the transaction has ended already.
   }
 }
 
