@@ -8,10 +8,10 @@ export default defineConfig({
   testDir: 'e2e',
   globalSetup: './e2e/first-start.ts',
   testMatch: '*.journey.ts',
-  // Each step has its own limit, and so tells what hangs; how many there are, and how busy the machine is, does not matter.
+  // High enough for long tests on busy machines. Each step has its own limit, so the error names the step that hangs.
   timeout: 1_800_000,
   expect: { timeout, toPass: { timeout } },
-  // Phones mostly wait for each other, so small machines take four as well.
+  // Even small machines run four tests at the same time, because the simulated phones mostly wait.
   workers: Math.max(4, availableParallelism() - 2),
   fullyParallel: true,
   reporter: 'list',
@@ -20,16 +20,16 @@ export default defineConfig({
     navigationTimeout: timeout,
     viewport: { width: 390, height: 844 },
     locale: 'zh-CN',
-    // To keep the whole app for later costs more than most journeys; one that needs it allows it.
+    // The service worker would cache the whole app, which takes longer than most tests. Tests that need it allow it.
     serviceWorkers: 'block',
     hasTouch: true,
     isMobile: true,
-    // What slides while it is tapped would be missed now and then, as by people.
+    // Turns off animations, because taps on moving elements may miss.
     contextOptions: { reducedMotion: 'reduce' },
     screenshot: 'only-on-failure',
     launchOptions: {
       executablePath: process.env.CHROMIUM,
-      // A camera and a microphone for everybody, who allow them. Few pictures show as well as many that a call goes on.
+      // Simulates a camera and a microphone, and allows their use. Five frames per second are enough to see that a video is playing.
       args: ['--use-fake-device-for-media-stream=fps=5', '--use-fake-ui-for-media-stream'],
     },
   },

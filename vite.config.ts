@@ -8,7 +8,7 @@ import { defineConfig, type Plugin } from 'vite'
 const server = `http://localhost:${process.env.PORT ?? 3000}`
 const outDir = resolve('dist/client')
 
-/** Tells the service worker which files the build is made of, and lays compressed twins beside them for the server. */
+/** Tells the service worker which files the build has, and adds compressed copies of them for the server. */
 const finishBuild: Plugin = {
   name: 'finish-build',
   apply: 'build',
@@ -17,7 +17,8 @@ const finishBuild: Plugin = {
     const files = ['/', '/icon.svg', '/manifest.webmanifest', ...assets]
     const build = createHash('sha256')
     for (const file of ['/index.html', ...files.slice(1)]) build.update(readFileSync(outDir + file))
-    // Only phones that read no codes by themselves need such a large one, and then it is kept too.
+    // Leaves out a large file for phones that cannot read QR codes by themselves. On these, the service worker caches it after
+    // its first use.
     const fetchedByAll = files.filter(file => !file.endsWith('.wasm'))
     const worker = readFileSync('client/app/service-worker.js', 'utf8')
       .replace('files = []', `files = ${JSON.stringify(fetchedByAll)}`)
@@ -31,7 +32,7 @@ const finishBuild: Plugin = {
   },
 }
 
-/** Letters have the size that the person has chosen in the browser: `px` are meant for the usual one, where 16 are 1rem. */
+/** Converts font sizes to `rem`, so that they scale with the font size that the person has chosen in the browser. */
 const lettersInRem = {
   postcssPlugin: 'letters-in-rem',
   Declaration(declaration: { prop: string; value: string }) {
@@ -40,7 +41,7 @@ const lettersInRem = {
   },
 }
 
-/** What several pages share comes in one piece. Otherwise there are hundreds, and a phone asks for most of them at its first visit. */
+/** Puts modules that several pages share into one file. Otherwise, the first visit would have to load hundreds of files. */
 const groups = [
   { name: 'index', tags: ['$initial' as const], priority: 1 },
   { name: 'shared', minShareCount: 2, maxModuleSize: 50_000 },
@@ -60,7 +61,7 @@ export default defineConfig({
   },
   server: {
     port: 5173,
-    // The chat socket only: the app's own sources lie under /im/ as well.
+    // Matches only the chat socket, because the app's own sources have addresses below /im/, too.
     proxy: { '/api': server, '/files': server, '^/im$': { target: server, ws: true } },
   },
 })

@@ -6,13 +6,13 @@ const hasPostgres = process.env.TEST_DATABASE_URL || findPostgres()
 if (!hasPostgres) console.log('No PostgreSQL found: the server is only tested on its embedded database')
 
 export default defineConfig({
-  // Tests run side by side, also on busy machines: only what hangs takes this long.
+  // Only tests that hang reach these limits, even on busy machines.
   test: {
     testTimeout: 300_000,
     hookTimeout: 300_000,
     expect: { poll: { timeout: 60_000 } },
     silent: 'passed-only',
-    // To load everything anew for each file takes longer than most tests: the setup knows what each needs for itself.
+    // Loading all modules again for each file would take longer than most tests. The setup file does it where necessary.
     isolate: false,
     setupFiles: ['client/test-setup.ts'],
     projects: [

@@ -6,9 +6,8 @@ export interface Start {
 }
 
 /**
- * Measures how long people who chat wait for a reply while many others do something at once. This needs its own process,
- * because the one that simulates the others is busy. Each message from that process is answered with the longest wait since
- * the previous one, in milliseconds.
+ * Sends chat messages while another process simulates a crowd, and measures how long the replies take. Answers each message
+ * from that process with the longest wait since the previous one, in milliseconds.
  */
 process.once('message', async ({ port, accounts }: Start) => {
   const people = (await connectPairs(accounts, [{ port }])).flat()
@@ -26,7 +25,7 @@ process.once('message', async ({ port, accounts }: Start) => {
       from.send(to.id)
     })
     longest = Math.max(longest, performance.now() - began)
-    // Answers only after the reply that is still awaited, since this wait may be the longest.
+    // Reports the longest wait only now, because the one that has just ended may be the longest.
     if (isAsked) {
       process.send?.(longest)
       longest = 0

@@ -81,8 +81,8 @@ const ask = async (what: Start | '') => {
 await ask({ port: tovrel.port, accounts: chatting })
 
 /**
- * Measures the longest wait for a reply while the function from `prepare` runs. It runs twice: the first time only warms up
- * the server, as a real one runs for weeks.
+ * Measures the longest wait for a reply while the function from `prepare` runs. Only the second run counts: the first one
+ * warms up the server.
  */
 async function measure(what: string, prepare: () => Promise<() => Promise<unknown>>): Promise<void> {
   let waited = 0

@@ -30,7 +30,7 @@ type Expression = RawBuilder<unknown>
 
 const [friends, teams, chats, messages, year] = [2000, 50, 500, 100_000, 365 * day]
 
-/** Source text: each message is a part of it. */
+/** Each message is a part of this text. */
 export const prose = readFileSync(new URL('../server/common-info/agreements/zh/privacy.html', import.meta.url), 'utf8').replace(/<[^>]*>|\s/g, '')
 
 /** An account that has used the app for a year. */
@@ -38,7 +38,7 @@ export interface LongTimeUser extends Account {
   /** The friend with the longest chat. It has a fifth of all messages, and the first team's chat has another fifth. */
   friendId: string
   teamId: string
-  /** Sequence number of the last event that a phone has received before it was offline for some days. */
+  /** Sequence number of the last event that the phone received before it was offline for some days. */
   lastSeq: number
 }
 
@@ -67,7 +67,7 @@ export async function fillDatabase(server: Server): Promise<LongTimeUser> {
 const teamIds = 2_000_000_000
 const idOfTeam = (number: Expression): Expression => sql`cast(${sql.lit(teamIds)} + ${number} as text)`
 const membersPerTeam = imLimits.newTeamMembers - 1
-/** The friends are distributed over the teams in turn. */
+/** Assigns a friend to each place in the teams, in turn. */
 const idOfMember = (number: Expression): Expression => personId(sql`1 + ${number} % ${sql.lit(friends)}`)
 
 async function addTeams(tx: Tx, account: string): Promise<void> {
@@ -119,7 +119,7 @@ async function addConversations(tx: Tx, account: string): Promise<void> {
   await sql`${conversations} select '1|' || ${peer} || '|' || ${me}, "accountId", 1, "friendId", 1, ${now}, ${now}, ${now}
     from friends where ${peer} <= ${personId(sql.lit(chats - teams))}`.execute(tx)
   await sql`${conversations} select '2|' || "teamId", "accountId", 2, "teamId", 1, ${now}, ${now}, ${now} from "teamMembers"`.execute(tx)
-  // Leaves the last month of the team chats unread, since nobody reads so many.
+  // Marks the team chats as read, except for the last month.
   await sql`update conversations set "readTime" = ${lastMonth}, unread = (select count(*) from messages
       where messages.chat = conversations.chat and "createTime" > ${lastMonth} and "senderId" <> ${me})
     where "accountId" = ${me} and type = 2`.execute(tx)
@@ -145,7 +145,7 @@ async function addSpirits(tx: Tx, account: string): Promise<void> {
 
 const offer = () => shop.content().offers.get('mug-blue') ?? refuse(['商品已下架', 'This is not for sale any more'])
 
-/** All changes of the balance in a year: daily tasks, weekly purchases, and a monthly payment for Pevo and VIP. */
+/** The account's rewards and purchases in a year: daily tasks, weekly orders, and monthly top-ups and VIP memberships. */
 function yearOf(tx: Tx, account: string, picture: string): Moment[] {
   const { product, sku } = offer()
   const done = (kind: TaskKind, thing = '') => updateProgress(tx, account, (progress, tasks) => countAction(progress, tasks, kind, thing))

@@ -18,8 +18,8 @@ export async function offline<T>(tovrel: Tovrel, work: (server: Server) => Promi
 }
 
 /**
- * Creates signed-in accounts for a server that is not running yet. Every two are friends with a virtual pet, so that its
- * cost is part of each measurement.
+ * Creates signed-in accounts for a server that is not running yet. They are pairs of friends with a virtual pet, so that each
+ * measurement includes the work for the pets.
  */
 export function addAccounts(tovrel: Tovrel, count: number): Promise<Account[]> {
   return offline(tovrel, server =>

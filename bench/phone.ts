@@ -26,8 +26,8 @@ export const ownPhone = async (folder: string, owner: Owner) =>
 async function signIn(context: BrowserContext, owner: Owner): Promise<BrowserContext> {
   // Defines `__name`: the compiler adds calls of it to functions, also to those that Playwright runs in the page.
   await context.addInitScript('globalThis.__name = value => value')
-  // With a debugger attached, as here, the browser reads all scripts again for each logged line and each new error, such as
-  // those that React creates when it starts. This replaces both.
+  // Makes logging and creating errors cheap. With a debugger attached, as here, the browser reads all scripts again for each
+  // logged line and each new error, and React creates errors when it starts.
   await context.addInitScript(() => {
     console.info = () => {}
     globalThis.Error = new Proxy(Error, { apply: (made, _, [message]) => Object.create(made.prototype, { message: { value: message } }) })

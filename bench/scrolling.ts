@@ -19,7 +19,7 @@ async function start(): Promise<Page> {
   return page
 }
 
-/** Measures the time from a tap on the button with this `text` until the element `behind` is there. */
+/** Measures the time from a tap on the button with this `text` until an element matches the selector `behind`. */
 async function open(page: Page, what: string, text: string, behind: string): Promise<void> {
   const taken = await page.evaluate(
     ({ text, behind }) =>

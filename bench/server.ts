@@ -79,7 +79,7 @@ function measureDisk(): string {
 const results: [string, string, boolean][] = []
 
 async function showDelivery(pairs: [BenchDevice, BenchDevice][], where: string, p50: number, p99: number): Promise<void> {
-  // Warms up the server first, as a real one runs for weeks.
+  // Warms up the server first, because it is slower after its start.
   await measureDelivery(pairs, 500, 6)
   const times = await measureDelivery(pairs, 500, 8)
   results.push([`delivery p50${where}`, `${percentile(times, 0.5).toFixed(2)} ms`, percentile(times, 0.5) < p50])

@@ -23,7 +23,7 @@ export class BenchDevice {
     private readonly socket: WebSocket,
   ) {}
 
-  /** `unpacks`: accepts compressed replies, as the app does, but does not read them. */
+  /** `unpacks`: the server may compress its replies, as it does for the app. They are counted, but not read. */
   static async connect(port: number, { id, imToken }: Account, unpacks = false): Promise<BenchDevice> {
     const socket = new WebSocket(`ws://127.0.0.1:${port}/im`, { perMessageDeflate: false })
     const person = new BenchDevice(id, socket)
@@ -68,7 +68,7 @@ export class BenchDevice {
   }
 }
 
-/** Connects pairs of people. With several servers, the two of a pair are on different ones. */
+/** Connects pairs of people. If there are several servers, the people of a pair use different ones. */
 export async function connectPairs(accounts: Account[], servers: readonly Pick<Tovrel, 'port'>[]): Promise<[BenchDevice, BenchDevice][]> {
   const people = await Promise.all(accounts.map((account, index) => BenchDevice.connect(servers[index % servers.length]?.port ?? 0, account)))
   const pairs = people.flatMap((one, index): [BenchDevice, BenchDevice][] => {

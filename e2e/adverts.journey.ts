@@ -56,7 +56,7 @@ test('an advert that was seen to its end brings Pevo, also when the network is g
   await button('去看看').click()
   await button(/秒后得奖励/).waitFor()
   tovrel.cut()
-  // The advert lasts longer than a single step may take.
+  // Waits in two steps, because the advert lasts longer than a single step may take.
   await button(/^[1-7] 秒后得奖励/).waitFor()
   await anna.waitForToast('看完了，联网后奖励自动到账')
   tovrel.mend()

@@ -10,7 +10,7 @@ const countFrames = (who: Person, index: number) =>
     .nth(index)
     .evaluate((video: HTMLVideoElement) => video.getVideoPlaybackQuality().totalVideoFrames)
 
-/** Expects the video to be playing. A new connection starts to count frames from 0, so this waits for several different numbers. */
+/** Expects the video to be playing: its number of frames has to change several times. After a reconnect, it starts from 0 again. */
 async function expectRunning(who: Person, index: number) {
   const seen = new Set<number>()
   await expect.poll(async () => seen.add(await countFrames(who, index)).size).toBeGreaterThan(3)

@@ -56,7 +56,7 @@ export class Customer {
     const order = await this.ask('POST /api/mall/orders', { skuId: sku.id, qty, addressId, price, paymentMethod: isCoin ? 'coin' : 'alipay' })
     if (!order) return
     this.done.orders++
-    // Some cancel an order while they are paying for it.
+    // Some customers cancel an order while they are paying for it.
     const cancelled = Math.random() < 0.3 && this.ask('POST /api/mall/orders/:orderId/cancel', undefined, order.mallOrderId)
     await Promise.all([cancelled, this.pay(order)])
   }

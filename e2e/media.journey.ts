@@ -56,7 +56,7 @@ test('a video has a thumbnail, stands above a later text, and can be selected an
   await ben.screen.getByRole('button', { name: '发送' }).click()
   await expect(anna.screen.getByRole('button', { name: '播放视频' })).toHaveCount(2)
 
-  // Behind the video, nobody reads.
+  // A message that arrives behind the open video stays unread.
   await anna.write('你在看吗')
   await expect(ben.page.getByText('你在看吗').last()).toBeAttached()
   await ben.screen.getByRole('button', { name: '关闭' }).click()

@@ -9,7 +9,7 @@ declare global {
   var shownToasts: string[]
 }
 
-/** Runs in the browser before each page load. `kept`: what the app had stored on this phone before the first one. */
+/** Runs in the browser before each page load. `kept`: values that are stored on the phone before the app opens for the first time. */
 function prepare(kept: Record<string, string>): void {
   if (localStorage.length === 0) Object.assign(localStorage, kept)
   // Headless browsers deny notifications.

@@ -40,8 +40,7 @@ test('a server with wrong settings ends at the start with one sentence', async (
     expectRefusal({ SMS_URL: 'sms.example.com' }, /^SMS_URL is no address such as https:/),
     expectRefusal({ DATABASE_URL: 'mysql://localhost/tovrel' }, /^DATABASE_URL does not begin with postgres:/),
   ])
-  // The server with the occupied port has used this folder before it failed. Once its secret is lost, no start may create a
-  // new one, nor put one into a backup.
+  // The server with the occupied port has already created a database here. Without its secret, no start may create another one.
   rmSync(join(own, 'secret'))
   for (let tries = 0; tries < 2; tries++) await expectRefusal({ DATA_DIR: own }, /own\/secret is missing, and this database needs it/)
 })
@@ -64,7 +63,7 @@ test('a server with a wrong shared database ends at the start with one sentence'
     expectRefusal(to('postgres'), /^A newer version of Tovrel has used this database/),
     expectRefusal({ ...to('shared'), PORT: String(tovrel.port) }, /^PORT /),
   ])
-  // The server with the occupied port has used this database before it failed, with another secret.
+  // The server with the occupied port has already used this database, with another secret.
   await expectRefusal(to('shared'), /secret is missing, and this database needs it/)
   await postgres.end()
 })

@@ -15,7 +15,7 @@ export interface Member {
 }
 
 /**
- * Creates teams of signed-in accounts. Every two members are friends who may adopt a virtual pet. Each team comes with one
+ * Creates teams of signed-in accounts. The members are pairs of friends who may adopt a virtual pet. Each team comes with one
  * more account, which is no member.
  */
 export function makeTeams(tovrel: Tovrel, teamCount: number, teamOf: number): Promise<Member[][]> {

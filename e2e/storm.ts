@@ -47,7 +47,7 @@ class Phone {
   mates: readonly Phone[] = []
   /** In the order of their arrival. */
   readonly receivedIds: string[] = []
-  /** Ids of the messages that this phone has sent. Their replies were received, so their events may be missing. */
+  /** Ids of this phone's own messages that the server has acknowledged. The phone may receive no event for them. */
   readonly acknowledgedIds = new Set<string>()
   readonly errors: string[] = []
   isReady = false

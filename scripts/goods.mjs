@@ -193,7 +193,7 @@ for (const [name, tones] of Object.entries(goods)) {
 for (const [name, colour] of Object.entries(prizes)) {
   const source = Buffer.from(svg(drawings[name], { tone: colours[colour].tone }))
   const fitting = { fit: 'contain', background: 'transparent' }
-  // A step of its own: in the same chain as `resize`, sharp would trim last.
+  // Trims in a separate step, because `sharp` would otherwise resize first.
   const thing = await sharp(source, { density: 96 }).trim().toBuffer()
   await sharp(thing).resize(240, 240, fitting).webp({ quality: 88, effort: 6 }).toFile(`server/lottery/pictures/${name}.webp`)
 }

@@ -33,6 +33,6 @@ const havePassed = await runTogether([
   ...(hasJourneys ? [['node_modules/.bin/playwright', ['test', ...journeys], { CHROMIUM: findHeadless() }]] : []),
   ...(isAll && isCi ? [['node_modules/.bin/tsx', ['e2e/storm.ts', '--short']]] : []),
 ])
-// Chosen tests run during the work on a change. Untidy code fails them too, but only at the end.
+// If only some tests were chosen, checks the format of the code after them, so that untidy code can be tested, too.
 const isTidy = isAll || (await runTogether([lint]))
 if (!havePassed || !isTidy) process.exit(1)
