@@ -68,7 +68,7 @@ test('a phone may reload the app while a new person reads the code in the text m
   await expect(anna.tab('聊天')).toBeVisible()
 })
 
-test('signing in on a second phone ends the session on the first, and a code does as well as a password', async ({ person }) => {
+test('signing in on a second phone, with a code or a password, ends the session on the first', async ({ person }) => {
   const anna = await person()
   await anna.joinTovrel()
   const again = await person(anna.phone)
@@ -82,7 +82,7 @@ test('signing in on a second phone ends the session on the first, and a code doe
   await expect(anna.screen.getByRole('button', { name: '马上登录' })).toBeVisible()
 })
 
-test('a wrong password says so and keeps what was typed', async ({ person }) => {
+test('a person reads that their password is wrong, and the form keeps what they have typed', async ({ person }) => {
   const anna = await person()
   await anna.open()
   await anna.agree()
@@ -94,7 +94,7 @@ test('a wrong password says so and keeps what was typed', async ({ person }) => 
   await expect(anna.screen.getByLabel('账号', { exact: true })).toHaveValue('13900000000')
 })
 
-test('a forgotten password is replaced, and a wrong code is noticed before a new one is chosen', async ({ person, tovrel }) => {
+test('a person resets a forgotten password, and learns of a wrong code before they choose a new one', async ({ person, tovrel }) => {
   const anna = await person()
   await anna.open()
   await anna.agree()

@@ -39,10 +39,7 @@ test('a person who returns after a while sees an advert above their chats; VIPs 
   await anna.tab('聊天').click()
 })
 
-test('an advert that was seen to its end brings Pevo, also when the network is gone by then and the app is opened anew; one that was closed before brings none; VIPs see none', async ({
-  tovrel,
-  person,
-}) => {
+test('a person earns a reward by watching a whole advert, even if the network fails; VIPs earn it at once', async ({ tovrel, person }) => {
   const anna = await person()
   await anna.joinTovrel()
   const button = (name: string | RegExp) => anna.screen.getByRole('button', { name })

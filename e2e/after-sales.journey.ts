@@ -1,6 +1,6 @@
 import { expect, test } from './tovrel.ts'
 
-test('a buyer returns goods to the shop, and gets their Pevo back', async ({ person, tovrel }) => {
+test('a buyer returns goods to the mall, and gets their Pevo back', async ({ person, tovrel }) => {
   const anna = await person()
   await anna.joinTovrel()
   await anna.tab('个人中心').click()

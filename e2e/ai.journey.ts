@@ -1,7 +1,7 @@
 import { type ModelRequest, startModel } from '#server/ai/testing.ts'
 import { expect, test } from './tovrel.ts'
 
-test('somebody asks an AI user, stops it and hears it out, and lets it translate for a friend', async ({ tovrel, person }) => {
+test('a person stops the answer of an AI user, gets a new one, and lets it translate a message to a friend', async ({ tovrel, person }) => {
   let answer: (asked: ModelRequest) => void = ({ say }) => say('Let me **think')
   const model = await startModel(asked => answer(asked))
   await tovrel.kill()

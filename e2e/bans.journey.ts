@@ -1,6 +1,6 @@
 import { expect, test } from './tovrel.ts'
 
-test('the owner of a banned team asks for it back, and everybody writes there again', async ({ person, tovrel }) => {
+test('the owner of a banned team appeals, and the members can write there again', async ({ person, tovrel }) => {
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
   const { userId } = await ben.ask('GET /api/user/account')

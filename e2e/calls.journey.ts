@@ -16,7 +16,7 @@ async function expectRunning(who: Person, index: number) {
   await expect.poll(async () => seen.add(await countFrames(who, index)).size).toBeGreaterThan(3)
 }
 
-test('two friends see each other, do something else meanwhile, and call back from what stays in their chat', async ({ person, tovrel }) => {
+test('two friends make a video call, chat during it, and call again from the record of the call', async ({ person, tovrel }) => {
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
   await tovrel.admin('vip', anna.phone, '30')
@@ -55,7 +55,7 @@ test('two friends see each other, do something else meanwhile, and call back fro
   await expect(anna.screen.getByRole('button', { name: '已拒绝' })).toBeVisible()
 })
 
-test('three members of a team talk, and go on when one leaves', async ({ person, tovrel }) => {
+test('three members of a team make a video call, which continues when one of them leaves', async ({ person, tovrel }) => {
   const [anna, ben, carl] = [await person(), await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel(), carl.joinTovrel()])
   await tovrel.admin('real-name', anna.phone, '安娜')

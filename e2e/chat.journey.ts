@@ -89,7 +89,7 @@ test('a reload keeps the draft of a reply, and the message it replies to', async
   await expect(anna.message(`${anna.name} : 谁带早饭？`)).toBeVisible()
 })
 
-test('the keys alone lead through a chat, and each page says its name', async ({ person }) => {
+test('a person uses a chat with the keyboard alone, and screen readers get the name of each page', async ({ person }) => {
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
   await anna.meet(ben)
@@ -146,7 +146,7 @@ test.describe(() => {
   })
 })
 
-test('new messages and the keyboard leave the reader where they are', async ({ person }) => {
+test('new messages and the keyboard do not move the messages that a person is reading', async ({ person }) => {
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
   await anna.meet(ben)

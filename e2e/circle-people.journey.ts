@@ -3,7 +3,7 @@ import { expect, test } from './tovrel.ts'
 
 const tap = (who: Person, name: string | RegExp) => who.screen.getByRole('button', { name, exact: true }).click()
 
-test('somebody finds a friend through their posts, reports a post, and reads in their footprints what came of it', async ({ person, tovrel }) => {
+test("a person finds a friend through a post, reports another post, and reads the operator's decision", async ({ person, tovrel }) => {
   const [anna, ben] = [await person(), await person()]
   await ben.joinTovrel()
   for (const content of ['山顶的日出', '加我微信，日赚三千']) {

@@ -18,7 +18,7 @@ async function share(who: Person, friend: Person): Promise<void> {
   await who.waitForToast('已发到 1 个会话')
 }
 
-test('a post with pictures reaches the friend whom it names, is talked about and shared; one for friends stays among them', async ({ person }) => {
+test('a friend who is mentioned in a post comments on it and shares it; a post for friends stays hidden from other people', async ({ person }) => {
   const [anna, ben, carl] = [await person(), await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel(), carl.joinTovrel()])
   await Promise.all([anna.befriend(ben), carl.befriend(ben)])
@@ -75,7 +75,7 @@ test('a post with pictures reaches the friend whom it names, is talked about and
   await expect(carl.screen.getByRole('button')).toHaveAccessibleName('返回')
 })
 
-test('whoever goes from a post to its topic finds the way back, however much was said since', async ({ person }) => {
+test('a person who opens the topic of a post can scroll to that post, even below many newer ones', async ({ person }) => {
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
   await anna.befriend(ben)

@@ -1,6 +1,6 @@
 import { expect, test } from './tovrel.ts'
 
-test('what was collected stays when it is taken back in its chat, and is sent on from there', async ({ person }) => {
+test('a favourite message can be sent to another friend, even after its sender has revoked it', async ({ person }) => {
   const [anna, ben, carl] = [await person(), await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel(), carl.joinTovrel()])
   await anna.meet(ben)
@@ -33,7 +33,7 @@ test('what was collected stays when it is taken back in its chat, and is sent on
   await expect(anna.message('还没有收藏')).toBeVisible()
 })
 
-test('a text with a blocked word stays in the text field, and is told why', async ({ person }) => {
+test('a text with a blocked word stays in the text field, and the person reads why', async ({ person }) => {
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
   await anna.meet(ben)

@@ -11,7 +11,7 @@ async function pickAllFrom(who: Person, first: Locator): Promise<void> {
 
 const send = (who: Person) => who.screen.getByRole('button', { name: '发送', exact: true }).click()
 
-test('what two people said is forwarded as one history, also within another, and nothing is lost without a network', async ({ person, tovrel }) => {
+test('a chat history can be forwarded, also within another one; without a network, the note with it is kept', async ({ person, tovrel }) => {
   const [anna, ben, carl] = [await person(), await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel(), carl.joinTovrel()])
   await Promise.all([anna.befriend(carl), ben.befriend(carl)])
@@ -53,7 +53,7 @@ test('what two people said is forwarded as one history, also within another, and
   await expect(ben.message('周六爬山')).toBeVisible()
 })
 
-test('voice messages, stickers and replies of a team are forwarded as one history, which the receiver can keep', async ({ person, tovrel }) => {
+test('voice messages, stickers and replies are forwarded as one chat history, which the receiver can keep', async ({ person, tovrel }) => {
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
   await anna.befriend(ben)

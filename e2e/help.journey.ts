@@ -1,6 +1,6 @@
 import { expect, test } from './tovrel.ts'
 
-test('somebody finds an answer, writes to the customer service, and is heard when they miss something', async ({ person, tovrel }) => {
+test('a person finds an answer in the help, chats with customer service, and gets a reply to their feedback', async ({ person, tovrel }) => {
   const [anna, agent] = [await person(), await person()]
   const [, account = '', password = ''] = /account (\S+) and the password (\S+)/.exec(await tovrel.admin('agent', 'Tovrel客服')) ?? []
   await Promise.all([anna.joinTovrel(), agent.open()])

@@ -1,6 +1,6 @@
 import { expect, test } from './tovrel.ts'
 
-test('what was said long ago is found again: both see what is pinned, and a search leads back to its place', async ({ person }) => {
+test('a pinned message is shown to both people, and a search result leads to an old message in the chat', async ({ person }) => {
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
   await anna.meet(ben)

@@ -1,6 +1,6 @@
 import { expect, test } from './tovrel.ts'
 
-test('a level rises while somebody looks at it, and so does the place among all', async ({ person, tovrel }) => {
+test('a person sees their level rise while the page is open, and their place in the ranking', async ({ person, tovrel }) => {
   const anna = await person()
   await anna.joinTovrel()
   await anna.tab('个人中心').click()

@@ -17,7 +17,7 @@ const replacePrizesFile = `
   fs.readFileSync = (place, ...how) => String(place).endsWith('prizes.json') ? ${JSON.stringify(JSON.stringify(prizes))} : readFileSync(place, ...how)
   syncBuiltinESMExports()`
 
-test('somebody wins a mug, says in the chat where to send it, and sees at once who brings it', async ({ person, tovrel }) => {
+test('a person wins a mug, enters their address from the chat, and can track the parcel as soon as it is shipped', async ({ person, tovrel }) => {
   await tovrel.kill()
   tovrel.settings = { NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(replacePrizesFile)}` }
   await tovrel.start()

@@ -1,6 +1,6 @@
 import { expect, test } from './tovrel.ts'
 
-test('somebody buys two mugs in the mall, thinks better of paying once, and receives what the operator has shipped', async ({ person, tovrel }) => {
+test('a person orders mugs in the mall, cancels the payment, pays later, and confirms their arrival', async ({ person, tovrel }) => {
   const anna = await person()
   await anna.joinTovrel()
   await anna.ask('POST /api/mall/addresses', {

@@ -1,7 +1,7 @@
 import sharp from 'sharp'
 import { expect, test } from './tovrel.ts'
 
-test('a friend sees a new name, face and tags at once; whoever adds a VIP user is greeted by them', async ({ person, tovrel }) => {
+test('friends see a new name, picture and tags at once; new friends of a VIP get their welcome message', async ({ person, tovrel }) => {
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
   await tovrel.admin('vip', anna.phone, '30')

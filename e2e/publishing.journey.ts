@@ -9,7 +9,7 @@ const photo = async (background: string) => ({
     .toBuffer(),
 })
 
-test('a post survives a closed app and a lost network, and reaches the friend whom it mentions', async ({ person, tovrel }) => {
+test('the draft of a post survives a closed app and a lost network, and the post reaches the friend whom it mentions', async ({ person, tovrel }) => {
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
   await anna.befriend(ben)

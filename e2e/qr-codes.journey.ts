@@ -12,7 +12,7 @@ async function scan(by: Person, code: Locator): Promise<void> {
   await (await picker).setFiles({ name: 'code.png', mimeType: 'image/png', buffer })
 }
 
-test('somebody is found by their code', async ({ person }) => {
+test('a person finds another one by their QR code', async ({ person }) => {
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
   await ben.tab('个人中心').click()
@@ -22,7 +22,7 @@ test('somebody is found by their code', async ({ person }) => {
   await expect(anna.screen.getByRole('button', { name: '添加好友' })).toBeVisible()
 })
 
-test('a new group is joined by its code', async ({ person, tovrel }) => {
+test('a person joins a new team by its QR code', async ({ person, tovrel }) => {
   const [anna, ben, carl] = [await person(), await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel(), carl.joinTovrel()])
   await tovrel.admin('real-name', ben.phone, '本')
@@ -39,7 +39,7 @@ test('a new group is joined by its code', async ({ person, tovrel }) => {
   await expect(carl.screen.getByText(/我来了/)).toBeVisible()
 })
 
-test('a computer signs in by a code that the phone confirms, and the phone stays signed in', async ({ person, tovrel, browser }) => {
+test('a person signs in on a computer by a QR code that they confirm on their phone, which stays signed in', async ({ person, tovrel, browser }) => {
   const anna = await person()
   await anna.joinTovrel()
   const context = await browser.newContext({ viewport: { width: 1280, height: 800 }, isMobile: false, hasTouch: false })

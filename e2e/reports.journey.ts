@@ -1,6 +1,6 @@
 import { expect, test } from './tovrel.ts'
 
-test('who is reported with what they said is banned, reads why, appeals without signing in, and is let in again', async ({ person, tovrel }) => {
+test('a person is banned after a report of their messages, reads why, appeals, and can sign in again', async ({ person, tovrel }) => {
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
   await anna.meet(ben)

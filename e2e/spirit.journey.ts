@@ -11,7 +11,7 @@ const clock = `
   const { now } = Date
   Date.now = () => now() + Number(readFileSync(process.env.DATA_DIR + '/ahead', 'utf8'))`
 
-test('two friends talk a spirit out of its egg, stroke it, forget it, and win it back', async ({ person, tovrel }) => {
+test('two friends adopt a virtual pet (spirit) after five days of chatting, lose it by not writing, and get it back', async ({ person, tovrel }) => {
   await tovrel.kill()
   // Starts at noon in China, so that midnight does not fall into the test.
   let ahead = chinaDayStart(Date.now()) + 1.5 * day - Date.now()

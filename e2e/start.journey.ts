@@ -25,7 +25,7 @@ async function expectRefusal(settings: NodeJS.ProcessEnv, sentence: RegExp): Pro
 
 const byNewerVersion = `create table migrations (name text, at bigint); insert into migrations values ('flying', 0)`
 
-test('a server with wrong settings ends at the start with one sentence', async ({ tovrel }) => {
+test('a server with wrong settings does not start, and names the problem in one sentence', async ({ tovrel }) => {
   const newer = join(folder, 'newer')
   mkdirSync(newer)
   new SqliteDatabase(join(newer, 'tovrel.db')).exec(byNewerVersion).close()
@@ -45,7 +45,7 @@ test('a server with wrong settings ends at the start with one sentence', async (
   for (let tries = 0; tries < 2; tries++) await expectRefusal({ DATA_DIR: own }, /own\/secret is missing, and this database needs it/)
 })
 
-test('a server with a wrong shared database ends at the start with one sentence', async ({ tovrel }) => {
+test('a server with a wrong shared database does not start, and names the problem in one sentence', async ({ tovrel }) => {
   test.skip(!findPostgres(), 'There is no PostgreSQL on this machine')
   const postgres = await Postgres.start()
   const to = (database: string, user = 'tovrel') => ({ DATABASE_URL: postgres.url(database).replace('tovrel@', `${user}@`) })

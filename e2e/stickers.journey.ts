@@ -4,7 +4,7 @@ import { expect, test } from './tovrel.ts'
 /** The stickers in the chat. Some have a still picture in front of the animated one. */
 const stickersOf = (person: Person) => person.screen.getByRole('button', { name: '表情', exact: true }).locator('img:last-child')
 
-test('a sticker goes out, the friend keeps it and sends it back, and takes a contact card further', async ({ person }) => {
+test('a friend saves a sticker that they have received, sends it back, and opens a contact card', async ({ person }) => {
   const [anna, ben, cleo] = [await person(), await person(), await person()]
   await Promise.all([anna, ben, cleo].map(who => who.joinTovrel()))
   await anna.befriend(cleo)

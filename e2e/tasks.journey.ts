@@ -1,8 +1,6 @@
 import { expect, test } from './tovrel.ts'
 
-test('somebody checks in, publishes a post for a task, lets a card do the rest, and finds the Pevo in the wallet and the post in the circle', async ({
-  person,
-}) => {
+test('a person earns Pevo by checking in and by a post, and gets a card that completes their other tasks', async ({ person }) => {
   const anna = await person()
   await anna.joinTovrel()
   const button = (name: string) => anna.screen.getByRole('button', { name, exact: true })

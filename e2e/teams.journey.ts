@@ -4,7 +4,7 @@ import { expect, test } from './tovrel.ts'
 const tap = (who: Person, name: string | RegExp) => who.screen.getByRole('button', { name }).click()
 const back = (who: Person) => tap(who, '返回')
 
-test('what the owner changes in a team is there on every phone', async ({ person, tovrel }) => {
+test('all members see at once what the owner changes in a team', async ({ person, tovrel }) => {
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
   await tovrel.admin('real-name', anna.phone, '安娜')
@@ -50,7 +50,7 @@ test('what the owner changes in a team is there on every phone', async ({ person
   for (const who of [anna, ben]) await expect(who.screen.getByRole('button', { name: /球友.*聊天记录已被清空/ })).toBeVisible()
 })
 
-test('whoever runs a team quiets it, names somebody, removes somebody and ends it', async ({ person, tovrel }) => {
+test('the owner of a team mutes its members, mentions one, removes another, and disbands the team', async ({ person, tovrel }) => {
   const [anna, ben, carl] = [await person(), await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel(), carl.joinTovrel()])
   await tovrel.admin('real-name', anna.phone, '安娜')

@@ -3,7 +3,7 @@ import { expect, test } from './tovrel.ts'
 
 const tap = (who: Person, name: string | RegExp) => who.screen.getByRole('button', { name }).click()
 
-test('a team decides where to go, and who comes along', async ({ person, tovrel }) => {
+test('the members of a team vote, and enter their names in a sign-up list', async ({ person, tovrel }) => {
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
   await tovrel.admin('real-name', anna.phone, '安娜')

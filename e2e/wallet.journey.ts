@@ -1,7 +1,7 @@
 import type { Route } from '@playwright/test'
 import { expect, test } from './tovrel.ts'
 
-test('somebody buys Pevo at the cashier, thinks better of it once, sees where they came from, and pays for more later', async ({ person }) => {
+test('a person cancels a payment for Pevo, buys them, sees them in the history, and pays for another order later', async ({ person }) => {
   const anna = await person()
   await anna.joinTovrel()
   await anna.tab('个人中心').click()
@@ -33,7 +33,7 @@ test('somebody buys Pevo at the cashier, thinks better of it once, sees where th
   await expect(anna.screen.getByText('等付款')).toBeHidden()
 })
 
-test('a membership is bought with Pevo on a bad line, once, and what it allows is open at once', async ({ person, tovrel }) => {
+test('a person whose connection fails while they buy a VIP membership pays once, and can use its benefits at once', async ({ person, tovrel }) => {
   const anna = await person()
   await anna.joinTovrel()
   await tovrel.admin('pevo', anna.phone, '6900', '欢迎')
@@ -67,7 +67,7 @@ test('a membership is bought with Pevo on a bad line, once, and what it allows i
   await expect(anna.screen.getByText('还有30天到期')).toBeVisible()
 })
 
-test('a number that somebody buys is theirs at once, in their profile and for friends; the next one takes its place', async ({ person, tovrel }) => {
+test('friends see at once the account number that a person buys; before the next one, the person is warned', async ({ person, tovrel }) => {
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
   await anna.befriend(ben)

@@ -1,8 +1,6 @@
 import { expect, test } from './tovrel.ts'
 
-test('a link opens in the app, and from wherever it leads one tap goes back to the chat; what stays out of the app opens beside it', async ({
-  person,
-}) => {
+test('a website opens inside the app, and one tap leads back to the chat; others open in a new tab', async ({ person }) => {
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
   await anna.meet(ben)

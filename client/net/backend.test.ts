@@ -59,7 +59,7 @@ test('dataOrThrow throws an UnavailableError for a refusal, but not for an excee
   expect(await Promise.all(areGone)).toEqual([true, false, false])
 })
 
-test('an answer that stalls halfway ends with the time limit, and with the page', async () => {
+test('a response that stalls is aborted at the time limit, or when the page closes', async () => {
   send.mockImplementation(async (_, init) => {
     const body = new ReadableStream({ start: stream => init?.signal?.addEventListener('abort', () => stream.error(init.signal?.reason)) })
     return new Response(body)
@@ -71,7 +71,7 @@ test('an answer that stalls halfway ends with the time limit, and with the page'
   expect((await result).message).toBe('请求被取消')
 })
 
-test('an ended session signs out once; HTTP 401 only drops the token, and the next refusal signs out', async () => {
+test('an ended session signs the person out once; HTTP 401 only deletes the token, and the next refusal signs them out', async () => {
   for (let count = 0; count < 2; count++) {
     answer({ code: 1002, message: '已过期' })
     expect(await ask('GET /api/user/account')).toMatchObject({ code: 1002, message: '已过期' })
@@ -92,7 +92,7 @@ test('an ended session signs out once; HTTP 401 only drops the token, and the ne
 test.each([
   ['1002', { code: 1002 }, 200],
   ['401', {}, 401],
-])('a late %s for an earlier session leaves the new one alone', async (_, body, status) => {
+])('a late response with code %s to an earlier session does not end the new one', async (_, body, status) => {
   send.mockImplementationOnce(async () => {
     setSessionToken('second')
     return new Response(JSON.stringify(body), { status })

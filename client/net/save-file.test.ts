@@ -17,14 +17,14 @@ test.each([
   ['image/png', 'a.png', 'a.png'],
   ['video/quicktime', 'a', 'a.mov'],
   ['video/x-matroska', 'a', 'a.mkv'],
-])('%s is saved with the ending that it needs', async (type, name, saved) => {
+])('a file of the type %s is saved with the right extension', async (type, name, saved) => {
   answer(type)
   expect([await saveFile('/files/a', name), link.download]).toEqual([true, saved])
 })
 
 test.each([
-  ['a page in place of a picture', 'text/html; charset=utf-8', 200, '网络连不上，请检查网络设置'],
-  ['what is gone', 'image/jpeg', 404, '请求的内容不存在'],
+  ['a web page instead of a picture', 'text/html; charset=utf-8', 200, '网络连不上，请检查网络设置'],
+  ['a deleted file', 'image/jpeg', 404, '请求的内容不存在'],
 ])('%s is not saved, and the person reads why', async (_, type, status, why) => {
   language.choose('zh')
   answer(type, status)
@@ -32,7 +32,7 @@ test.each([
   expect(link.click).not.toHaveBeenCalled()
 })
 
-test('iPhones open their own sheet, and after a long download only with another tap', async () => {
+test('iPhones open their share sheet, and after a long download only with another tap', async () => {
   answer('image/jpeg')
   const share = vi.fn().mockRejectedValueOnce(new DOMException('', 'NotAllowedError')).mockResolvedValueOnce(undefined)
   vi.stubGlobal('navigator', { userAgent: 'iPhone', canShare: () => true, share })

@@ -98,7 +98,7 @@ test('after a failure, even a small picture is uploaded in parts', async () => {
   expect(await upload()).toEqual({ url: '/files/direct' })
 })
 
-test('a file that is too large is not sent at all, and one that is given up not again', async () => {
+test('a file that is too large is not uploaded, and an upload is not retried after its page was closed', async () => {
   const large = new File([new Uint8Array(21 * 1024 * 1024)], 'a.gif')
   await expect(uploadFile(large, { scene: 'avatar' })).rejects.toThrow('仅支持20MB以内的文件')
   expect(asked()).toEqual([])
@@ -120,6 +120,6 @@ test.each([
   [new FileRefused('今天上传的文件太多，请明天再试'), '今天上传的文件太多，请明天再试'],
   [new Error('网络连接等待超时'), '文件上传失败，请稍后重试'],
   [undefined, '文件上传失败，请稍后重试'],
-])('post media: %s is told as %j', (error, text) => {
+])('if a file of a post fails to upload with "%s", the author reads %j', (error, text) => {
   expect(uploadErrorText(error)).toBe(text)
 })

@@ -44,6 +44,6 @@ test.each([
   [4000, 3000, 1920, 1440],
   [1080, 9000, 1080, 9000],
   [2880, 2880, 1440, 1440],
-])('%i x %i becomes %i x %i', (width, height, toWidth, toHeight) => {
+])('a picture of %i x %i pixels is reduced to %i x %i', (width, height, toWidth, toHeight) => {
   expect(fittedSize(width, height)).toEqual({ width: toWidth, height: toHeight })
 })

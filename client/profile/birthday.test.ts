@@ -18,6 +18,6 @@ test.each([
   [{ year: 2023, month: 2, day: 29 }, '2023-02-28'],
   [{ year: 2026, month: 12, day: 5 }, '2026-03-05'],
   [{ year: 2026, month: 3, day: 8 }, '2026-03-07'],
-])('the wheels never stand on a day that there was not: %j', (turned, day) => {
+])('the wheels for a birthday skip days that do not exist or are in the future: %j', (turned, day) => {
   expect(writeBirthday(toValidDay(turned, today))).toBe(day)
 })

@@ -21,7 +21,7 @@ beforeEach(() => {
 })
 afterEach(() => vi.unstubAllGlobals())
 
-test('only a whole form is sent, with nothing but name and number, and the page closes when the name is checked', async () => {
+test('only a complete form is sent, without the photos, and the page closes when the name is verified', async () => {
   const form = new RealNameForm(page)
   const submit = async () => {
     await form.submit()

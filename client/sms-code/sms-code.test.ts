@@ -6,7 +6,7 @@ const phone = '13800000001'
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-test('one code a minute, however often the button is tapped', async () => {
+test('a person gets one code a minute, however often they tap the button', async () => {
   const send = vi.fn(async () => ({ code: 0 }))
   const code = new SmsCode('login', { kept: {} }, undefined, send)
   await Promise.all([code.request(phone), code.request(phone)])
@@ -21,7 +21,7 @@ test('one code a minute, however often the button is tapped', async () => {
   code.dispose()
 })
 
-test('after a reload, the number and the countdown are still there', async () => {
+test('after a reload, the form still has the phone number and the countdown', async () => {
   const page = { kept: {} }
   const send = vi.fn(async () => ({ code: 0 }))
   await new SmsCode('login', page, undefined, send).request(phone)
@@ -34,7 +34,7 @@ test('after a reload, the number and the countdown are still there', async () =>
   expect(reloaded.secondsLeft).toBe(0)
 })
 
-test('a refusal, or a number that is none, starts no countdown', async () => {
+test('a refused request or an invalid phone number starts no countdown', async () => {
   const send = vi.fn(async () => ({ code: 1000, message: '该手机号还没有注册' }))
   const code = new SmsCode('login', { kept: {} }, undefined, send)
   await code.request('138')

@@ -11,4 +11,4 @@ test.each([
   ['A', 'A'],
   [' …… ', '……'],
   ['', ''],
-])('%s is %s on an avatar', (name, letters) => expect(lettersOf(name)).toBe(letters))
+])('the avatar of "%s" shows "%s"', (name, letters) => expect(lettersOf(name)).toBe(letters))

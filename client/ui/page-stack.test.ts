@@ -98,7 +98,7 @@ test('a page is on top until another page or a full-screen view covers it', () =
   expect(page?.isTop).toBe(false)
 })
 
-test('a page that lies beneath others is returned to instead of opened a second time', async () => {
+test('a page beneath others is shown again instead of opened a second time', async () => {
   void stack.openPage(chat, { id: 'ben' })
   void stack.openPage(friend, { id: 'ben' })
   void openOverlay('sheet')

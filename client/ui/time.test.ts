@@ -31,7 +31,7 @@ test.each([
   [new Date(2026, 2, 1, 11), '6 天前'],
   [new Date(2026, 1, 7, 9, 5), '02-07 09:05'],
   [new Date(2025, 11, 31, 9, 5), '2025-12-31'],
-])('an older post tells when it was written: %s is %s', (date, text) => {
+])('an older post shows its date: %s is %s', (date, text) => {
   expect(formatTimeAgo(date.getTime(), now, formatDayAndClock)).toBe(text)
 })
 
@@ -40,7 +40,7 @@ test.each([
   [new Date(2026, 2, 6, 12), '1 天前', '1 day ago'],
   [new Date(2026, 1, 28, 12, 1), '6 天前', '6 days ago'],
   [new Date(2026, 1, 28, 12), '02-28', '02-28'],
-])('in figures, %s was %s', (date, age, englishAge) => {
+])('as a number, the age of %s is %s', (date, age, englishAge) => {
   expect(formatAge(date.getTime(), now)).toBe(age)
   language.choose('en')
   expect(formatAge(date.getTime(), now)).toBe(englishAge)
@@ -55,7 +55,7 @@ test.each([
       document.dispatchEvent(new Event('visibilitychange'))
     },
   ],
-])('a time on the screen gets its date after midnight, when %s', (_, wait) => {
+])('after midnight, a time on the screen also shows its date when %s', (_, wait) => {
   vi.useFakeTimers({ now: new Date(2026, 2, 7, 23, 59, 30) })
   vi.stubGlobal('document', new EventTarget())
   const written = Date.now()

@@ -4,7 +4,7 @@ import { showAppBadge } from './app-badge.ts'
 
 afterEach(() => vi.unstubAllGlobals())
 
-test('the icon follows the count, also when a push message changed it while the app was away', () => {
+test('the app icon shows the unread count, also after a push notification has changed it in the background', () => {
   let badge = 0
   const show = async (count = 0) => {
     badge = count

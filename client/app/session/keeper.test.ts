@@ -32,7 +32,7 @@ test('the next start signs in with the saved credentials', async () => {
   expect(again.told).toEqual(['start anna', 'main page'])
 })
 
-test('a known account sees its chats before the login is answered, and the sign-in page if the login is refused', async () => {
+test('a returning person sees their chats before the login is done, and the sign-in page if it is refused', async () => {
   openApp().keeper.completeSignIn(anna)
   saveFirstScreen('anna', { chats: [], friends: [], users: [] })
   const { keeper, im, told } = openApp()
@@ -64,7 +64,7 @@ test('refused credentials are deleted, and incomplete ones are not used', async 
   expect(half.im.login).not.toHaveBeenCalled()
 })
 
-test('signing out shows the sign-in page at once; the next sign-in waits for a slow service, but not for ever', async () => {
+test('signing out shows the sign-in page at once; the next sign-in waits for a slow logout, up to a time limit', async () => {
   vi.useFakeTimers()
   const { keeper, im, told, session } = openApp()
   keeper.completeSignIn(anna)
@@ -83,9 +83,9 @@ test('signing out shows the sign-in page at once; the next sign-in waits for a s
 })
 
 test.each([
-  ['nobody says why', undefined, 'sessionEnded'],
-  ['the chat service says why a moment later', 'banned', 'banned'],
-] as const)('an ended session is noticed by whichever request hears of it first; %s', async (_, reason, read) => {
+  ['without a reason', undefined, 'sessionEnded'],
+  ['with a reason that the chat service sends a moment later', 'banned', 'banned'],
+] as const)('when several requests find the session ended, the sign-in page opens once, %s', async (_, reason, read) => {
   vi.useFakeTimers()
   const { keeper, told } = openApp()
   setSessionToken('old')
@@ -98,7 +98,7 @@ test.each([
   vi.useRealTimers()
 })
 
-test('another account finds no settings of the previous one, whose drafts and youth lock stay', () => {
+test('signing in with another account deletes the settings of the previous one, but not its drafts and the youth mode password', () => {
   const { keeper } = openApp()
   keeper.completeSignIn(anna)
   const [settings, others] = [

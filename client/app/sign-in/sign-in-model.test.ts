@@ -29,14 +29,14 @@ async function signIn(): Promise<SignInModel> {
   return model
 }
 
-test('a good sign-in keeps its token and opens the app', async () => {
+test('a successful sign-in stores the token and opens the app', async () => {
   await signIn()
   expect(JSON.parse(String(fetch.mock.lastCall?.[1]?.body))).toMatchObject({ account: '13800000001' })
   expect(completeSignIn).toHaveBeenCalledWith(expect.objectContaining({ accountId: '1', imToken: 'im' }))
   expect(stored.text('auth_token')).toBe('secret')
 })
 
-test('a person who cancels at a pending account deletion, or whom the chat service refuses, is not signed in', async () => {
+test('a person is not signed in if they want their account to be deleted, or if the chat service refuses them', async () => {
   answer = { ...answer, hasPendingCancellation: true }
   vi.mocked(confirm).mockResolvedValue(false)
   await signIn()

@@ -30,7 +30,7 @@ beforeEach(() => {
   Object.assign(steps, { done: [], forced: false })
 })
 
-test('nothing starts before the consent, which is asked for once', async () => {
+test('the app asks for consent once, and starts nothing before the person gives it', async () => {
   const started = startUp()
   await new Promise(resolve => setTimeout(resolve, 10))
   expect(steps.done).toEqual([])

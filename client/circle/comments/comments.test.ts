@@ -10,9 +10,9 @@ vi.mock('#im/sdk/im.ts', async () => ({ im: (await import('#im/sdk/testing.ts'))
 vi.mock('#net/backend.ts', () => ({ ask: vi.fn() }))
 
 test.each([
-  ['sent', 0, ''],
+  ['accepted', 0, ''],
   ['refused', 1000, '真美'],
-])('of a comment that is %s after its sheet was closed, only what was not sent is there the next time', async (_, code, left) => {
+])('when the server has %s a comment whose sheet was closed, the comment stays as a draft only after a refusal', async (_, code, left) => {
   vi.mocked(ask).mockResolvedValue({ code, message: '' })
   const post = { id: '1', commentCount: 0 } as CirclePost
   const comments = new Comments(post)
@@ -27,7 +27,7 @@ const comment = (id: number, ...replies: CircleComment[]) => ({ id: String(id), 
 const answer = (...list: CircleComment[]) => ({ code: 0, data: { list, total: list.length } })
 const idsOf = (list: readonly CircleComment[]): unknown[] => list.map(({ id, replies }) => [id, ...idsOf(inOrderOfAnswers(replies))].flat())
 
-test('further replies are loaded in order around the comment that was opened, and stay when others write', async () => {
+test('more replies are sorted into those that were loaded before, and stay when other people write', async () => {
   const comments = new Comments({ id: '4', commentCount: 0 } as CirclePost, '5')
   const long = { ...comment(1, comment(2), comment(3), comment(5)), nextReplies: '3' }
   vi.mocked(ask).mockResolvedValueOnce(answer(long))
@@ -60,7 +60,7 @@ test("new and deleted comments of other people appear, and the person's own new 
   expect(idsOf(comments.threads)).toEqual([['2', '3'], ['4'], ['5']])
 })
 
-test('a comment is sent again with the same key after a lost response, and counts once', async () => {
+test('a comment whose response was lost is sent again with the same idempotency key, and counts once', async () => {
   const comment = { id: '1', author: { accountId: 'anna' }, replies: [] as CircleComment[] } as CircleComment
   const post = { id: '3', commentCount: 0 } as CirclePost
   const comments = new Comments(post)

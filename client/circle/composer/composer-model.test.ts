@@ -60,10 +60,10 @@ test('publishing continues after a lost connection, and creates one post however
 })
 
 test.each<[string, () => void, string]>([
-  ['a word', () => vi.mocked(ask).mockResolvedValueOnce({ code: 1000, message: '动态包含敏感词，请修改' }), '动态包含敏感词，请修改'],
-  ['a picture', () => vi.mocked(uploadFile).mockRejectedValueOnce(new FileRefused('仅支持照片和视频')), '仅支持照片和视频'],
-  ['a service that is ill', () => vi.mocked(ask).mockResolvedValue({ code: -1, message: '服务器出错' }), '服务器出错'],
-])('what fails because of %s is explained, and everything stays', async (_, fail, explained) => {
+  ['a blocked word', () => vi.mocked(ask).mockResolvedValueOnce({ code: 1000, message: '动态包含敏感词，请修改' }), '动态包含敏感词，请修改'],
+  ['a refused picture', () => vi.mocked(uploadFile).mockRejectedValueOnce(new FileRefused('仅支持照片和视频')), '仅支持照片和视频'],
+  ['a server error', () => vi.mocked(ask).mockResolvedValue({ code: -1, message: '服务器出错' }), '服务器出错'],
+])('a post that fails because of %s stays as a draft, and the author reads why', async (_, fail, explained) => {
   const composer = await compose('晚霞')
   fail()
   expect(await composer.publish()).toBeUndefined()
@@ -83,10 +83,10 @@ test('a private post is not sent to the friends that it mentions', async () => {
 })
 
 test.each([
-  ['yes', true, 1],
-  ['no', false, 0],
-  ['nothing', undefined, 1],
-])('whether readers may ask for friendship is decided after the first post: %s', async (_, said, circleAddFriendEnabled) => {
+  ['they allow it', true, 1],
+  ['they refuse it', false, 0],
+  ['they give no answer', undefined, 1],
+])('after the first post, authors decide whether readers may send them friend requests: %s', async (_, said, circleAddFriendEnabled) => {
   const composer = new Composer()
   composer.change({ content: '晚霞' })
   vi.mocked(confirmOrDismiss).mockResolvedValue(said)

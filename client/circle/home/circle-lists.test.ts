@@ -8,7 +8,7 @@ test('the list is loaded again when the tab is first opened long after the start
   expect([...circleLists.reloadCounts]).toEqual([['square', 1]])
 })
 
-test('every list is renewed after a long absence; after a short one, it keeps its position and looks for new posts', () => {
+test('after a long absence, every list is loaded again; after a short one, it keeps its position and looks for new posts', () => {
   circleLists.refreshAfter(1000)
   circleLists.open('friends')
   circleLists.refreshAfter(60_000)

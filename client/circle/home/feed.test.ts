@@ -26,7 +26,7 @@ function start(account: string): Feed {
 }
 afterEach(() => end())
 
-test('a feed shows its stored posts to the same account only, and is renewed after a reconnect', async () => {
+test('a feed shows its stored posts to the same account only, and is loaded again after a reconnect', async () => {
   answer('3', '2', '1')
   const first = start('anna')
   await first.list.refresh()
@@ -47,7 +47,7 @@ test('a feed shows its stored posts to the same account only, and is renewed aft
   await vi.waitFor(() => expect(seen(next)).toEqual(['4']))
 })
 
-test('a feed tells of new posts until they are loaded, and shows those of the person at once', async () => {
+test('a feed says that there are new posts until they are loaded, and shows a post by the person at once', async () => {
   answer('1')
   const feed = start('anna')
   await feed.list.refresh()

@@ -7,7 +7,7 @@ import { postList } from './post-list.tsx'
 vi.mock('#im/sdk/im.ts', async () => ({ im: (await import('#im/sdk/testing.ts')).fakeIm() }))
 vi.mock('#net/backend.ts', async original => ({ ...(await original<object>()), ask: vi.fn() }))
 
-test('a like stays when the feed brings an older state of the post, and later data counts again', async () => {
+test('older data of a post does not undo a like, but newer data does', async () => {
   let answer = { liked: false, likeCount: 2 }
   let meanwhile = async () => {}
   const list = postList(async () => {

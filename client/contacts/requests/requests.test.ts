@@ -34,7 +34,7 @@ async function show(applications: FriendApplication[], accept = async () => ({ c
   }
 }
 
-test('repeated requests with the same outcome share a row, which stands where the newest one belongs', async () => {
+test('repeated requests with the same outcome share a row, at the position of the newest one', async () => {
   const { tell, rows } = await show([request('b', 'me', { read: false }), request('a', 'me'), request('b', 'me', { status: 2 })])
   expect(rows()).toEqual([
     ['b', 0, 1],
@@ -49,7 +49,7 @@ test('repeated requests with the same outcome share a row, which stands where th
   ])
 })
 
-test('an answer closes the open request with that person and no other, on whichever device it was given', async () => {
+test('an answer from any device closes the open request between the two people, and no other', async () => {
   const { model, tell, rows } = await show([request('a', 'me'), request('b', 'me'), request('me', 'c'), request('me', 'd')])
   await model.accept('a')
   tell('onFriendAddRejected', { application: request('me', 'c', { status: 2 }) })
@@ -57,7 +57,7 @@ test('an answer closes the open request with that person and no other, on whiche
   expect(['a', 'b', 'c', 'd'].filter(account => model.hasAsked(account))).toEqual(['d'])
 })
 
-test('each request is answered once, beside the others; a refused acceptance changes nothing', async () => {
+test('several requests can be answered at the same time, each only once; if the server refuses, they stay open', async () => {
   const accept = vi.fn(async () => ({ code: -1, message: '网络连不上' }))
   const { model, rows } = await show([request('a', 'me'), request('b', 'me')], accept)
   await Promise.all(['a', 'a', 'b'].map(applicant => model.accept(applicant)))
@@ -89,7 +89,7 @@ test.each([
   [0, 'acceptInvitation', [agreed, agreed, open]],
   [108437, 'acceptInvitation', [open, open, open]],
   [109313, 'acceptInvitation', [expired, expired, open]],
-])('the code %i in response to %s sets the states of the team requests', async (code, operation, statuses) => {
+])('after the reply code %i to %s, the list shows which team requests are still open', async (code, operation, statuses) => {
   language.choose('zh')
   const invitation = (serverId: string, teamId: string) =>
     ({ serverId, teamId, actionType: 2, actionStatus: open, operatorAccountId: 'anna', timestamp: 1 }) as TeamJoinAction

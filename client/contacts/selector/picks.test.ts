@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { Picks } from './picks.ts'
 
-test('the order of choosing stays, and nobody is chosen beyond the limit', () => {
+test('selected people stay in the order of selection, and nobody is selected beyond the limit', () => {
   const full = vi.fn(() => 'full')
   const picks = new Picks(['a'], { most: 3, full })
   for (const id of ['c', 'b']) picks.toggle(id)

@@ -20,7 +20,7 @@ test('a typed tag counts as a change, so that it is not lost', () => {
   expect(choice.isChanged).toBe(true)
 })
 
-test('a tag of one’s own is added without its blanks, and what cannot be added stays written', () => {
+test('a typed tag is added without spaces around it, and stays in the field if it cannot be added', () => {
   const choice = new TagChoice(['胶片'])
   const add = (own: string) => {
     choice.write(own)

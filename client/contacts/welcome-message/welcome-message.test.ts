@@ -67,7 +67,7 @@ test('a VIP user saves a message of at least five characters, which then goes wi
   expect(ownWelcomeMessage()).toBe('')
 })
 
-test('whoever is no VIP is led to the membership, and leaves without a question', async () => {
+test('a person without VIP is offered a membership, and leaves the page without being asked to save', async () => {
   setVip(0)
   const { model, page } = await open()
   model.write('我是安娜呀')
@@ -75,7 +75,7 @@ test('whoever is no VIP is led to the membership, and leaves without a question'
   expect([vi.mocked(openPage).mock.lastCall, kept, page.onBack?.()]).toEqual([[vipPage], '', false])
 })
 
-test('a change is not lost on the way out: it is saved, or the page stays open', async () => {
+test('when a person leaves the page, their change is saved, or the page stays open', async () => {
   setVip(1)
   const { model, page } = await open()
   expect(page.onBack?.()).toBe(false)

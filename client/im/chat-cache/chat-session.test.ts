@@ -20,7 +20,7 @@ async function join(role: number, team: object = {}): Promise<ChatSession> {
 test.each([
   ['nobody is muted', { chatBannedMode: 0 }, normal, undefined],
   ['members are muted', { chatBannedMode: 1 }, normal, 'mute'],
-  ['managers write on', { chatBannedMode: 1 }, manager, undefined],
+  ['managers can still write when members are muted', { chatBannedMode: 1 }, manager, undefined],
   ['everybody is muted', { chatBannedMode: 2 }, owner, 'mute'],
   ['the team is banned', { isTeamEffective: false }, owner, 'ban'],
 ])("the team's settings decide who may write: %s", async (_, team, role, reason) => expect((await join(role, team)).silencedBy).toBe(reason))

@@ -19,7 +19,7 @@ test.each([
   ['granted', 0, 0],
   ['default', 1, 0],
   ['denied', 1, 1],
-])('with the permission "%s", the app suggests notifications %i time, and explains %i time where to allow them', async (permission, asked, told) => {
+])('with the permission "%s", the app suggests notifications %i times, and explains %i times how to allow them', async (permission, asked, told) => {
   vi.clearAllMocks()
   vi.stubGlobal('Notification', { permission, requestPermission: async () => (permission === 'default' ? 'granted' : permission) })
   for (let start = 0; start < 2; start++) await promptNotificationPermissionOnce()

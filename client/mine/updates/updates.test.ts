@@ -4,12 +4,12 @@ import { readUpdateOffer } from './update-check.ts'
 const urls = { storeUrl: 'https://store', downloadUrl: 'https://package', updateUrl: 'https://page' }
 
 test.each([
-  ['store', { updateMode: 'STORE', ...urls }, 'https://store'],
-  ['package', { updateMode: 'APK', ...urls }, 'https://package'],
-  ['package without its address', { updateMode: 'APK', ...urls, downloadUrl: '' }, 'https://page'],
-  ['no mode told', { ...urls, storeUrl: undefined }, 'https://package'],
-  ['the app takes its build by itself', { updateMode: 'APK' }, ''],
-])('link: %s', (_, update, link) => {
+  ['the app store', { updateMode: 'STORE', ...urls }, 'https://store'],
+  ['the Android package', { updateMode: 'APK', ...urls }, 'https://package'],
+  ['the download page if the package has no address', { updateMode: 'APK', ...urls, downloadUrl: '' }, 'https://page'],
+  ['the Android package if the server names no way to update', { ...urls, storeUrl: undefined }, 'https://package'],
+  ['nothing if the app loads its new build itself', { updateMode: 'APK' }, ''],
+])('an update links to %s', (_, update, link) => {
   expect(readUpdateOffer({ hasUpdate: true, ...update })?.link).toBe(link)
 })
 

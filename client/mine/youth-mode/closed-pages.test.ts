@@ -10,7 +10,7 @@ const open = {
   'prize-address': 'and somewhere to go',
 }
 
-test('each page of the circle, the mall and the lottery is either open or closed in youth mode', () => {
+test('youth mode has a rule for each page of the community, the mall and the lottery', () => {
   const files = import.meta.glob('../../{circle,lottery,mall}/**/*.{ts,tsx}', { eager: true, query: '?raw', import: 'default' })
   const pages = Object.values(files).flatMap(code => [...String(code).matchAll(/ definePage\b[^'(]*\('([\w-]+)'/g)].map(([, name]) => name))
   expect(pages.length).toBeGreaterThan(10)

@@ -37,7 +37,7 @@ test.each([
   ],
   [{ type: 401 }, team, '未知通知'],
   [undefined, team, '未知通知'],
-])('%j', (attachment, group, sentence) => {
+])('the chat describes the team notice %j', (attachment, group, sentence) => {
   language.choose('zh')
   const nameOf = (id: string) => ({ ann: 'Ann', bob: 'Bob' })[id] ?? id
   const outsideNameOf = (id: string) => `${nameOf(id)} Li`

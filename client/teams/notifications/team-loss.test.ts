@@ -6,12 +6,12 @@ import { onTeamLoss } from './team-loss.ts'
 const team = (ownerAccountId: string, teamId = 't') => ({ team: { teamId, ownerAccountId } as Team, wasKicked: false })
 
 test.each([
-  ['somebody dismissed the team', 'onTeamDismissed', team('ann'), [['dismissed']]],
-  ['I dismissed it', 'onTeamDismissed', team('me'), [['left']]],
-  ['I was removed', 'onTeamLeft', { ...team('ann'), wasKicked: true }, [['removed']]],
-  ['I left', 'onTeamLeft', team('ann'), [['left']]],
-  ['I was removed from another one', 'onTeamLeft', { ...team('ann', 'other'), wasKicked: true }, []],
-] as const)('%s', (_, event, data, calls) => {
+  ['another person disbands it', 'onTeamDismissed', team('ann'), [['dismissed']]],
+  ['the person disbands it', 'onTeamDismissed', team('me'), [['left']]],
+  ['the person is removed', 'onTeamLeft', { ...team('ann'), wasKicked: true }, [['removed']]],
+  ['the person leaves', 'onTeamLeft', team('ann'), [['left']]],
+  ['the person is removed from another team', 'onTeamLeft', { ...team('ann', 'other'), wasKicked: true }, []],
+] as const)('an open team chat notices the loss of its own team only: %s', (_, event, data, calls) => {
   const im = fakeIm()
   const lost = vi.fn()
   const stop = onTeamLoss(im, 't', lost)

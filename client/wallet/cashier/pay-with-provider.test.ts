@@ -15,7 +15,7 @@ test.each<[Payment['outcome'] | undefined, OrderStatus, string | undefined]>([
   // The payment went through before the payer closed the cashier.
   [undefined, OrderStatus.paid, undefined],
   [undefined, OrderStatus.failed, '还没付'],
-])('who leaves the cashier with "%s" for an order of status %i reads: %s', async (outcome, status, told) => {
+])('a person who leaves the cashier with the result "%s" and the order status %i reads: %s', async (outcome, status, told) => {
   vi.mocked(showAppToast).mockClear()
   vi.mocked(openPage).mockResolvedValue(outcome)
   vi.mocked(ask).mockImplementation(async call => ({ code: 0, data: call === 'POST /api/pay/start' ? { orderString: 'a' } : { status } }))
