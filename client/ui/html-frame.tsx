@@ -29,7 +29,7 @@ ul, ol { margin: 0 0 12px; padding-left: 20px; }
 li { margin-bottom: 6px; }
 a { color: #2563eb; }
 img { max-width: 100%; height: auto; border-radius: 8px; }
-/* Part of a page, which has room of its own. */
+/* Less space around text that is part of a page. */
 .part { padding: 4px 16px 20px; }
 .part > :first-child { margin-top: 0; }
 .part > :last-child { margin-bottom: 0; }
