@@ -20,7 +20,7 @@ export function listenForCommands({ app, commands }: Pick<Tovrel, 'app' | 'comma
     }
   }).on('error', fail)
   const path = socketPath(app.settings.dataDir)
-  // A killed server leaves its socket behind.
+  // A server that was killed leaves its socket file behind.
   rmSync(path, { force: true })
   const usual = process.umask(0o177)
   server.listen(path)

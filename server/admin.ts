@@ -10,7 +10,7 @@ import { exitWithError, SetupProblem } from './core/setup-problem.ts'
 /** Starts a server for this one command. It accepts no connections. */
 async function runWithoutServer(settings: Settings, words: readonly string[]): Promise<CommandResult> {
   const file = join(settings.dataDir, 'tovrel.db')
-  // Otherwise, the command would create an empty database there, and seem to succeed.
+  // Without this check, the command would create an empty database in a wrong folder, and seem to succeed.
   if (words.length > 0 && !settings.databaseUrl && !existsSync(file)) {
     throw new SetupProblem(`There is no ${file}: give this command the DATA_DIR or DATABASE_URL of the server`)
   }

@@ -33,7 +33,7 @@ beforeAll(async () => {
   const sharedDir = newDataDir()
   // Creates a database without tables.
   await databaseFor(sharedDir)
-  // Both start at the same moment, as after an update, but only one creates the tables.
+  // Both servers start at the same moment, as after an update, but only one of them creates the tables.
   ;[one, two] = await Promise.all([startTestServer(sharedDir), startTestServer(newDataDir(), sharedDir)])
 })
 afterAll(async () => {

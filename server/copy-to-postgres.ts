@@ -81,7 +81,7 @@ function* toJsonChunks(rows: Iterable<unknown>): Generator<string> {
 /** Texts in PostgreSQL cannot contain the character U+0000. */
 const withoutZeros = (_: string, value: unknown) => (typeof value === 'string' ? value.replaceAll('\0', '') : value)
 
-/** New rows never get the id of an earlier one, even if that was deleted. */
+/** Continues the ids of the embedded database, so that a new row never gets the id of a deleted one. */
 async function continueIds(file: File, target: pg.Client): Promise<void> {
   const counted = file.prepare('select name, seq from sqlite_sequence where seq > 0').all() as { name: string; seq: number }[]
   for (const { name, seq } of counted) await target.query(`select setval(pg_get_serial_sequence($1, 'id'), $2)`, [`"${name}"`, seq])

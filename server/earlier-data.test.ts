@@ -164,7 +164,7 @@ test.runIf(onPostgres)('all data moves to an empty PostgreSQL, and new ids conti
   const ask = async (question: string) => (await client.query(question)).rows
   for (const table of tablesIn(database)) {
     const rows = database.prepare(`select * from "${table}"`).all() as object[]
-    // Compares only these. PostgreSQL has more columns, which older servers still use.
+    // Compares only the columns of the embedded database. PostgreSQL has more columns, which older servers still use.
     const columns = Object.keys(rows[0] ?? {}).map(name => `"${name}"`)
     expect(sortRows(await ask(`select ${columns} from "${table}"`)), table).toEqual(sortRows(rows).map(row => row.replaceAll('\\u0000 ', ' ')))
   }

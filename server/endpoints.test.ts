@@ -30,7 +30,7 @@ for (const { routes, operations } of modules) {
   routes?.({ on: declare, free: declare, open: declare } as never)
   operations?.(declare as never)
 }
-/** After deleting its account, a visitor could not try anything else. */
+/** All endpoints except the one that deletes the visitor's account, which would end the test. */
 const harmlessEndpoints = endpoints.filter(({ name }) => name !== 'POST /api/user/cancel')
 
 let server: TestServer
@@ -62,7 +62,7 @@ async function signIn(accountId: string): Promise<Visitor> {
   return { account, device: await account.connect() }
 }
 
-/** Creates an account that meets the requirements of all features: a verified name, VIP and Pevo. */
+/** Creates an account that meets the requirements of all features: a verified name, VIP, and the app's currency. */
 async function createNewcomer(): Promise<Visitor> {
   const { id } = await server.account({ phone: null, realName: '马洛里', vipUntil: server.clock.now() + 1e11 })
   await server.admin(`pevo ${id} 100000 欢迎`)
@@ -182,7 +182,7 @@ test('only these calls work without a session', async () => {
 
 test('a caller without a session can check at most 100 phone numbers an hour', async () => {
   let phones = 13700000000
-  /** Finds the calls whose reply differs for a registered number. */
+  /** Finds the calls that reveal whether a phone number is registered, because their replies differ. */
   const findTellingCalls = async () => {
     const telling: string[] = []
     for (const endpoint of endpoints.filter(({ name }) => openCalls.includes(name))) {
@@ -235,7 +235,7 @@ test('an account that was blocked and removed from a team can read and change no
     for (let number = 1; number <= highestRowId; number++) {
       const valueFor = parametersFor(id, number)
       const { data = '' } = await callEndpoint(mallory, endpoint, valueFor, createInput(endpoint.schema, valueFor, number % 2 === 0))
-      // Mallory's requests never contain these two ids.
+      // Mallory's requests never contain the ids of these two friends, so a response with one of them has revealed it.
       if (people.slice(0, 2).some(friend => JSON.stringify(data).includes(friend))) learned.add(endpoint.name)
     }
   }
@@ -267,7 +267,7 @@ test('every call that reveals whether an account exists counts against the limit
       if (isFree && nobody === nobodyElse && nobody !== somebody) guessed.push(endpoint.name)
     }
   }
-  // This call has a limit of its own: 100 requests an hour.
+  // This call has a lower limit instead: 100 requests an hour.
   expect(guessed).toEqual(['POST /api/friend/add'])
 })
 

@@ -32,7 +32,7 @@ function policyFor(page: string): string {
     "style-src 'self' 'unsafe-inline'",
     // In older browsers, 'self' does not include the chat socket.
     "connect-src 'self' blob: data: ws: wss:",
-    // The app shows other websites in frames. They have no access to it.
+    // The app shows other websites in frames. These websites have no access to the app.
     'frame-src https:',
     "object-src 'none'",
     "base-uri 'none'",

@@ -144,7 +144,7 @@ export class TestServer {
     return this.server.app
   }
 
-  /** For requests that `call` cannot make. */
+  /** URL of the server, for requests that `call` cannot make. */
   get address(): string {
     const address = this.server.http.server.address()
     return `http://127.0.0.1:${typeof address === 'object' ? address?.port : 0}`

@@ -120,7 +120,7 @@ async function endAppeal(tx: Tx, id: number): Promise<AccountAppealRow> {
   return appeal ?? refuse(refusals.appealDecided)
 }
 
-/** For people who have lost their old number. Signs out all devices, since a lost phone may still be signed in. */
+/** Stores the new phone number of a person who has lost the old one. Signs out all devices, since the lost phone may be one. */
 export async function changePhone(app: App, tx: Tx, accountId: string, phone: string): Promise<void> {
   if (await findUserByPhone(tx, phone)) refuse(isRegistered)
   await tx.updateTable('users').set({ phone }).where('id', '=', accountId).execute()

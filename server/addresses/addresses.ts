@@ -55,7 +55,7 @@ const find = statement<Pick<AddressRow, 'accountId' | 'id'>>()((db, value) =>
   db.selectFrom('addresses').selectAll().where('accountId', '=', value('accountId')).where('id', '=', value('id')),
 )
 
-/** The address as an order copies it: without `id` and `isDefault`. */
+/** Returns the address as orders store it: without `id` and `isDefault`. */
 export async function findReceiver(db: Reader, accountId: string, id: number): Promise<Receiver> {
   const { receiverName, receiverMobile, province, city, district, detailAddress } = await findAddress(db, accountId, id)
   return { receiverName, receiverMobile, province, city, district, detailAddress }

@@ -63,7 +63,7 @@ test('VIPs get the reward of an advert at once, up to the daily number', async (
   expect(await earned(anna)).toBe(6)
 })
 
-/** Attempts to cheat with a modified app, and the Pevo that each one earns. */
+/** Attempts to cheat with a modified app, and the reward that each one earns. */
 test.each<[string, (mallory: TestAccount) => Promise<unknown>, number]>([
   ['an advert that is still running', async mallory => end(mallory, await begin(mallory)), 0],
   [

@@ -81,7 +81,7 @@ export async function endWatch(tx: Tx, accountId: string, token: string): Promis
   return { amount: earned }
 }
 
-/** Has no effect once the reward is paid. */
+/** Called when a person closes the advert early. Has no effect once the reward is paid. */
 export async function cancelWatch(tx: Tx, accountId: string, token: string): Promise<void> {
   await tx.deleteFrom('advertWatches').where('accountId', '=', accountId).where('token', '=', token).where('earned', 'is', null).execute()
 }

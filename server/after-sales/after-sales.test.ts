@@ -20,7 +20,7 @@ afterAll(() => server.close())
 
 const goods = newSku(1000)
 
-/** Creates an account with 1000 Pevo, which orders `qty` pieces at 100 Pevo or 1 yuan each. */
+/** Creates an account that orders `qty` pieces. Each costs 1 yuan, or 100 Pevo (the app's currency). */
 async function createBuyer(qty: number, paymentMethod: PayMethod = 'coin') {
   const anna = await server.account()
   await server.admin(`pevo ${anna.id} 1000 欢迎`)

@@ -17,7 +17,7 @@ export interface AfterSaleRow {
   type: AfterSaleType
   status: AfterSaleStatus
   qty: number
-  /** The refund: money in `cents`, or Pevo in `coins`. The other amount is 0. */
+  /** The refund: money in `cents`, or Pevo, the app's currency, in `coins`. The other amount is 0. */
   cents: number
   coins: number
   reason: AfterSaleReason | ''
@@ -67,7 +67,7 @@ export const afterSaleTables: Migrations = {
 
 type Request = Pick<AfterSaleRow, 'accountId' | 'orderId' | 'type' | 'qty' | 'reason' | 'description'>
 
-/** Creates a refund request. Until it is decided, the order is not shipped, and the same pieces cannot be requested again. */
+/** Creates a refund request. Until it is decided, the order is not shipped, and these pieces are in no other request. */
 export async function requestRefund(tx: Tx, request: Request): Promise<AfterSaleRow> {
   const { accountId, orderId, type, qty } = request
   const order = await recordRefundRequest(tx, accountId, orderId, qty)
@@ -81,7 +81,7 @@ export async function requestRefund(tx: Tx, request: Request): Promise<AfterSale
     .executeTakeFirstOrThrow()
 }
 
-/** For deleted accounts: removes what the buyer has written. The rest stays as proof of the refund. */
+/** Removes what a deleted account has written in its refund requests. The rest of each request stays as proof of the refund. */
 export async function clearBuyerTexts(tx: Tx, accountId: string): Promise<void> {
   await tx.updateTable('afterSales').set({ description: '', company: '', trackingNo: '' }).where('accountId', '=', accountId).execute()
 }
@@ -114,10 +114,10 @@ export async function approveReturn(tx: Tx, id: number, returnAddress: string): 
 
 export async function approveRefund(tx: Tx, id: number): Promise<AfterSaleRow> {
   const request = await findRequest(tx, id)
-  // The goods may arrive before the buyer has entered a tracking number.
+  // Needs no tracking number, since the goods may arrive before the buyer has entered it.
   requireStatus(request, request.type === 'REFUND_ONLY' ? ['APPLYING'] : ['APPROVED_WAIT_RETURN', 'RETURNED_WAIT_RECEIVE'])
   await refundPieces(tx, request.orderId, { pieces: request.qty, key: `after-sale ${id}` })
-  // Pevo are refunded at once. A refund of money is complete when the payment provider accepts it, see `completeRefund`.
+  // A refund in Pevo, the app's currency, is complete at once. Money takes longer, see `completeRefund`.
   return request.coins > 0
     ? updateAndNotify(tx, request, { status: 'REFUNDED', refundedAt: tx.now })
     : updateRequest(tx, request, { status: 'REFUNDING' })

@@ -47,7 +47,7 @@ export class AiUsers {
     })
   }
 
-  /** Returns the AI user behind an account: its own one, or that of a single conversation. */
+  /** Returns the AI user of an account. An AI user has one main account, and one more for each separate conversation. */
   of(accountId: string): AiUser | undefined {
     return this.users.find(({ account }) => account === aiUserOf(accountId))
   }

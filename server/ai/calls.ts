@@ -11,7 +11,7 @@ import { instructionsOf } from './questions.ts'
 /** Limits requests to the language model, which cost the operator money. */
 export function takeAiCall({ limits }: App, account: string): void {
   limits.take(`AI calls of ${account}`, 20, 60_000)
-  // Stops programs that ask day and night.
+  // Stops programs that send requests day and night.
   limits.take(`AI calls of ${account} in a day`, 1000, day, {
     refusal: ['今天问得太多，请明天再试', 'Too many questions for one day. Please try again tomorrow.'],
     step: 10,
@@ -19,8 +19,8 @@ export function takeAiCall({ limits }: App, account: string): void {
 }
 
 /**
- * Limits speech recognition. Counted separately, since people may ask AI users during a call. Enough for the captions of two
- * people who talk without a pause.
+ * Limits speech recognition: enough for the captions of two people who talk without a pause. Questions to AI users, which
+ * are possible during a call, have a limit of their own.
  */
 export function takeSpeech({ limits }: App, account: string): void {
   limits.take(`speech of ${account}`, 30, 60_000)
@@ -46,7 +46,7 @@ export async function proxyAIModelCall({ app, account, device, args }: Operation
     .catch(failed)
     .then(({ code, msg }) => {
       const data: ImEvents['onAIProxyResponse'] = { code, requestId: args.requestId, msg }
-      // Looks for the session, since the device may have reconnected meanwhile.
+      // Finds the device by its session, since it may have reconnected meanwhile.
       for (const { session, send } of app.devices.of(account))
         if (session.id === device.session.id) send(JSON.stringify({ event: 'onAIProxyResponse', data }))
     })

@@ -71,7 +71,7 @@ async function* eventsOf({ body }: Response, signal: AbortSignal): AsyncGenerato
 const speechTimeout = 60_000
 const Transcription = z.object({ text: z.string() })
 
-/** `name`: its extension tells the service the audio format. */
+/** Returns the text of a recording. The extension in `name` tells the service the audio format. */
 export async function textOfSpeech(service: ModelService, recording: Uint8Array<ArrayBuffer>, name: string): Promise<string> {
   const form = new FormData()
   form.append('file', new Blob([recording]), name)

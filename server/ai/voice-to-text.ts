@@ -14,7 +14,7 @@ export function voiceToText(route: Routes): void {
     const service = app.settings.speech ?? refuse(['语音识别未开通', 'Speech recognition is not available here'])
     if (!(await findBenefit(app.db.read, account, 'voiceToText', app.clock.now()))) refuse(['语音转文字仅限VIP使用', 'Voice-to-text is VIP only'])
     takeSpeech(app, account)
-    // A call with captions sends what two people say at the same moment.
+    // Captions of a call need two requests at once, when both people talk at the same moment.
     return runTwoAtOnce(`speech of ${account}`, async () => {
       const part = (await fileIn(request, mostBytesOfRecording)) ?? refuse(['没有收到录音', 'No recording has arrived'])
       const recording = new Uint8Array(await contentOf(part))

@@ -107,7 +107,7 @@ test('the owner of a number can sign in by SMS while strangers request and guess
     await ask(`203.0.113.${10 + (codes % 5)}`)
   }
   expect(sent.mock.calls.length).toBeLessThan(25)
-  // The owner has a new phone, without cookies. The long code works there, too.
+  // After too many requests, the server sends a long code, which also works on a new phone without cookies.
   const forAnybody = sent.mock.lastCall?.[2] ?? ''
   expect(await ask('203.0.113.4')).toMatchObject({ code: ReplyCode.refused })
   for (let guess = 0; guess < 21; guess++) await enter('203.0.113.2', '000000000000')

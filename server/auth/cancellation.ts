@@ -13,8 +13,8 @@ declare module '#server/core/events.ts' {
     /** The owner wants to delete the account. Listeners refuse if something would be lost, such as an unfinished order. */
     cancellationAsked: { accountId: string }
     /**
-     * The account was deleted. Listeners clean up where it takes more than deleting rows. Rows that modules list as `personal`
-     * are deleted afterwards.
+     * The account was deleted. Listeners do what is needed besides deleting its rows, such as leaving teams. Rows that
+     * modules list as `personal` are deleted afterwards.
      */
     accountCancelled: { accountId: string }
   }
@@ -68,7 +68,7 @@ export async function deletePersonalRows(tx: Tx, modules: readonly Module[], acc
   await Promise.all(places.map(([table, column]) => sql`delete from ${sql.table(table)} where ${sql.ref(column)} = ${accountId}`.execute(tx)))
 }
 
-/** Others still see this name beside its old messages. */
+/** Replaces the profile of a deleted account. Other people still see this name beside its old messages. */
 const deletedAccount = {
   phone: null,
   passwordHash: '',

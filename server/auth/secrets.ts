@@ -14,7 +14,7 @@ export const hashCost = { N: 16_384, r: 8 }
 const bytes = 32
 
 /**
- * Hashes slowly on purpose, and not on the main thread. The result contains the cost, so that it can be raised later.
+ * Hashes a password or code, slowly on purpose, and not on the main thread. The result contains the cost, which may change.
  * `passes`: 1 is enough for SMS codes, which expire soon.
  */
 export async function hashSecret(secret: string, passes = 5): Promise<string> {
@@ -23,7 +23,7 @@ export async function hashSecret(secret: string, passes = 5): Promise<string> {
   return ['scrypt', hashCost.N, hashCost.r, passes, salt.toString('base64url'), hash.toString('base64url')].join('$')
 }
 
-/** Takes equally long for accounts without a password, and for unknown ones, so that the time reveals nothing. */
+/** Compares a secret with its hash. Takes as long if there is none, or the response time would reveal which accounts exist. */
 export async function matchesSecret(secret: string, stored: string): Promise<boolean> {
   const [kind, N, r, p, salt, hash] = stored.split('$')
   if (kind !== 'scrypt' || !salt || !hash) {

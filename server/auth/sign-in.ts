@@ -23,7 +23,7 @@ const tooManyTries: Text = ['尝试次数太多，请稍后再试', 'Too many tr
 
 /**
  * Rate limits for wrong passwords. Each known device has its own, so that strangers cannot lock it out. For unknown devices,
- * the first limit stops an attacker with one address, and the second one those with many.
+ * the first limit stops attackers with one IP address, and the second one stops attackers with many.
  */
 function rateLimitsFor(accountId: string, { device, address }: AttemptOrigin) {
   if (device) return [{ key: `password of ${accountId} on ${device}`, most: 10, within: 10 * minute }]

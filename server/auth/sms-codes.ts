@@ -61,7 +61,7 @@ export const notRegistered: Text = ['该手机号还没有注册', 'Nobody has r
 export const noLongerValid: Text = ['验证码已失效，请重新获取', 'This code no longer works. Please ask for a new one.']
 
 const mostTries = 5
-/** Longer for appeals, where people take photos before the code is used up. */
+/** Codes for appeals are valid longer, because people take photos before they send the appeal. */
 const lifetimeFor = (purpose: SmsCodePurpose) => (purpose === 'appeal' ? 30 : 5) * minute
 
 const textOf = (code: string, minutes: number): Text => [
@@ -84,8 +84,8 @@ interface CodeOptions {
 }
 
 /**
- * For a number that has received too many codes in a day. More short codes would give attackers more guesses. This code is too
- * long to guess and works in any browser, so the owner can still sign in.
+ * The code for a phone number that has received too many in a day. More short codes would give attackers more guesses. This
+ * one is too long to guess and works in any browser, so the owner can still sign in.
  */
 const longCode: CodeOptions = {
   origin: 'anybody',
@@ -98,7 +98,7 @@ const longCode: CodeOptions = {
   ],
 }
 
-/** Limits the numbers that an address can ask about. The answer tells whether a number is registered. */
+/** Limits how many phone numbers an IP address can look up, because the response reveals whether a number is registered. */
 export function takePhoneLookup({ app, address }: Pick<Caller, 'app' | 'address'>): void {
   app.limits.take(`sms from ${address}`, 100, hour)
 }

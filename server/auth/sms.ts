@@ -1,7 +1,7 @@
 import { inLanguage, type Language, type Text } from '#common/text.ts'
 import type { App } from '#server/core/app.ts'
 
-/** Milliseconds to wait for the SMS gateway. The app waits longer for its own response. */
+/** Milliseconds to wait for the SMS gateway. The app waits longer for this server, so it still gets the error. */
 const gatewayTimeout = 10_000
 
 /** Sends a text message in the background. A failure is only logged. */

@@ -289,7 +289,7 @@ test('after a restart of the server, a call continues for people who reconnect i
 
 test('a server that was suspended does not disconnect the devices of a call', async () => {
   const { annas, bens, callId } = await talk()
-  // With the second reply to each device, everything that it has sent before has arrived.
+  // By the second reply to each device, the server has received everything that the device had sent before.
   for (const device of [annas, bens, annas, bens]) await device.ask('getCall')
   const clock = advanceDateNow(25_000)
   await server.advance(25_000)

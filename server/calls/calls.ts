@@ -76,7 +76,7 @@ async function requireMayCall(tx: Tx, account: string, accountIds: readonly stri
     await refuseBanned(tx, teamId)
     const members = await Promise.all([account, ...accountIds].map(accountId => findMember(tx, teamId, accountId)))
     if (!members.every(Boolean)) refuse(refusals.notMember, ImCode.notMember)
-    // Ringing disturbs more than a message, so muted members may not call either.
+    // Refuses muted members: a ringing phone disturbs more than the messages that they must not send.
     await requireMayWrite(tx, teamId, account)
     return
   }
@@ -113,7 +113,7 @@ export function hangUp({ db, account, device, args }: OperationCall<'callHangup'
   return hangUpFor(db, args.callId, account, member => belongsTo(member, args.device), device)
 }
 
-/** Hangs up for a device that another one has signed out: its user cannot do so any more. */
+/** Hangs up for a device that was signed out by another one, since its user can no longer do that. */
 export async function hangUpSignedOut({ db, log }: App, { session, callId }: Device): Promise<void> {
   if (!callId) return
   const hungUp = hangUpFor(db, callId, session.accountId, ({ state }) => state === 'joined')
@@ -162,7 +162,7 @@ export async function setMedia({ db, account, args: { callId, microphone, camera
   )
 }
 
-/** Whether the call rings on the device, or goes on there. */
+/** Whether the call still rings, or the account takes part in it with this device. */
 const belongsTo = ({ state, device }: MemberRow, name: string): boolean => state === 'invited' || (state === 'joined' && device === name)
 
 /** Whether browsers in different networks can connect directly. They need a STUN or TURN server for that. */

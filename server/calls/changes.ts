@@ -81,7 +81,7 @@ async function writeRecord(tx: Tx, call: StoredCall): Promise<void> {
   const called = members.find(({ accountId }) => accountId !== callerId)
   if (teamId !== null || !called) return
   const status = recordStatus(call)
-  // After losing the connection, a member heard nothing any more. That time does not count.
+  // The duration ends when the first member loses the connection.
   const talkedUntil = Math.min(...members.map(({ lostAt }) => lostAt || endedAt))
   const duration = connectedAt && Math.max(0, Math.floor((talkedUntil - connectedAt) / 1000))
   const caller = await findUser(tx, callerId)

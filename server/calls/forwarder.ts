@@ -12,7 +12,7 @@ declare module '#server/core/server-bus.ts' {
 }
 
 const usualPort = 47000
-/** Milliseconds until the next try. The port may belong to a server that is about to end. */
+/** Milliseconds until the next try to open the port, which may belong to a server that is about to end. */
 const portRetryDelay = 60_000
 
 /**
@@ -45,7 +45,7 @@ class Forwarder {
     this.process?.disconnect()
   }
 
-  /** Passes a message to the media process. `join` starts it if necessary: browsers send it again after a crash. */
+  /** Passes a message to the media process. `join` messages start it if necessary. After a crash, browsers send them again. */
   private sendToProcess(told: ToMedia): void {
     const { clock } = this.app
     const isWorthTrying = this.#portBusySince === undefined || clock.now() >= this.#portBusySince + portRetryDelay

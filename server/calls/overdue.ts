@@ -6,9 +6,9 @@ import { leave } from './rules.ts'
 import type { MemberRow, StoredCall } from './tables.ts'
 
 const keptFor = 3600_000
-/** Milliseconds without any data. Outside of calls, this takes more time. */
+/** Milliseconds without data, after which a device in a call is disconnected. Other devices get more time. */
 const disconnectAfter = 8000
-/** Milliseconds. After a longer silence, the connection counts as lost since the device was last heard. */
+/** Milliseconds without data, after which other members see that the device has lost its connection. */
 const lostAfter = 3000
 
 type Waiting = Awaited<ReturnType<typeof findWaiting>>[number]
@@ -48,13 +48,13 @@ function lostSince({ devices }: App, { accountId, callId, lostAt }: Waiting, now
 const removeMember = (db: Database, waiting: Waiting) =>
   changeMember(db, waiting, (call, member, now) => leave(call, member, member.state === 'invited' ? CallEnd.timeOut : CallEnd.disconnected, now))
 
-/** Also tells the other members, who hear nothing from the device meanwhile. */
+/** Stores when a member has lost the connection, and notifies the other members, who hear nothing from the device. */
 const setLost = (db: Database, waiting: Waiting, lostAt: number) =>
   changeMember(db, waiting, (_, member) => {
     member.lostAt = lostAt
   })
 
-/** Changes a member, unless their state is another one by now. */
+/** Changes a member, unless the member's state has changed meanwhile. */
 async function changeMember(
   db: Database,
   { callId, accountId, state }: Waiting,

@@ -3,7 +3,7 @@ import { ImCode } from '#common/im/codes.ts'
 import { refuse } from '#server/core/refusal.ts'
 import type { MemberRow, StoredCall } from './tables.ts'
 
-/** Refuses the request. Outsiders get the same refusal, so that they learn nothing about the call. */
+/** Refuses a request because the call has ended. Also used for people outside the call, who must learn nothing about it. */
 export const refuseEnded = () => refuse(['通话已结束', 'The call has ended'], ImCode.notFound)
 
 const inState = (call: StoredCall, state: MemberRow['state']) => call.members.filter(member => member.state === state)

@@ -28,7 +28,7 @@ export async function relaySignal({ app, db, account, device, args: { callId, to
   app.devices.sendLive(to, 'onCallSignal', { callId, from: account, signal }, other => other.callId === callId)
 }
 
-/** Messages to the media process: twice what a browser needs on a bad connection. More is refused, because all calls share it. */
+/** Messages to the media process, which all calls share. Twice what a browser needs on a bad connection. More are refused. */
 const mostMediaMessagesEachMinute = 60
 
 export async function tellForwarder({ app, db, account, device, args: { callId, message } }: OperationCall<'callForwarder'>): Promise<void> {
@@ -45,7 +45,7 @@ async function requireJoined(db: Reader, device: Device, callId: string, ...acco
 
 const credentialLifetime = 6 * 3600
 
-/** Only for accounts that are in a call or being called, because relayed data costs the operator money. */
+/** Returns STUN and TURN servers. Only for accounts in a call or being called, because relayed data costs the operator money. */
 export async function getIceServers({ app: { settings, clock }, db, account }: OperationCall<'getIceServers'>): Promise<IceServer[]> {
   if (!(await callOf(db.read, account))) refuseEnded()
   const { stunUrl, turn } = settings

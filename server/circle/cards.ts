@@ -7,16 +7,16 @@ import { readContextOf, showPost } from './show.ts'
 import { rowNumber } from './tables.ts'
 import { findPublishedPost } from './visibility.ts'
 
-/** Returns the id of the post whose card is in the message, or "". */
+/** Returns the id of the post that the message shows as a card, or "". */
 export function sharedPostOf({ attachment }: Pick<SentMessage, 'attachment'>): string {
   const { type, data } = readRecord(attachment)
   return type === 'circle_share' ? readText(readRecord(data).postId) : ''
 }
 
-/** Held while a card of the post is sent, and while its cards are marked. Otherwise, a card of the same moment could be missed. */
+/** Locks the cards of a post, which are messages that show it. Otherwise, `markCards` could miss a card that is being sent. */
 export const lockCards = (tx: Tx, postId: number): Promise<void> | void => tx.lock(`cards of post ${postId}`)
 
-/** Remembers which messages show a post. */
+/** Stores which post a message shows. */
 export async function keepCard(tx: Tx, message: SentMessage): Promise<void> {
   const postId = rowNumber(sharedPostOf(message))
   if (postId)
@@ -28,20 +28,20 @@ export async function keepCard(tx: Tx, message: SentMessage): Promise<void> {
 
 const mark = (tx: Tx) => tx.updateTable('sharedPosts').set({ isDue: 1 })
 
-/** Has `updateCards` change the cards of a post. Called when it is deleted or reviewed. */
+/** Marks the messages that show a post, so that `updateCards` updates them. Called when the post is deleted or reviewed. */
 export async function markCards(tx: Tx, postId: number): Promise<void> {
   await lockCards(tx, postId)
   await mark(tx).where('postId', '=', postId).execute()
 }
 
-/** Like `markCards`, for all posts of an account. Called before they are deleted. */
+/** Like `markCards`, for all posts of an account. Called before the posts are deleted. */
 export async function markCardsOf(tx: Tx, authorId: string): Promise<void> {
   await mark(tx)
     .where('postId', 'in', tx.selectFrom('posts').select('id').where('authorId', '=', authorId))
     .execute()
 }
 
-/** Removes what deleted and rejected posts have left in chats, and restores the cards of accepted ones. */
+/** Updates the marked messages: removes the content of deleted and rejected posts, and restores that of accepted ones. */
 export async function updateCards(db: Database): Promise<void> {
   const due = (reader: Reader) => reader.selectFrom('sharedPosts').selectAll().where('isDue', '=', 1)
   for (const { messageId } of await due(db.read).execute()) {

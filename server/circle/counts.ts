@@ -14,7 +14,7 @@ export async function addToCount(tx: Tx, postId: number, count: Count, step: num
     .execute()
 }
 
-/** Posts with more comments show the stored count. It includes hidden comments, but nobody can tell by counting. */
+/** Posts with more comments show the stored count. It includes hidden comments, but readers do not notice the difference. */
 const mostCounted = 50
 
 /** Counts the comments that the account can see on these posts. The returned function finds the count of a post. */

@@ -24,9 +24,9 @@ export function squareFeed(context: ReadContext, query: PageQuery): Promise<List
 }
 
 /**
- * Posts of the account and its friends, newest first. Reading all posts would be slow for accounts with many friends who
- * rarely post. So this finds the friends who have posted last, and reads only their posts, back to where another friend may
- * have posted. Posts that the account cannot see are removed at the end, so a page may be short.
+ * Posts of the account and its friends, newest first. Reading the posts of all people would be slow, because many friends
+ * rarely post. So this finds the friends who have posted last, and reads only their posts. A page ends where the next friend
+ * may have posted, and leaves out posts that the account cannot see, so it may be short.
  */
 export async function friendsFeed(context: ReadContext, { after, size = defaultSize }: PageQuery): Promise<ListPage<CirclePost>> {
   const { db, account } = context
@@ -42,7 +42,7 @@ export async function friendsFeed(context: ReadContext, { after, size = defaultS
     .where('authorId', 'in', [account, ...friends.map(({ accountId }) => accountId)])
     .where('id', '>=', end)
     .where('id', '<', before)
-    // `+ 0` makes the database use the index of authors. Otherwise, it would read all posts in their order.
+    // `+ 0` makes the database find posts by author. Otherwise, it would read the posts of all people, in the order of their ids.
     .orderBy(sql`id + 0`, 'desc')
     .limit(most)
     .execute()
@@ -55,7 +55,7 @@ export async function friendsFeed(context: ReadContext, { after, size = defaultS
 const newestAuthors = statement<{ account: string; before: number; most: number }>()((db, value) => {
   const earlier = sql<number>`coalesce((select max(posts.id) from posts where posts."authorId" = "accountId" and posts.id < ${value('before')}), 0)`
   const friends = sql`select "friendId" from friends where friends."accountId" = ${value('account')}`
-  // With thousands of friends, an array is faster in PostgreSQL.
+  // With thousands of friends, PostgreSQL is faster with an array than with a subquery.
   const isFriend = db.kind === 'postgres' ? sql<SqlBool>`"accountId" = any(array(${friends}))` : sql<SqlBool>`"accountId" in (${friends})`
   return db
     .selectFrom('postAuthors')

@@ -16,7 +16,7 @@ import type { PostRow } from './tables.ts'
 import { countInTopic } from './topics.ts'
 import { silenceText } from './visibility.ts'
 
-/** Takes the post away, and keeps its author from writing until the time that the operator has chosen. */
+/** Hides a reported post, and keeps its author from publishing until the time that the operator has chosen. */
 export async function rejectReportedPost(tx: Tx, { targetId, accusedId, reasonName, until }: DomainEvents['reportUpheld']): Promise<void> {
   await silenceAccount(tx, accusedId, until)
   const post = await storeDecision(tx, Number(targetId), { status: AuditStatus.rejected, rejectReason: reasonName })

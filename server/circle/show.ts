@@ -6,7 +6,7 @@ import { countVisibleComments } from './counts.ts'
 import type { PostRow } from './tables.ts'
 import { findTopic } from './topics.ts'
 
-/** The account that reads, and the time. What it gets to see depends on both. */
+/** The account that reads posts, and the time. Both decide which posts are visible. */
 export interface ReadContext {
   db: Reader
   account: string

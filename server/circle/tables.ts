@@ -59,7 +59,7 @@ export interface CommentRow {
   threadId: number | null
   /** The comment that this one replies to. */
   replyTo: number | null
-  /** Author of that comment, which may have been deleted. */
+  /** Author of the comment that this one replies to. That comment may have been deleted. */
   replyToAccount: string | null
   authorId: string
   content: string
@@ -79,7 +79,7 @@ export interface CircleNoticeRow {
   createdAt: number
 }
 
-/** An account that has published posts. Serves to find out quickly which of many friends have posted last. */
+/** An account that has published posts. With this table, a query quickly finds which of many friends have posted last. */
 interface PostAuthorRow {
   accountId: string
   /** Id of the latest post, which may have been deleted. */
@@ -98,11 +98,11 @@ interface TopicCountRow {
   people: number
 }
 
-/** A message with the card of a post. */
+/** A message that shows a post. */
 interface SharedPostRow {
   messageId: number
   postId: number
-  /** 1: the post was deleted or reviewed since, so the card may have to change. */
+  /** 1: the post was deleted or reviewed, so the message may have to change. */
   isDue: 0 | 1
 }
 

@@ -37,7 +37,7 @@ export const isCommentVisibleTo = (account: string, { authorId }: { authorId: st
   and not exists (select 1 from blocks where blocks."accountId" = comments."authorId" and blocks."blockedId" = ${account} ${oneRow})
   and ${isAuthorActive('comments.authorId')})`
 
-/** SQL condition for `posts`: the post appears in the account's feeds. Rejected posts do not, nor those that it has hidden. */
+/** SQL condition for `posts`: the post appears in the account's feeds. It is neither rejected, nor hidden by the account. */
 export const isInFeedsOf = (account: string) => sql<SqlBool>`posts.status = ${AuditStatus.published} and not exists (
   select 1 from "postDislikes" where "postDislikes"."accountId" = ${account} and "postDislikes"."postId" = posts.id ${oneRow})`
 

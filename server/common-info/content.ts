@@ -9,7 +9,7 @@ interface Info {
   contact: { email: string; contactInfo: Text }
   legal: Record<string, string>
   agreements: Record<AgreementKind, Pick<Agreement, 'version' | 'updateTime'>>
-  /** Builds older than `oldestUsableCode` must update before they go on. */
+  /** Builds of the app older than `oldestUsableCode` must be updated before people can use them. */
   release: { oldestUsableCode: number; changelog: Text; downloadUrl: string; storeUrl: string }
 }
 

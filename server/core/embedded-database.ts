@@ -125,7 +125,7 @@ export class EmbeddedDatabase implements Database {
     for (const { settle, actions } of outcomes) {
       settle()
       if (actions.length === 0) continue
-      // Lets the caller continue with its result first. Then devices get its events, and the next caller its result.
+      // Lets the caller continue with its result first. Then devices get the events of this write, and the next caller its result.
       await new Promise<void>(resolve => process.nextTick(resolve))
       runActions(actions, this.app.log)
     }

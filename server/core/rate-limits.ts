@@ -16,7 +16,7 @@ declare module './server-bus.ts' {
 }
 
 const tooOften: Text = ['操作太频繁，请稍后再试', 'Too many tries. Please wait a while.']
-/** Milliseconds. Servers share the counts of windows from this length on, or attackers could try passwords on each of them. */
+/** Milliseconds. Servers share the counts of windows at least this long, or attackers could try passwords on each server. */
 const sharedWindow = 10 * minute
 
 /**
@@ -84,7 +84,7 @@ export class RateLimits {
     this.take(`changes of ${accountId}`, 200, 10 * minute, { step: 10 })
   }
 
-  /** Limits what notifies strangers, such as friend requests, invitations and calls. It allows for five large teams an hour. */
+  /** Limits friend requests, invitations, calls and the like. Enough to invite people to five large teams in an hour. */
   takeApproach(accountId: string, people = 1): void {
     this.take(`approaches of ${accountId}`, 100, 60 * minute)
     this.take(`people approached by ${accountId}`, 1000, 60 * minute, { amount: people })

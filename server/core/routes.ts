@@ -111,7 +111,7 @@ export function createRoutes(app: App, http: FastifyInstance): Routes {
       app.limits.takeRequest(account)
       await renewSession(app.db, session, languageOf(request))
       const keyed = needsKey ? readKeyedRequest(account, request) : undefined
-      // Comes before all checks that could refuse the retry of a successful request.
+      // Returns a stored response before all checks, since these could refuse the retry of a successful request.
       const stored = keyed && (await findStoredResponse(app.db.read, keyed))
       if (stored) return stored.data
       const input = inputOf(request)

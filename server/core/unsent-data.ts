@@ -1,6 +1,6 @@
 import type { Writable } from 'node:stream'
 
-/** Unsent bytes of one account. Above this, the connection with the most is closed. One device may need 12 MB after an absence. */
+/** Unsent bytes of one account. Above this, its connection with the most is closed. After an absence, one device may need 12 MB. */
 const mostUnsent = 32 * 1024 * 1024
 
 /** Open connections of each account. After a logout, they still take memory, so they count until they are closed. */

@@ -6,7 +6,7 @@ import { endSessions } from '#server/core/sessions.ts'
 import { notifyOfProfile } from '#server/people/profile-news.ts'
 import { createUser, type UserRow } from '#server/people/users.ts'
 
-/** Accounts for customer service. An agent signs in with the password of one. An account without a password has no agent. */
+/** Accounts of customer service. Each agent signs in to one with its password. An account without a password has no agent. */
 const agentAccounts = (db: Reader) =>
   db
     .selectFrom('users')
@@ -25,7 +25,7 @@ export async function requireAgent(db: Reader, account: string): Promise<void> {
     refuse(['现在没有客服在这里回复，可以到“客服中心”找其他帮助', 'Nobody answers here at the moment. There is other help under “Customer service”.'])
 }
 
-/** Returns the agent's account. Reuses one without an agent, with its chats. An agent who has an account gets a new password. */
+/** Gives an agent an account: the one that the agent already has, with a new password, or one without an agent, or a new one. */
 export async function hireAgent(tx: Tx, name: string, passwordHash: string): Promise<string> {
   const all = await agentAccounts(tx).execute()
   const desk = all.find(({ name: known }) => known === name) ?? all.find(({ passwordHash }) => passwordHash === '')

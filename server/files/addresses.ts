@@ -15,7 +15,7 @@ export const ownFile = z.string().transform((address, context) => {
   return z.NEVER
 })
 
-/** Schema for pictures that people add to a text. They are deleted with it, so they must be uploaded for this purpose. */
+/** Schema for pictures that people add to a text. They are deleted with the text, so they must be uploaded for this purpose. */
 export const ownPictures = (scene: UploadScene, most: number) =>
   z
     .array(ownFile.refine(address => sceneOf(address.slice('/files/'.length)) === scene, uploadAgain))
@@ -28,7 +28,7 @@ export function readableAddress(app: App, address: string): string {
   return key && isPrivate(key) ? `/files/${key}?${sign(app, 'read', key, day)}` : address
 }
 
-/** Like `readableAddress`, but complete, so that the operator can open it from a terminal. */
+/** Like `readableAddress`, but with the server's host name, so that the operator can open the file from a terminal. */
 export function linkTo(app: App, address: string): string {
   const { publicUrl, port } = app.settings
   return (publicUrl ?? `http://localhost:${port}`) + readableAddress(app, address)

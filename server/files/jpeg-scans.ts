@@ -4,10 +4,10 @@ import { yieldToEventLoop } from '#server/core/scheduling.ts'
 const startOfScan = 0xda
 const endOfImage = 0xd9
 
-/** Tells markers of segments, whose length follows, from single ones and from the data of a scan. */
+/** Whether the marker begins a segment, whose length follows. Other markers stand alone, or belong to the data of a scan. */
 const hasLength = (marker: number) => (marker >= 0xc0 && marker < 0xd0) || (marker > 0xd8 && marker < 0xff)
 
-/** Skips segments as a whole: one with metadata can hold a preview, which has scans of its own. */
+/** Whether a JPEG has more than `most` scans. Skips whole segments, because metadata can hold a preview with scans of its own. */
 export async function hasMoreScans(place: string, most: number): Promise<boolean> {
   const file = await open(place)
   try {

@@ -43,8 +43,8 @@ export class OperatorPictures {
   }
 
   /**
-   * Returns the addresses of the pictures. They are copied to the uploaded files, where all servers find them, and where they
-   * stay when the operator removes them. `of`: the entry that names them. A changed entry is a new object, so its pictures are
+   * Copies pictures to the uploaded files, and returns their addresses. All servers find the copies, even after the operator
+   * has removed the originals. `of`: the entry that names the pictures. A changed entry is a new object, so its pictures are
    * copied again.
    */
   publishOnce(app: App, of: object, names: readonly string[]): Promise<OperatorPicture[]> {

@@ -27,7 +27,7 @@ export const partTables: Migrations = {
 const keptFor = day
 const batchSize = 1000
 
-/** Refuses uploads without a session. These are photos for an appeal, and need no parts. */
+/** Returns the key of a part. Refuses uploads without a session, which are photos for an appeal, and need no parts. */
 function keyOf(ownerId: string, name: string): string {
   return ownerId && /^[\w-]{8,40}$/.test(name) ? `parts/${ownerId}/${name}` : refuse(refusals.badRequest)
 }
@@ -48,7 +48,7 @@ export async function storePart(app: App, ownerId: string, name: string, content
 /** Joins the parts to one file, in the order of `names`. */
 export async function joinParts(app: App, key: string, ownerId: string, names: readonly string[]): Promise<void> {
   if (names.length > mostParts || new Set(names).size < names.length) refuse(refusals.badRequest)
-  // The app repeats the request if the response was lost.
+  // The parts are joined already: the app repeats the request if the response was lost.
   if (await findFile(app.db.read, key)) return
   const parts = names.map(name => keyOf(ownerId, name))
   const content = async function* () {
@@ -56,8 +56,8 @@ export async function joinParts(app: App, key: string, ownerId: string, names: r
   }
   const size = await storeFile(app, key, ownerId, content())
   const deletedCount = await app.db.write(tx => deleteParts(app, tx, parts))
-  // The bytes were counted twice: as parts, and as a file. If another request has joined the same parts meanwhile, it corrects
-  // that.
+  // The bytes were counted twice: as parts, and as a file. If another request has deleted the parts meanwhile, it also
+  // corrects the count.
   if (deletedCount === parts.length) app.limits.countStored(ownerId, -size)
 }
 

@@ -50,7 +50,7 @@ export function uploadRoutes(route: Routes): void {
 
 type Uploading = Pick<OpenCall<'POST /api/upload/oss/:scene', undefined>, 'app' | 'session' | 'address' | 'request'>
 
-/** Returns the owner of an upload. Without a session, there is none: only photos for an appeal are accepted, and few of them. */
+/** Returns the owner of an upload. Uploads without a session have none: only photos for an appeal are accepted, and few of them. */
 function requireUploader({ app, session, address, request }: Uploading, scene: UploadScene): string {
   if (session) return session.accountId
   if (scene !== 'appeal') {

@@ -87,7 +87,7 @@ export async function receive(app: App, key: string, ownerId: string, scene: Upl
   return arrived.digest().equals(there.digest()) ? size : refuse(['上传地址已经用过', 'This file was sent already'])
 }
 
-/** In bytes a day: enough for a hundred appeals with photos as the app sends them. */
+/** Bytes a day, enough for the photos of a hundred appeals. */
 const mostFromAddress = 100 * 1024 ** 2
 
 /** Limits content from callers without an account. They share a daily quota, which one address could use up. */

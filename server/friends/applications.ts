@@ -11,7 +11,7 @@ import { findUser } from '#server/people/users.ts'
 import { privacyOf } from '#server/users/privacy.ts'
 import { makeFriends } from './friends.ts'
 
-/** A friend request. Each side has its own row, because it reads and clears its own list. */
+/** A friend request. Applicant and recipient have a row each, because each of them reads and clears a separate list. */
 interface FriendApplicationRow {
   id: number
   /** Owner of the list that this row is in: the applicant or the recipient. */
@@ -69,8 +69,8 @@ const show = (row: Omit<FriendApplicationRow, 'id'>): FriendApplication => ({
 })
 
 /**
- * Adds a request to the lists of both sides, and removes an earlier one that waits. `added`: it is accepted at once.
- * `hidden`: the recipient does not get it.
+ * Adds a request to the lists of applicant and recipient, in place of an earlier open one. `added`: the request is accepted
+ * at once. `hidden`: the recipient does not get it.
  */
 async function enterApplication(tx: Tx, request: Request, { added = false, hidden = false } = {}): Promise<void> {
   const { applicantId, recipientId } = request
@@ -90,8 +90,8 @@ async function enterApplication(tx: Tx, request: Request, { added = false, hidde
 }
 
 /**
- * Sends a friend request. Returns true if the two are friends now: they were before, the recipient accepts everybody, or has
- * sent a request as well. If the recipient has blocked the applicant, neither of them notices.
+ * Sends a friend request. Returns true if applicant and recipient are friends now: they were before, the recipient accepts
+ * all requests, or has sent one as well. If the recipient has blocked the applicant, neither of them notices.
  */
 export async function sendRequest(tx: Tx, request: Request, source: 'card' | 'circle'): Promise<boolean> {
   const { applicantId, recipientId } = request
@@ -113,7 +113,7 @@ export async function sendRequest(tx: Tx, request: Request, source: 'card' | 'ci
   return true
 }
 
-/** Finds the newest open request between the two, in this direction. */
+/** Finds the newest open request from the applicant to the recipient. */
 function findPending(db: Reader, applicantId: string, recipientId: string, now: number) {
   return db
     .selectFrom('friendApplications')
@@ -127,7 +127,7 @@ function findPending(db: Reader, applicantId: string, recipientId: string, now: 
     .executeTakeFirst()
 }
 
-/** Accepts all open requests between the two, and makes them friends. */
+/** Accepts all open requests between two accounts, and makes them friends. */
 async function acceptAll(tx: Tx, { applicantId, recipientId }: Pick<Request, 'applicantId' | 'recipientId'>): Promise<void> {
   await closeRequests(tx, applicantId, recipientId, ApplicationStatus.agreed)
   await closeRequests(tx, recipientId, applicantId, ApplicationStatus.agreed)
@@ -177,7 +177,7 @@ export async function applicationsOf(db: Reader, accountId: string, page: { offs
   return rows.map(show)
 }
 
-/** Counts the applicants: earlier versions stored a request each time it was sent. */
+/** Counts applicants instead of requests, because earlier versions stored a repeated request again. */
 export async function countUnread(db: Reader, accountId: string): Promise<number> {
   const { unread } = await db
     .selectFrom('friendApplications')

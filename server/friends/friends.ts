@@ -34,7 +34,7 @@ export async function friendsOf(db: Reader, accountId: string, now: number, only
   }))
 }
 
-/** Has no effect if the two are friends already. */
+/** Makes the accounts friends. Has no effect if they are friends already. */
 export async function makeFriends(tx: Tx, applicant: string, recipient: string): Promise<void> {
   if (await areFriends(tx, applicant, recipient)) return
   for (const [accountId, friendId] of [
@@ -48,7 +48,7 @@ export async function makeFriends(tx: Tx, applicant: string, recipient: string):
   await tx.emit('friendshipMade', { applicant, recipient })
 }
 
-/** Ends the friendship for both sides. Has no effect if the two are not friends. */
+/** Ends the friendship for both accounts. Has no effect if they are not friends. */
 export async function endFriendship(tx: Tx, accountId: string, friendId: string): Promise<void> {
   if (!(await areFriends(tx, accountId, friendId))) return
   for (const [side, other, deletionType] of [
@@ -61,7 +61,7 @@ export async function endFriendship(tx: Tx, accountId: string, friendId: string)
   await tx.emit('friendshipEnded', { accountId, friendId })
 }
 
-/** Changes an account's notes about a friend. Only its own devices are notified. Returns false if the two are not friends. */
+/** Changes an account's notes about a friend, and notifies only its own devices. Returns false if the accounts are not friends. */
 export async function changeFriendNotes(
   tx: Tx,
   accountId: string,

@@ -10,7 +10,7 @@ import { teamChat } from './chats.ts'
 import { findNewestTime } from './conversations.ts'
 import { storeMessage } from './messages.ts'
 
-/** Clears the team's history for all members, and writes a line about it. Later members never see earlier messages. */
+/** Clears the team's history for all members, and leaves a notice about that. Later members never see earlier messages. */
 export async function clearTeamHistory(tx: Tx, account: string, teamId: string): Promise<void> {
   const member = await findMember(tx, teamId, account)
   if (!member || member.role === MemberRole.normal) refuse(['只有群主和管理员可以清空聊天记录', 'Only the owner and managers may clear the history'])

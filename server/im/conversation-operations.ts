@@ -80,7 +80,7 @@ export function clearUnreadCountByIds({ db, account, args }: OperationCall<'clea
   })
 }
 
-/** Runs as a write even if a chat is closed. Writes of a device keep their order, so closing never overtakes opening. */
+/** Notes which chat the device displays. Closing a chat is a write, too, since writes of a device keep their order. */
 export function setCurrentConversation({ db, account, device, args }: OperationCall<'setCurrentConversation'>): Promise<void> {
   return db.write(async tx => {
     tx.devices.change(device, { openChat: undefined })

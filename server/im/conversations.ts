@@ -20,7 +20,7 @@ export interface ConversationRow {
   /** 1: the conversation is in the account's list. */
   listed: 0 | 1
   stickTop: 0 | 1
-  /** 1: no push notifications. 2, only for teams: push notifications for managers' messages. This is stored, but works like 0. */
+  /** 1: no push notifications. 2, only for teams: push notifications for managers' messages. 2 is stored, but works like 0. */
   mute: 0 | 1 | 2
   /** Unread messages after `readTime`. Both change together. */
   unread: number
@@ -220,7 +220,7 @@ export async function changeConversation(tx: Tx, accountId: string, chat: Chat, 
   if (listed) await sendConversation(tx, accountId, chat)
 }
 
-/** Hides all messages so far from the account. Its conversations keep their order in the list. */
+/** Hides all existing messages from the account. Its conversations keep their order in the list. */
 export async function clearChats(tx: Tx, accountId: string): Promise<void> {
   const newest = sql<number>`(select max("createTime") from messages where messages.chat = conversations.chat)`
   await tx

@@ -132,7 +132,7 @@ export async function readMissedEvents(db: Reader, accountId: string, lastSeq: n
   ])
   if (oldest && isExpired(oldest.at, now) && lastSeq < oldest.seq) return undefined
   if (!missedMessages || events.length + missedMessages.length >= mostMissed) return undefined
-  // Filters here, because this condition would make PostgreSQL read all lower numbers.
+  // Not a condition of the query, because PostgreSQL would then read all messages with lower numbers.
   const messages = missedMessages.filter(({ seq }) => seq <= upTo)
   const unread = new Map(messages.map(message => [message.seq, message.unread]))
   const seqs = [...events, ...messages].map(({ seq }) => seq).sort((a, b) => a - b)
@@ -148,8 +148,8 @@ export async function readMissedEvents(db: Reader, accountId: string, lastSeq: n
 }
 
 /**
- * Returns `undefined` if there are too many. A first query finds that out from the index alone, since many devices may
- * reconnect after a long outage.
+ * Returns the missed messages, or `undefined` if there are too many. A first query finds that out from the index alone,
+ * since many devices may reconnect after a long outage.
  */
 async function findMessages(db: Reader, range: MissedRange) {
   // A range with fewer numbers cannot contain too many messages.

@@ -88,7 +88,7 @@ test('a device that keeps reconnecting gets every event once and in order', asyn
   })()
   while (sending) {
     const device: TestDevice = await ben.connect(lastSeq)
-    // `connect` has removed `onDataSync` from `events`. All events with a sequence number are still there.
+    // Breaks the connection while events are still arriving.
     await new Promise(resolve => setTimeout(resolve, 3))
     device.socket.terminate()
     await device.closed

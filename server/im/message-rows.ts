@@ -17,7 +17,7 @@ export interface MessageRow {
   rest: string
   /** 0: conversations never show this message as their last one. */
   asLast: 0 | 1
-  /** Why only the sender can see the message. Null for all others. */
+  /** Why only the sender can see the message. Null if the receivers can see it, too. */
   errorCode: number | null
   revokedBy: string | null
 }

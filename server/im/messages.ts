@@ -35,8 +35,8 @@ export type NewMessage = Omit<SentMessage, 'messageClientId' | 'messageServerId'
 }
 
 /**
- * Stores a message, and sends it to all participants of the chat. The caller checks whether the sender may write there. Write
- * about a member who leaves before removing the member, who would not get the message otherwise.
+ * Stores a message, and sends it to all participants of the chat. The caller checks whether the sender may write there.
+ * Before removing a member, store the message about that, or the member does not get it.
  */
 export async function storeMessage(tx: Tx, message: NewMessage): Promise<SentMessage> {
   return (await storeAndDeliver(tx, message)).message
@@ -154,7 +154,7 @@ async function storeInSteps(tx: Tx, row: NewRow, accounts: readonly string[], li
     await markRead(tx, { accountId: reader.accountId, chat })
     reader.unread = 0
   }
-  // Needed even without receivers: other servers only notice messages that have such a row.
+  // Needed even if nobody receives the message: other servers only notice messages with a row in `messageReaders`.
   if (tx.kind === 'postgres') {
     const readersJson = JSON.stringify(readers.map(({ accountId, unread }) => ({ accountId, unread })))
     await tx.insertInto('messageReaders').values({ id: row.id, readers: readersJson, at: tx.now }).execute()

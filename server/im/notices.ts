@@ -12,8 +12,8 @@ type Notice = { title: string } & (
 )
 
 /**
- * Sends a message from the service itself, and returns its id. Open pages about the same thing reload. `write` gets a function
- * that chooses the account's language.
+ * Sends a message from the service itself, and returns its id. Apps that display the order, return or prize draw reload it.
+ * `write` gets a function that chooses the account's language.
  */
 export async function sendNotice(tx: Tx, accountId: string, write: (localize: (text: Text) => string) => Notice): Promise<string> {
   const language = await findLanguage(tx, accountId)

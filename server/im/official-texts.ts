@@ -12,7 +12,7 @@ interface OfficialText {
   text: string
   marks: Fields
 }
-/** A change of the message. Without `text`, it keeps its own. */
+/** A change of the message. Without `text`, the text stays the same. */
 type TextChange = Pick<OfficialText, 'marks'> & Partial<OfficialText>
 
 /** Milliseconds between two changes of a message. Changes in between are merged, since each one notifies the whole team. */
@@ -50,7 +50,7 @@ export async function writeOfficialText(tx: Tx, senderId: string, teamId: string
   return messageServerId
 }
 
-/** Changes such a message. If it has just changed, the new change follows within a second or two. */
+/** Changes a message of `writeOfficialText`. If it has just changed, the new change follows within a second or two. */
 export async function changeOfficialText(tx: Tx, messageId: string, change: TextChange): Promise<void> {
   const [justChanged] = await tx
     .updateTable('changedTexts')

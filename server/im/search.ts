@@ -12,7 +12,7 @@ import { isVisibleIfClearedUpTo } from './visibility.ts'
 /** Messages to search: all between two times, or those with certain times. */
 type SearchRange = { from: number; to: number } | { times: readonly number[] }
 
-/** Searches of one account. Typing causes about 50 a minute. Further ones are refused. */
+/** Searches of one account in a minute. Typing causes about 50. Above this, searches are refused. */
 const mostSearches = 300
 const mostReadAtOnce = 2000
 const mostTimesInQuery = 500

@@ -15,7 +15,7 @@ import { findUser, type UserRow } from '#server/people/users.ts'
 interface GrowthRow {
   accountId: string
   experience: number
-  /** Start of the day of the last reward, in China, and the experience earned on that day. The same for its week. */
+  /** The day of the last reward (its start in China), and the experience earned on that day. Below, the same for the week. */
   day: number
   earnedInDay: number
   week: number
@@ -48,7 +48,7 @@ export const growthTables: Migrations = {
       },
       { key: ['accountId'], clustered: true },
     ),
-  // In earlier versions, the operator could set levels, but there was no experience yet.
+  // Gives accounts the experience for their level. In earlier versions, the operator could set levels, but there was no experience.
   'experience of levels': async db => {
     const given = sql`select id, 50 * level * (level - 1) as experience from users where level > 1`
     const title = sql.lit('["等级调整","Level set"]')

@@ -28,7 +28,7 @@ interface OnlinePeriod {
   until: number
 }
 
-/** Adds a period online to the time of the day. Parts that were counted before are left out, and so are earlier days in China. */
+/** Adds an online period to the account's time of that day. Leaves out what was counted before, and earlier days in China. */
 function addPeriod({ until: counted, ms }: Pick<OnlineTimeRow, 'until' | 'ms'>, { since, until }: OnlinePeriod): Pick<OnlineTimeRow, 'until' | 'ms'> {
   if (until <= counted) return { until: counted, ms }
   const today = chinaDayStart(until)
@@ -40,7 +40,7 @@ const noTime = { until: 0, ms: 0 }
 const countInterval = 10 * 60_000
 const storedAtOnce = 500
 
-/** Counts the time when a device disconnects. Doing so all the time, for everybody, would be too many writes. */
+/** Counts how long accounts are online: when a device disconnects, and at intervals. Constant updates would be too many writes. */
 export function countOnlineTimes({ db, devices, clock, jobs }: App): void {
   const stays = new Map<string, OnlinePeriod>()
   const count = (device: Device) => {

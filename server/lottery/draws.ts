@@ -32,7 +32,7 @@ export interface DrawRow {
   status: FulfillStatus
   /** Price in Pevo. 0 for a free draw. */
   cost: number
-  /** The account's Pevo after the draw. */
+  /** The account's balance after the draw, in Pevo. */
   balance: number
   createdAt: number
   /** For goods without an address: when the winner is reminded, and after that, when the prize is taken back. */
@@ -76,7 +76,7 @@ export const drawTables: Migrations = {
   'languages of winners': db => moveLanguages(db, 'lotteryDraws'),
 }
 
-/** Counts today's draws. A day begins at midnight in China. */
+/** Returns how many free draws the account has left today. A day begins at midnight in China. */
 export async function freeDrawsLeft(db: Reader, accountId: string, now: number): Promise<number> {
   const [freeDraws, used] = await Promise.all([
     findBenefit(db, accountId, 'freeDraws', now),

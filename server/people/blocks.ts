@@ -38,7 +38,7 @@ export async function blockedBy(db: Reader, accountId: string): Promise<string[]
   return rows.map(row => row.blockedId)
 }
 
-/** Returns those who have not blocked the account. Only they are notified of what it does. */
+/** Returns the people who have not blocked the account. Only they are notified of its changes. */
 export async function withoutBlockers(db: Reader, account: string, people: readonly string[]): Promise<string[]> {
   const rows = await db.selectFrom('blocks').select('accountId').where('blockedId', '=', account).where('accountId', 'in', people).execute()
   const deaf = new Set(rows.map(({ accountId }) => accountId))

@@ -41,7 +41,7 @@ export async function hasVip(db: Reader, accountId: string, now: number): Promis
   return user !== undefined && isVip(user, now)
 }
 
-/** Returns what the account gets, with VIP or without. */
+/** Returns the value of a benefit, such as the number of free draws. VIPs get more. */
 export const findBenefit = async <Name extends Benefit>(db: Reader, accountId: string, name: Name, now: number) =>
   benefitOf(name, await hasVip(db, accountId, now))
 

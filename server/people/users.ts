@@ -102,7 +102,7 @@ export const userTables: Migrations = {
   'silent accounts': db => addColumns(db, 'users', { silentUntil: { default: 0 } }),
   'time as a VIP': async db => {
     await addColumns(db, 'users', { vipGiven: { default: 0 } })
-    // Nobody knows when current VIPs became one, so their time counts from now.
+    // Nothing tells since when an account has been a VIP, so the VIP time of existing accounts counts from now.
     const now = Date.now()
     await sql`update users set "vipGiven" = "vipUntil" - ${now} where "vipUntil" > ${now}`.execute(db)
   },
@@ -145,7 +145,7 @@ export async function createUser(tx: Tx, user: NewUser): Promise<UserRow> {
     .executeTakeFirstOrThrow()
 }
 
-/** Whose device gets the record. Only the account itself gets its email and phone number. */
+/** How the person who gets the record is related to the account. Only the account itself gets its email and phone number. */
 export interface Viewer {
   as: 'self' | 'friend' | 'stranger'
   now: number

@@ -18,7 +18,7 @@ const Query = z.object({
   size: PageQuery.shape.size,
 })
 
-/** Special account numbers for sale, such as 88888. Their buyers are shown and found under them. */
+/** Special account numbers for sale, such as 88888. People see them instead of the buyer's own number. */
 export const prettyNumbers: Module = {
   migrations: heldNumberTables,
   personal: ['heldNumbers.accountId'],

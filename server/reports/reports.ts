@@ -114,7 +114,7 @@ interface Submission extends Pick<ReportRow, 'accountId' | 'kind' | 'targetId' |
  * does not change.
  */
 const mostUndecided: Record<ReportRow['kind'], number> = { post: 1, user: 5, team: 5 }
-/** Reports of one account, so that it does not bury those of others. */
+/** Undecided reports of one account. More are refused, or they would bury the reports of other people. */
 const mostUndecidedInAll = 20
 
 export async function submitReport(
@@ -226,7 +226,7 @@ export async function reportsAgainst(db: Reader, accountId: string): Promise<num
   return (await upheld.orderBy('id', 'desc').limit(3).execute()).map(({ id }) => id)
 }
 
-/** Returns a report to the operator. The person who submitted it sees that it is being processed. */
+/** Returns a report for the operator to read. From then on, the reporter sees that it is being processed. */
 export async function markReportOpened(tx: Tx, id: number): Promise<ReportRow> {
   const [report] = await tx.updateTable('reports').set({ openedAt: tx.now }).where('id', '=', id).returningAll().execute()
   return report ?? refuse(['没有这条举报', 'There is no such report'])

@@ -6,7 +6,7 @@ export interface Moment {
   run(): Promise<unknown>
 }
 
-/** Runs the moments, oldest first, each with its own time as `tx.now`. All that features store then has this time. */
+/** Runs the moments, oldest first. `tx.now` is the time of each moment, so that everything is stored with this time. */
 export async function runMoments(tx: Tx, moments: readonly Moment[]): Promise<void> {
   const time: { now: number } = tx
   const { now } = tx

@@ -35,7 +35,7 @@ export const solitaireTables: Migrations = {
   },
 }
 
-/** Entries that the message in the chat shows: the newest ones. It is sent to the whole team whenever a member joins. */
+/** Newest entries of the list that the message in the chat shows. The whole team gets this message again with each new entry. */
 const mostEntriesInMessage = 100
 
 export async function readSolitaire(db: Reader, account: string, id: number): Promise<Solitaire> {
@@ -105,5 +105,5 @@ function messageOf({ id, title, creator, version, total, entries }: Solitaire): 
   return { text, marks: { yxSolitaire: { id, total, version, seq: total, creator } } }
 }
 
-/** Otherwise, a line break in a name could fake another entry. */
+/** Removes line breaks, since one in a name could fake another entry. */
 const inOneLine = (text: string) => text.replace(/\s+/g, ' ')

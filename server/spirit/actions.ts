@@ -42,7 +42,7 @@ export async function adopt(tx: Tx, { account, input }: SpiritCall<Adoption>, la
   return showPair(adopted, account, config, tx.now)
 }
 
-/** Spirits that have left, or whose friendship has ended, do not count. */
+/** Counts the spirits (pets) that the account raises. Leaves out spirits that have left, and those whose friendship has ended. */
 async function countLiving(tx: Tx, account: string, config: SpiritConfig): Promise<number> {
   const pairs = await pairsOf(tx, account, config, tx.now)
   return pairs.filter(pair => pair.exp !== null && ['ACTIVE', 'DECLINING'].includes(statusOf(pair, config, tx.now))).length
@@ -70,7 +70,7 @@ function countAction(pair: Pair, account: string, what: SpiritAction | 'RENAME',
   return JSON.stringify({ ...JSON.parse(pair.care), [account]: { ...done, [what]: done[what] + 1 } })
 }
 
-/** Refuses people who are not friends, and those whose spirit is frozen. */
+/** Refuses people who are not friends, and friends whose spirit (their pet) is frozen. */
 async function requirePair(tx: Tx, account: string, peerAccount: string): Promise<{ config: Spirits; pair: Pair }> {
   const config = spirits.content()
   if (!config.enabled) refuse(['聊天精灵功能未开启', 'There are no chat spirits here at the moment'])

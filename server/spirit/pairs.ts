@@ -32,17 +32,17 @@ interface SpiritPairRow extends Bond {
   secondId: string
   /** Messages from this time on are not counted yet. */
   countedUpTo: number
-  /** When the chat gets the next notice that the two have not written for days. Null if none is planned. */
+  /** When the chat gets the next notice that the friends have not written for days. Null if none is planned. */
   dueAt: number | null
   look: SpiritLook
   name: string
   adoptedBy: string
   adoptedAt: number
-  /** What each of the two has done with the spirit, as JSON: an `ActionCounts` by account id. */
+  /** What each of the friends has done with the spirit (their pet), as JSON: an `ActionCounts` by account id. */
   care: string
 }
 
-/** How often one of the friends has touched, played with or renamed the spirit on a day. */
+/** How often one of the friends has touched, played with or renamed the spirit (their pet) on a day. */
 export type ActionCounts = { day: number } & Record<SpiritAction | 'RENAME', number>
 
 declare module '#server/core/database.ts' {
@@ -82,7 +82,7 @@ export const pairTables: Migrations = {
   },
 }
 
-/** The stored pair, updated with the messages since then. */
+/** The stored pair, updated with the messages since it was stored. */
 export interface Pair extends SpiritPairRow {
   /** The accounts that have written today. */
   spokeToday: readonly string[]
@@ -90,7 +90,7 @@ export interface Pair extends SpiritPairRow {
   notice?: SpiritNotice
 }
 
-/** For two friends who have not written yet. */
+/** Creates the row for two friends who have not written to each other yet. */
 export function newPair(one: string, other: string, today: number): SpiritPairRow {
   const [firstId, secondId] = one < other ? [one, other] : [other, one]
   return {
@@ -121,7 +121,7 @@ export async function findPair(db: Reader, accountId: string, peerAccount: strin
   return { ...newPair(accountId, peerAccount, dayStart(now, rules)), spokeToday: [] }
 }
 
-/** Whether the two are friends, neither has blocked the other, and both can use their accounts. */
+/** Whether the accounts are friends, neither has blocked the other, and neither is frozen or banned. */
 export async function mayRaiseSpirit(db: Reader, one: string, other: string): Promise<boolean> {
   const closed = db.selectFrom('users').select('id').where('id', 'in', [one, other]).where('status', '!=', AccountStatus.normal)
   const obstacles = await Promise.all([isBlocked(db, one, other), isBlocked(db, other, one), closed.execute().then(({ length }) => length > 0)])
@@ -131,7 +131,7 @@ export async function mayRaiseSpirit(db: Reader, one: string, other: string): Pr
 export const pairsOf = (db: Reader, accountId: string, rules: SpiritRules, now: number): Promise<Pair[]> =>
   readPairs(db, pairs => pairs.where(eb => eb.or([eb('firstId', '=', accountId), eb('secondId', '=', accountId)])), rules, now)
 
-/** Also counts the messages since the last update. They are read from the stored chats, so none is missed after a crash. */
+/** Reads pairs of friends, and counts the messages since the last update. These are in the database, so a crash loses none. */
 export async function readPairs(db: Reader, which: (pairs: Pairs) => Pairs, rules: SpiritRules, now: number): Promise<Pair[]> {
   const found = which(db.selectFrom('spiritPairs').selectAll())
   // The start of the day on which a message was sent, calculated like `dayStart`.

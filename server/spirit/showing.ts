@@ -6,7 +6,7 @@ import type { ActionCounts, Pair } from './pairs.ts'
 
 const nothingDone = { TOUCH: 0, PLAY: 0, RENAME: 0 } as const
 
-/** How often the account has touched, played with or renamed the spirit today. */
+/** How often the account has touched, played with or renamed the spirit (its pet) today. */
 export function actionsToday({ care }: Pick<Pair, 'care'>, accountId: string, now: number): ActionCounts {
   const { [accountId]: known }: Partial<Record<string, ActionCounts>> = JSON.parse(care)
   const day = chinaDayStart(now)

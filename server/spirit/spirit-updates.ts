@@ -44,14 +44,14 @@ export async function sendSilenceNotices({ db, clock }: Pick<App, 'db' | 'clock'
   })
 }
 
-/** Freezes the spirit of two people while they cannot raise it, and unfreezes it afterwards. */
+/** Freezes the spirit (a pet) of two friends while they cannot raise it, such as after a block. Unfreezes it afterwards. */
 export async function updateFreeze(tx: Tx, accountId: string, other: string): Promise<void> {
   const config = spirits.content()
   const pair = await findPair(tx, accountId, other, config, tx.now)
   if (pair) await freezeOrUnfreeze(tx, pair, config)
 }
 
-/** Like `updateFreeze`, for all spirits of an account. */
+/** Like `updateFreeze`, for the spirits (pets) that the account raises with all of its friends. */
 export async function updateFreezes(tx: Tx, accountId: string): Promise<void> {
   const config = spirits.content()
   for (const pair of await pairsOf(tx, accountId, config, tx.now)) await freezeOrUnfreeze(tx, pair, config)

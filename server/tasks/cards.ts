@@ -15,7 +15,7 @@ import { cardTitle, isDoneByCard, taskFile } from './tasks.ts'
 
 type Card = ReturnType<typeof taskFile.content>['cards'][number]
 
-/** Returns the task cards for sale. A free card is missing once the account has used one. */
+/** Returns the task cards for sale, which complete tasks automatically. Each account can get a free card only once. */
 export async function cardsFor(db: Reader, accountId: string): Promise<Card[]> {
   const free = await db
     .selectFrom('orders')
@@ -27,7 +27,7 @@ export async function cardsFor(db: Reader, accountId: string): Promise<Card[]> {
   return taskFile.content().cards.filter(({ cents }) => cents > 0 || !free)
 }
 
-/** Describes what a card does on a day on which its owner does nothing. */
+/** Describes what a task card earns on a day on which its owner does nothing. */
 export function describeDay(user: UserRow, now: number, language: Language): TaskCardStatus['daily'] {
   const { tasks } = taskFile.content()
   const { rewards } = completeByCard(noProgress, tasks)

@@ -10,7 +10,7 @@ export interface Progress {
   day: number
   /** By task id: what the task was done with, such as the ids of the posts that were commented on. */
   done: Readonly<Record<string, readonly string[]>>
-  /** Pevo earned with tasks on that day. */
+  /** Pevo (the app's currency) earned with tasks on that day. */
   coins: number
   /** The day of the last check-in. `run`: number of days in a row with a check-in. */
   checkedIn: number

@@ -75,7 +75,7 @@ export async function updateProgress(tx: Tx, accountId: string, act = nothing): 
     .values({ accountId, ...row })
     .onConflict(known => known.column('accountId').doUpdateSet(row))
     .execute()
-  // Comes after storing: experience can raise the level, and that event leads to this function again.
+  // Pays after the progress is stored: experience can raise the level, and that event calls this function again.
   for (const reward of unpaidRewards) await pay(tx, { accountId, ...reward })
   const rewards: Reward[] = []
   for (const reward of done.rewards) rewards.push({ ...reward, amount: (await pay(tx, { accountId, ...reward })).amount })
@@ -90,7 +90,7 @@ export const checkIn = (tx: Tx, accountId: string): Promise<ProgressChange> =>
     hasCheckedIn(known, tx.now) ? refuse(['今天已经签过', 'You have checked in today']) : countAction(known, tasks, 'checkIn'),
   )
 
-/** Called for everything that could earn a reward. Most of it does not, and then nothing is stored. */
+/** Called after each action that could earn a reward. Most actions earn none, and then nothing is stored. */
 export async function rewardIfDue(tx: Tx, accountId: string, act = nothing): Promise<void> {
   const { unpaidRewards, done } = await calculateProgress(tx, accountId, tx.now, act)
   if (unpaidRewards.length + done.rewards.length > 0) await updateProgress(tx, accountId, act)

@@ -28,7 +28,7 @@ const file = {
     { id: 'trial', cents: 0, days: 90, ...card },
   ],
 }
-/** Pevo that a card earns each day: 5 for the check-in, and 2 for each of two comments. */
+/** Pevo (the app's currency) that a task card earns each day: 5 for the check-in, and 2 for each of two comments. */
 const aDay = 9
 
 let server: TestServer
@@ -58,7 +58,7 @@ const cardOf = (postId: string) => ({ messageType: MessageType.custom, attachmen
 const buy = (anna: TestAccount, tierCode: string, price: number) =>
   anna.post('/api/welfare/auto-task-card/buy-coin', { tierCode, price, paymentMethod: 'coin' })
 
-/** Each row: what a person does, and how many Pevo they earn with it. */
+/** Each row: what a person does, and how much of the app's currency they earn with it. */
 test.each<[string, (anna: TestAccount, ben: TestAccount) => Promise<unknown>, number]>([
   [
     'a post is worth something once a day, also when it is deleted and published again',

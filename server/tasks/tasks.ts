@@ -6,7 +6,7 @@ import { BilingualText, OperatorFile } from '#server/core/operator-file.ts'
 
 const Id = z.string().regex(/^[\w-]{1,64}$/)
 
-/** All other tasks can be done again each day. */
+/** Whether people can do the task only once. All other tasks start again each day. */
 export const isDoneOnce = ({ kind }: { kind: TaskKind }): boolean => kind === 'profile' || kind === 'realName'
 
 const Task = z
@@ -14,7 +14,7 @@ const Task = z
     id: Id,
     kind: z.enum(taskKinds),
     line: z.enum(['COIN', 'EXP']),
-    /** Pevo or experience, each time the task is done. */
+    /** Amount of Pevo (the app's currency) or experience, each time the task is done. */
     reward: z.int().positive(),
     /** Maximum number of times a day. */
     times: z.int().min(1).max(10).default(1),

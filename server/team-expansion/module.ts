@@ -59,7 +59,7 @@ export const teamExpansion: Module = {
   },
 }
 
-/** Returns false if the team was dismissed or banned, or has grown as large meanwhile. The payment is then refunded. */
+/** Returns false if the team was dismissed or banned, or has an equal or higher limit by now. The payment is then refunded. */
 async function raiseMemberLimit(tx: Tx, { accountId, item }: OrderRow): Promise<boolean> {
   const [teamId = '', memberCap] = item.split(' ')
   const memberLimit = Number(memberCap)

@@ -46,7 +46,7 @@ export function refuseIfFull(team: TeamRow, members: number, more: number): void
   if (members + more > team.memberLimit) refuse(['群组人数达到上限', 'Team member limited.'], ImCode.teamFull)
 }
 
-/** Also writes a notice into the chat, which says how the members have joined. `by` is its sender. */
+/** Adds members, and writes a notice into the chat that says how they have joined. `by` is the sender of the notice. */
 export async function addMembers(
   tx: Tx,
   team: TeamRow,
@@ -69,7 +69,7 @@ export async function addMembers(
   await writeNotice(tx, team.id, notice.by, { type: notice.type, targetIds: notice.targetIds })
 }
 
-/** Write the notice about it first: removed members get no more messages. */
+/** Removes members. Write the notice about it first, because removed members get no more messages. */
 export async function removeMembers(tx: Tx, teamId: string, accountIds: readonly string[], wasKicked: boolean): Promise<void> {
   const gone = await tx.deleteFrom('teamMembers').where('teamId', '=', teamId).where('accountId', 'in', accountIds).returningAll().execute()
   await deleteConversations(tx, teamChat(teamId).key, accountIds)

@@ -11,7 +11,7 @@ interface Kind {
   /** Counts UTF-16 units instead of visible characters. An emoji takes two or more. */
   countsUtf16?: boolean
   mayBeEmpty?: boolean
-  /** Names must not look official, either. */
+  /** For names, which must not look official, either. */
   isName?: boolean
 }
 

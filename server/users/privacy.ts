@@ -83,7 +83,7 @@ export async function privacyOf(db: Reader, accountId: string): Promise<PrivacyC
 export async function changePrivacy(tx: Tx, accountId: string, wanted: Partial<PrivacyChoices>): Promise<void> {
   const before = await privacyOf(tx, accountId)
   const after = { ...before, ...wanted }
-  // Only VIPs can change this. It is ignored instead of refused, because apps may send all choices at once.
+  // Only VIPs can change `filterAd`. From others, a change is ignored and not refused, because apps may send all choices at once.
   if (!(await hasVip(tx, accountId, tx.now))) after.filterAd = before.filterAd
   const choices = JSON.stringify(after)
   await tx

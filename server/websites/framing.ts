@@ -5,7 +5,7 @@ import ipaddr from 'ipaddr.js'
 const timeout = 1500
 const mostRedirects = 3
 
-/** Checks whether other websites may show this one in a frame. False if it does not respond. */
+/** Checks whether the app may show a website in a frame. Returns false if the website does not respond. */
 export async function allowsFraming(host: string): Promise<boolean> {
   const signal = AbortSignal.timeout(timeout)
   try {

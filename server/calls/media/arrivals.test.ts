@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { Arrivals } from './arrivals.ts'
 
-/** Decodes a report: its number, the number of its first packet, and which packets have arrived. */
+/** Decodes a report about received packets: its number, the number of its first packet, and which packets have arrived. */
 function read(report: Buffer | undefined) {
   if (!report) return undefined
   const came = Array.from({ length: report.readUInt16BE(14) }, (_, index) => {

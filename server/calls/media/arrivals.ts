@@ -1,6 +1,6 @@
 import { ahead, arrivalReport } from './packets.ts'
 
-/** Packets. A report lists every missing packet, so after a longer gap the next report starts behind it. */
+/** Packets. After a longer gap, the next report starts behind the gap, because reports list every missing packet. */
 const longestGap = 400
 
 /** Records when the packets of a browser arrive. The browser numbers them across all tracks of its connection. */

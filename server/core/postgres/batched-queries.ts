@@ -31,7 +31,7 @@ export class BatchedQueries {
     this.scheduleSend()
   }
 
-  /** Sends the queries on the next tick. By then, each write that has got its last result has made its next query. */
+  /** Sends the queries on the next tick. By then, each write that has just got a result has added its next query. */
   private scheduleSend(): void {
     if (this.isScheduled) return
     this.isScheduled = true

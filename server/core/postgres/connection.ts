@@ -23,7 +23,7 @@ const settings = ['plan_cache_mode=force_generic_plan', 'jit=off', 'enable_seqsc
 
 /**
  * Adds these settings to the end of the URL, where they override the operator's own. The servers find open transactions by
- * this `application_name`, and would skip the events of a transaction with another one.
+ * `application_name`. They would skip the events of a transaction with another name.
  */
 function withSettings(url: string, idleTimeout: number): string {
   const [, own = ''] = /[?&]options=([^&]*)/.exec(url) ?? []
