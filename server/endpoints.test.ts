@@ -174,7 +174,7 @@ const openCalls = [
 
 const nobody = { account: { token: '' } } as Visitor
 
-test('only these calls work without a session', async () => {
+test('only the listed calls work without a session', async () => {
   const calls = endpoints.filter(({ name }) => name.includes('/'))
   const codes = await Promise.all(calls.map(async endpoint => (await callEndpoint(nobody, endpoint, String, {})).code))
   expect(calls.flatMap(({ name }, index) => (codes[index] === ReplyCode.signInFirst ? [] : name))).toEqual(openCalls)

@@ -67,7 +67,7 @@ test('accepting an appeal for a stolen account signs out the thief and removes t
   expect(await signIn('New123')).toMatchObject({ code: 0 })
 })
 
-test('a wrong code and a second appeal are refused before the photos; a refused person gets the reason by SMS', async () => {
+test('the server refuses a wrong SMS code or a second appeal before the photos; a person whose appeal is rejected gets the reason by SMS', async () => {
   await server.account({ phone })
   const { verifyCode } = await requestCode()
   const check = (code: string) => post('appeal/check-code', { phone, verifyCode: code })
@@ -83,7 +83,7 @@ test('a wrong code and a second appeal are refused before the photos; a refused 
   expect((await appeal('other')).answer).toEqual({ code: 0 })
 })
 
-test('the operator moves an account to another phone number, unless somebody has it', async () => {
+test('the operator moves an account to another phone number, unless another account has that number', async () => {
   const [anna, ben] = [await server.account({ phone, passwordHash: await hashSecret('Abc123') }), await server.account({ phone: '13911113333' })]
   expect(await server.admin(`change-phone ${anna.id} 13911113333`)).toMatchObject({ exitCode: 1 })
   await server.admin(`change-phone ${anna.id} 13911114444`)

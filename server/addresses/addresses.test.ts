@@ -22,7 +22,7 @@ const addAddress = async (anna: TestAccount, change: Partial<NewAddress> = {}) =
 }
 const addressesOf = async (anna: TestAccount) => (await anna.get<Address[]>('/api/mall/addresses')).data ?? []
 
-test('at most one address is the default, also when two phones say so at once, and it comes first', async () => {
+test('an account has at most one default address, even if two phones choose one at once, and it comes first', async () => {
   const anna = await server.account()
   await Promise.all([addAddress(anna, { isDefault: true }), addAddress(anna, { isDefault: true })])
   const { id } = await addAddress(anna, { detailAddress: ' 公司 ' })
@@ -31,7 +31,7 @@ test('at most one address is the default, also when two phones say so at once, a
   expect((await addressesOf(anna))[0]).toEqual({ ...home, id, detailAddress: '公司', isDefault: true })
 })
 
-test('nobody reads, changes, deletes or orders to the address of somebody else', async () => {
+test('an account cannot read, change, delete or order to the address of another one', async () => {
   const [anna, mallory] = [await server.account(), await server.account()]
   const { id } = await addAddress(anna, { isDefault: true })
   const place = `/api/mall/addresses/${id}`
@@ -41,7 +41,7 @@ test('nobody reads, changes, deletes or orders to the address of somebody else',
   await expect(findReceiver(server.app.db.read, mallory.id, Number(id))).rejects.toThrow('does not exist')
 })
 
-test('an incomplete address is refused, and so is one more than the limit', async () => {
+test('the server refuses an incomplete address, and more addresses than the limit', async () => {
   const anna = await server.account()
   const refused: [Partial<NewAddress>, string][] = [
     [{ receiverName: ' ' }, '请填写收件人姓名'],

@@ -115,7 +115,7 @@ test('when buyer and operator act at the same moment, an order is either shipped
   }
 })
 
-test('a refused buyer reads why and can request again, until a week after delivery; others cannot read the request', async () => {
+test('a buyer whose refund is rejected sees the reason and can request it again, until a week after delivery; other accounts cannot read the request', async () => {
   const [[anna, bought], mallory] = [await createBuyer(1), await server.account()]
   await operator(`ship ${bought} SF1234 顺丰`)
   await anna.post(`/api/mall/orders/${bought}/confirm`)

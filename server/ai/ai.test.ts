@@ -145,9 +145,9 @@ test.skipIf(!inject('postgresUrl'))('devices on all servers receive the updates 
 
 test.each([
   ['the model fails', ({ end }: ModelRequest) => end(500)],
-  ['the model gives up', ({ write }: ModelRequest) => write('data: {"error":"x"}\n\n')],
-  ['the model says nothing', ({ end }: ModelRequest) => end()],
-  ['the model writes what people may not write', ({ say }: ModelRequest) => say('去赌球吧')],
+  ['the model reports an error', ({ write }: ModelRequest) => write('data: {"error":"x"}\n\n')],
+  ['the model sends no text', ({ end }: ModelRequest) => end()],
+  ['the model writes banned words', ({ say }: ModelRequest) => say('去赌球吧')],
 ])('an AI answer ends when %s', async (_, way) => {
   answer = way
   const { device, say } = await startConversation(await server.account())
@@ -201,7 +201,7 @@ test('an AI user refuses pictures, blocks and friend requests, and one without c
   expect(await anna.post('/api/friend/add', { targetAccount: 'ai-tovi', source: 'card' })).toMatchObject({ message: '对方不允许添加好友' })
 })
 
-test('the operator changes who the AI users are, and everybody sees it', async () => {
+test('when the operator changes an AI user, connected devices get the change', async () => {
   const place = join(server.dataDir, 'ai-users.json')
   const lin = { account: 'ai-lin', name: 'Lin', instructions: 'Be brief.', aiChat: true, welcomeText: ['你好', 'Hello'] }
   const write = (...users: object[]) => writeFileSync(place, JSON.stringify(users))

@@ -17,7 +17,7 @@ async function isOffered({ address }: TestServer): Promise<unknown> {
   return data.features.voiceToText
 }
 
-test('a VIP gets the text of a recording; others, and a failed recognition, get a reason', async () => {
+test('a VIP gets the text of a recording; without VIP, or if the recognition fails, the response gives the reason', async () => {
   const asked: ModelRequest[] = []
   const { service, stop } = await startModel(question => {
     asked.push(question)
@@ -52,7 +52,7 @@ test('an account can send 30 recordings a minute, enough for the captions of a c
   expect(await speakTo(server, anna)).toMatchObject({ message: '操作太频繁，请稍后再试' })
 })
 
-test('a recording whose connection is lost while it waits holds up no others', async () => {
+test('recordings that wait when their connection is lost do not delay later ones', async () => {
   const asked: ModelRequest[] = []
   const { service, stop } = await startModel(question => void asked.push(question))
   onTestFinished(stop)
@@ -74,7 +74,7 @@ test('a recording whose connection is lost while it waits holds up no others', a
   expect(await next).toMatchObject({ code: 0 })
 })
 
-test('without a speech service, the feature is hidden and says so', async () => {
+test('without a speech service, the app does not offer speech recognition, and requests are refused with the reason', async () => {
   const server = await startTestServer()
   onTestFinished(() => server.close())
   expect(await isOffered(server)).toBe(false)

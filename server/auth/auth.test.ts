@@ -38,7 +38,7 @@ async function signIn(deviceId: string, secret = password) {
 
 const account = (token = '') => server.call('GET', '/api/user/account', undefined, token)
 
-test('who registers can sign in by password and by code, each code once', async () => {
+test('a registered person can sign in by password and by SMS code, with each code once', async () => {
   await register()
   const { data } = await signIn('a')
   expect(data).toMatchObject({ phone, nickname: 'Tovrel友2222', hasPendingCancellation: false })
@@ -50,14 +50,14 @@ test('who registers can sign in by password and by code, each code once', async 
   expect(both.map(reply => reply.code).sort()).toEqual([ReplyCode.ok, ReplyCode.refused])
 })
 
-test('repeating a registration after a lost response signs in; with another password, the number is taken', async () => {
+test('a registration that is repeated after a lost response signs the person in, but is refused with another password', async () => {
   const form = { phone, verifyCode: await codeFor('register'), password, nickname: '林小满' }
   const [first, again] = [await post<SignInAnswer>('register', form), await post<SignInAnswer>('register', form)]
   expect(again).toMatchObject({ code: 0, data: { userId: first.data?.userId, nickname: '林小满' } })
   expect(await post('register', { ...form, password: 'Other123' })).toMatchObject({ message: '该手机号已注册，请直接登录' })
 })
 
-test('SMS codes are limited: by number, by wrong tries, and to five minutes', async () => {
+test('an SMS code expires after five minutes or five wrong tries, and a phone number gets a limited number of codes a day', async () => {
   await register()
   const good = await codeFor('login')
   expect(await post('sms/send', { phone, type: 'login' })).toMatchObject({ code: ReplyCode.refused })
@@ -152,7 +152,7 @@ test('after too many wrong passwords, an account is locked for ten minutes, or u
   expect(await signIn('a', 'New456')).toMatchObject({ code: 0 })
 })
 
-test('wrong passwords from strangers lock out neither known devices nor, at first, other addresses; the time reveals no accounts', async () => {
+test('wrong passwords from strangers lock out neither known devices nor, at first, other addresses; the response time reveals no accounts', async () => {
   await register()
   const from = async (address: string, secret: string, { cookie = '', account = phone } = {}) => {
     const payload = { account, password: secret, deviceId: 'a' }
@@ -222,14 +222,14 @@ test('a phone and a computer are signed in side by side', async () => {
   expect(await account(computer)).toMatchObject({ code: 0 })
 })
 
-test('after a sign-out neither token opens anything', async () => {
+test('after a sign-out, the server refuses both tokens of the session', async () => {
   const anna = await server.account()
   await (await anna.connect()).ask('logout')
   expect(await account(anna.token)).toMatchObject({ code: ReplyCode.sessionEnded })
   await expect(anna.connect()).rejects.toThrow('401')
 })
 
-test('a new password ends the other sessions, which are told why, and not the one that set it', async () => {
+test('a password change signs out all other devices, which get the reason', async () => {
   await register()
   const own = (await signIn('a')).data?.token
   const connectOther = async (secret: string) => {

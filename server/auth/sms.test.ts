@@ -20,7 +20,7 @@ const failed = { code: ReplyCode.refused, message: '短信没有发出去，请�
 
 test.each([
   ['accepts the message', 200, { code: 0 }, { message: '验证码已发送，请一分钟后再试' }],
-  ['refuses it', 500, failed, failed],
+  ['refuses the message', 500, failed, failed],
   ['does not respond', undefined, failed, failed],
 ])('when the SMS gateway %s, the person gets the right reply', async (_, status, reply, next) => {
   const asked: unknown[] = []

@@ -94,7 +94,7 @@ test.each<[string, () => Promise<Scene>, (scene: Scene) => Promise<unknown>, (ke
   ['the caller hangs up', talk, s => s.annas.ask('callHangup', from(s.annas, s.callId)), ['annas', 'bens'], [15, 15], 1, 65],
   ['the called person hangs up', talk, s => s.bens.ask('callHangup', from(s.bens, s.callId)), ['annas', 'bens'], [16, 16], 1, 65],
   ['the called person loses the network', talk, s => disconnectForGood(s.bens), ['annas'], [19], 1, 65],
-  ["the called person's phone falls silent", talk, s => fallSilent(s.bens, s.annas), ['annas'], [19], 1, 55],
+  ["the called person's phone stops sending data", talk, s => fallSilent(s.bens, s.annas), ['annas'], [19], 1, 55],
 ])(
   'when %s, both sides are notified, the chat gets one record, and the call is over',
   async (_, begin, end, devices, reasons, status, talked = 0) => {
@@ -123,7 +123,7 @@ test.each<[string, () => Promise<Scene>, (scene: Scene) => Promise<unknown>, (ke
   },
 )
 
-test('while the device of one person cannot be reached, the other one is told', async () => {
+test('while one person has no connection, the other one is notified of that', async () => {
   const { ben, annas, bens, callId } = await talk()
   const isBenLost = async () => {
     await server.advance(1000)
@@ -136,7 +136,7 @@ test('while the device of one person cannot be reached, the other one is told', 
   await expect.poll(isBenLost).toBeUndefined()
 })
 
-test('when another phone signs somebody out, the call ends at once for the other person', async () => {
+test('when a person in a call is signed out by another phone, the call ends at once for the other person', async () => {
   const { ben, annas, callId } = await talk()
   await server.app.db.write(tx => endSessions(tx, ben.id, () => true, 'otherDevice'))
   expect(await annas.next('onCallEnd')).toEqual({ callId, reason: CallEnd.beHangUp })
@@ -179,7 +179,7 @@ test('two people who call each other at the same moment are connected', async ()
   }
 })
 
-test('only VIPs can call, and only people who accept calls from them', async () => {
+test('only VIPs can call, and only one person who has not blocked them', async () => {
   const [anna, ben, poor] = [await server.account(vip()), await server.account(), await server.account()]
   const [annas, bens] = [await anna.connect(), await ben.connect()]
   const code = async (device: TestDevice, accountIds: string[]) => (await device.request('callInvite', { ...invitation(device), accountIds })).code

@@ -34,7 +34,7 @@ const ticketOf = async (anna: TestAccount, { id }: OrderRow) => {
 }
 const status = async (anna: TestAccount, { id }: OrderRow) => (await anna.get<{ status: number }>(`/api/coin/order/${id}`)).data?.status
 
-test('an order is paid with Pevo and delivered at once, or nothing is charged', async () => {
+test('an order that is paid with Pevo is delivered at once, or nothing is charged', async () => {
   const anna = await server.account()
   await expect(order(anna, 'coin')).rejects.toThrow('not have enough')
   await server.admin(`pevo ${anna.id} 150 欢迎`)
@@ -51,7 +51,7 @@ test('an order is paid with Pevo and delivered at once, or nothing is charged', 
   expect(await coinsOf(anna)).toBe(110)
 })
 
-test('an order is charged once, to its buyer; a late payment is delivered or refunded', async () => {
+test('only the buyer can pay an order, and only once; after a late payment, the goods are delivered or the money is refunded', async () => {
   const [anna, ben] = [await server.account(), await server.account()]
   const placed = await order(anna, 'wechat')
   const ticket = await ticketOf(anna, placed)

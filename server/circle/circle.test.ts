@@ -72,31 +72,31 @@ const nowhere = Object.fromEntries(Object.keys(everywhere).map(way => [way, fals
 const byItself = { ...everywhere, square: false, topic: false }
 
 const rules: { title: string; visibility?: Visibility; arrange?: (author: TestAccount, reader: TestAccount) => unknown; ways: object }[] = [
-  { title: 'for everybody', ways: everywhere },
-  { title: 'on the own page only', visibility: 'HOMEPAGE', ways: byItself },
-  { title: 'for friends, to a stranger', visibility: 'FRIENDS', ways: nowhere },
-  { title: 'for friends, to one', visibility: 'FRIENDS', arrange: friends, ways: byItself },
-  { title: 'for nobody else', visibility: 'SECRET', arrange: friends, ways: nowhere },
+  { title: 'everybody finds a public post', ways: everywhere },
+  { title: 'a profile post is in no public feed', visibility: 'HOMEPAGE', ways: byItself },
+  { title: 'strangers find no post for friends', visibility: 'FRIENDS', ways: nowhere },
+  { title: 'friends find a post for friends', visibility: 'FRIENDS', arrange: friends, ways: byItself },
+  { title: 'friends find no secret post', visibility: 'SECRET', arrange: friends, ways: nowhere },
   {
-    title: 'by who has blocked the reader',
+    title: 'blocked people find no post',
     arrange: (author, reader) => author.post('/api/friend/block', { friendAccountId: reader.id }),
     ways: nowhere,
   },
   {
-    title: 'by who was blocked by the reader',
+    title: 'posts of blocked people are hidden',
     arrange: (author, reader) => reader.post('/api/friend/block', { friendAccountId: author.id }),
     ways: nowhere,
   },
-  { title: 'by who was banned', arrange: author => server.admin(`ban ${author.id} 3 spam 广告`), ways: nowhere },
+  { title: 'posts of banned people are hidden', arrange: author => server.admin(`ban ${author.id} 3 spam 广告`), ways: nowhere },
 ]
-test.each(rules)('a post $title is found where it should be, and nowhere else', async ({ visibility = 'SQUARE', arrange, ways }) => {
+test.each(rules)('$title', async ({ visibility = 'SQUARE', arrange, ways }) => {
   const [author, reader] = [await server.account(), await server.account()]
   const post = await publish(author, { visibility, topicId: 'photo' })
   await arrange?.(author, reader)
   expect(await waysTo(post, reader)).toEqual(ways)
 })
 
-test('a rejected post is left to its author, who reads why', async () => {
+test('only its author can still see a rejected post, with the reason', async () => {
   const [author, reader] = [await server.account(), await server.account()]
   const post = await publish(author, { topicId: 'photo' })
   await server.admin(`reject-post ${post.id} 含有广告`)
@@ -109,7 +109,7 @@ test('a rejected post is left to its author, who reads why', async () => {
   expect(await waysTo(post, reader)).toEqual(everywhere)
 })
 
-test('a topic counts its public posts, and rejected ones no longer', async () => {
+test('a topic counts its public posts, without rejected ones', async () => {
   const author = await server.account()
   const { id } = await publish(author, { topicId: 'sports' })
   const counts = async () => {
@@ -133,7 +133,7 @@ test('a topic counts its public posts, and rejected ones no longer', async () =>
   ])
 })
 
-test('likes of the same moment all count, and a repeated one counts once', async () => {
+test('likes of several people at the same moment all count, and a repeated like counts once', async () => {
   const author = await server.account()
   const { id } = await publish(author)
   const readers = await Promise.all(Array.from({ length: 5 }, () => server.account()))
@@ -209,7 +209,7 @@ test('with many friends who rarely post, the feed contains all their visible pos
   expect(read).toEqual(said)
 })
 
-test('a deleted post is gone at once, and what belonged to it soon after', async () => {
+test('a deleted post disappears at once, and its likes, comments and notices are deleted soon after', async () => {
   const [anna, ben] = [await server.account(), await server.account()]
   const post = await publish(anna, { topicId: 'photo' })
   expect(await waysTo(post, ben)).toEqual(everywhere)
@@ -297,7 +297,7 @@ test('replies belong to threads, notify the people concerned, and are deleted wi
   expect(await get(anna, 'notifications/unread-count')).toEqual({ unreadCount: 0 })
 })
 
-test('comments are hidden, and not counted, between people who block each other, below posts of an author who has blocked the commenter, and of banned people', async () => {
+test('comments are hidden, and not counted, if their author is banned, has blocked the reader, or is blocked by the reader or the author of the post', async () => {
   const [anna, ben, carl] = [await server.account(), await server.account(), await server.account()]
   const [{ id: annas }, { id: carls }] = [await publish(anna), await publish(carl)]
   const say = async (account: TestAccount, postId: string, content: string, replyToCommentId?: string) =>
@@ -342,7 +342,7 @@ test('a reply still names the author of a deleted comment', async () => {
   expect(list[0]?.replies).toMatchObject([{ replyToCommentId: answered, replyTo: { accountId: ben.id } }])
 })
 
-test('invalid posts and comments are refused with a sentence for the person', async () => {
+test('invalid posts and comments are refused with a message in the language of the person', async () => {
   const [anna, ben, carl] = [await server.account(), await server.account(), await server.account()]
   const teamId = await server.team(ben)
   await friends(ben, carl)
@@ -362,7 +362,7 @@ test('invalid posts and comments are refused with a sentence for the person', as
   expect((await get<ListPage<CirclePost>>(anna, 'mine/posts')).list).toEqual([])
 })
 
-test('who closes their account leaves no posts and no comments', async () => {
+test('when an account is deleted, so are its posts and comments', async () => {
   const [anna, ben] = [await server.account(), await server.account()]
   const { id: bens } = await publish(ben)
   const { id: annas } = await publish(anna, { topicId: 'help' })

@@ -36,7 +36,7 @@ test('a post that is sent repeatedly is published once, even when the daily limi
   expect((await author.get<ListPage<CirclePost>>('/api/circle/mine/posts?size=50')).data?.list).toHaveLength(20)
 })
 
-test('deleted posts count towards the daily limit, and as the first post', async () => {
+test('deleted posts count towards the daily limit, and a post after them is not the first one of the account', async () => {
   const author = await server.account()
   for (let count = 0; count < 20; count++) {
     const { data } = await publish(author)
@@ -48,7 +48,7 @@ test('deleted posts count towards the daily limit, and as the first post', async
   expect(await publish(author)).toMatchObject({ code: 0, data: { firstPublish: false } })
 })
 
-test('a card shows a post until it is deleted or rejected, and can then not be forwarded', async () => {
+test('a message shows a shared post until the post is deleted or rejected, and cannot be forwarded after that', async () => {
   const [author, reader] = [await server.account(), await server.account()]
   const device = await reader.connect()
   const { data: post } = await publish(author)

@@ -41,7 +41,7 @@ test('a favourite is stored once, and appears on all devices of the account', as
   expect(await list({ limit: 9, collectionType: text })).toMatchObject([1, ['c'], {}])
 })
 
-test('an account can have 1000 favourites, and a page with long ones is shorter', async () => {
+test('an account can have 1000 favourites, and a page contains fewer of them if they are long', async () => {
   const anna = await server.account()
   const device = await anna.connect()
   const long = 'x'.repeat(imLimits.collectionBytes)

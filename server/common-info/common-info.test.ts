@@ -11,7 +11,7 @@ beforeAll(async () => {
 afterAll(() => server.close())
 
 test.each(Object.entries(agreementTitles))(
-  'the agreement %s can be read without signing in, in both languages, and runs nothing',
+  'people can read the agreement %s without signing in, in both languages, and it runs no scripts',
   async (kind, titles) => {
     for (const [index, language] of ['zh', 'en'].entries()) {
       const url = `/api/common/agreement/${kind}`
@@ -23,7 +23,7 @@ test.each(Object.entries(agreementTitles))(
   },
 )
 
-test('the configuration opens uploads and gives no keys away', async () => {
+test('the configuration for the app allows uploads, and contains no secrets', async () => {
   const { data } = await server.call('GET', '/api/common/config')
   expect(data).toMatchObject({ oss: { platform: 'eos', enabled: true, directUploadEnabled: false } })
   expect(JSON.stringify(data)).not.toMatch(/accessKey|secret|token/i)
@@ -32,9 +32,9 @@ test('the configuration opens uploads and gives no keys away', async () => {
 test.each([
   ['older', 9, 'APK', false],
   ['too old', 4, 'APK', true],
-  ['newest', 10, 'NONE', false],
+  ['the newest', 10, 'NONE', false],
   ['newer than the server', 11, 'NONE', false],
-])('update of a build that is %s', (_, code, updateMode, forceUpdate) => {
+])('the server knows whether a build that is %s needs an update', (_, code, updateMode, forceUpdate) => {
   const release = { ...info.release, oldestUsableCode: 5 }
   expect(updateFor(code, 'zh', { name: '2', code: 10 }, { ...info, release })).toMatchObject({
     updateMode,

@@ -53,11 +53,11 @@ test('a picture can be uploaded with a signed address or a form, and is served u
 })
 
 test.each([
-  ['a page that calls itself a picture', 'avatar', '<html><script>alert(1)</script></html>', 422],
-  ['a sound in the circle', 'circle', Buffer.from([0x49, 0x44, 0x33, 4, 0, 0, 0, 0, 0, 0]), 422],
+  ['an HTML page as a picture', 'avatar', '<html><script>alert(1)</script></html>', 422],
+  ['an audio file for a post', 'circle', Buffer.from([0x49, 0x44, 0x33, 4, 0, 0, 0, 0, 0, 0]), 422],
   ['an empty file', 'message', '', 422],
-  ['more than the scene takes', 'feedback', new Uint8Array(20 * 1024 * 1024 + 1), 422],
-] as const)('refuses %s', async (_, scene, content, status) => {
+  ['a file above the size limit', 'feedback', new Uint8Array(20 * 1024 * 1024 + 1), 422],
+] as const)('an upload of %s is refused', async (_, scene, content, status) => {
   const file = await put(scene, content as BodyInit)
   expect(file.status).toBe(status)
   expect((await open(file.url)).status).toBe(404)
@@ -78,7 +78,7 @@ test('an upload address works for one file and ten minutes; repeating the same c
   expect(await write(fresh)).toBe(403)
 })
 
-test('an upload that breaks off leaves nothing', async () => {
+test('an interrupted upload leaves no file', async () => {
   const { data } = await credential('message')
   const broken = new ReadableStream({
     start: stream => stream.enqueue(new Uint8Array(70_000)),
@@ -112,7 +112,7 @@ test('a form that is too long is refused before its end', async () => {
 test.each([
   ['in its file', '--x\r\ncontent-disposition: form-data; name="file"; filename="a.jpg"\r\n\r\nabc'],
   ['before its file', '--x\r\ncontent-dis'],
-])('a form that breaks off %s is refused and leaves nothing', async (_, body) => {
+])('a form that breaks off %s is refused and leaves no file', async (_, body) => {
   const headers = { 'content-type': 'multipart/form-data; boundary=x', authorization: `Bearer ${ann.token}` }
   const stored = () => readdirSync(join(server.dataDir, 'files'), { recursive: true }).length
   const before = stored()
@@ -161,7 +161,7 @@ test.each([
   ['bytes=-3', 206, 'hij', 'bytes 7-9/10'],
   ['bytes=4-99', 206, 'efghij', 'bytes 4-9/10'],
   ['bytes=10-', 416, '', 'bytes */10'],
-])('range %s', async (range, status, text, told) => {
+])('a request for the range %s gets the right part of the file', async (range, status, text, told) => {
   const { url } = await put('message', 'abcdefghij')
   const response = await open(url, { headers: { range } })
   expect([response.status, await response.text(), response.headers.get('content-range')]).toEqual([status, text, told])
@@ -172,7 +172,7 @@ test.each([
   ['180y180', 240, 240],
   ['9999x9999', 900, 600],
   ['72y180', 96, 240],
-])('thumbnail %s', async (asked, width, height) => {
+])('a request for a thumbnail of %s gets one of %i × %i pixels', async (asked, width, height) => {
   const { url } = await put('message', photo)
   const response = await open(`${url}?thumbnail=${asked}&imageView&tostatic=0`)
   expect(await sharp(Buffer.from(await response.arrayBuffer())).metadata()).toMatchObject({ format: 'webp', width, height })
@@ -216,7 +216,7 @@ test('a picture that would need too much memory is refused, but can be sent as a
 test.each([
   ['larger than the memory', () => pictureOf(9000, 6000)],
   ['damaged', async () => photo.subarray(0, 100)],
-  ['drawn in too many passes', () => pictureWithScans(400)],
+  ['a JPEG with too many scans', () => pictureWithScans(400)],
 ])('a stored picture that is %s has no thumbnail, and the server tries only once', async (_, content) => {
   const { url } = await put('message', photo)
   const place = join(server.dataDir, url)

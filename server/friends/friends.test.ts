@@ -20,7 +20,7 @@ const add = (from: TestAccount, to: TestAccount, more = {}) =>
 const accept = (me: TestAccount, other: TestAccount) => me.post('/api/friend/accept', { friendAccountId: other.id })
 const friendsOf = async (account: TestAccount) => (await (await account.connect()).ask('getFriendList')).map(friend => friend.accountId)
 
-test('a request reaches the other side, and its acceptance makes both friends at once', async () => {
+test('a friend request reaches its receiver, and both are friends as soon as it is accepted', async () => {
   const [anna, bert] = await two()
   const [annasPhone, bertsPhone] = [await anna.connect(), await bert.connect()]
 
@@ -115,7 +115,7 @@ test('two people who send each other a request become friends', async () => {
   expect(await friendsOf(anna)).toEqual([bert.id])
 })
 
-test('a request that is accepted and refused at the same moment ends the same for both', async () => {
+test('a friend request that is accepted and refused at the same moment has the same result for both people', async () => {
   const [anna, bert] = await two()
   await add(anna, bert)
   const [annasPhone, bertsPhone] = [await anna.connect(), await bert.connect()]

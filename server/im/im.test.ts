@@ -357,7 +357,7 @@ test('a conversation shows only the beginning of a long last message, so its eve
   expect(await bens.ask('getMessagePage', { ...chatWith(ben, anna), direction: 'older', limit: 1 })).toMatchObject([{ text: long.text, attachment }])
 })
 
-test('read receipts reach the sender of a message, and never go back', async () => {
+test('read receipts reach the sender of a message, and a late one does not mark newer messages as unread', async () => {
   const { anna, ben, annas, bens } = await createTwoPeople()
   const [older, newer] = [await annas.ask('sendMessage', textTo(ben)), await annas.ask('sendMessage', textTo(ben))]
   for (const message of [newer, older]) await bens.ask('sendP2PMessageReceipt', { message })

@@ -36,7 +36,7 @@ describe('experience', () => {
     expect(await levelOf(anna)).toBe(2)
   })
 
-  test('comes faster to VIPs and owners of bought numbers, and once for one thing', async () => {
+  test('grows faster for VIPs and owners of special numbers, and only once for the same action', async () => {
     const anna = await server.account()
     const earned = [await earn(anna, 10, 'a')]
     await server.admin(`vip ${anna.id} 30`)
@@ -51,7 +51,7 @@ describe('experience', () => {
     ])
   })
 
-  test('experience changes with the level that the operator sets', async () => {
+  test('changes with the level that the operator sets', async () => {
     const anna = await server.account()
     for (const [level, experience] of [
       [12, 6600],
@@ -67,7 +67,7 @@ describe('experience', () => {
   })
 })
 
-test('each 30 days as a VIP bring a VIP level, also with a break', async () => {
+test('each 30 days as a VIP bring a VIP level, even with a break in between', async () => {
   const anna = await server.account()
   const status = async () => (await anna.get<VipLevelStatus>('/api/level/vip/status')).data
   expect(await status()).toEqual({ vipLevel: 0, vipExp: 0 })

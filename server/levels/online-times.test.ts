@@ -43,7 +43,7 @@ test('the time online counts once for several devices, starts anew each day in C
   await later.close()
 })
 
-test.runIf(inject('postgresUrl'))('is the same on every server, wherever the devices are connected', async () => {
+test.runIf(inject('postgresUrl'))('the time online is the same on every server, wherever the devices are connected', async () => {
   const sharedDir = newDataDir()
   const one = await startTestServer(sharedDir)
   const two = await startTestServer(newDataDir(), sharedDir)

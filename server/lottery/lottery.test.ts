@@ -57,7 +57,7 @@ test('prizes are drawn by weight, and a pool that gives more than it costs is re
   ])
 })
 
-test('the first draw of a day in China is free, and three are for VIPs; others cost what the person has seen', async () => {
+test('one draw a day is free, and three for VIPs; further draws cost the price that the app has shown', async () => {
   letEveryDrawWin('none')
   const anna = await rich(15)
   const free = async () => (await anna.get<LotteryHome>('/api/lottery/home')).data?.freeRemain
@@ -89,7 +89,7 @@ test('a winner gets Pevo and VIP days immediately, and others see the win under 
   expect(['', '禾', '阿禾', '阿👍🏽'].map(maskName)).toEqual(['*', '禾*', '阿*', '阿*'])
 })
 
-test('many draws at the same instant are paid one by one, until the Pevo are gone', async () => {
+test('many draws at the same moment are charged one by one, until the balance is used up', async () => {
   letEveryDrawWin('none')
   const anna = await rich(10)
   await draw(anna, 0)

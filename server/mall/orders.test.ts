@@ -31,7 +31,7 @@ const rich = async (coins = 1000) => {
   return anna
 }
 
-test('the last piece is sold once, however many people tap at the same moment; the others keep their Pevo', async () => {
+test('the last piece is sold once, however many people order it at the same moment; the others pay nothing', async () => {
   const last = sku(1)
   const crowd = await Promise.all(Array.from({ length: 100 }, () => rich()))
   const answers = await Promise.allSettled(crowd.map((one, place) => order(one, last, place % 2 ? 'coin' : 'wechat')))
@@ -119,7 +119,7 @@ test("a shipped order completes after a week, and its address is removed with th
   expect((await findOwn(server.app.db.read, anna.id, Number(bought.item))).receiver).toBe('{}')
 })
 
-test('nobody reaches the orders of somebody else, or sends goods to their address', async () => {
+test('an account cannot open the orders of another one, or send goods to its address', async () => {
   const [anna, mallory] = [await rich(), await rich(100_000)]
   const { item } = await order(anna, sku(9), 'wechat')
   const path = `/api/mall/orders/${item}`

@@ -67,7 +67,7 @@ test('a buyer confirms which number is replaced; a late payment that would repla
   expect(await refunds.where('accountId', '=', anna.id).execute()).toEqual([{ amount: price }])
 })
 
-test('every number for sale is in the list once, and all of its tier', async () => {
+test('the list contains every number for sale once, and can be limited to one tier', async () => {
   const anna = await server.account()
   const found: string[] = []
   for (let place: string | undefined = ''; place !== undefined; ) {
@@ -89,7 +89,7 @@ test.each([
   ['210000001', undefined],
   ['100000', undefined],
   ['0888', undefined],
-])('%s offers as many numbers: %s', (written, count) => {
+])('the pattern %s puts this many numbers up for sale: %s', (written, count) => {
   const offers = Offers.safeParse([{ rule: ['一', 'One'], grade: 1, cents: 100, numbers: [written] }])
   expect(offers.data?.size).toBe(count)
 })

@@ -38,7 +38,7 @@ test.each([
   ['000000200102290034', 'a day that the year did not have'],
   ['000000203001010041', 'somebody who is not born yet'],
   ['00000019960418', 'too few digits'],
-])('%s is refused: %s', async idCard => {
+])('the ID number %s is refused: %s', async idCard => {
   expect(await prove(await server.account(), idCard)).toMatchObject({ message: expect.stringContaining('身份证号有误') })
 })
 
@@ -54,7 +54,7 @@ test('an ID number verifies one account, until the operator revokes that', async
   expect(await stateOf(anna)).toMatchObject({ status: 'approved' })
 })
 
-test('an account whose name the operator had entered reads why it was rejected, too', async () => {
+test('an account also sees the reason for a rejection if the operator had entered its name', async () => {
   const anna = await server.account()
   await server.admin(`real-name ${anna.id} 李安娜`)
   expect(await stateOf(anna)).toEqual({ status: 'approved', realName: '李**' })

@@ -43,7 +43,7 @@ async function noticeTo(account: TestAccount): Promise<unknown> {
   return message?.attachment
 }
 
-test('an accepted report removes the post and silences its author, and the service tells everybody concerned', async () => {
+test('an accepted report hides the post and keeps its author from publishing, and both reporter and author are notified', async () => {
   const { author, postId } = await somePost()
   const [anna, ben] = [await server.account(), await server.account()]
   const { data } = await report(anna, postId)

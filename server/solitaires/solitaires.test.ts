@@ -12,7 +12,7 @@ const start = (by: TestAccount, teamId: string) =>
   by.post<Solitaire>('/api/solitaire/create', { teamId, title: ' 周末聚餐 ', allowCustomContent: false })
 const join = (by: TestAccount, id = '') => by.post<Solitaire>(`/api/solitaire/${id}/join`)
 
-test('when a member joins, the list in the chat is updated for everybody', async () => {
+test('when a member signs up, the list in the chat is updated for everybody', async () => {
   const [anna, ben] = [await server.account({ name: '安娜' }), await server.account({ name: '小本' })]
   const teamId = await server.team(anna, { members: [ben] })
   const bens = await ben.connect()
@@ -31,7 +31,7 @@ test('when a member joins, the list in the chat is updated for everybody', async
   expect((await join(ben, started?.id)).data).toEqual(joined)
 })
 
-test('members who join at the same moment get different positions', async () => {
+test('members who sign up at the same moment get different positions', async () => {
   const anna = await server.account()
   const members = await Promise.all(Array.from({ length: 30 }, () => server.account()))
   const teamId = await server.team(anna, { members })
@@ -42,7 +42,7 @@ test('members who join at the same moment get different positions', async () => 
   expect(new Set(data?.entries.map(({ accId }) => accId)).size).toBe(31)
 })
 
-test('only members join, only those who may write start a list, and a banned team has none', async () => {
+test('only members can sign up, a muted member cannot start a list, and nobody can sign up in a banned team', async () => {
   const [anna, ben, stranger] = [await server.account(), await server.account(), await server.account()]
   const teamId = await server.team(anna, { members: [ben], chatBannedMode: 1 })
   const { data: started } = await start(anna, teamId)

@@ -72,7 +72,7 @@ test('a day counts when both friends have written, and each sees that the other 
   expect(await pairOf(anna, ben)).toMatchObject({ chatDays: 1, todayMySpoke: false, todayPeerSpoke: false })
 })
 
-test('two friends adopt a spirit, raise it, lose it in silence and win it back', async () => {
+test('two friends adopt and raise a spirit, which leaves when they stop writing, and returns when they write again', async () => {
   const [anna, ben] = await friends()
   await talkFor(4, anna, ben)
   expect((await adopt(anna, ben)).code).not.toBe(0)

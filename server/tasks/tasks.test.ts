@@ -61,16 +61,16 @@ const buy = (anna: TestAccount, tierCode: string, price: number) =>
 /** Each row: what a person does, and how much of the app's currency they earn with it. */
 test.each<[string, (anna: TestAccount, ben: TestAccount) => Promise<unknown>, number]>([
   [
-    'a post is worth something once a day, also when it is deleted and published again',
+    'a post is rewarded once a day, even if it is deleted and published again',
     async anna => {
       await anna.delete(`/api/circle/posts/${await publish(anna)}`)
       await publish(anna)
     },
     10,
   ],
-  ['a post that nobody else sees is worth nothing', anna => publish(anna, 'SECRET'), 0],
+  ['a post that only its author sees is not rewarded', anna => publish(anna, 'SECRET'), 0],
   [
-    'comments are worth something on two posts of others, and once on each',
+    'comments are rewarded on two posts of other people, and once on each',
     async (anna, ben) => {
       const [first, second, third, own] = [await publish(ben), await publish(ben), await publish(ben), await publish(anna, 'SECRET')]
       await comment(anna, own)
@@ -82,7 +82,7 @@ test.each<[string, (anna: TestAccount, ben: TestAccount) => Promise<unknown>, nu
     4,
   ],
   [
-    'a post is shared when somebody else gets it, whatever the app says',
+    'sharing a post is rewarded when another person receives it, and not when the app only claims so',
     async (anna, ben) => {
       const [post, device] = [await publish(ben), await anna.connect()]
       await anna.post('/api/circle/share', { postId: post, channel: 'im' })
@@ -94,7 +94,7 @@ test.each<[string, (anna: TestAccount, ben: TestAccount) => Promise<unknown>, nu
     3,
   ],
   [
-    'a name is checked once',
+    'verifying a name is rewarded once, even after a rejection',
     async anna => {
       const prove = () => anna.post('/api/user/realname/submit', { realName: '李安娜', idCard: '000000199604180016' })
       await prove()
@@ -105,7 +105,7 @@ test.each<[string, (anna: TestAccount, ben: TestAccount) => Promise<unknown>, nu
     50,
   ],
   [
-    'who checks in twice at the same moment does it once',
+    'a check-in that is sent twice at the same moment is rewarded once',
     async anna => {
       const answers = await Promise.all([checkIn(anna), checkIn(anna)])
       expect(answers.map(({ code, data, message }) => (code === 0 ? data : message))).toEqual(
@@ -120,7 +120,7 @@ test.each<[string, (anna: TestAccount, ben: TestAccount) => Promise<unknown>, nu
   expect(await coinsOf(anna)).toBe(coins)
 })
 
-test('days begin at midnight in China: check-ins make a run until one is missed', async () => {
+test('days begin at midnight in China, and a missed day ends the series of check-ins', async () => {
   const anna = await server.account()
   await server.advance(untilMidnight() - 1)
   await checkIn(anna)
@@ -197,6 +197,6 @@ test.each([
   ['A card earns more Pevo than it costs', { cards: [{ id: 'm1', cents: 278, days: 30, ...card }] }],
   ['People get Pevo for their check-in: one task says how many', { tasks: file.tasks.slice(1) }],
   ['Two have the same id', { cards: [file.cards[0], file.cards[0]] }],
-])('the operator is told: %s', (problem, change) => {
+])('a mistake in the task file is reported as: %s', (problem, change) => {
   expect(Tasks.safeParse({ ...file, ...change }).error?.issues).toMatchObject([{ message: problem }])
 })

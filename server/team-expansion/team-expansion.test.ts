@@ -23,7 +23,7 @@ async function pay(by: TestAccount, { data }: { data?: PlacedOrder }) {
   return (await by.post<{ status: number }>('/api/pay/cashier', { ticket: request?.orderString, outcome: 'paid' })).data?.status
 }
 
-test('the first payment raises the member limit; later ones that bring nothing are refunded', async () => {
+test('the first payment raises the member limit; later payments without effect are refunded', async () => {
   const [anna, ben] = [await server.account(), await server.account()]
   const teamId = await server.team(anna, { members: [ben] })
   const lost = await server.team(anna, { members: [ben] })

@@ -16,7 +16,7 @@ test.each([
   [{ nickname: '官方客服' }, '昵称包含敏感词，请修改', 'Please change your name: some words are not allowed'],
   [{ signature: ' ' }, undefined, undefined],
   [{ gender: 3 }, '参数错误: gender', 'Parameter error: gender'],
-])('%j: %s', async (change, chinese, english) => {
+])('a profile change to %j gets the error message: %s', async (change, chinese, english) => {
   const [anna, ben] = [await server.account(), await server.account()]
   ben.language = 'en'
   const answers = [await anna.put('/api/user/profile', change), await ben.put('/api/user/profile', change)]

@@ -23,7 +23,7 @@ test.each([
   ['系统\u2800消息', undefined, '系统消息'],
   ['代开\u2060发票', '代开发票', '代开发票'],
   ['ＴＯＶ\u200aＲＥＬ', undefined, 'tovrel'],
-])('banned in %j: %j, as a name: %j', (text, inText, inName) => {
+])('the filter finds in the text %j: %j, and in the same name: %j', (text, inText, inName) => {
   expect([findBannedWord(text), findBannedNameWord(text)]).toEqual([inText, inName])
 })
 
@@ -48,7 +48,7 @@ test.each<[string, Partial<OutgoingMessage>]>([
   ['the name of a file', { messageType: MessageType.file, attachment: { url, name: '赌球.pdf', ext: 'pdf', size: 1 } }],
   ['a title and its text', { messageType: MessageType.custom, attachment: { type: 102, data: { title: '周末赌', body: '球' } } }],
   ['a card', { messageType: MessageType.custom, attachment: { type: 'any', data: { rows: [{ words: '赌球' }] } } }],
-])('words are also found in %s', async (_, message) => {
+])('banned words are also found in %s', async (_, message) => {
   const [anna, ben] = [await server.account(), await server.account()]
   expect(await (await anna.connect()).request('sendMessage', textTo(ben, message))).toMatchObject({ code: ImCode.contentFilter })
 })

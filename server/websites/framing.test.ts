@@ -9,14 +9,24 @@ afterEach(() => vi.unstubAllGlobals())
 type Answer = [status: number, headers?: Record<string, string>]
 
 test.each<[string, string, Record<string, Answer>, boolean]>([
-  ['a site that says nothing about it', 'news.cn', { 'https://news.cn/': [200] }, true],
-  ['one that allows all', 'a.cn', { 'https://a.cn/': [200, { 'content-security-policy': "default-src 'self'; frame-ancestors *" }] }, true],
-  ['one that allows itself', 'a.cn', { 'https://a.cn/': [200, { 'content-security-policy': "frame-ancestors 'self'" }] }, false],
-  ['one that allows nobody', 'a.cn', { 'https://a.cn/': [200, { 'X-Frame-Options': 'DENY' }] }, false],
-  ['one that has moved', 'a.cn', { 'https://a.cn/': [301, { location: 'https://www.a.cn/' }], 'https://www.a.cn/': [200] }, true],
-  ['one that answers no questions', 'a.cn', { 'https://a.cn/': [403] }, false],
-  ['one that is away', 'a.cn', {}, false],
-])('%s', async (_, host, web, isAllowed) => {
+  ['a website without rules for frames', 'news.cn', { 'https://news.cn/': [200] }, true],
+  [
+    'a website that allows all frames',
+    'a.cn',
+    { 'https://a.cn/': [200, { 'content-security-policy': "default-src 'self'; frame-ancestors *" }] },
+    true,
+  ],
+  ['a website that allows only its own frames', 'a.cn', { 'https://a.cn/': [200, { 'content-security-policy': "frame-ancestors 'self'" }] }, false],
+  ['a website that forbids frames', 'a.cn', { 'https://a.cn/': [200, { 'X-Frame-Options': 'DENY' }] }, false],
+  [
+    'a website that redirects to another address',
+    'a.cn',
+    { 'https://a.cn/': [301, { location: 'https://www.a.cn/' }], 'https://www.a.cn/': [200] },
+    true,
+  ],
+  ['a website that refuses the request', 'a.cn', { 'https://a.cn/': [403] }, false],
+  ['a website that does not respond', 'a.cn', {}, false],
+])('the app knows whether it may show %s in a frame', async (_, host, web, isAllowed) => {
   vi.stubGlobal('fetch', async (url: URL) => {
     const [status, headers] = web[url.href] ?? expect.fail('no such site')
     return new Response(null, { status, headers })

@@ -55,7 +55,7 @@ test.each<[string, number[][], (number | boolean)[][]]>([
     ],
   ],
   [
-    'the same after a gap of more than 32768 packets',
+    'after a gap of more than 32768 packets, the next report also starts behind it',
     [[7], [40_000], [40_001]],
     [
       [7, true],
@@ -64,7 +64,7 @@ test.each<[string, number[][], (number | boolean)[][]]>([
     ],
   ],
   [
-    'a slightly shorter gap is reported',
+    'the packets of a slightly shorter gap are reported as missing',
     [[7], [8 + 399]],
     [
       [7, true],

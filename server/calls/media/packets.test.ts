@@ -4,7 +4,7 @@ import { ahead, arrivalReport, bandwidthEstimateIn, beginsKeyframe, extensionAt,
 /** Builds a media packet. Its header extension has the id 3 and two bytes. */
 const packet = (...payload: number[]) => Buffer.from([0x90, 96, 0, 1, 0, 0, 0, 0, 0, 0, 0, 7, 0xbe, 0xde, 0, 1, 0x31, 0xab, 0xcd, 0, ...payload])
 
-test('packet numbers are compared across 65535', () => {
+test('packet numbers are compared correctly when they start again after 65535', () => {
   expect([ahead(5, 3), ahead(3, 5), ahead(2, 65_534), ahead(65_534, 2)]).toEqual([2, -2, 4, -4])
 })
 
