@@ -42,8 +42,9 @@ export interface AfterSale extends Omit<AfterSaleRequest, 'orderId'> {
   afterSaleNo: string
   status: AfterSaleStatus
   item: MallOrderItem
-  /** The refund in cents, or in Pevo (the app's coin) if the order was paid with it. The other amount is 0. */
+  /** 0 if the order was paid with Pevo, the app's coin. */
   refundCents: number
+  /** In Pevo. 0 if the order was paid with money. */
   refundCoins: number
   createTime: string
   rejectReason?: string

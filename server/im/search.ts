@@ -53,7 +53,7 @@ async function* findRanges(db: Reader, account: string, chat: Chat, search: Mess
   }
 }
 
-/** Returns the time from which the account can see messages: since it joined the team, and has last cleared the chat. */
+/** Returns the time from which the account can see messages: when it joined the team or cleared the chat, whichever is later. */
 async function findVisibleSince(db: Reader, account: string, { key, target }: Chat): Promise<number> {
   const row = await db
     .selectFrom('conversations')

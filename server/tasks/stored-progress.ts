@@ -96,7 +96,7 @@ export async function rewardIfDue(tx: Tx, accountId: string, act = nothing): Pro
   if (unpaidRewards.length + done.rewards.length > 0) await updateProgress(tx, accountId, act)
 }
 
-/** Pays rewards that are due, so that people see them without waiting for the job. */
+/** Returns the account's progress, after paying all rewards that are due. */
 export async function progressOf({ db, clock }: App, accountId: string): Promise<Progress> {
   const { unpaidRewards, done } = await calculateProgress(db.read, accountId, clock.now())
   return unpaidRewards.length > 0 ? (await db.write(tx => updateProgress(tx, accountId))).progress : done.progress

@@ -68,7 +68,7 @@ function showTeam(team: TeamRow & { memberCount: number | null }, isMember: bool
   }
 }
 
-/** Keys of the team's extension that only the server sets. Values from the app are ignored. */
+/** Keys in a team's `serverExtension` that the app cannot change: its values are ignored. */
 export const serviceKeys = ['status', 'yxAllowAt', 'lastOpt', 'im_ui_kit_group']
 const bannedStatus = 3
 

@@ -7,7 +7,10 @@ import { ask, type BackendResult } from '#net/backend.ts'
 import { stored } from '#platform/storage.ts'
 
 class SpeechRecognition {
-  /** The server's answer at the last start of the app. A button that appeared later could catch a tap meant for something else. */
+  /**
+   * Whether the server recognises speech. Begins with the stored answer, because a button that appeared later could catch a tap
+   * meant for something else.
+   */
   isThere = stored.flag('voice_to_text')
   #isAsked = false
 

@@ -5,7 +5,7 @@ import type { ChatSession } from '#im/chat-cache/chat-session.ts'
 import type { Im } from '#im/sdk/types.ts'
 
 const hideAfter = 6000
-/** Milliseconds. The app repeats the signal while a person types, or the other side stops showing it. */
+/** Milliseconds between two signals while a person types. Without a new one, the other side stops showing it after `hideAfter`. */
 const repeatAfter = 3000
 
 /** Sends and receives the signal that a person is typing. Teams do not have it. */

@@ -103,7 +103,7 @@ const isUploading = ({ sendingState, attachmentUploadState }: Message) =>
  */
 const isBeingSent = (message: Message) => message.sendingState === SendingState.sending && !isUploading(message)
 
-/** Keeps the order of sending: if the service gives a message a later time, uploads that began after it get that time, too. */
+/** Keeps files that are still uploading behind the message at `index`, to which the service may have given a later time. */
 function keepFilesAfter(messages: readonly Message[], index: number): Message[] {
   const earliest = messages[index]?.createTime ?? 0
   return messages.map((message, place) =>

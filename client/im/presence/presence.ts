@@ -58,7 +58,7 @@ export class Presence {
   async watch(accountIds: readonly string[]): Promise<void> {
     const added = accountIds.filter(id => !this.#watched.has(id))
     for (const id of added) this.#watched.add(id)
-    // Without a connection, `onDataSync` will subscribe to all of them.
+    // If there is no connection, `onDataSync` subscribes to all of them after the reconnect.
     if (this.#service.status === 'logined') await this.subscribe(added)
   }
 

@@ -78,8 +78,8 @@ export interface Im {
   login(accountId: string, imToken: string): Promise<ImResult>
   logout(): Promise<ImResult>
   /**
-   * Sends a request to the service. Without a connection, a read waits for one as long as it would for a reply, and a change
-   * waits for a second. Without any network, both fail almost at once. `failureText` returns the error message.
+   * Sends a request to the service. While there is no connection, a change fails after a second, and a read after the usual time
+   * for a reply. Without any network, both fail almost at once. `failureText` returns the error message.
    */
   call<Op extends ImOperation>(op: Op, ...args: ImArgs<Op> extends undefined ? [] : [ImArgs<Op>]): Promise<ImResult<ImData<Op>>>
   /** Returns a function that removes the listener. */

@@ -44,7 +44,7 @@ export class OrderedEventSender implements EventSender {
    * database may assign them again.
    */
   sentUpTo = -1
-  /** Everything up to this number was read. Between `sentUpTo` and this, all numbers belong to rolled-back transactions. */
+  /** All events up to this number were read. `sentUpTo` is lower if the last numbers belong to no event, as after a rollback. */
   private readUpTo = -1
   /** No open transaction can still commit this number or a lower one. */
   private safeUpTo = -1
