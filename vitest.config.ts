@@ -12,7 +12,8 @@ export default defineConfig({
     hookTimeout: 300_000,
     expect: { poll: { timeout: 60_000 } },
     silent: 'passed-only',
-    // Loading all modules again for each file would take longer than most tests. The setup file does it where necessary.
+    // Keeps loaded modules, because loading them again for each file would take longer than most tests. The setup file loads them
+    // again where necessary.
     isolate: false,
     setupFiles: ['client/test-setup.ts'],
     projects: [

@@ -6,8 +6,8 @@ export interface Start {
 }
 
 /**
- * Sends chat messages while another process simulates a crowd, and measures how long the replies take. Answers each message
- * from that process with the longest wait since the previous one, in milliseconds.
+ * Sends chat messages while another process simulates a crowd. Whenever that process asks, reports how long the slowest reply has
+ * taken since the last report, in milliseconds.
  */
 process.once('message', async ({ port, accounts }: Start) => {
   const people = (await connectPairs(accounts, [{ port }])).flat()
@@ -25,7 +25,7 @@ process.once('message', async ({ port, accounts }: Start) => {
       from.send(to.id)
     })
     longest = Math.max(longest, performance.now() - began)
-    // Reports the longest wait only now, because the one that has just ended may be the longest.
+    // Reports only after this reply, because it may be the slowest one.
     if (isAsked) {
       process.send?.(longest)
       longest = 0

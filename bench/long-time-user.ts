@@ -67,7 +67,7 @@ export async function fillDatabase(server: Server): Promise<LongTimeUser> {
 const teamIds = 2_000_000_000
 const idOfTeam = (number: Expression): Expression => sql`cast(${sql.lit(teamIds)} + ${number} as text)`
 const membersPerTeam = imLimits.newTeamMembers - 1
-/** Assigns a friend to each place in the teams, in turn. */
+/** Returns the account id of the team member with this number. The friends take turns. */
 const idOfMember = (number: Expression): Expression => personId(sql`1 + ${number} % ${sql.lit(friends)}`)
 
 async function addTeams(tx: Tx, account: string): Promise<void> {
@@ -125,7 +125,7 @@ async function addConversations(tx: Tx, account: string): Promise<void> {
     where "accountId" = ${me} and type = 2`.execute(tx)
 }
 
-/** Adds a virtual pet, called spirit, to each chat with a friend. The account raises as many of them as it may. */
+/** Lets the account raise as many virtual pets (spirits) as it may, each together with one friend. */
 async function addSpirits(tx: Tx, account: string): Promise<void> {
   const config = spirits.content()
   const today = dayStart(tx.now, config)

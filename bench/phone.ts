@@ -48,7 +48,7 @@ async function signIn(context: BrowserContext, owner: Owner): Promise<BrowserCon
   return context
 }
 
-/** `processor`: how many times slower than this machine. */
+/** Slows down the page. `processor`: 6 makes it six times slower. */
 async function throttleProcessor(page: Page, processor: number) {
   const session = await page.context().newCDPSession(page)
   await session.send('Emulation.setCPUThrottlingRate', { rate: processor })

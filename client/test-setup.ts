@@ -10,14 +10,14 @@ const put = (name: string, value: unknown) => Object.defineProperty(globalThis, 
 put('navigator', { language: 'zh-CN' })
 
 /**
- * Test files that run one after another share their modules. Modules of the app keep state, so its tests, which run in
- * threads, load them again for each file. Tests of the server only do this if they mock modules.
+ * Test files that run one after another share their modules. Tests of the app run in threads, and load them again for each file,
+ * because these modules keep state. Tests of the server only do so if they mock modules.
  */
 const mocks = readFileSync(expect.getState().testPath ?? '', 'utf8').includes('vi.mock(')
 if (mocks || !isMainThread) vi.resetModules()
 if (!isMainThread) {
   put('indexedDB', new IDBFactory())
-  // In browsers, this connects the tabs of the app. Here, it would connect the threads.
+  // Browsers connect the tabs of the app through this channel. In the tests, it would connect the threads.
   put('BroadcastChannel', undefined)
 }
 

@@ -24,7 +24,7 @@ export interface AiUserExtension {
 export interface AiBot {
   accid: string
   ownerid: string
-  /** The first question of the conversation, or "" before that. */
+  /** The first question of the conversation, or "" before there is one. */
   name: string
   createTime: number
 }

@@ -10,7 +10,7 @@ export const CallEnd = {
   disconnected: 10,
   callerCancel: 11,
   calleeReject: 13,
-  /** The caller has hung up. `beHangUp`: the called person has. */
+  /** The caller has hung up. `beHangUp`: the called person has hung up. */
   hangUp: 15,
   beHangUp: 16,
   otherRejected: 17,

@@ -12,7 +12,7 @@ export interface CircleComment {
   replyToCommentId?: string
   replyTo?: User
   createTime: string
-  /** First replies to a comment on the post, plus the one requested by `focus`. Empty for replies. */
+  /** The first replies to this comment, plus the one requested by `focus`. Empty if this comment is a reply itself. */
   replies: CircleComment[]
   /** Cursor for the next page of replies, if there is one. */
   nextReplies?: string
@@ -40,8 +40,8 @@ export interface CircleNotice {
 declare module '#common/backend.ts' {
   interface BackendCalls {
     /**
-     * Oldest first. `total` includes replies. `focus`: id of a comment to include. If it is not on the page, its thread comes
-     * first.
+     * Oldest first. `total` includes replies. `focus`: id of a comment that must be included. If its thread is not on this page,
+     * the thread is added at the top.
      */
     'GET /api/circle/posts/:postId/comments'(query: PageQuery & { focus?: string }): ListPage<CircleComment> & { total: number }
     'GET /api/circle/comments/:commentId/replies'(query: PageQuery): ListPage<CircleComment>

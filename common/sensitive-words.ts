@@ -74,7 +74,10 @@ export function compileLexicon(rules: readonly SensitiveRule[]): Lexicon {
   return { texts, patterns, ignored }
 }
 
-/** JavaScript's own regular expressions can take hours for a single text. These take linear time, but support no backreferences. */
+/**
+ * Compiles the word for RE2, which searches in linear time but supports no backreferences. JavaScript's own regular expressions
+ * can take hours for a single text.
+ */
 function compilePattern(word: string): RE2JS | undefined {
   try {
     return RE2JS.compile(word)

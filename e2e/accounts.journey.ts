@@ -10,7 +10,7 @@ test('a new person reads what they agree to, registers, and stays signed in unti
   await anna.agree()
   await anna.screen.getByLabel('密码', { exact: true }).fill('forgotten')
   await anna.register()
-  // The sign-in page has the new password already.
+  // The sign-in page has filled in the new password already.
   await anna.screen.getByRole('button', { name: '马上登录' }).click()
   await expect(anna.tab('聊天')).toBeVisible()
   // Screen readers continue where the focus is.

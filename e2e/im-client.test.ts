@@ -346,7 +346,7 @@ test("after a long absence, two tabs show a team's new name, whichever of them r
 
   slow.connection.pause()
   void slow.list.load()
-  // The service handles requests in order. So when this change arrives, it has already read the list.
+  // The service handles requests in order. Once this change arrives, it has also read the list that was requested before.
   void slow.client.call('stickTopConversation', { conversationId, stickTop: true })
   await expect.poll(shown).toMatchObject([{ stickTop: true }, {}])
   await bens.ask('updateTeamInfo', { teamId, name: 'second' })

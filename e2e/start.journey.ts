@@ -40,7 +40,7 @@ test('a server with wrong settings does not start, and names the problem in one 
     expectRefusal({ SMS_URL: 'sms.example.com' }, /^SMS_URL is no address such as https:/),
     expectRefusal({ DATABASE_URL: 'mysql://localhost/tovrel' }, /^DATABASE_URL does not begin with postgres:/),
   ])
-  // The server with the occupied port has already created a database here. Without its secret, no start may create another one.
+  // The start with the occupied port has created a database in this folder. Without its secret, all further starts must fail.
   rmSync(join(own, 'secret'))
   for (let tries = 0; tries < 2; tries++) await expectRefusal({ DATA_DIR: own }, /own\/secret is missing, and this database needs it/)
 })

@@ -30,7 +30,10 @@ export class Tovrel {
   home = process.cwd()
   private readonly proxy: Server = createServer(socket => this.plugIn(socket))
 
-  /** For several servers with a shared PostgreSQL. They also share files in the data folder of `first`. */
+  /**
+   * `databaseUrl`: a PostgreSQL that several servers can share. `first`: the first of these servers. Its data folder has the
+   * files of all.
+   */
   constructor(
     readonly databaseUrl?: string,
     private readonly first?: Tovrel,

@@ -10,6 +10,6 @@ if (process.env.DATABASE_URL) {
   const server = spawn(process.execPath, [...optionsOfSeveral, 'dist/server/main.js'], { stdio: 'inherit' })
   server.once('exit', code => process.exit(code ?? 1))
   process.on('SIGTERM', () => server.kill())
-  // The terminal sends SIGINT to both processes. This one waits for the server to end.
+  // Ignores SIGINT. The terminal also sends it to the server, and this process waits until the server has ended.
   process.on('SIGINT', () => {})
 } else await import('../dist/server/main.js')

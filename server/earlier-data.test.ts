@@ -75,7 +75,7 @@ describe('the data of an earlier version', () => {
 
   beforeAll(async () => {
     const dataDir = unpackEarlierData()
-    // The earlier version did not support PostgreSQL.
+    // The earlier version did not support PostgreSQL, so its data has to be moved there.
     if (onPostgres) await moveToPostgres({ port: 0, dataDir, databaseUrl: await databaseFor(dataDir) })
     server = await startTestServer(dataDir)
     anna = (await signIn('200000001', '13800000001')).account

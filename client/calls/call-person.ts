@@ -58,7 +58,7 @@ export class CallPerson {
 function play(track: MediaStreamTrack): HTMLAudioElement {
   const sound = new Audio()
   sound.srcObject = new MediaStream([track])
-  // After a reload, the browser plays no sound before the user's first tap.
+  // Waits for the user's first tap if the browser plays no sound before it, as after a reload.
   sound.play().catch(() => document.addEventListener('click', () => void sound.play(), { once: true }))
   return sound
 }

@@ -57,7 +57,7 @@ async function talk(forwarder?: string) {
     peer: { peerId: 'ben', isCaller: true, iceServers: Promise.resolve([]), isLost: () => ben.isLost },
   })
   ways.follow(forwarder)
-  /** Lets the seconds pass, and returns the requests to the service meanwhile. */
+  /** Lets this many seconds pass, and returns the requests that the service has received meanwhile. */
   const askedWithin = async (seconds: number) => {
     await vi.advanceTimersByTimeAsync(seconds * 1000)
     return asked.splice(0)

@@ -12,9 +12,7 @@ interface TransportOptions extends ConnectionOwner {
   readonly peer?: { peerId: string; isCaller: boolean; iceServers: Promise<IceServer[]>; isLost(): boolean }
 }
 
-/**
- * Milliseconds. The relay stays in use for this long after the direct connection works, since the other browser may switch later.
- */
+/** Milliseconds. When the direct connection starts to work, the relay stays in use for this long, since the other browser may switch later. */
 const overlap = 2000
 
 /** Transports the audio and video of a call, through the server's relay until the two browsers have connected directly. */
@@ -39,7 +37,7 @@ export class CallTransport implements Connection {
       ...peer,
       receive: (_, ...received) => {
         this.#fromPeer = received
-        // Replaces the old tracks, which have ended if the other person has reloaded the page.
+        // Plays the new tracks at once, unless the relay is in use. The old ones end when the other person reloads the page.
         if (this.#directSince || !this.#isPeerForwarded) call.receive(peerId, ...received)
       },
       setFlowing: isFlowing => this.followDirect(peerId, isFlowing),
@@ -50,7 +48,7 @@ export class CallTransport implements Connection {
     })
   }
 
-  /** `forwarder` is the relay process that the server offers now. */
+  /** Called with the relay process that the server offers now, if there is one. */
   follow(forwarder: string | undefined): void {
     this.#offeredForwarder = forwarder
     this.updateForwarder()
@@ -105,7 +103,7 @@ export class CallTransport implements Connection {
               this.#isPeerForwarded = voice !== undefined
               if (!this.#directSince) receive(accountId, voice, picture)
             },
-            // Counts only if the other person is connected, too: the relay itself also sends data.
+            // Data from the relay counts only while the other person is connected, because the relay also sends data of its own.
             setFlowing: isFlowing => this.#directSince || setFlowing(isFlowing && (!peer || (this.#isPeerForwarded && !peer.isLost()))),
             send: message => void im.call('callForwarder', { callId, message }),
             giveUp: () => void im.call('callForward', { callId, insteadOf: helper }),

@@ -55,7 +55,7 @@ export class Calls {
     )
     const isWanted = this.findCurrent(callId) !== undefined
     if (call && isWanted) {
-      // If both people call each other at the same moment, one call remains. If that is a voice call, the camera is not needed.
+      // Switches the camera off if this has become a voice call: two people who call each other at the same moment get a single call.
       if (call.callType !== callType) void planned.own.setCamera(false)
       planned.follow(call)
       const { state, end = CallEnd.normal } = planned.me
@@ -133,7 +133,7 @@ export class Calls {
     const known = this.findCurrent(call.callId)
     if (known) {
       known.follow(resumed)
-      // The user may have switched microphone or camera off while the device was offline.
+      // Sends the state of microphone and camera again: the user may have changed it while the device was offline.
       return known.tellMedia()
     }
     const own = mediaFor(call.teamId)
@@ -198,7 +198,7 @@ async function openDevices({ own, callType, teamId }: OngoingCall): Promise<bool
   const isAllowed = (await Promise.all(devices.map(permissionStatus))).every(status => status === 'granted')
   const turnOn = () => Promise.all([own.setMicrophone(true), isVideo && own.setCamera(true)])
   const opened = isAllowed ? turnOn() : withExplanation(isVideo ? 'videoCall' : 'call', turnOn)
-  // Does not wait for the devices if the user has allowed them before: the call can already ring meanwhile.
+  // Does not wait for microphone and camera if the user has allowed them before, so that the other phones ring at once.
   if (isAllowed || teamId) return true
   const [hasVoice] = await opened
   return hasVoice && !own.isRefused

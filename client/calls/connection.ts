@@ -52,7 +52,7 @@ export class ConnectionWatchdog {
     this.setFlowing(arrived > 0 && now - this.#flowedAt < silenceTimeout)
     const isBeingMade = this.#attemptedAt >= this.#flowedAt
     if (!isBeingMade) this.#timeout = connectTimeout
-    // If the browser itself reports a failure, waiting longer would not help.
+    // Uses the shortest timeout if the browser itself reports a failure: waiting longer would not help.
     const hasFailed = peer !== this.#abandoned && peer?.connectionState === 'failed'
     const timeout = hasFailed ? connectTimeout : this.#timeout
     if (isBeingMade ? now - this.#attemptedAt < timeout : now - this.#flowedAt < silenceTimeout) return
@@ -63,7 +63,7 @@ export class ConnectionWatchdog {
   }
 }
 
-/** Counts received bytes, and replies to pings: a person with microphone and camera off sends nothing else. */
+/** Returns the number of received bytes and ping replies. While microphone and camera are off, only ping replies arrive. */
 async function countArrived(peer: RTCPeerConnection | undefined): Promise<number> {
   let arrived = 0
   if (peer) for (const { bytesReceived = 0, responsesReceived = 0 } of (await peer.getStats()).values()) arrived += bytesReceived + responsesReceived

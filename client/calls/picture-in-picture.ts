@@ -8,7 +8,7 @@ let shownVideo: HTMLVideoElement | undefined
 export function enablePictureInPicture(video: HTMLVideoElement): () => void {
   shownVideo = video
   return () => {
-    // Another page of the call may have set its own video already.
+    // Keeps the video of another page of the call, which may have replaced this one meanwhile.
     if (shownVideo === video) shownVideo = undefined
   }
 }

@@ -36,7 +36,7 @@ export function openPostsOf(accountId: string): void {
 export const noticesPage = definePage('circle-notices', () => import(`./notices/notices-page.tsx`))
 
 export interface ComposerPageProps {
-  /** Preselected for the post. */
+  /** The topic that is preselected for the new post. */
   topic?: { id: string; name: string }
 }
 

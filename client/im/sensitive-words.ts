@@ -25,8 +25,8 @@ class SensitiveWords {
   }
 
   /**
-   * Returns the rule for which the service would block the message. Sending does not wait for the words: until they are
-   * loaded, the result is `undefined`.
+   * Returns the rule for which the service would block the message. Sending does not wait for the list of banned words: until
+   * it is loaded, the result is `undefined`.
    */
   findBlockingRule(message: Message): SensitiveRule | undefined {
     if (!this.#words) {

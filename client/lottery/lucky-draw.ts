@@ -17,7 +17,7 @@ const t = texts({
 
 const cells = 8
 const quickRounds = 4
-/** Milliseconds. A light runs around the prizes, at first with this time for each. Then it slows down until it stops at one. */
+/** Milliseconds. The light that runs around the prizes stays this long on each, until it slows down. */
 const quickStep = 220
 const slowSteps = [240, 300, 380, 480, 600, 760, 940, 1160]
 
@@ -34,7 +34,7 @@ export class LuckyDraw {
   isDrawing = false
   /** The response to the last draw was lost. Drawing again returns its result, at no further cost. */
   private isReplyLost = false
-  /** The balance before the draw. The page shows it until the light stops, because the new one would reveal the prize. */
+  /** The balance before the draw. The page shows it until the light stops, because the new balance would reveal the prize. */
   private coinsBefore: number | undefined
   #isClosed = false
 
@@ -53,7 +53,7 @@ export class LuckyDraw {
     return freeRemain > 0 ? 0 : costCoins
   }
 
-  /** A draw whose response was lost is paid already. */
+  /** Always true after a lost response, because that draw is paid already. */
   get isAffordable(): boolean {
     return this.isReplyLost || (balance.coins ?? this.price) >= this.price
   }
@@ -87,7 +87,7 @@ export class LuckyDraw {
   }
 
   private async lightUp(prizeId: string): Promise<void> {
-    // The operator has changed the prizes since the page was opened.
+    // Loads the prizes again if the operator has changed them since the page was opened.
     if (this.placeOf(prizeId) < 0) await this.offer.refresh()
     const place = this.placeOf(prizeId)
     if (place < 0) return

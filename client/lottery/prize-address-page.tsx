@@ -26,7 +26,6 @@ const t = texts({
 
 const savedAddresses = async (): Promise<readonly Address[]> => (await ask('GET /api/mall/addresses')).data ?? []
 
-/** Asks for the delivery address of a prize. */
 export default observer(function PrizeAddressPage({ drawId }: { drawId: string }) {
   const page = usePage()
   const [draft, setDraft] = useState(noReceiver)

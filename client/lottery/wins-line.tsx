@@ -16,7 +16,7 @@ const [shortestPass, longestPass] = [6, 60]
 export const WinsLine = observer(function WinsLine({ wins }: { wins: readonly LotteryWin[] }) {
   const line = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
-    // Measures half of the line: it contains everything twice, so that the animation can start again without a visible jump.
+    // Measures half of the line. The line contains all wins twice, so that the animation can start again without a visible jump.
     if (!line.current) return
     const seconds = line.current.scrollWidth / 2 / speed
     line.current.style.animationDuration = `${Math.min(longestPass, Math.max(shortestPass, seconds))}s`

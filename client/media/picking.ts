@@ -17,7 +17,7 @@ interface Rule {
 
 const fivePictures: Text = ['最多上传 5 张图片', 'You can add at most 5 pictures']
 
-/** What people can choose for each purpose, and the message if it is too much. */
+/** The files that people can choose for each purpose, and the message if they choose too many. */
 const rules = {
   chat: {
     scene: 'message',

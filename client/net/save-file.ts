@@ -38,7 +38,7 @@ async function fetchFile(address: string): Promise<Blob> {
   try {
     const response = await fetch(address)
     const content = await response.blob()
-    // The login page of a hotel's network, for example.
+    // Some networks return a web page instead of the file, such as the login page of a hotel.
     const isWebPage = /^(text\/html|application\/json)/.test(content.type)
     if (response.ok && !isWebPage) return content
     problem = response.ok ? transportMessage(new TypeError()) : statusMessage(response.status)

@@ -45,7 +45,7 @@ export async function uploadFile(file: Blob, options: UploadOptions): Promise<{ 
     return await uploadDirectly(content, extension, options)
   } catch (error) {
     signal?.throwIfAborted()
-    // The next attempt continues with the missing parts.
+    // Retrying now is useless for a refused file. For a file in parts, the person's next attempt sends only the missing ones.
     if (error instanceof FileRefused || goesInParts) throw error
     log(`[OssUpload] 预签名直传出错: ${error instanceof Error ? error.message : error}，改用服务端上传`)
     return uploadViaBackend(content, `file.${extension}`, options).catch(error => {

@@ -5,7 +5,7 @@ export const hasNetwork = (): boolean => navigator.onLine !== false
 const retryDelays = [0, 1000, 3000, 10_000]
 const waiting = new Set<() => void>()
 
-/** Calls `tryAgain` at each of these times after the network has returned. Continues until the returned function is called. */
+/** Calls `tryAgain` several times after each return of the network, until the returned function is called. */
 export function onNetworkBack(tryAgain: () => void): () => void {
   if (waiting.size === 0) window.addEventListener('online', announceNetwork)
   waiting.add(tryAgain)

@@ -51,7 +51,7 @@ export async function subscribeToPush(key: string): Promise<PushSubscriptionKeys
   const { pushManager } = await navigator.serviceWorker.ready
   const subscribe = () => pushManager.subscribe({ userVisibleOnly: true, applicationServerKey: key })
   try {
-    // Subscribing fails if an old subscription belongs to another server.
+    // If subscribing fails, ends the old subscription, which may belong to another server, and tries again.
     const subscription = await subscribe().catch(() => endPush().then(subscribe))
     const { endpoint, keys } = subscription.toJSON()
     return endpoint && keys?.p256dh && keys.auth ? { endpoint, p256dh: keys.p256dh, auth: keys.auth } : undefined

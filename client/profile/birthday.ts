@@ -10,10 +10,10 @@ export const firstYear = 1900
 
 export const dayOf = (date: Date): Day => ({ year: date.getFullYear(), month: date.getMonth() + 1, day: date.getDate() })
 
-/** Years. Near the age of most people, so that the wheels need few turns. */
+/** Years. The date picker starts at this age, which is near that of most people. */
 const usualAge = 25
 
-/** Reads a birthday in the format of a profile, such as "1990-01-31". Returns a usual one if the text is empty or not valid. */
+/** Reads a birthday in the format of a profile, such as "1990-01-31". Returns a default date if the text is empty or not valid. */
 export function readBirthday(text: string, today: Day): Day {
   const [, year, month, day] = /^(\d{4})-(\d\d)-(\d\d)$/.exec(text)?.map(Number) ?? []
   return year && month && day && year >= firstYear ? toValidDay({ year, month, day }, today) : { year: today.year - usualAge, month: 1, day: 1 }

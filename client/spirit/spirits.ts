@@ -31,7 +31,7 @@ class Spirits {
     if (code === 0 && !data) runInAction(() => this.pairs.delete(peerAccount))
   }
 
-  /** Keeps the current state of a virtual pet from the response to any request about it. */
+  /** Waits for the response to a request about a virtual pet, stores the pet's new state, and returns the response. */
   async keepReply(asked: Promise<BackendResult<SpiritPair | undefined>>): Promise<BackendResult<SpiritPair | undefined>> {
     const asker = session.accountId
     const answer = await asked

@@ -17,7 +17,7 @@ interface ButtonProps {
   danger?: boolean
   /** As wide as its container. */
   wide?: boolean
-  /** Makes the button busy from outside, for work that `onTap` does not return. */
+  /** Shows the spinner during work that `onTap` does not wait for. */
   busy?: boolean
   disabled?: boolean
   /** Looks disabled, because the form is not complete. A tap still works, and has to say what is missing. */

@@ -245,7 +245,7 @@ function useFocus(isTop: boolean, isCovered: boolean, isFirst: boolean) {
     const focused = document.activeElement
     const isInside = focused instanceof HTMLElement && frame.current?.contains(focused)
     if (isTop) {
-      // When the app starts, nothing else has the focus. Setting it would cost a second layout of the first page.
+      // Does not set the focus when the app starts, because that would cost a second layout of the first page.
       const isNeeded = !isInside && (isDrawn || !isFirst)
       if (isNeeded) (last.current?.isConnected ? last.current : frame.current)?.focus({ preventScroll: true })
       last.current = null

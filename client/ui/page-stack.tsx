@@ -69,7 +69,7 @@ interface SavedPage {
 interface SavedStack {
   /** The account that has opened the pages, or "" before signing in. */
   owner: string
-  /** Values of the lowest page. */
+  /** Small values that the lowest page has stored. */
   kept?: KeptValues
   /** The pages above the lowest one. */
   pages: SavedPage[]
@@ -230,7 +230,7 @@ export class PageStack {
     for (const { name, props, kept } of pages) {
       const find = () => this.defined.find(page => page.name === name)
       const top = this.open.at(-1)
-      // Some pages are defined only by the code of the page that opens them, or by lazy parts.
+      // Loads code that may define the page: that of the page below it, and lazy parts.
       for (const load of [last?.preload, this.loadParts]) if (!find()) await load?.().catch(() => {})
       last = find()
       if (!last || this.open.at(-1) !== top) break

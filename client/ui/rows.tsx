@@ -94,8 +94,8 @@ interface SwitchRowProps extends Pick<RowProps, 'start' | 'title' | 'detail'> {
   on: boolean
   disabled?: boolean
   /**
-   * If it returns a promise, the switch shows the new value until it settles, and `on` afterwards. This undoes a refused
-   * change.
+   * Called with the new value. If this returns a promise, the switch shows the new value until the promise settles, and `on`
+   * afterwards. So a refused change is undone.
    */
   onChange: (on: boolean) => unknown
 }

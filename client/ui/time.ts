@@ -17,7 +17,7 @@ const currentMinute = createAtom(
   'current minute',
   () => {
     timer = setInterval(tick, minute)
-    // A phone that was asleep may have missed midnight.
+    // Updates the time when the app becomes visible, since a phone that was asleep may have missed midnight.
     document.addEventListener('visibilitychange', tick)
   },
   () => {

@@ -42,7 +42,7 @@ export function showAppToast(message: string): void {
   if (text) toasts.show(text, 'plain', Math.min(4000, 1600 + msToRead))
 }
 
-/** Resolves when no toast is visible. For dialogs, which would otherwise be covered. */
+/** Resolves when no toast is visible. Dialogs wait for this, because a toast would cover them. */
 export const waitUntilToastEnds = (): Promise<void> => when(() => !toasts.shown)
 
 /** Shows a red message, such as after being signed out. If the app is hidden, waits until it is visible. */

@@ -98,7 +98,7 @@ export interface ImOperations {
   addCollection(args: Omit<Collection, 'collectionId' | 'createTime'>): Collection
   /**
    * Newest first. Without a type, returns all favourites. `anchorCollection`: last item of the previous page. `totalCount`:
-   * number of items after it. A long reply ends early (see `imLimits.pageBytes`).
+   * number of items after `anchorCollection`. A long reply ends early (see `imLimits.pageBytes`).
    */
   getCollectionListExByOption(args: { collectionType?: number; anchorCollection?: Pick<Collection, 'collectionId'>; limit: number }): {
     totalCount: number
@@ -231,8 +231,8 @@ export interface LoginAnswer {
 export interface MessagePageQuery {
   conversationId: ConversationId
   /**
-   * Limits the page to messages before or after this time, or around it, including those of exactly this time. Without it, the
-   * page ends with the newest message.
+   * The page has messages up to this time, from this time on, or around it, as `direction` says. Without a time, the page ends
+   * with the newest message.
    */
   anchorTime?: number
   direction: 'older' | 'newer' | 'around'
@@ -311,10 +311,7 @@ export interface ImEvents {
   /** The account's coins or experience points have changed. Not stored: after a reconnect, the app loads the balance again. */
   onBalanceChanged: { asset: Asset; balance: number }
 
-  /**
-   * The account's privacy or notification settings have changed. Pages that display them load them again, and also after a
-   * reconnect.
-   */
+  /** The account's privacy or notification settings have changed. Not stored: after a reconnect, open settings pages load them again. */
   onSettingsChanged: Record<string, never>
 
   onAIUsersChanged: { users: User[] }
@@ -345,7 +342,7 @@ export interface ImReply {
    * Replies and events with a `seq` arrive in order. At its next login, the app sends the last `seq` as `lastSeq`.
    */
   seq?: number
-  /** The data includes all events up to this number, and perhaps later ones. */
+  /** `data` includes all events up to this sequence number, and perhaps later ones. */
   upTo?: number
   data?: unknown
   errorDetails?: string

@@ -115,7 +115,7 @@ export interface SentMessage extends MessageRef {
   aiConfig?: { accountId: string; aiStatus: 0 | 1 | 2; aiStreamStatus: -1 | 0 | 1 | 2 | 3 | 4 | 5 }
 }
 
-/** For messages that are stored as JSON, as in the favourites. */
+/** Version of the JSON format for stored messages, such as favourites. */
 export const messageJsonVersion = 1
 
 /** A message as the app sends it. The service adds the sender, the server id and the time. */

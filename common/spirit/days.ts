@@ -32,7 +32,10 @@ export interface Bond {
   lastTogether: number
   /** Start of the day from which the friends' silence is counted. */
   waitsSince: number
-  /** Since when the two cannot raise a pet, such as the end of their friendship. Until they can again, the pet stays as it is. */
+  /**
+   * Time since which the two people cannot raise a pet, such as the end of their friendship. Until they can again, the pet does
+   * not change.
+   */
   frozenSince: number | null
   /** Experience points of the pet. `null`: there is no pet. */
   exp: number | null
@@ -70,7 +73,8 @@ export function mayAdopt(bond: Bond, rules: SpiritRules, now: number): boolean {
 }
 
 /**
- * Counts a day on which both friends have written. A pet that had left returns without experience, or makes room for another one.
+ * Counts a day on which both friends have written. If their pet had left, it returns without experience, or they may adopt
+ * another one (see `readoptAfterGone`).
  */
 export function countSharedDay(bond: Bond, day: number, rules: SpiritRules): Bond {
   const met = { ...bond, chatDays: bond.chatDays + 1, lastTogether: day }

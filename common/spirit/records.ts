@@ -49,7 +49,7 @@ export interface ChatSpirit {
 /** A friendship and its virtual pet, as one of the two friends sees it. */
 export interface SpiritPair {
   peerAccount: string
-  /** The two cannot raise a pet now, because they are not friends, one has blocked the other, or an account is closed. */
+  /** The two people cannot raise a pet now, because they are not friends, one has blocked the other, or an account is closed. */
   isFrozen: boolean
   mayAdopt: boolean
   /** The pet has left, and returns when both friends write again. */
@@ -72,7 +72,7 @@ declare module '#common/backend.ts' {
   interface BackendCalls {
     'GET /api/spirit/config'(): SpiritConfig
     'GET /api/spirit/templates'(): SpiritTemplate[]
-    /** `undefined` for people who have never raised a pet and cannot do so, and if pets are disabled. */
+    /** `undefined` if the two people cannot raise a pet and have never raised one, or if the server has no pets. */
     'GET /api/spirit/pair'(query: { peerAccount: string }): SpiritPair | undefined
     /** Friends who have a pet together, or may adopt one. */
     'GET /api/spirit/sync'(): SpiritPair[]

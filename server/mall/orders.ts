@@ -263,7 +263,10 @@ async function close(tx: Tx, order: MallOrderRow, reason: Text): Promise<MallOrd
   return updateOrder(tx, order, { status: 'CLOSED', closedAt: tx.now, closeReason: JSON.stringify(reason) })
 }
 
-/** When an unpaid order closes, a shipped one counts as received, or a completed one can no longer be refunded. Otherwise 0. */
+/**
+ * Returns when an unpaid order closes, a shipped one counts as received, or a completed one can no longer be refunded. 0 for all
+ * other orders.
+ */
 function deadlineOf({ status, dueAt, completedAt }: MallOrderRow): number {
   if (status === 'COMPLETED') return completedAt + terms.content().afterSaleDaysAfterComplete * day
   return status === 'PENDING_PAY' || status === 'SHIPPED' ? dueAt : 0

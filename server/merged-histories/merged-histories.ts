@@ -63,7 +63,7 @@ export async function mergeMessages({ app, db, account, args }: OperationCall<'m
   const key = newKey('message', 'txt', app.clock.now())
   await storeFile(app, key, account, content())
   const history: MergedHistory = {
-    // Names the main account of an AI user, because the account for a separate conversation is private.
+    // Names the AI user's main account, because the account for each single conversation is private.
     sessionId: aiUserOf(chat.target),
     sessionName: title,
     url: `/files/${key}`,

@@ -46,7 +46,7 @@ export const presence: Module = {
         for (const accountId of watched) presence.watchers.add(account, accountId)
         if (immediateSync && watched.length > 0) {
           const statuses = await presence.statusesFor(account, watched)
-          // Sent after the reply to this request.
+          // Sends the statuses after the reply to this request.
           setImmediate(() => app.devices.sendLive(account, 'onUserStatusChanged', { statuses }))
         }
         return accountIds.filter(id => !watched.includes(id))

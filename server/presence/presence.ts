@@ -94,7 +94,7 @@ export class Presence {
     // Sends nothing to watchers from whom the account hides: even "still offline" would reveal that it has come or gone.
     if (hidden && (!before || hidesFrom(before, watcher))) return []
     const status = this.statusOf(accountId, hiding, watcher)
-    // The login status comes last, because some apps take every other status for "online".
+    // Sends the online status last, because some apps take the announcement before it for "online".
     return before ? [this.announcement(accountId, hidden, []), status] : [status]
   }
 

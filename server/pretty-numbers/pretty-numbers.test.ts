@@ -26,7 +26,7 @@ const list = async (who: TestAccount, query = 'tier=53&size=50') => {
   const { data } = await who.get<ListPage<PrettyNumber>>(`/api/pretty/list?${query}`)
   return { ...data, numbers: (data?.list ?? []).map(({ number }) => number) }
 }
-/** Starts the payment, and returns a function that ends it. For an expired order, no payment can be started. */
+/** Starts the payment. The returned function ends it, as paid or cancelled, and returns the status of the order. */
 const startPayment = async (who: TestAccount, { data: order }: { data?: PlacedOrder }) => {
   const { data } = await who.post<WeChatPayRequest>('/api/pay/start', { orderId: order?.orderId })
   return async (outcome: string) => (await who.post<{ status: number }>('/api/pay/cashier', { ticket: data?.prepayId, outcome })).data?.status

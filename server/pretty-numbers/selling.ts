@@ -70,8 +70,8 @@ const numberOf = async (db: Reader, accountId: string) => (await findUser(db, ac
 const itemOf = ({ item }: OrderRow) => item.split(' ') as [number: string, replaces: string]
 
 /**
- * Gives a paid number to its buyer. Returns false if another account has it, or if the buyer has bought a different one
- * since the order and would lose it.
+ * Gives a paid number to its buyer. Returns false if another account has the number. Also if the buyer has bought another one
+ * since the order, because they would lose that one.
  */
 export async function givePaidNumber(tx: Tx, order: OrderRow): Promise<boolean> {
   const { accountId } = order
@@ -109,7 +109,7 @@ const numbersPerQuery = 100
 export async function listFree(db: Reader, accountId: string, { tier, after, size = 20 }: Query): Promise<{ free: Offer[]; next?: string }> {
   const all = [...offers.content().values()].filter(offer => !tier || offer.tier === tier)
   const last = all.findIndex(({ number }) => number === after)
-  // The operator has removed the number `after` meanwhile.
+  // Ends the list if the operator has removed the number `after` meanwhile.
   if (after !== undefined && last < 0) return { free: [] }
   const free: Offer[] = []
   for (let place = last + 1; place < all.length && free.length <= size; place += numbersPerQuery) {

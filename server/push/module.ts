@@ -34,7 +34,7 @@ export const push: Module = {
       if (!isUsable(args)) refuse(badArgument('keys'), ImCode.badArgument)
       const sessionId = device.session.id
       return db.write(async tx => {
-        // Another account may have registered the same browser before.
+        // Deletes earlier subscriptions of this browser, which may belong to another account.
         await tx
           .deleteFrom('pushSubscriptions')
           .where(eb => eb.or([eb('endpoint', '=', args.endpoint), eb('sessionId', '=', sessionId)]))

@@ -54,7 +54,7 @@ export function findByKey(db: Reader, key: string, now: number): Promise<QrTicke
   return db.selectFrom('qrTickets').selectAll().where('keyHash', '=', hash(key)).where('expiresAt', '>', now).executeTakeFirst()
 }
 
-/** From now on, only this account can confirm the code. */
+/** Assigns the code to the account that has scanned it. No other account can confirm it. */
 export async function scanTicket(tx: Tx, account: string, ticket: string): Promise<QrTicketRow> {
   const row = await findOpen(tx, ticket)
   if (row.accountId === account) return row

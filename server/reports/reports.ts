@@ -192,7 +192,10 @@ export async function decideReport(app: App, tx: Tx, id: number, decision: Pick<
   if (decision.status === ReportStatus.upheld) await tx.emit('reportUpheld', { ...report, until: tx.now + ban })
 }
 
-/** Tells people what the operator has decided, in one transaction each: a crowd may have reported the same post. */
+/**
+ * Tells people what the operator has decided about their reports. Each notice has its own transaction, because many people may
+ * have reported the same post.
+ */
 export async function notifyReporters(db: Database): Promise<void> {
   const due = (reader: Reader) => reader.selectFrom('reports').selectAll().where('isNoticeDue', '=', 1)
   for (const { id } of await due(db.read).execute()) {
@@ -238,7 +241,7 @@ export async function deleteReporter(app: App, tx: Tx, accountId: string): Promi
   await forgetReports(app, tx, accountId)
 }
 
-/** Deletes decided reports with their pictures. `accountId` is "" for those of deleted accounts. */
+/** Deletes the account's decided reports, with their pictures. Reports by deleted accounts have the account id "". */
 async function forgetReports(app: App, tx: Tx, accountId: string): Promise<void> {
   const gone = await tx
     .deleteFrom('reports')

@@ -38,8 +38,8 @@ const people = [
 const friendshipAge = 9 * day
 
 /**
- * Creates accounts for trying out a new server: three friends with some days of chats, and a customer service agent. Not if
- * several servers share a database, or if SMS codes reach real phones, whose owners could sign in to these accounts.
+ * Creates accounts for trying out a new server: three friends with some days of chats, and a customer service agent. Creates none
+ * if the server shares its database, or sends real SMS codes: the owners of these phone numbers could sign in.
  */
 export async function addSampleAccounts(app: App): Promise<SampleAccount[]> {
   const { smsUrl, databaseUrl } = app.settings
@@ -72,7 +72,7 @@ export async function addSampleAccounts(app: App): Promise<SampleAccount[]> {
   })
   if (!created) return []
   await createHistory(app, { lin, zhou, xu, ...created }).catch(err => {
-    // Samples use the operator's files, such as a product of the shop that may have been removed.
+    // The chats and orders may need something that the operator has removed, such as a product of the shop.
     app.log.warn({ err }, 'the sample accounts have less to show')
   })
   const friends = made.map(({ user: { name, phone }, password }) => ({ name, account: phone, password }))

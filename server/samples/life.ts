@@ -64,7 +64,7 @@ export async function createHistory(app: App, friends: Friends): Promise<void> {
 
 function lifeMoments(tx: Tx, app: App, { lin, zhou, xu, agent, team }: Friends, { photo, mug }: SampleGoods): Moment[] {
   const { now } = tx
-  /** Milliseconds from `at`, a time of day in China, until now. `days`: how many days ago. */
+  /** Milliseconds since a moment in the past: `days` days ago, at the time of day `at` in China. */
   const daysAgo = (days: number, at: number) => now - chinaDayStart(now) + days * day - at
   /** A chat between two people, with a minute between the messages. */
   const talk = (ago: number, one: string, other: string, ...lines: readonly Line[]): Moment[] =>

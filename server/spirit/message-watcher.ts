@@ -8,7 +8,7 @@ import { isByService } from '#server/im/messages.ts'
 import { updateSpirits, type WrittenMessage } from './spirit-updates.ts'
 import { spirits } from './spirits.ts'
 
-/** Entries of `writtenToday`. When it is full, it is emptied. That only costs one more update for each pair. */
+/** Entries in `writtenToday`. A full set is emptied, which costs only one more update for each pair of friends. */
 const mostWrittenToday = 100_000
 /** Chats in each run, so that other jobs get their turn. The job runs every second. */
 const mostAtOnce = 200
@@ -59,7 +59,7 @@ export class MessageWatcher {
     })
   }
 
-  /** Keeps the first message of each chat, because counting starts on its day. */
+  /** Keeps the first new message of each chat, because the update counts days from the day of this message. */
   private note({ from, to, at }: WrittenMessage): void {
     const chat = p2pChat(from, to).key
     if (!this.firstMessages.has(chat)) this.firstMessages.set(chat, { from, to, at })

@@ -112,7 +112,7 @@ test('messages stored just before a crash still count after the restart', async 
   await talkFor(4, anna, ben, first)
   await write(anna, ben)
   await write(ben, anna)
-  // The jobs have not run since the last message.
+  // Stops the server before its jobs have counted the last messages.
   await first.close({ keepData: true })
   const second = await startTestServer(dir)
   const again = ({ id, token, imToken }: TestAccount) => new TestAccount(second, id, token, imToken)

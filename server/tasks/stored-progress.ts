@@ -75,7 +75,7 @@ export async function updateProgress(tx: Tx, accountId: string, act = nothing): 
     .values({ accountId, ...row })
     .onConflict(known => known.column('accountId').doUpdateSet(row))
     .execute()
-  // Pays after the progress is stored: experience can raise the level, and that event calls this function again.
+  // Pays after the progress is stored, because experience can raise the level, and a new level calls this function again.
   for (const reward of unpaidRewards) await pay(tx, { accountId, ...reward })
   const rewards: Reward[] = []
   for (const reward of done.rewards) rewards.push({ ...reward, amount: (await pay(tx, { accountId, ...reward })).amount })

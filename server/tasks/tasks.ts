@@ -52,7 +52,7 @@ export const Tasks = z
   )
   .refine(({ tasks, cards }) => {
     const aDay = tasks.filter(task => task.line === 'COIN' && isDoneByCard(task)).reduce((sum, { reward, times }) => sum + reward * times, 0)
-    // A card begins and ends in the middle of a day, so it covers one more day.
+    // A card begins and ends in the middle of a day: one for 7 days earns rewards on 8.
     return cards.every(({ cents, days }) => cents === 0 || coinsFor(cents) >= aDay * (days + 1))
   }, 'A card earns more Pevo than it costs')
 

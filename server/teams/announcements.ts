@@ -90,7 +90,7 @@ export async function deleteAnnouncement(tx: Tx, account: string, teamId: string
 
 const refuseDeleted = () => refuse(['公告已被删除', 'This announcement was deleted'])
 
-/** New and changed announcements also appear in the chat. */
+/** Writes a notice about the new or changed announcement into the chat. */
 async function announceChange(tx: Tx, account: string, teamId: string, id: number): Promise<Announcement> {
   const row = await announcements(tx, teamId).where('announcements.id', '=', id).executeTakeFirstOrThrow()
   await updateNewestAnnouncement(tx, teamId)

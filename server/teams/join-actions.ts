@@ -97,7 +97,7 @@ async function managerIds(db: Reader, teamId: string): Promise<string[]> {
   return rows.map(row => row.accountId)
 }
 
-/** Sets the status of these people's open applications and invitations. `type`: only of this type. */
+/** Closes the open applications and invitations of these accounts. `type`: closes only applications, or only invitations. */
 export async function closeJoinActions(
   tx: Tx,
   teamId: string,

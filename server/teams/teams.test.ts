@@ -28,7 +28,7 @@ async function createTeam(owner: TestAccount, ...members: Pick<TestAccount, 'id'
 const setTeam = (teamId: string, change: Partial<TeamRow>) =>
   server.app.db.write(tx => tx.updateTable('teams').set(change).where('id', '=', teamId).execute())
 
-/** Returns the events so far, and team notices by their type. The reply to a request arrives after all earlier events. */
+/** Returns the names of all events so far, or the types of team notices. The reply to a request arrives after all earlier events. */
 async function eventsOf(device: TestDevice): Promise<unknown[]> {
   await device.ask('getTotalUnreadCount')
   return device.events.splice(0).map(({ event, data }) => {
@@ -76,7 +76,7 @@ test('members of a new team get its record, its conversation and the first notic
   const sent = await annas.ask('sendMessage', textIn(teamId))
   expect(await bens.next('onReceiveMessages')).toEqual({ messages: [sent], unreadCount: 1 })
 
-  // Anna and Ben are not friends.
+  // Members of a team see each other's new names, even if they are not friends.
   await annas.ask('updateSelfUserProfile', { name: '小安' })
   expect((await bens.next('onUserProfileChanged')).users).toMatchObject([{ accountId: anna.id, name: '小安' }])
 

@@ -38,7 +38,7 @@ export async function changeProfile(tx: Tx, accountId: string, change: ProfileCh
 /** Keys of the account's extension that only the server sets. Values from the app are ignored. */
 const serviceKeys = [
   ...['vip', 'userLevel', 'realNameVerified', 'pretty', 'tags', 'circleAddFriendEnabled', 'circleAddFriend'],
-  // Other names of the same badges, which some apps read.
+  // Other names of the keys above, which some apps read.
   ...['level', 'rankLevel', 'isRealNameVerified', 'userTags', 'hasPretty', 'prettyNumber', 'prettyIconLit', 'prettyTier', 'tier'],
 ]
 

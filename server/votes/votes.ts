@@ -174,7 +174,7 @@ export async function endDueVotes({ db, clock }: App): Promise<void> {
 async function endVote(tx: Tx, row: VoteRow): Promise<CountedVote> {
   const ended = await changeVote(tx, row, { status: VoteStatus.ended, endsAt: Math.min(row.endsAt, tx.now) })
   const team = await tx.selectFrom('teams').select('bannedAt').where('id', '=', row.teamId).executeTakeFirstOrThrow()
-  // No message in a banned team, or on behalf of a creator who has left the team.
+  // Sends no message if the team is banned, or if the creator, its sender, has left the team.
   if (!team.bannedAt && (await findMember(tx, row.teamId, row.creatorId))) {
     await writeOfficialText(tx, row.creatorId, row.teamId, { text: `${voteAnnouncements.ended[0]}${row.title}`, marks: extensionOf(ended) })
   }

@@ -1,7 +1,7 @@
 import { lookup } from 'node:dns/promises'
 import ipaddr from 'ipaddr.js'
 
-/** Milliseconds. A person has tapped a link and waits. If this takes longer, browsers block the new tab as a pop-up. */
+/** Milliseconds. A person has tapped a link and waits. If the check takes longer, browsers block the new tab as a pop-up. */
 const timeout = 1500
 const mostRedirects = 3
 

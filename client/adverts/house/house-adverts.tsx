@@ -12,7 +12,7 @@ const splashesKey = 'splash_adverts'
 
 const loadPlayer = async () => (await import('./advert-player.tsx')).AdvertPlayer
 
-/** Loads adverts, without scenes that only later versions of the app can draw. Undefined if the server does not respond. */
+/** Loads adverts, except those with a scene that this version of the app cannot draw. Undefined if the server does not respond. */
 async function loadAdverts(slot: AdvertSlot): Promise<Advert[] | undefined> {
   const { data } = await ask('GET /api/ads', { slot })
   return data?.filter(({ scene }) => !scene || advertScenes.includes(scene))

@@ -8,7 +8,7 @@ import { TabPages } from '#ui/tab-pages.tsx'
 import { startMainPageServices } from './main-page-services.ts'
 import { type Tab, tabs } from './tabs.tsx'
 
-/** Milliseconds. The other tabs are created this long after the chat list has loaded, so that the first one reacts sooner. */
+/** Milliseconds. The other tabs are created this long after the chat list has loaded, so that the list reacts sooner. */
 const othersAfter = 500
 
 /** The main page with its tabs. All tabs stay mounted, so each keeps its state while another one is shown. */

@@ -6,7 +6,7 @@ export interface Credentials {
   imToken: string
 }
 
-/** Undefined if one of the two values is missing. */
+/** Undefined if the account id or the token is missing. */
 export function readSavedCredentials(): Credentials | undefined {
   const accountId = stored.text('saved_account_id')
   const imToken = stored.text('saved_im_token')

@@ -14,7 +14,7 @@ import { PhoneField } from './phone-field.tsx'
 import signInCss from './sign-in.module.css'
 import { SignInFrame } from './sign-in-frame.tsx'
 
-/** For people who cannot sign in. The operator decides whether the account is theirs. */
+/** Lets people who cannot sign in ask for access to their account. The operator decides. */
 export default observer(function AppealPage({ phone }: { phone: string }) {
   const page = usePage()
   const model = usePageModel(() => new AppealModel(page, phone))

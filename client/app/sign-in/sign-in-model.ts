@@ -120,7 +120,7 @@ export class SignInModel {
   }
 }
 
-/** A dialog, because the reason and the end of the ban are too long for a toast. */
+/** Shows a dialog, because the reason and the end of the ban are too long for a toast. */
 async function showBan(phone: string, text = ''): Promise<void> {
   if (await confirm({ title: t.closed, text, ok: t.appeal, cancel: t.understood })) void openPage(appealPage, { phone })
 }

@@ -13,7 +13,7 @@ import { watchSession } from './watch-session.ts'
 
 declare global {
   interface Navigator {
-    /** Some browsers do not support it. */
+    /** Missing in some browsers. */
     connection?: { saveData: boolean; effectiveType: string }
   }
 }
@@ -32,7 +32,7 @@ export async function startUp(): Promise<void> {
   showAppBadge(() => conversationList.unread)
   watchFirstScreen()
   afterList(0, () => void offerUpdate())
-  // Downloads the whole app in the background: the service worker, to open it offline, and `preloadPages`, to open each page at once.
+  // Downloads the whole app in the background. The service worker lets it open offline, and `preloadPages` lets each page open at once.
   if (import.meta.env.PROD)
     afterList(0, () => navigator.serviceWorker?.register('/service-worker.js').catch(error => log(`[App] service worker: ${error}`)))
   if (!navigator.connection?.saveData) afterList(1500, () => preloadPages().catch(error => log(`[App] preload: ${error}`)))

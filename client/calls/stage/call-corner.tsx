@@ -58,7 +58,7 @@ const Window = observer(function Window({ call, shown }: CallProps) {
   const float = async (video: HTMLVideoElement) => {
     const left = () => {
       setOutside(false)
-      // Returns to the call page if the user has closed the browser's window. That window also closes if the video is gone.
+      // Returns to the call page if the user has closed the picture-in-picture window, but not if it closed because the video is gone.
       if (video.isConnected) void shown.enlarge()
     }
     setOutside(await openPictureInPicture(video, left))

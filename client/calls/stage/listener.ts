@@ -3,8 +3,9 @@ import type { CallPerson } from '#client/calls/call-person.ts'
 import { Microphone } from '#platform/microphone.ts'
 import { pause } from '#platform/pause.ts'
 
-/** Milliseconds. Longer sentences are cut. Two people stay below the service's limit of 30 recordings a minute. */
+/** Milliseconds. Longer sentences are cut. */
 const longestSentence = 12_000
+/** Milliseconds. Keeps two people below the service's limit of 30 recordings a minute. */
 const shortestSentence = 4000
 const checkInterval = 200
 /** Loudness from 0 to 1. Quieter sounds, such as breath or a keyboard, do not count as speech. */

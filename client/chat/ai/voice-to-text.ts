@@ -8,8 +8,8 @@ import { stored } from '#platform/storage.ts'
 
 class SpeechRecognition {
   /**
-   * Whether the server recognises speech. Begins with the stored answer, because a button that appeared later could catch a tap
-   * meant for something else.
+   * Whether the server recognises speech. Until the server replies, this is its last answer: a button that appeared later could
+   * catch a tap meant for something else.
    */
   isThere = stored.flag('voice_to_text')
   #isAsked = false
@@ -36,9 +36,7 @@ export function useVoiceToText(): boolean {
   return speechRecognition.isThere
 }
 
-/**
- * Returns false if the user is no VIP (a paid membership), and offers it. Called before recording, so that nobody speaks in vain.
- */
+/** Returns false and offers VIP, a paid membership, if the user does not have it. Called before recording, so that nobody speaks in vain. */
 export function ensureVipForSpeech(): boolean {
   const isAllowed = ownBenefit('voiceToText')
   if (!isAllowed) void offerVip(t.takesVip)
@@ -48,7 +46,7 @@ export function ensureVipForSpeech(): boolean {
 /** Milliseconds to wait for the text. Speech recognition may take a minute. */
 const timeout = 90_000
 
-/** Returns the text of a recording, or "" if nothing was said. Every refusal has a message for the user. */
+/** Returns the text of a recording, or "" if nothing was said. If the server refuses, its reply has a message for the user. */
 export function voiceToText(recording: Blob): Promise<BackendResult<string>> {
   const form = new FormData()
   form.append('file', recording, `speech.${/mp4/.test(recording.type) ? 'm4a' : 'webm'}`)

@@ -22,7 +22,7 @@ const width = (seconds: number) => Math.min(200, 64 + seconds * 4)
 interface VoiceProps {
   message: Message
   file: FileAttachment
-  /** The open chat. Its next voice message that was never played starts after this one. */
+  /** The open chat. At the end of this message, the next voice message that was never played starts. */
   chat?: ChatActions
 }
 

@@ -17,7 +17,7 @@ const t = texts({
   open: ['点击查看动态', 'View post'],
 })
 
-/** Descriptions of posts without text. The message has the Chinese one; the app shows it in the user's language. */
+/** Descriptions of posts without text. Messages contain the Chinese one, which the app translates. */
 const wordless: readonly Text[] = [
   ['分享了几张照片', 'Shared some pictures'],
   ['分享了一段视频', 'Shared a video'],

@@ -70,7 +70,7 @@ export function forwardMerged(messages: readonly Message[], session: ChatSession
   })
 }
 
-/** `createCopies` returns a function that creates the messages for one chat, or `undefined` after it has shown an error. */
+/** Lets the user choose chats, and sends the messages there. `createCopies` shows an error and returns `undefined` if it fails. */
 async function sendCopies(what: string, createCopies: () => Promise<(() => Message[]) | undefined>): Promise<boolean> {
   const chats = await chooseChats({ most: mostChats })
   if (!chats) return false

@@ -36,5 +36,5 @@ export function lastDays(count: number, now: Date): DayRange {
   return { from: startOf(now, 1 - count), to: startOf(now, 1) - 1 }
 }
 
-/** Asks the calendar instead of adding 24 hours, since daylight saving time makes some days longer or shorter. */
+/** The start of a day. Does not add 24 hours for each day, since daylight saving time makes some days longer or shorter. */
 const startOf = (date: Date, daysLater: number) => new Date(date.getFullYear(), date.getMonth(), date.getDate() + daysLater).getTime()

@@ -173,7 +173,7 @@ const PanelContainer = observer(function PanelContainer({ chat }: { chat: ChatAc
   )
 })
 
-/** Events after which the panel closes. Any earlier, the tapped element would move away from the finger. */
+/** Events that close the panel. If the panel closed when a touch begins, the touched element would move away from the finger. */
 const closingEvents = ['click', 'pointercancel'] as const
 
 /** Closes an open panel when the user touches the messages, or presses the phone's back button. */

@@ -185,7 +185,7 @@ export class InputModel {
   }
 
   dispose(): void {
-    // Saves only a word that is still being composed. The rest is stored already, and another tab may have changed the draft since.
+    // Saves the draft only if a word is still being composed. All other text is stored already, and another tab may have changed it since.
     if (this.text !== this.#committedText) this.saveDraft()
     this.#typing.send(false)
   }

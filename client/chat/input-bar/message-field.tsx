@@ -14,7 +14,7 @@ interface MessageFieldProps {
   onFiles: (files: readonly File[]) => void
 }
 
-/** A text field that grows with its text. If an edit changed more than the typed characters, the model sets the cursor. */
+/** A text field that grows with its text. When the app changes the text, such as by deleting a whole mention, it also sets the cursor. */
 export const MessageField = observer(function MessageField({ input, placeholder, onFocus, onAt, onFiles }: MessageFieldProps) {
   const { text, cursor } = input
   const isShifted = useRef(false)
@@ -37,7 +37,7 @@ export const MessageField = observer(function MessageField({ input, placeholder,
 
   const onInput = (field: HTMLTextAreaElement, { inputType, isComposing }: Partial<InputEvent> = {}) => {
     const { value, selectionEnd: end } = field
-    // Phones report the enter key only after it has added a line break, which is removed here.
+    // Recognises the enter key by the line break that it has added, because phones do not report the key itself.
     const isEnter = inputType === 'insertLineBreak' && !isShifted.current
     if (isEnter) {
       input.edit(value.slice(0, end - 1) + value.slice(end), end - 1)

@@ -7,7 +7,7 @@ import type { Kind } from './kind.ts'
 
 const t = texts({ line: kindTexts.notification })
 
-/** A change in a team. Lists of chats show the same text for all changes, except for who may add other members as friends. */
+/** A change in a team. Lists of chats describe all changes with the same text, except whether members may add each other as friends. */
 export const teamNotice: Kind = {
   type: MessageType.notification,
   line: ({ attachment }) => friendAddingText(readRecord(readRecord(attachment).updatedTeamInfo)) ?? t.line,

@@ -58,7 +58,7 @@ export const MessageMenu = observer(function MessageMenu({ message, row, chat, o
               type="button"
               role="menuitem"
               onClick={() => {
-                // Runs before the menu closes, so that no new message moves the list when a selection starts.
+                // Runs the action before the menu closes. Otherwise, new messages could move the list just before a selection starts.
                 void run(message, chat)
                 onClose()
               }}

@@ -103,7 +103,7 @@ const isUploading = ({ sendingState, attachmentUploadState }: Message) =>
  */
 const isBeingSent = (message: Message) => message.sendingState === SendingState.sending && !isUploading(message)
 
-/** Keeps files that are still uploading behind the message at `index`, to which the service may have given a later time. */
+/** Gives files that are still uploading at least the time of the message at `index`, so that they stay after this message. */
 function keepFilesAfter(messages: readonly Message[], index: number): Message[] {
   const earliest = messages[index]?.createTime ?? 0
   return messages.map((message, place) =>
@@ -111,7 +111,7 @@ function keepFilesAfter(messages: readonly Message[], index: number): Message[] 
   )
 }
 
-/** Sorts the newest first. Messages on their way count as the newest, and so do uploads that started after one of them. */
+/** Sorts the newest first. Messages that are being sent count as the newest. So do uploads that started after such a message. */
 function sortNewestFirst(messages: Message[]): Message[] {
   const waitsSince = messages.reduce((since, message) => (isBeingSent(message) ? Math.min(since, message.createTime) : since), Infinity)
   const isLast = (message: Message) => isBeingSent(message) || (isUploading(message) && message.createTime > waitsSince)

@@ -26,7 +26,7 @@ interface RevokedContent {
   revokeTime: number
 }
 
-/** Local extension of the placeholder. It keeps only typed text. */
+/** Returns the data stored with the placeholder of a revoked message: the text of the user's own message, but no pictures or files. */
 export function revokedExtension(message: Message, own: boolean, now = Date.now()): string {
   return JSON.stringify({ ...readJsonRecord(message.localExtension), [revokedKey]: true, [contentKey]: own ? contentOf(message, now) : null })
 }

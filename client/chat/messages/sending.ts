@@ -34,8 +34,8 @@ interface SendOptions {
 
 export interface Sent {
   /**
-   * True as soon as the message is stored on this device and shown in the chat, even if sending it fails later. False if that
-   * was not possible: the text then goes back into the input bar.
+   * True as soon as the message is stored on this device and shown in the chat, even if sending it fails later. False if it could
+   * not be stored: its text then goes back into the input bar.
    */
   isListed: Promise<boolean>
   /** The service's reply. Offline, it waits for a connection. `refusalText` explains a failure to the user. */
@@ -176,7 +176,7 @@ export class Sender {
 
   /**
    * Sends a message that takes time to create, such as one with a file. Later messages wait for it. Resolves once it is shown in
-   * the chat, or with `undefined` if there is none.
+   * the chat, or with `undefined` if `make` returns no message.
    */
   sendMade(make: () => Promise<Message | undefined>, options?: SendOptions): Promise<Sent | undefined> {
     const turn = this.#before.then(async () => {

@@ -94,7 +94,7 @@ export default observer(function ChatPage({ conversationId, anchorTime }: ChatPa
         }
         footer={
           <>
-            {/* Only hidden, so that the input bar keeps its state. */}
+            {/* Hides the input bar instead of removing it, so that it keeps its state. */}
             <div hidden={selection.isOpen}>
               <InputBar chat={chat} />
             </div>

@@ -40,7 +40,7 @@ const t = texts({
 
 const quickEmoji = ['👍', '❤️', '😂', '👏', '😊', '🔥', '😍', '🤣', '🥳', '😎', '😭', '😅', '💪', '🙏', '🎉', '✨', '🤔', '👌']
 
-/** Milliseconds. The server notifies only the people whom a comment concerns, so the open sheet polls for all others. */
+/** Milliseconds between two requests for new comments. The server notifies only the people whom a comment concerns. */
 const renewedEvery = 10_000
 
 /** Opens the comments on a post. `focus`: id of a comment to scroll to. */
@@ -97,7 +97,7 @@ const Composer = observer(function Composer({ comments }: { comments: Comments }
 
   const insert = (emoji: string) => {
     const { current } = field
-    // Inserts the emoji at the cursor if the field has the focus. Otherwise, browsers may report a wrong cursor, so it goes to the end.
+    // Inserts the emoji at the cursor if the field has the focus. Otherwise, adds it at the end, because browsers may report a wrong cursor.
     const isSeen = current !== null && current === document.activeElement
     const [start, end] = isSeen ? [current.selectionStart, current.selectionEnd] : [text.length, text.length]
     comments.write(text.slice(0, start) + emoji + text.slice(end))

@@ -62,7 +62,10 @@ export class Comments {
     return !this.isSending && (this.text.trim() !== '' || this.sticker !== undefined)
   }
 
-  /** The comments without duplicates: one that was loaded early, or has just been written, comes again with its page of the list. */
+  /**
+   * The comments without duplicates: one that the person has just written, or that the sheet was opened for, is loaded again with
+   * its page of the list.
+   */
   get threads(): readonly CircleComment[] {
     return [...new Map(this.list.items.map(thread => [thread.id, thread])).values()]
   }
@@ -148,7 +151,7 @@ export class Comments {
     runInAction(() => {
       this.isSending = false
       if (!isSent) return
-      // If the person has closed the sheet meanwhile, it has stored the comment as a draft.
+      // Deletes the draft that was stored if the person has closed the sheet meanwhile.
       drafts.delete(this.#post.id)
       this.text = ''
       this.sticker = undefined

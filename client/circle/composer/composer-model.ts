@@ -30,7 +30,7 @@ const pauseBetweenTries = 2000
 
 export interface PostMedia extends GridPicture {
   readonly file: File
-  /** Seconds. */
+  /** Playing time of a video, in seconds. */
   length?: number
   /** Set once the file is uploaded. A retry does not upload it again. */
   url?: string

@@ -40,8 +40,8 @@ export class Banner {
   }
 
   /**
-   * Loads the advert, and loads it again when the VIP status or a setting changes, since VIPs can turn adverts off. Continues
-   * until the returned function is called.
+   * Loads the advert, and loads it again when the person gets VIP (a paid membership) or changes a setting, since VIPs can turn
+   * adverts off. Continues until the returned function is called.
    */
   follow(): () => void {
     const load = () => void this.load()

@@ -27,8 +27,8 @@ function useFeed(name: 'square' | 'friends', reloadCount: number) {
 }
 
 /**
- * A button that leads to new posts. The feed looks for them when the person returns to the tab. If the list is scrolled to the
- * top, it loads them at once instead. Must be a child of the scrolling element.
+ * A button that appears if there are new posts when the person returns to the tab. If the list is scrolled to the top, the new
+ * posts appear at once instead. Must be a child of the scrolling element.
  */
 const NewPosts = observer(function NewPosts({ feed }: { feed: Feed }) {
   const place = useRef<HTMLDivElement>(null)

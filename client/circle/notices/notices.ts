@@ -18,7 +18,7 @@ const t = texts({
   failed: ['操作不成功', 'That did not work'],
 })
 
-/** The text after the name of the person who did it, such as " liked your post". */
+/** The text that follows a person's name, such as " liked your post". */
 export function noticeText({ notifyType, contentSnippet }: Pick<CircleNotice, 'notifyType' | 'contentSnippet'>): string {
   return t[notifyType] + (contentSnippet === undefined ? '' : t.quote(contentSnippet || t.sticker))
 }

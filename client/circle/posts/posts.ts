@@ -5,7 +5,7 @@ import { session } from '#im/session.ts'
 
 /** Holds one record for each post. All lists and pages show this record, so that a like appears everywhere at once. */
 class Posts {
-  /** By id. The fields of a post are observable, but not the values within them, which never change. */
+  /** All known posts, by id. The fields of a post are observable, but not the values within them, which never change. */
   readonly #known = new Map<string, CirclePost>()
   /** Requests that change the likes, favorites or counts of a post, by its id. `endedAt` is a `performance.now()`. */
   readonly #changes = new Map<string, { pending: number; endedAt: number }>()
@@ -20,8 +20,8 @@ class Posts {
   }
 
   /**
-   * Updates the shared records with posts from the server. Returns the shared records, which pages have to show.
-   * `requestedAt`: a `performance.now()`. Likes, favorites and counts that the person has changed after this time stay.
+   * Updates the shared records with posts from the server. Returns the shared records, which pages have to show. `requestedAt`:
+   * the `performance.now()` of the request. Likes, favorites and counts that the person has changed since then stay.
    */
   mergePosts(posts: readonly CirclePost[], requestedAt = performance.now()): CirclePost[] {
     people.keep(posts.map(({ author }) => author))

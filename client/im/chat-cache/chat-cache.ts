@@ -3,8 +3,8 @@ import type { Im } from '#im/sdk/types.ts'
 import { ChatSession } from './chat-session.ts'
 
 /**
- * The open chats. Each has its own session, so a late reply never fills another chat. Pages of the same chat, such as its
- * settings, share it.
+ * The open chats. Each has its own session, so a late reply never ends up in another chat. The pages of a chat, such as its
+ * settings, share its session.
  */
 export class ChatCache {
   readonly #sessions = new Map<ConversationId, { session: ChatSession; holds: number }>()

@@ -21,8 +21,8 @@ function compareMembers(a: TeamMember, b: TeamMember): number {
 }
 
 /**
- * Data of an open chat: its pinned messages, and for a team its record, its members and what this account may do. The
- * service's events keep it up to date.
+ * Data of an open chat: its pinned messages, and for a team also its settings and members. Events of the service keep the data
+ * up to date.
  */
 export class ChatSession {
   readonly type: ConversationType
@@ -119,12 +119,12 @@ export class ChatSession {
     return accountId === this.#im.account || this.isOwnerOrManager || this.memberRights.addFriends
   }
 
-  /** Outside teams, only AI users can be mentioned. In a chat with an AI user, that is pointless. */
+  /** Members can be mentioned in teams, and AI users in all chats except those with an AI user. */
   get mayMention(): boolean {
     return this.type === TEAM || (aiUsers.mentionable.length > 0 && !isAiAccount(this.target))
   }
 
-  /** AI users only read text. */
+  /** True in chats with AI users, which only read text. */
   get isTextOnly(): boolean {
     return isAiAccount(this.target)
   }
@@ -140,17 +140,17 @@ export class ChatSession {
     return this.members.get(accountId)?.teamNick.trim() || people.publicNameOf(accountId)
   }
 
-  /** Asks the open chat to scroll to a message. The chat then resets it with `undefined`. */
+  /** Asks the open chat to scroll to a message. The chat then calls this with `undefined`. */
   setScrollTarget(message: MessageRef | undefined): void {
     this.scrollTarget = message
   }
 
-  /** Loads the pinned messages, and for a team its record, the first members, and this account's own membership. */
+  /** Loads the pinned messages, and for a team also its settings, the first members, and this account's own membership. */
   async load(): Promise<void> {
     void this.pinned.load()
     if (this.type !== TEAM) return
     await this.#fetching
-    // Earlier requests may have failed without a connection, so members may be requested again.
+    // Allows new requests for members, because earlier ones may have failed without a connection.
     this.#requested.clear()
     this.#nextToken = ''
     this.hasMoreMembers = true

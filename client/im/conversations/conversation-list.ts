@@ -47,7 +47,7 @@ export class ConversationList {
   #accountId = ''
   /** The current load. When a new one starts, the replies to the previous one are ignored. */
   #currentLoad: object | undefined
-  /** True if the list was requested before `onDataSync`, which then does not load it again. */
+  /** True if the list was requested from the service before `onDataSync`. That event then does not load it again. */
   #isRequestedEarly = false
   /** Conversations that events have changed while the list was loading. The loaded pages may be older than these changes. */
   readonly #changedWhileLoading = new Set<ConversationId>()
@@ -182,7 +182,7 @@ export class ConversationList {
     return this.change(await request, conversationId, { mute })
   }
 
-  /** Removes the conversation from the list. Its messages appear again when a new one arrives. */
+  /** Removes the conversation from the list. The next message brings it back, with all earlier ones. */
   async delete(conversationId: ConversationId): Promise<ImResult> {
     const result = await this.#service.call('deleteConversation', { conversationId, clearMessage: false })
     if (succeeded(result.code)) this.removeRows([conversationId])

@@ -26,7 +26,7 @@ class MessageDrafts {
     stored.onChangedElsewhere(/^chat_draft_(?:title_|mentions_|replied_)?(.+)/, id => this.reload(id as ConversationId))
   }
 
-  /** Observable. */
+  /** Returns the draft of a conversation. Observable with MobX. */
   of(conversationId: ConversationId): Draft {
     return this.changed.get(conversationId) ?? readStored(conversationId)
   }
@@ -52,7 +52,7 @@ class MessageDrafts {
     const unsent = this.sending.filter(sent => sent.conversationId === conversationId)
     storeText(titleKey(conversationId), title)
     storeText(textKey(conversationId), [...unsent.map(sent => sent.text), text].filter(Boolean).join('\n'))
-    // Mentions have positions in the text, which are only right without other texts before it.
+    // Leaves out mentions if other texts stand before this one: mentions refer to positions in the text, which would be wrong.
     const hasMentions = unsent.length === 0 && mentions && Object.keys(mentions).length > 0
     storeText(mentionsKey(conversationId), hasMentions ? JSON.stringify(mentions) : '')
     storeText(repliedKey(conversationId), replied ? JSON.stringify(replied) : '')

@@ -16,8 +16,8 @@ class Push {
       // The person now sees the new messages in the list.
       if (document.visibilityState === 'visible') void closeNotifications()
     })
-    // The service uses the language of the registration, and pushes no calls in youth mode. So a change of either registers
-    // the device again.
+    // Registers the device again after a change of the language or of youth mode: the service pushes in the registered
+    // language, and no calls in youth mode.
     reaction(
       () => `${language.current} ${youthMode.isOn}`,
       () => {

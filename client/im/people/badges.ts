@@ -13,7 +13,6 @@ export interface Badges {
   circleAddFriendEnabled: boolean
 }
 
-/** Returns the first of these fields that has a value. */
 const firstValue = (fields: Fields, ...names: string[]) => names.map(name => fields[name]).find(value => value !== undefined && value !== null)
 
 export function readBadges(serverExtension: string | undefined): Badges {

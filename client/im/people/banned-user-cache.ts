@@ -23,7 +23,7 @@ export class BannedUserCache {
   readonly #loadStatus
   readonly #now
   readonly #running = new Map<string, Promise<void>>()
-  /** Requests wait in these queues. So a long list that is scrolled quickly leaves bandwidth to other requests. */
+  /** Each queue runs one request at a time. This leaves bandwidth to other requests while a long list scrolls. */
   readonly #queues = Array.from({ length: mostRequests }, () => Promise.resolve())
   #requestCount = 0
 

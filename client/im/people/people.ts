@@ -26,12 +26,12 @@ export class People {
   readonly #requested = new Set<string>()
   /** Accounts whose request has failed. They are requested again after a reconnect, or when they are read. */
   readonly #failed = new Set<string>()
-  /** Parsed badges. Rows read them often. */
+  /** Cache of parsed badges, because rows in lists read them often. */
   readonly #badges = new WeakMap<User, Badges>()
   #listening = false
   #loadCount = 0
   /**
-   * The first load, which reads the lists from the device. Later loads start after it, because they would cancel it, and then
+   * Resolves when the lists stored on the device are shown. Later loads start after that: they would cancel the first one, and
    * may have to wait for the service.
    */
   #firstLoad: Promise<void> = Promise.resolve()

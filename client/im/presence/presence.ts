@@ -12,7 +12,6 @@ import { log } from '#platform/log.ts'
 const subscriptionSeconds = 604_800
 const accountsPerRequest = 100
 
-/** Reads the account's own visibility settings. */
 const readOwnSettings = (value: unknown) => {
   const { invisible, stealthAccounts } = readRecord(value)
   return { invisible: parseLooseBool(invisible), stealthAccounts: readList(stealthAccounts, item => readText(item)).filter(Boolean) }
@@ -37,7 +36,7 @@ export class Presence {
     makeAutoObservable(this)
   }
 
-  /** Observable. `undefined` without a connection. */
+  /** Returns `undefined` without a connection. Observable with MobX. */
   isOnline(accountId: string): boolean | undefined {
     return connectionStatus.isOffline ? undefined : this.online.has(accountId)
   }
@@ -98,7 +97,7 @@ export class Presence {
     const { code, message, data } = await ask('PUT /api/user/stealth-accounts', { targetAccount: accountId, enabled })
     const done = code === 0 && data !== undefined
     if (!done) log(`[OnlineStatusService] setStealthForAccount backend failed: code=${code}, msg=${message}`)
-    // Changes only this account, because the list may have changed in the meantime.
+    // Changes only this one account. Restoring the whole list could undo other changes made in the meantime.
     this.setStealth(accountId, done === enabled)
     return done
   }
@@ -116,7 +115,7 @@ export class Presence {
     for (let start = 0; start < accountIds.length; start += accountsPerRequest) {
       const part = accountIds.slice(start, start + accountsPerRequest)
       const { code } = await this.#service.call('subscribeUserStatus', { accountIds: part, duration: subscriptionSeconds, immediateSync: true })
-      // The next call of `watch` tries again.
+      // Lets the next call of `watch` subscribe to these accounts again.
       if (!succeeded(code) && this.#service.status === 'logined') for (const id of part) this.#watched.delete(id)
     }
   }
@@ -124,7 +123,7 @@ export class Presence {
   private keep(statuses: readonly UserStatus[]): void {
     for (const { accountId, statusType, extension } of statuses) {
       if (statusType === PRESENCE_ANNOUNCEMENT) {
-        // Reads only this account's own settings. For other accounts, the service also sends whether they are online.
+        // Ignores the settings of other accounts: whether they are online arrives in a separate status.
         if (accountId === this.#service.account) this.applyOwnSettings(readOwnSettings(readJsonRecord(extension)))
       } else if (statusType === ONLINE) this.online.add(accountId)
       else this.online.delete(accountId)

@@ -67,7 +67,7 @@ export interface ClientEvents extends Omit<ImEvents, 'onReceiveMessages' | 'onMe
 export interface Im {
   /** The signed-in account, "" when there is none. */
   readonly account: string
-  /** Observable. */
+  /** Observable with MobX. */
   readonly status: LoginStatus
   /** Has to be called first. Calling it again is safe. */
   init(): Promise<ImResult>

@@ -60,7 +60,7 @@ const OrderList = observer(function OrderList({ status, isShown }: { status?: Ma
   })
   const cancel = async ({ id }: MallOrder) => {
     const answer = await cancelOrder(id)
-    // Hides the cancelled order in this list. It only appears, as a closed one, when the page is opened again.
+    // Hides the cancelled order until the page is opened again. Then it appears as closed.
     if (answer === 'cancelled') cancelled.add(id)
     if (answer) await orders.reloadAll()
   }

@@ -41,8 +41,9 @@ type Mode = 'none' | 'undecided' | 'pan' | 'swipe' | 'pull' | 'pinch'
 const decidedAfter = 8
 const doubleTapWithin = 260
 const closesAfter = 120
-/** Milliseconds before the finger is lifted, in which its speed is measured. The picture moves on as if for `flickTime` more. */
+/** Milliseconds before the finger is lifted, in which its speed is measured. */
 const speedWindow = 80
+/** Milliseconds. A swipe counts as if it had gone on for this long at its last speed, so a short, quick one is enough. */
 const flickTime = 200
 /** Pixels per millisecond. Touching a picture that moves faster stops it, and does not count as a tap. */
 const visibleSpeed = 0.15

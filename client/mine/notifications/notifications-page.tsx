@@ -78,7 +78,7 @@ export default observer(function NotificationsPage() {
   )
 })
 
-/** Applies to this device only. */
+/** Turns the sound or the vibration on or off, for this device only. */
 function StyleSwitch({ way, icon, title }: { way: 'ring' | 'vibrate'; icon: ReactNode; title: string }) {
   const [on, setOn] = useState(() => alertStyle.isOn(way))
   const change = (on: boolean) => {

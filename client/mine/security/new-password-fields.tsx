@@ -32,7 +32,7 @@ export const NewPasswordFields = observer(function NewPasswordFields(props: NewP
   const { password, repeated } = model
   const common = { type: 'password', autoComplete: 'new-password', start: <Lock /> }
   const [isTyping, setTyping] = useState(true)
-  // While the person types, only wrong characters count as a mistake. Missing ones count once they leave the field.
+  // While the person types, the repetition may still be incomplete. Once they leave the field, both passwords must be equal.
   const isFine = isTyping || repeated === '' ? password.startsWith(repeated) : password === repeated
   return (
     <>

@@ -7,7 +7,7 @@ interface ProtectionBannerProps {
   about: string
   /** Says whether the protection is on. */
   state: string
-  /** Uses other colours, for the page that protects a child instead of the account. */
+  /** True for youth mode, which has its own colours. */
   ofChild?: boolean
 }
 

@@ -20,8 +20,8 @@ function check(known?: UpdateOffer): Promise<UpdateOffer | undefined> {
 }
 
 /**
- * True if the app must not start, because the server no longer supports this build. Only a build that was refused before
- * waits for the server here.
+ * True if the app must not start, because the server no longer supports this build. Waits for the server only if it has refused
+ * this build before.
  */
 export async function mustUpdateFirst(): Promise<boolean> {
   const known = knownForcedUpdate()

@@ -43,7 +43,7 @@ export async function checkParentPassword(password: string): Promise<boolean> {
   if (remainingWait() > 0) return false
   const wrong = readTries().wrong + 1
   const wait = wrong < freeTries ? 0 : Math.min(minute * 2 ** (wrong - freeTries), longestWait)
-  // Counted before the check, so that parallel attempts cannot bypass the limit.
+  // Counts the attempt before checking the password, so that parallel attempts cannot bypass the limit.
   stored.setJson(attemptsKey, { wrong, waitUntil: Date.now() + wait })
   if (!(await matches(password))) return false
   stored.remove(attemptsKey)
@@ -56,7 +56,7 @@ async function matches(password: string): Promise<boolean> {
   if (!known) return true
   const [salt = '', hashed] = known.split(':')
   if (hashed !== undefined) return hashed === (await hash(password, salt))
-  // An earlier version has stored the password without a hash.
+  // Compares plain text, because an earlier version has stored the password without a hash.
   if (known !== password) return false
   await saveParentPassword(password)
   return true

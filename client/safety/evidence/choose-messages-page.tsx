@@ -39,7 +39,7 @@ export default observer(function ChooseMessagesPage({ conversationId, chosen }: 
   const [picked, setPicked] = useState<ReadonlySet<string>>(new Set(chosen))
   const [text, setText] = useState('')
   const messages = loaded.value ?? []
-  /** Messages that were chosen before may have been deleted since. */
+  /** Leaves out chosen messages that were deleted since. */
   const ids = messages.map(idOf).filter(id => picked.has(id))
   const shown = messages.filter(message => copyTextOf(message).includes(text.trim()))
   const toggle = (id: string) => setPicked(picked.has(id) ? new Set([...picked].filter(other => other !== id)) : new Set([...picked, id]))

@@ -34,7 +34,7 @@ export default observer(function AdoptSpiritPage({ peerAccount }: { peerAccount:
   const [chosen, setChosen] = useState<SpiritTemplate>()
   const [name, setName] = useState('')
   const template = chosen ?? templates.value?.[0]
-  // Also appears if the friend adopts a pet at the same moment. Then this page closes, too.
+  // The adopted pet. If the friend adopts one at the same moment, it appears here, too, and the page closes.
   const spirit = spirits.of(peerAccount)?.spirit
   useEffect(() => {
     if (spirit?.status !== 'ACTIVE') return

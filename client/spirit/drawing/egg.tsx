@@ -4,7 +4,7 @@ import css from './egg.module.css'
 interface EggProps {
   /** From 0 to 1. At 1, the egg opens. */
   progress: number
-  /** Whether the user and the friend have written today. */
+  /** `mine`: the user has written today. `theirs`: the friend has. */
   mine: boolean
   theirs: boolean
 }

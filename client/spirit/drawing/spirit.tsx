@@ -10,7 +10,7 @@ interface SpiritProps {
   look: SpiritLook
   stage: SpiritStage
   mood: Mood
-  /** Whether the user and the friend have written today. Each of them has an ear of the pet, which hangs until then. */
+  /** `mine`: the user has written today. `theirs`: the friend has. Each has an ear of the pet, which hangs until they have written. */
   mine: boolean
   theirs: boolean
 }

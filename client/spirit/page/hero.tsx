@@ -16,7 +16,7 @@ interface HeroProps {
   raising: SpiritModel
   pair: SpiritPair
   config: SpiritConfig
-  /** Id of the heading, while it names the page in place of the title bar. */
+  /** Makes the heading the title of the page for screen readers. Missing while the title bar shows the title. */
   titleId: string | undefined
 }
 

@@ -16,7 +16,7 @@ export class SpiritModel {
   readonly config: Loaded<SpiritConfig>
   /** What the user has just done with the virtual pet, while the pet shows its joy. */
   joy: SpiritAction | undefined
-  /** Experience points that the virtual pet has earned by this action. */
+  /** Experience points that the virtual pet has earned by the user's last action. */
   gained = 0
   /** The new level, while it is celebrated. */
   celebratedLevel: number | undefined

@@ -24,7 +24,7 @@ export class TeamModel {
   ) {
     this.#service = service
     makeAutoObservable(this, { team: observableRef })
-    // The person may join the team, or be removed from it, while the page is open.
+    // Updates the team when the person joins it, or is removed from it, while the page is open.
     const renew = ({ team }: { team: Team }) => {
       if (team.teamId === teamId) this.keep(team)
     }

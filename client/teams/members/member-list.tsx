@@ -27,8 +27,8 @@ interface MemberListProps {
 }
 
 /**
- * The members of a team with a search field, by role and then by when they joined. The list scrolls by itself, so its page
- * or sheet has to be `fixed`.
+ * The members of a team with a search field, by role and then by when they joined. The list scrolls by itself, so the page or
+ * sheet around it must not scroll (`fixed`).
  */
 export const MemberList = observer(function MemberList({ session, canBeChosen = () => true, children }: MemberListProps) {
   const [text, setText] = useState('')

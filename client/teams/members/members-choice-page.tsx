@@ -17,7 +17,7 @@ export default observer(function MembersChoicePage({ conversationId, title, done
   const page = usePage<readonly string[]>()
   const session = useChatSession(conversationId)
   const picks = usePageModel(() => new Picks([], { most, full: () => full }))
-  // Selected members may have left the team meanwhile.
+  // Leaves out selected members who have left the team meanwhile.
   const chosen = picks.ids.filter(id => session.members.has(id))
   useEffect(() => {
     if (chosen.length < picks.ids.length) picks.replace(chosen)

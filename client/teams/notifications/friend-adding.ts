@@ -8,8 +8,8 @@ const t = texts({
 })
 
 /**
- * Says whether members may now add each other as friends. Undefined if something else has changed. `lastOption` names the
- * setting that was changed last, but the event for a ban of the team contains it, too.
+ * Says whether members may now add each other as friends. Undefined if something else has changed. Ignores events for a ban of
+ * the team, since these also contain the setting that was changed last.
  */
 export function friendAddingText({ serverExtension, isTeamEffective }: Partial<Team>): string | undefined {
   const { lastOption, allowAddFriend } = readJsonRecord(serverExtension)

@@ -4,7 +4,7 @@ import { readJsonRecord, readList, readRecord, readText } from '#common/lenient.
 import { texts } from '#ui/language.ts'
 import { friendAddingText } from './friend-adding.ts'
 
-/** Further names are only counted. Many people can join at once, and their names would fill the chat. */
+/** Names shown in one notice. Many people can join at once, so all others are only counted. */
 const namesShown = 10
 
 const t = texts({
@@ -63,7 +63,7 @@ interface Notice {
 
 interface NoticeContext {
   self: string
-  /** Without it, the wording for a discussion group is used. */
+  /** If the team is not known, the text calls it a discussion group. */
   team: Pick<Team, 'serverExtension'> | undefined
   /** The name in the team. */
   nameOf(accountId: string): string
@@ -103,7 +103,7 @@ export function teamNoticeText({ senderId, attachment }: Notice, { self, team, n
     case TeamNoticeType.applicationPassed:
       return t.passed(who)
     case TeamNoticeType.ownerChanged:
-      // Discussion groups have no managers, so nobody notices who the owner is.
+      // Shows no notice in discussion groups: they have no managers, so a new owner changes nothing for the members.
       return team && isDiscussionGroup(team) ? '' : t.ownerChanged(by, who)
     case TeamNoticeType.managerAdded:
       return t.managerAdded(who)
@@ -144,10 +144,7 @@ function updateText(by: string, team: Partial<Team>): string {
   return t.unknown
 }
 
-/**
- * Describes a change of the settings in `serverExtension`. `lastOption` or `lastOpt` names the setting. The right to mention
- * everybody has two names.
- */
+/** Describes a change of the settings in `serverExtension`. Older apps write `lastOpt` and `yxAllowAt` instead of `lastOption` and `aitPrivilege`. */
 function extensionText(text: string): string {
   const { lastOption, lastOpt, aitPrivilege, yxAllowAt } = readJsonRecord(text)
   if (lastOption === 'aitPrivilege' || lastOpt === 'yxAllowAt') return (aitPrivilege ?? yxAllowAt) === 'all' ? t.mentionAll : t.mentionByManagers

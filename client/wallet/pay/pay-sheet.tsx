@@ -44,8 +44,8 @@ export async function placeOrder(sale: PricedSale, paymentMethod: PayMethod): Pr
   const { cents, coins, order, failed } = sale
   const tryIt = () => order({ paymentMethod, price: paymentMethod === 'coin' ? coins : cents })
   const first = await tryIt()
-  // The server may return the order of an earlier attempt whose response was lost. If that order has another payment method,
-  // and no coins were paid for it, the order is placed again.
+  // If the response to an earlier attempt was lost, the server returns the order of that attempt. The order is placed again if
+  // the person has chosen another payment method since, unless it was paid with coins.
   const isOtherMethod = first.data && first.data.paymentMethod !== 'coin' && first.data.paymentMethod !== paymentMethod
   const { code, data, message } = isOtherMethod ? await tryIt() : first
   if (!data) showAppToast(code === -1 ? t.replyLost : (message ?? failed))

@@ -31,7 +31,7 @@ interface Scene {
   buttonText: () => string
   open: () => void
   picture: ReactNode
-  /** Drawn behind the whole advert. Other scenes have a plain or gradient background. */
+  /** Drawn behind the whole advert. Without it, the background is plain or a gradient. */
   background?: ReactNode
 }
 

@@ -3,7 +3,7 @@ import type { Conversation, ConversationId, User } from '#common/im/records.ts'
 import type { Message, SendParams } from '../types.ts'
 
 export interface MessageRow {
-  /** See `keyOf`. */
+  /** Identifies the message by its sender and its client id, see `keyOf`. */
   key: string
   conversationId: ConversationId
   /** The negative time, because the newest messages are read first. */

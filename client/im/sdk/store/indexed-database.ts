@@ -18,7 +18,7 @@ export class IndexedDatabase implements Database {
           store.createIndex('queued', 'queued')
         }
       },
-      /** Called when another tab has a newer version of the app. It cannot open the database until this tab has closed it. */
+      /** Called when a tab with a newer version of the app waits for this one to close the database. */
       blocking: (_current, _blocked, event) => (event.target as IDBDatabase).close(),
     })
     return new IndexedDatabase(db)
