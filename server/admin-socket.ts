@@ -28,7 +28,7 @@ export function listenForCommands({ app, commands }: Pick<Tovrel, 'app' | 'comma
   return server
 }
 
-/** Returns `undefined` if no server is running on this data folder. */
+/** Sends a command to the server on this data folder. Returns `undefined` if none is running. */
 export async function askServer(dataDir: string, words: readonly string[]): Promise<CommandResult | undefined> {
   const socket = connect({ path: socketPath(dataDir), allowHalfOpen: true })
   try {

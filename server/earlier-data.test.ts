@@ -155,7 +155,7 @@ test.runIf(onPostgres)('all data moves to an empty PostgreSQL, and new ids conti
   await (await createServer(settings, undefined, pino({ level: 'silent' }))).close()
   const database = new SqliteDatabase(join(settings.dataDir, 'tovrel.db'))
   fillEmptyTables(database)
-  // SQLite stores a 0 here after an insert that has added no row.
+  // Simulates inserts that have added no row: after them, SQLite stores a 0 here, which the move has to accept.
   database.exec(`update sqlite_sequence set seq = 0 where name <> 'sessions'`)
 
   await moveToPostgres({ ...settings, databaseUrl })

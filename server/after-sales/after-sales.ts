@@ -67,7 +67,7 @@ export const afterSaleTables: Migrations = {
 
 type Request = Pick<AfterSaleRow, 'accountId' | 'orderId' | 'type' | 'qty' | 'reason' | 'description'>
 
-/** Creates a refund request. Until it is decided, the order is not shipped, and these pieces are in no other request. */
+/** Creates a refund request. Until the operator decides, the order is not shipped, and nobody can request these pieces again. */
 export async function requestRefund(tx: Tx, request: Request): Promise<AfterSaleRow> {
   const { accountId, orderId, type, qty } = request
   const order = await recordRefundRequest(tx, accountId, orderId, qty)

@@ -60,7 +60,7 @@ export class AiUsers {
     return this.users.flatMap(({ account }) => rows.filter(row => row.id === account).map(row => showUser(row, { as: 'stranger', now })))
   }
 
-  /** Returns false if the file has not changed. */
+  /** Reads the file, and updates the accounts of its AI users. Returns false if the file has not changed. */
   private async read(): Promise<boolean> {
     const users = this.file.content(this.app.log)
     if (users === this.users) return false

@@ -51,7 +51,7 @@ export async function* answerOf(
 
 async function* eventsOf({ body }: Response, signal: AbortSignal): AsyncGenerator<string> {
   const reader = body?.getReader()
-  // Node may ignore the signal of a request once its response has begun.
+  // Stops reading on abort: Node may ignore the signal of a request once its response has begun.
   const cancelResponse = () => reader?.cancel().catch(() => {})
   signal.addEventListener('abort', cancelResponse)
   const decoder = new TextDecoder()

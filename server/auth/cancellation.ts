@@ -22,7 +22,7 @@ declare module '#server/core/events.ts' {
 
 const cancellationDelay = 7 * day
 
-/** Schedules the deletion of the account. Until then, the owner can sign in and withdraw. */
+/** Schedules the deletion of the account in a week. Until then, the owner can sign in and stop it. */
 export async function scheduleCancellation(tx: Tx, accountId: string): Promise<{ until: string }> {
   await tx.emit('cancellationAsked', { accountId })
   await tx.updateTable('users').set({ cancelAskedAt: tx.now }).where('id', '=', accountId).execute()
@@ -41,8 +41,8 @@ export async function withdrawCancellation(tx: Tx, accountId: string): Promise<v
 }
 
 /**
- * Deletes the accounts whose time is up. Banned accounts wait until their ban ends: deletion frees the phone number, and would
- * let the owner register again.
+ * Deletes the accounts whose deletion is due. Banned accounts wait until their ban ends: deletion frees the phone number, and
+ * would let the owner register again.
  */
 export async function deleteDueAccounts(tx: Tx): Promise<void> {
   const due = await tx

@@ -45,7 +45,7 @@ const originOf = (call: Pick<OpenCall<never, undefined>, 'app' | 'address' | 're
   address: call.address,
 })
 
-/** Some tablets send the user agent of a computer, and count as one. */
+/** Returns the kind of the caller's device. Some tablets send the user agent of a computer, and are treated like one. */
 const deviceKindOf = ({ request }: Pick<OpenCall<never, undefined>, 'request'>): DeviceKind =>
   /Mobi|Android/.test(request.headers['user-agent'] ?? '') ? 'phone' : 'web'
 
@@ -114,7 +114,7 @@ export function authRoutes(route: Routes): void {
       const user = (await findUserByPhone(tx, input.phone)) ?? refuse(notRegistered)
       await tx.updateTable('users').set({ passwordHash }).where('id', '=', user.id).execute()
       await endSessions(tx, user.id, other => other.id !== session?.id, 'passwordChanged')
-      // Forgets the wrong passwords that people often try before they reset theirs.
+      // People often try several wrong passwords before they reset theirs. These must not lock them out now.
       tx.afterCommit(() => resetPasswordLimits(app, user.id, originOf(call, user.id)))
     })
   })

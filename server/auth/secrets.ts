@@ -9,7 +9,7 @@ const derive = (...args: Parameters<typeof deriveNow>): Promise<Buffer> => runTw
 /** Generates a password that satisfies `checkPasswordRule`. */
 export const newPassword = (): string => `Tv1${randomBytes(6).toString('base64url')}`
 
-/** Cost of the hash function. Tests that sign in often lower it. */
+/** Cost of the hash function. Some tests lower it to save time. */
 export const hashCost = { N: 16_384, r: 8 }
 const bytes = 32
 
@@ -23,7 +23,7 @@ export async function hashSecret(secret: string, passes = 5): Promise<string> {
   return ['scrypt', hashCost.N, hashCost.r, passes, salt.toString('base64url'), hash.toString('base64url')].join('$')
 }
 
-/** Compares a secret with its hash. Takes as long if there is none, or the response time would reveal which accounts exist. */
+/** Compares a secret with its hash. Without a hash, it takes as long, or the response time would reveal which accounts exist. */
 export async function matchesSecret(secret: string, stored: string): Promise<boolean> {
   const [kind, N, r, p, salt, hash] = stored.split('$')
   if (kind !== 'scrypt' || !salt || !hash) {

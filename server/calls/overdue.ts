@@ -48,7 +48,7 @@ function lostSince({ devices }: App, { accountId, callId, lostAt }: Waiting, now
 const removeMember = (db: Database, waiting: Waiting) =>
   changeMember(db, waiting, (call, member, now) => leave(call, member, member.state === 'invited' ? CallEnd.timeOut : CallEnd.disconnected, now))
 
-/** Stores when a member has lost the connection, and notifies the other members, who hear nothing from the device. */
+/** Stores when a member has lost the connection, or 0 when it is back. Notifies the other members of both. */
 const setLost = (db: Database, waiting: Waiting, lostAt: number) =>
   changeMember(db, waiting, (_, member) => {
     member.lostAt = lostAt

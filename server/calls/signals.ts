@@ -28,7 +28,7 @@ export async function relaySignal({ app, db, account, device, args: { callId, to
   app.devices.sendLive(to, 'onCallSignal', { callId, from: account, signal }, other => other.callId === callId)
 }
 
-/** Messages to the media process, which all calls share. Twice what a browser needs on a bad connection. More are refused. */
+/** Messages from one account to the media process, twice what a browser needs on a bad connection. More are refused. */
 const mostMediaMessagesEachMinute = 60
 
 export async function tellForwarder({ app, db, account, device, args: { callId, message } }: OperationCall<'callForwarder'>): Promise<void> {

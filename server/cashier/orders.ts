@@ -24,7 +24,7 @@ export interface OrderRow {
   /** JSON: `Text`, in both languages. */
   title: string
   method: PayMethod
-  /** Price in money. `coins`: the price in Pevo if the order is paid with them, otherwise 0. */
+  /** Price in money. `coins`: the price in Pevo, the app's currency, if the buyer pays with it, otherwise 0. */
   cents: number
   coins: number
   status: OrderStatus
@@ -206,8 +206,8 @@ export async function settle(tx: Tx, ticket: string, isPaid: boolean): Promise<O
 const hasAccount = async (db: Reader, { accountId }: OrderRow) => (await findUser(db, accountId))?.status !== AccountStatus.cancelled
 
 /**
- * Ends open payments without making reserved goods available again. If the buyer pays one all the same, `settle` treats it
- * like any late payment.
+ * Ends open payments, but leaves the goods reserved: the caller starts another payment for them, or releases them itself. If
+ * the buyer completes an ended payment, `settle` treats it like any late one.
  */
 export async function endOpenPayments(tx: Tx, { accountId, kind, item }: Pick<OrderRow, 'accountId' | 'kind'> & { item?: string }): Promise<void> {
   await tx

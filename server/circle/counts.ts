@@ -5,7 +5,7 @@ import { isCommentVisibleTo } from './visibility.ts'
 
 type Count = keyof Pick<PostRow, 'likeCount' | 'favoriteCount' | 'commentCount' | 'shareCount'>
 
-/** Adds to the count in SQL, so that changes at the same moment all count. */
+/** Adds `step` to a count in SQL, so that no change gets lost when several people react at the same moment. */
 export async function addToCount(tx: Tx, postId: number, count: Count, step: number): Promise<void> {
   await tx
     .updateTable('posts')

@@ -25,8 +25,8 @@ export function squareFeed(context: ReadContext, query: PageQuery): Promise<List
 
 /**
  * Posts of the account and its friends, newest first. Reading the posts of all people would be slow, because many friends
- * rarely post. So this finds the friends who have posted last, and reads only their posts. A page ends where the next friend
- * may have posted, and leaves out posts that the account cannot see, so it may be short.
+ * rarely post. So this finds the friends who have posted last, and reads only their posts. A page may be short: it ends at the
+ * newest post of the first friend who was left out, and lacks posts that the account cannot see.
  */
 export async function friendsFeed(context: ReadContext, { after, size = defaultSize }: PageQuery): Promise<ListPage<CirclePost>> {
   const { db, account } = context

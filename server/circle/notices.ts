@@ -11,7 +11,7 @@ type NewNotice = Pick<CircleNoticeRow, 'accountId' | 'actorId' | 'type' | 'postI
 
 const snippetLength = 50
 const keptFor = 90 * day
-/** Counting stops here, because the app shows at most "99+". */
+/** Unread notices. Further ones are not counted, because the app shows at most "99+". */
 const mostCounted = 1000
 
 /** Stores a notice, except for the account's own actions, and for a like that is repeated. */

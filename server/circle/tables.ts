@@ -86,7 +86,7 @@ interface PostAuthorRow {
   newestPost: number
   /** Id of the first post, which may have been deleted. 0 if it is older than this column. */
   firstPost: number
-  /** Day of the latest post in China, such as "2026-03-07". `postsThatDay` includes deleted posts. */
+  /** Day of the latest post, in China's time zone, such as "2026-03-07". `postsThatDay` includes deleted posts. */
   day: string
   postsThatDay: number
 }

@@ -36,7 +36,7 @@ export async function listTopics(app: App, db: Reader): Promise<CircleTopic[]> {
 
 type Counted = Pick<PostRow, 'topicId' | 'authorId' | 'visibility' | 'status'>
 
-/** Updates the counts of a topic after a post was stored or deleted. Only public posts count, and each author counts once. */
+/** Updates a topic's numbers of public posts and of their authors, after a post was stored (`step` 1) or deleted (-1). */
 export async function countInTopic(tx: Tx, { topicId, authorId, visibility, status }: Counted, step: 1 | -1): Promise<void> {
   if (!topicId || visibility !== 'SQUARE' || status !== AuditStatus.published) return
   const own = await tx

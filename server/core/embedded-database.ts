@@ -35,7 +35,7 @@ export class EmbeddedDatabase implements Database {
   private waiting: Pending[] = []
   private committing: Promise<void> | undefined
   private time = 0
-  /** Keeps a second server away from this data. Neither would send the other's events to its devices. */
+  /** Prevents a second server on this data. Events that one of them stores would not reach the devices of the other. */
   private readonly lock: { release(): void }
   private readonly begin: Statement
   private readonly end: Statement
@@ -163,8 +163,8 @@ interface Prepared {
 }
 
 /**
- * Compiles a function that builds the result rows of a statement. For many columns, it is three times as fast as the
- * package's own way. Column names are quoted, so none of them can run as code.
+ * Compiles a function that builds the result rows of a statement. For many columns, it is three times as fast as
+ * `better-sqlite3` itself. Column names are quoted, so none of them can run as code.
  */
 function compileRowBuilder(statement: Statement): Prepared['buildRow'] {
   const columns = statement.columns().map(({ name }, index) => `${JSON.stringify(name)}: values[${index}]`)

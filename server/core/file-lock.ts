@@ -8,7 +8,7 @@ export function lockFile(file: string): { release(): void } {
     lock = new SqliteDatabase(`${file}.lock`, { timeout: 0 })
     lock.pragma('journal_mode = MEMORY')
     lock.exec('BEGIN EXCLUSIVE')
-    // Writes something: a file of another system user can be opened and locked, but not written.
+    // Writes something, which fails if the file belongs to another system user. Opening and locking it would succeed.
     lock.pragma('user_version = 1')
   } catch (error) {
     lock?.close()

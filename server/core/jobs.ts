@@ -8,7 +8,7 @@ interface Job {
   due: number
 }
 
-/** Milliseconds. If the process was blocked for longer, it first reads the messages that wait, and runs jobs a second later. */
+/** Milliseconds. After a longer block, jobs wait another second, so that the process first reads the data that has arrived. */
 const longestBlock = 5000
 
 /** Runs jobs at intervals. They find their work in the database, so nothing is lost when the server stops. */

@@ -3,7 +3,7 @@ import type { Writable } from 'node:stream'
 /** Unsent bytes of one account. Above this, its connection with the most is closed. After an absence, one device may need 12 MB. */
 const mostUnsent = 32 * 1024 * 1024
 
-/** Open connections of each account. After a logout, they still take memory, so they count until they are closed. */
+/** Open connections of each account. They stay here until they are closed: after a logout, they still take memory. */
 const streams = new Map<string, Set<Writable>>()
 
 /** Adds a connection to those of the account. If they hold too much unsent data together, the one with the most is closed. */

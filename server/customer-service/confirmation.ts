@@ -30,7 +30,7 @@ export async function confirmFirstMessage(tx: Tx, { senderId, receiverId, messag
     senderId: receiverId,
     receiverId: senderId,
     text: inLanguage(confirmationWith(info.contact.contactInfo), await findLanguage(tx, senderId)),
-    // The agent's list of chats goes on showing the question.
+    // Keeps the person's question as the last message in the agent's list of chats.
     messageConfig: { unreadEnabled: false, lastMessageUpdateEnabled: false },
   })
 }

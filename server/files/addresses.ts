@@ -15,7 +15,7 @@ export const ownFile = z.string().transform((address, context) => {
   return z.NEVER
 })
 
-/** Schema for pictures that people add to a text. They are deleted with the text, so they must be uploaded for this purpose. */
+/** Schema for pictures in a text. Deleting the text deletes them, so it refuses pictures for other purposes, such as avatars. */
 export const ownPictures = (scene: UploadScene, most: number) =>
   z
     .array(ownFile.refine(address => sceneOf(address.slice('/files/'.length)) === scene, uploadAgain))

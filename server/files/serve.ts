@@ -56,7 +56,7 @@ async function sendFile(app: App, request: KeyRequest, reply: FastifyReply): Pro
   const ofVideo = 'vframe' in query
   const file = await findFile(app.db.read, ofVideo ? firstFrameKeyOf(request.params['*']) : request.params['*'])
   if (!file) return reply.status(404).send()
-  // Browsers show any picture that they can decode, even if the server has not checked it.
+  // Refuses to show a file that was not accepted as a picture: browsers would decode it even if it fills the phone's memory.
   if (request.headers['sec-fetch-dest'] === 'image' && !isPicture(file.type)) return reply.status(404).send()
   const isPrivateFile = isPrivate(file.key)
   if (isPrivateFile && !isSigned(app, 'read', file.key, query)) return reply.status(403).send()

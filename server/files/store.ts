@@ -32,7 +32,7 @@ export async function takeOwnFiles(tx: Tx, ownerId: string, addresses: readonly 
   if (addresses.length > 0) await tx.updateTable('files').set({ ownerId: '' }).where('key', 'in', keysOf(addresses)).execute()
 }
 
-/** Stores an uploaded file and returns its size in bytes. Refuses incomplete files, and types that the scene does not accept. */
+/** Stores an uploaded file and returns its size in bytes. Refuses incomplete files, and types that do not suit its purpose. */
 export async function storeFile(
   app: App,
   key: string,
@@ -87,10 +87,10 @@ export async function receive(app: App, key: string, ownerId: string, scene: Upl
   return arrived.digest().equals(there.digest()) ? size : refuse(['上传地址已经用过', 'This file was sent already'])
 }
 
-/** Bytes a day, enough for the photos of a hundred appeals. */
+/** Bytes that callers without an account can upload from one network in a day, enough for the photos of a hundred appeals. */
 const mostFromAddress = 100 * 1024 ** 2
 
-/** Limits content from callers without an account. They share a daily quota, which one address could use up. */
+/** Limits uploads without an account from one network. All networks share a daily quota, which a single one could use up. */
 export async function* limitByAddress(app: App, address: string, content: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {
   for await (const chunk of content) {
     app.limits.takeStored(`address ${address}`, chunk.length, mostFromAddress)

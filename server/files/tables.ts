@@ -2,7 +2,7 @@ import { createTable, type Migrations } from '#server/core/tables.ts'
 
 /** An uploaded file. Without a row, it is incomplete and is not served. */
 export interface FileRow {
-  /** `scene/yyyymm/random.ext`. This is also its path on disk. */
+  /** `scene/yyyymm/random.ext`, which is also its path on disk. The scene is the purpose of the file, such as `avatar`. */
   key: string
   /** Media type. Detected from the content, not from the name. */
   type: string

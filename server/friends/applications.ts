@@ -91,7 +91,8 @@ async function enterApplication(tx: Tx, request: Request, { added = false, hidde
 
 /**
  * Sends a friend request. Returns true if applicant and recipient are friends now: they were before, the recipient accepts
- * all requests, or has sent one as well. If the recipient has blocked the applicant, neither of them notices.
+ * all requests, or has sent one as well. If the recipient has blocked the applicant, only the applicant sees
+ * the request.
  */
 export async function sendRequest(tx: Tx, request: Request, source: 'card' | 'circle'): Promise<boolean> {
   const { applicantId, recipientId } = request

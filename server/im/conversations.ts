@@ -20,7 +20,7 @@ export interface ConversationRow {
   /** 1: the conversation is in the account's list. */
   listed: 0 | 1
   stickTop: 0 | 1
-  /** 1: no push notifications. 2, only for teams: push notifications for managers' messages. 2 is stored, but works like 0. */
+  /** 0: push notifications. 1: none. 2: only for messages of a team's managers, but the server treats it like 0. */
   mute: 0 | 1 | 2
   /** Unread messages after `readTime`. Both change together. */
   unread: number
@@ -65,8 +65,8 @@ export const conversationTables: Migrations = {
 }
 
 /**
- * Newest messages of a chat among which a conversation finds its last one. If it can show none of them, it shows no message:
- * reading a long chat to its beginning would block the event loop.
+ * Messages that are searched, from the newest back, for the one to show in the list of conversations. If the account can see
+ * none of them, the list shows no message: searching a long chat to its beginning would block the event loop.
  */
 const mostSearched = 1000
 

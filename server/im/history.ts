@@ -63,7 +63,7 @@ export async function readMessages(db: Reader, found: readonly { id: number; byt
   return rows.map(showMessage)
 }
 
-/** Finds a single message. For a list of them, the database might read the whole chat. */
+/** Finds one message. With a list of messages in one query, the database might read the whole chat. */
 const findVisibleRow = statement<{ account: string; chat: string; senderId: string; clientId: string }>()((db, value) =>
   selectVisible(db, value('account'), { key: value('chat') })
     .where('messages.senderId', '=', value('senderId'))

@@ -116,7 +116,7 @@ export async function storeAndDeliver(
   return { message, json, seq: repliedTo && tx.kind === 'embedded' ? seq : undefined, isNew }
 }
 
-/** A message with the parameters of all statements that store it. Copying it for each of them takes as long as a query. */
+/** The parameters of all statements that store a message, in one object: a copy for each statement would take too long. */
 type NewRow = Omit<MessageRow, 'revokedBy'> & StoreMessageValues
 
 interface StoredRow extends Required<Pick<StoredMessage, 'isNew'>> {

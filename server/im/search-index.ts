@@ -39,7 +39,7 @@ export const searchTables: Migrations = {
 const partSize = 10_000
 const mostReadAtOnce = 500
 const mostWrittenAtOnce = 250
-/** Messages between two samples. Nearly every long chat has a sample among its messages, which is how the index finds it. */
+/** Messages from one sample to the next. Samples show which chats to index: nearly every long chat contains one. */
 const sampleInterval = 1000
 const mostSamplesAtOnce = 500
 /** Milliseconds. After this, the work pauses until the next run of the job, so that other jobs can run. */

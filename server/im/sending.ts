@@ -24,7 +24,7 @@ declare module '#server/core/events.ts' {
   interface DomainEvents {
     /**
      * An account wants to send this message. A listener can refuse it, change it, or set an `errorCode`: then only the sender
-     * sees the message. It must not write or send anything itself. `messageSent` is for that.
+     * sees the message. To write or send something, listen to `messageSent` instead.
      * `isCopy`: the attachment was copied from the stored message that this one forwards.
      */
     messageSending: { message: NewMessage; broadcast: boolean; isCopy: boolean }

@@ -34,7 +34,7 @@ test('a device that reconnects gets the missed events in order and once, and the
   expect(seen.map(event => event.accountId)).toEqual(['b', 'c', 'd'])
 })
 
-/** Logs the device in again, up to the search for missed events. Returns a function that ends the login. */
+/** Starts another login, which stops before the search for missed events. Returns a function that lets it continue. */
 async function beginLogin(device: TestDevice, { id, imToken }: TestAccount, lastSeq: number): Promise<() => Promise<unknown>> {
   const registered = () => [...server.app.devices.localOf(id)][0]
   const before = registered()

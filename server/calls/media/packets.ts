@@ -32,7 +32,7 @@ export function beginsKeyframe(packet: Buffer): boolean {
   return at < packet.length && (byteAt(packet, at) & 1) === 0
 }
 
-/** RTCP packet types. The format follows after the slash. */
+/** Kinds of RTCP packets: the packet type, and the type of feedback after the slash. */
 export const Feedback = { clock: '200', lost: '205/1', arrivals: '205/15', keyframe: '206/1', estimate: '206/15' } as const
 
 /** Splits a packet that contains several feedback messages. */

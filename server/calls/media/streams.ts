@@ -28,7 +28,7 @@ const keptPackets = 256
 const mostResendRequests = 5
 const keyframeInterval = 300
 
-/** Sends and receives packets on one track. The track may close before this thread is notified. */
+/** Sends and receives packets on one track. Sending may fail, since the track can close before this thread is notified. */
 class PacketTrack {
   constructor(
     private readonly track: Track,
@@ -148,7 +148,7 @@ export class OutgoingStream {
     this.track = new PacketTrack(track, packet => isFeedback(packet) && this.answer(packet))
   }
 
-  /** Returns false if the source is the same as before. */
+  /** Switches the track to another stream, or to none. Returns false if it is the same as before. */
   show(source: IncomingStream | undefined): boolean {
     if (this.source === source) return false
     this.source?.receivers.delete(this)

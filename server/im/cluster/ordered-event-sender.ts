@@ -48,7 +48,7 @@ export class OrderedEventSender implements EventSender {
   private readUpTo = -1
   /** No open transaction can still commit this number or a lower one. */
   private safeUpTo = -1
-  /** A connection for `updateSafeUpTo` alone. So `forgetUnsentNumbers` always runs before the first reply on a new connection. */
+  /** Only for `updateSafeUpTo`. Has one connection: after a reconnect, `forgetUnsentNumbers` runs before the first reply. */
   private readonly numbersDb: Reader & { close(): Promise<void> }
   private readonly db: Reader & { close(): Promise<void> }
   /**
