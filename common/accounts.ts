@@ -44,7 +44,7 @@ export interface DeviceReport {
   deviceInfo: DeviceInfo
 }
 
-/** Digits. Usual codes have 6. When too many codes were requested for a number, the next one has 12, too long to guess. */
+/** Digits. Usual codes have 6. After too many requests for the same phone number, the next code has 12, too long to guess. */
 export const longestSmsCode = 12
 export type SmsCodePurpose = 'login' | 'register' | 'resetPassword' | 'appeal'
 
@@ -63,7 +63,7 @@ declare module '#common/backend.ts' {
     'POST /api/auth/password/check-code'(input: { phone: string; verifyCode: string }): void
     'POST /api/auth/password/reset'(input: { phone: string; verifyCode: string; newPassword: string }): void
     'POST /api/auth/password/change'(input: { oldPassword: string; newPassword: string }): void
-    /** `until`: time in China at which the account is deleted. Its owner can sign in before that and withdraw. */
+    /** `until`: time in China at which the account is deleted. Its owner can sign in before that and withdraw the request. */
     'POST /api/user/cancel'(input: { reason?: string }): { until: string }
     'POST /api/user/cancel/withdraw'(): void
   }

@@ -29,7 +29,7 @@ export interface AiBot {
   createTime: number
 }
 
-/** Progress of an AI answer, as the model writes it. */
+/** State of an AI answer: whether the model is still writing it, or how it has ended. */
 export const AiStream = { streaming: -1, none: 0, placeholder: 1, stopped: 2, generated: 4, aborted: 5 } as const
 
 /** True for an AI answer. In a chat between people, its sender is the person who asked. */

@@ -3,7 +3,7 @@
  * `declare module '#common/backend.ts' { interface BackendCalls { 'PUT /api/votes/:voteId'(ballot: Ballot): Vote } }`
  * The input is the query of a GET, and the body of all other requests.
  */
-// biome-ignore lint/suspicious/noEmptyInterface: capabilities add their calls to it
+// biome-ignore lint/suspicious/noEmptyInterface: features add their calls to it
 export interface BackendCalls {}
 
 export type BackendCall = keyof BackendCalls & string

@@ -10,7 +10,7 @@ export interface BubbleStyle {
   receiveBgColor: string
   /** Text colour in the sender's own view. Other people see dark text. */
   textColor: string
-  /** Pixels. The corner beside the sender's avatar gets half of it. */
+  /** Pixels. The corner beside the sender's avatar gets half of this radius. */
   borderRadius: number
   isVipOnly: boolean
 }

@@ -6,7 +6,7 @@ export const CallEnd = {
   normal: 0,
   timeOut: 2,
   busy: 3,
-  /** This device has lost its connection. */
+  /** The member's own device has lost its connection. */
   disconnected: 10,
   callerCancel: 11,
   calleeReject: 13,

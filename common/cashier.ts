@@ -32,14 +32,15 @@ export interface PlacedOrder {
 }
 
 /**
- * Part of every call for an order. `price` is what the buyer has seen, in cents or coins. If it has changed, the call is refused.
+ * Part of every request that places an order. `price`: what the buyer has seen, in cents or coins. If it has changed, the server
+ * refuses the request.
  */
 export interface PaymentChoice<Method extends PayMethod = PayMethod> {
   paymentMethod: Method
   price: number
 }
 
-/** The buyer's decision on the simulated payment page. `ticket` is the order string or the prepay id. */
+/** The buyer's decision on the page that simulates a payment provider. `ticket`: `orderString` or `prepayId` from `PayParams`. */
 export interface Payment {
   ticket: string
   outcome: 'paid' | 'cancelled' | 'failed'
@@ -53,7 +54,7 @@ declare module '#common/backend.ts' {
     'GET /api/coin/order/:orderId'(): { status: OrderStatus }
     'GET /api/vip/order/:orderId'(): { status: OrderStatus }
     'GET /api/pretty/order/:orderId'(): { status: OrderStatus }
-    /** For the simulated payment page. */
+    /** Loads the order for the page that simulates a payment provider. */
     'GET /api/pay/cashier'(input: Pick<Payment, 'ticket'>): { title: string; cents: number; status: OrderStatus }
     'POST /api/pay/cashier'(payment: Payment): Pick<Payment, 'ticket'> & { status: OrderStatus }
   }

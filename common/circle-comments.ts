@@ -12,7 +12,7 @@ export interface CircleComment {
   replyToCommentId?: string
   replyTo?: User
   createTime: string
-  /** The first replies to this comment, plus the one requested by `focus`. Empty if this comment is a reply itself. */
+  /** The first replies, plus the one that the request names as `focus`. Empty if this comment is a reply itself. */
   replies: CircleComment[]
   /** Cursor for the next page of replies, if there is one. */
   nextReplies?: string

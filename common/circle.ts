@@ -49,7 +49,7 @@ export interface CirclePost {
   favorited: boolean
   mentionAccounts: string[]
   auditStatus: (typeof AuditStatus)[keyof typeof AuditStatus]
-  /** Text or JSON, see `readBilingual`. */
+  /** Plain text, or JSON with both languages. Read it with `readBilingual`. */
   rejectReason?: string
   /** ISO time. */
   createTime: string

@@ -1,4 +1,4 @@
-/** Public information of the server, for signed-out apps too. */
+/** Public information of the server. The app can load it without being signed in. */
 
 import type { SensitiveCategory, SensitiveRule } from './sensitive-words.ts'
 import type { Text } from './text.ts'
@@ -24,7 +24,7 @@ export interface Agreement {
 
 export interface AppUpdate {
   hasUpdate: boolean
-  /** This build is too old for the server. */
+  /** True: this build is too old for the server, and the app does not start until it is updated. */
   forceUpdate: boolean
   updateMode: 'NONE' | 'STORE' | 'APK'
   versionName: string

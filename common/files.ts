@@ -9,7 +9,7 @@ export interface SceneRule {
   isPrivate: boolean
 }
 
-/** What files can be uploaded for, with the rules for each. */
+/** Purposes for which the app uploads files, with the rules for each. */
 export const uploadScenes = {
   avatar: { takes: 'pictures', mostBytes: 20 * megabyte, isPrivate: false },
   feedback: { takes: 'pictures', mostBytes: 20 * megabyte, isPrivate: true },
@@ -20,7 +20,7 @@ export const uploadScenes = {
   message: { takes: 'everything', mostBytes: 200 * megabyte, isPrivate: false },
 } as const satisfies Record<string, SceneRule>
 
-/** Pixels. A few kilobytes can hold a picture that fills a phone's memory. The longest screenshots have some 40 million. */
+/** Pixels. Larger pictures are refused: even a small file can fill a phone's memory. Long screenshots can have 40 million. */
 export const mostPixels = 50_000_000
 /** Pixels. Limit for pictures that cannot be decoded line by line: all their pixels have to be in memory together. */
 export const mostPixelsAtOnce = 16_000_000

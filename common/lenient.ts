@@ -1,6 +1,6 @@
 import { readFileAddress } from './files.ts'
 
-/** Readers for untrusted data. They convert values of another type if possible, or return a default. */
+/** Functions that read untrusted data. They convert values of another type if possible, or return a default. */
 
 export type Fields = Record<string, unknown>
 

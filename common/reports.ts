@@ -1,6 +1,6 @@
 import type { ListPage, PageQuery } from './pages.ts'
 
-/** `messages` includes those visible on attached screenshots. */
+/** Limits for one report. `messages`: messages attached as evidence, including those that its screenshots show. */
 export const reportLimits = { content: 200, messages: 300, pictures: 5 } as const
 
 /** A reason to report something, from the operator's list. */

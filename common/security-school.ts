@@ -11,7 +11,7 @@ export interface SchoolCategory {
   name: string
 }
 
-/** In this category, the app also lists its agreements. */
+/** In this category, the app also lists the user agreement, the privacy policy and its other agreements. */
 export const agreementsCategory = 'ss_cat_privacy_policy'
 
 /** An article or announcement in a list. */

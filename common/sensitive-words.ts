@@ -41,7 +41,7 @@ interface PatternRule {
 }
 
 export interface Lexicon {
-  /** Words by the code of their first UTF-16 unit, so that thousands of them take hardly longer than a few. */
+  /** Words by their first UTF-16 unit, so that a search for thousands of them takes hardly longer than for a few. */
   texts: ReadonlyMap<number, readonly TextRule[]>
   patterns: readonly PatternRule[]
   /** Invalid regular expressions, and those above the maximum number. */

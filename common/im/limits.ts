@@ -9,7 +9,7 @@ export const imLimits = {
   collectionBytes: 128 * 1024,
   textLength: 5000,
   serverExtensionBytes: 32 * 1024,
-  /** Extensions of profiles and teams. They are short, because each change sends the whole profile or team to many devices. */
+  /** Bytes of `serverExtension` in a profile or team. The limit is low: each change sends the whole record to many devices. */
   recordExtensionBytes: 2 * 1024,
   messagesEachMinute: 300,
   newTeamMembers: 200,
@@ -22,6 +22,6 @@ export const imLimits = {
   page: 100,
   /** Bytes of texts and attachments. A page of messages ends early when it reaches this. */
   pageBytes: 1024 * 1024,
-  /** Longest request over the socket. */
+  /** Bytes of a request over the socket. A longer one would end the connection, so the app does not send it. */
   frameBytes: 256 * 1024,
 } as const

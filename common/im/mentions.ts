@@ -8,8 +8,8 @@ export function mentionsIn({ serverExtension }: Pick<SentMessage, 'serverExtensi
 }
 
 /**
- * Returns whether the message mentions the account. Only in teams: in a chat of two people, mentions would bypass a muted
- * conversation.
+ * Returns whether the message mentions the account. Always false in a chat of two people: a mention notifies the receiver even
+ * if the chat is muted, so the sender could always get around the muting.
  */
 export function mentionsAccount(message: SentMessage, accountId: string): boolean {
   const { conversationType, senderId } = message

@@ -40,7 +40,7 @@ export interface ImOperations {
    */
   login(args: { accountId: string; imToken: string; lastSeq?: number; language?: Language; unpacks?: boolean }): LoginAnswer
   logout(): void
-  /** Checks whether the socket is still connected, as when a device wakes up. */
+  /** Checks whether the socket is still connected, for example after the device has slept. */
   ping(): void
 
   getConversationList(args: { offset: number; limit: number }): { conversations: Conversation[]; offset: number; finished: boolean }
@@ -52,7 +52,7 @@ export interface ImOperations {
   setPeerMessageMute(args: { accountId: string; mute: boolean }): void
   getTotalUnreadCount(): number
   clearUnreadCountByIds(args: { conversationIds: ConversationId[] }): void
-  /** Messages in the current conversation do not count as unread. "" when the person leaves it. */
+  /** Sets the conversation that is open on the device, or "" for none. New messages in it do not count as unread. */
   setCurrentConversation(args: { conversationId: ConversationId }): void
 
   /**
@@ -315,7 +315,7 @@ export interface ImEvents {
   onSettingsChanged: Record<string, never>
 
   onAIUsersChanged: { users: User[] }
-  /** Sent only to the device that made the call. */
+  /** Result of `proxyAIModelCall`, sent only to the device that has requested it. */
   onAIProxyResponse: { code: number; requestId: string; msg: string }
 
   onKickedOffline: { reason: string }
@@ -342,7 +342,7 @@ export interface ImReply {
    * Replies and events with a `seq` arrive in order. At its next login, the app sends the last `seq` as `lastSeq`.
    */
   seq?: number
-  /** `data` includes all events up to this sequence number, and perhaps later ones. */
+  /** `data` includes all events up to this sequence number. If the app has stored later ones by then, it repeats the request. */
   upTo?: number
   data?: unknown
   errorDetails?: string

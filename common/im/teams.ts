@@ -9,8 +9,8 @@ export function isDiscussionGroup({ serverExtension }: Pick<Team, 'serverExtensi
 }
 
 /**
- * `manage` covers joining, permissions, announcements and the extension. `own` covers roles, muting everybody and dismissing
- * the team.
+ * `manage` covers joining, permissions, announcements and the settings in `serverExtension`. `own` covers roles, muting everybody
+ * and dismissing the team.
  */
 export type TeamRight = 'mentionAll' | 'invite' | 'editInfo' | 'manage' | 'own'
 

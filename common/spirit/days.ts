@@ -12,7 +12,7 @@ export interface SpiritRules {
   unlockDays: number
   /** The chat of the two friends gets a progress notice after this many days. */
   progressNoticeDays: readonly number[]
-  /** Whole days without messages from both friends, after which their pet begins to weaken. */
+  /** Whole days on which not both friends have written, after which their pet begins to weaken. */
   idleThresholdDays: number
   /** Days from the beginning of the pet's weakness until it leaves. */
   declineDurationDays: number

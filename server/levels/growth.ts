@@ -11,7 +11,7 @@ import { changeStanding } from '#server/people/change-standing.ts'
 import { AccountStatus, isVip } from '#server/people/standing.ts'
 import { findUser, type UserRow } from '#server/people/users.ts'
 
-/** Sums of an account's experience. Rankings read them, because they would take too long to add up the ledger. */
+/** Sums of an account's experience, for the rankings: adding up the ledger each time would take too long. */
 interface GrowthRow {
   accountId: string
   experience: number

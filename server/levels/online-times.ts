@@ -6,7 +6,7 @@ import { yieldToEventLoop } from '#server/core/scheduling.ts'
 import { anyOf } from '#server/core/statement.ts'
 import { createTable, type Migrations } from '#server/core/tables.ts'
 
-/** How long an account was online on the day of `until`. Includes everything before `until`. */
+/** Milliseconds for which an account was online on one day, counted up to the time `until`. */
 interface OnlineTimeRow {
   accountId: string
   until: number

@@ -153,7 +153,7 @@ const insertOrder = statement<Pick<MallOrderRow, InitialColumns>>()((db, value) 
 
 const mostUnpaidOrders = 5
 
-/** Keeps goods for others: unpaid orders of one account hold at most a tenth of a variant's pieces, or one piece. */
+/** Limits what an account can reserve without paying: a tenth of a variant's pieces, or one. Other people can buy the rest. */
 async function refuseTooManyUnpaid(tx: Tx, { accountId, sku, qty }: Pick<Purchase, 'accountId' | 'sku' | 'qty'>): Promise<void> {
   const most = Math.max(1, Math.floor(sku.supplied / 10))
   if (qty > most) refuse([`一次最多订 ${most} 件，付款后可以再买`, `At most ${most} at once. You can order more after paying.`])
@@ -252,7 +252,7 @@ export function notifyBuyer(
 
 const complete = (tx: Tx, order: MallOrderRow) => updateOrder(tx, order, { status: 'COMPLETED', completedAt: tx.now })
 
-/** Pieces that were not shipped return to the stock. */
+/** Closes the order. Its pieces return to the stock, unless they were shipped. */
 async function close(tx: Tx, order: MallOrderRow, reason: Text): Promise<MallOrderRow> {
   const { id, accountId, skuId, qty, refundedQty, shippedAt } = order
   await endOpenPayments(tx, { accountId, kind: OrderKind.mall, item: String(id) })

@@ -14,7 +14,7 @@ afterAll(() => server.close())
 
 const list = async (query: string) => (await anna.get<ListPage<MallProduct>>(`/api/mall/products?${query}`)).data ?? { list: [] }
 
-test('the pages of the list, and those of its categories, contain all products', async () => {
+test('people find each product in the list of the shop, and in that of its category', async () => {
   const found: MallProduct[] = []
   for (let after: string | undefined = ''; after !== undefined; ) {
     const page: ListPage<MallProduct> = await list(`size=7${after && `&after=${after}`}`)

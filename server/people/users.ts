@@ -102,7 +102,7 @@ export const userTables: Migrations = {
   'silent accounts': db => addColumns(db, 'users', { silentUntil: { default: 0 } }),
   'time as a VIP': async db => {
     await addColumns(db, 'users', { vipGiven: { default: 0 } })
-    // Nothing tells since when an account has been a VIP, so the VIP time of existing accounts counts from now.
+    // The database does not say since when an account has been a VIP, so the VIP time of existing accounts counts from now.
     const now = Date.now()
     await sql`update users set "vipGiven" = "vipUntil" - ${now} where "vipUntil" > ${now}`.execute(db)
   },

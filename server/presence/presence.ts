@@ -94,7 +94,7 @@ export class Presence {
     // Sends nothing to watchers from whom the account hides: even "still offline" would reveal that it has come or gone.
     if (hidden && (!before || hidesFrom(before, watcher))) return []
     const status = this.statusOf(accountId, hiding, watcher)
-    // Sends the online status last, because some apps take the announcement before it for "online".
+    // Sends the status after the announcement, because some apps read every announcement as "online".
     return before ? [this.announcement(accountId, hidden, []), status] : [status]
   }
 
@@ -124,7 +124,7 @@ async function findExisting(db: Reader, ids: readonly string[]): Promise<Readonl
 
 const instances = new WeakMap<App, Presence>()
 
-/** Returns the instance of this server. */
+/** Returns the only `Presence` of this server. The first call creates it. */
 export function presenceOf(app: App): Presence {
   const presence = instances.get(app) ?? new Presence(app)
   instances.set(app, presence)

@@ -70,8 +70,8 @@ const numberOf = async (db: Reader, accountId: string) => (await findUser(db, ac
 const itemOf = ({ item }: OrderRow) => item.split(' ') as [number: string, replaces: string]
 
 /**
- * Gives a paid number to its buyer. Returns false if another account has the number. Also if the buyer has bought another one
- * since the order, because they would lose that one.
+ * Gives a paid number to its buyer. Returns false if another account has the number, or if the buyer has got a different number
+ * since the order, which this one would replace.
  */
 export async function givePaidNumber(tx: Tx, order: OrderRow): Promise<boolean> {
   const { accountId } = order

@@ -34,8 +34,8 @@ export function isUsable({ p256dh, auth }: Subscription): boolean {
 }
 
 /**
- * Returns the keys with which this server identifies itself to push services. Browsers bind their subscriptions to the
- * public one.
+ * Derives the keys with which this server identifies itself to push services. They must stay the same: each subscription of a
+ * browser works only with the public key for which it was made.
  */
 export function keysFrom(secret: Uint8Array): { publicKey: string; privateKey: string } {
   const key = newKey()

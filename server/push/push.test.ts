@@ -198,7 +198,7 @@ test('subscriptions with unknown endpoints or invalid keys are refused', async (
   expect(await device.request('registerPush', { ...registration, p256dh: 'abc' })).toMatchObject({ code: 414 })
 })
 
-test('a private key that begins with a zero works like any other', async () => {
+test('the server can send push notifications if its private key begins with a zero', async () => {
   const startsWithZero = (secret: Buffer) => new Uint8Array(hkdfSync('sha256', secret, '', 'push', 32))[0] === 0
   const secret = Array.from({ length: 10_000 }, (_, index) => Buffer.from(`secret ${index}`)).find(startsWithZero)
   const browser = createECDH('prime256v1')

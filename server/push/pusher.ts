@@ -26,7 +26,7 @@ export class MessagePusher {
       const chat = chatOfMessage(message.senderId, message).key
       tx.afterCommit(() => {
         const mentioned = this.changedChats.get(chat) ?? new Set()
-        // Mentions only count in teams. Otherwise, a muted person could get through by mentioning the receiver.
+        // Only in teams, a mention notifies even if the chat is muted. Elsewhere, the sender could always get around the muting.
         if (message.conversationType === TEAM) for (const account of mentionsIn(message)) mentioned.add(account)
         this.changedChats.set(chat, mentioned)
       })

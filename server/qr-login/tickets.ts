@@ -33,7 +33,7 @@ export const ticketTables: Migrations = {
     ),
 }
 
-/** Milliseconds until the code must be scanned. After that, the person has the same time again to confirm. */
+/** Milliseconds in which the code has to be scanned. After the scan, the person has the same time again to confirm. */
 const lifetime = 2 * 60_000
 
 const newSecret = () => randomBytes(16).toString('base64url')

@@ -20,7 +20,7 @@ export interface MessageCopy {
   file?: string
 }
 
-/** Limit for all messages of a report together. Longer ones are cut, so that reports do not fill the disk. */
+/** Limit for the texts of all messages in a report together. Long texts are cut, so that reports do not fill the disk. */
 const mostCharacters = 100_000
 
 /** Copies messages from the database, since an app could forge them. Refuses those that the account cannot see. */

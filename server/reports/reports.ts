@@ -17,17 +17,17 @@ import type { Reason } from './reasons.ts'
 export interface ReportRow {
   id: number
   accountId: string
-  /** 1: decided, but the reporter was not told yet. */
+  /** 1: decided, but the reporter was not notified yet. */
   isNoticeDue: 0 | 1
   kind: 'post' | 'user' | 'team'
   targetId: string
   /** The post's author, the reported account, or the team's owner. */
   accusedId: string
-  /** Id in the operator's list. `reasonName` is its name at that time, as JSON. */
+  /** Id of the reason in the operator's list. `reasonName`: the reason's name at the time of the report, as JSON. */
   reason: string
   reasonName: string
   content: string
-  /** Texts and file URLs of the reported post, account or team at that time, as JSON. */
+  /** Texts and file URLs of the reported post, account or team at the time of the report, as JSON. */
   evidence: string
   /** Copies of messages as evidence, as JSON (`MessageCopy[]`). */
   messages: string

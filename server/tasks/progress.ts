@@ -71,7 +71,7 @@ export function countAction(known: Progress, tasks: readonly Task[], kind: TaskK
   return earn({ ...progress, done: { ...known.done, ...done } }, rewards)
 }
 
-/** Completes all tasks of the day that a task card covers. Their rewards are added up. */
+/** Completes those of the day's tasks that a task card covers, and adds up their rewards. */
 export function completeByCard(known: Progress, tasks: readonly Task[]): ProgressChange {
   const done = { ...known.done }
   const earned = { COIN: 0, EXP: 0 }

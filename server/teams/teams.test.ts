@@ -86,7 +86,7 @@ test('members of a new team get its record, its conversation and the first notic
   expect(await eventsOf(bens)).toEqual(['onTeamInfoUpdated'])
 })
 
-test('each operation is allowed for the right roles only', async () => {
+test('the owner, managers and members can each use only the team operations of their role', async () => {
   const [anna, ben, carl, stranger] = await createFourAccounts()
   const teamId = await server.team(anna, { managers: [ben], members: [carl] })
   const devices = await Promise.all([stranger, carl, ben, anna].map(account => account.connect()))
@@ -311,7 +311,7 @@ test('texts sent with an invitation, application or refusal are moderated', asyn
   }
 })
 
-test('an account that invites too many people is refused', async () => {
+test('an account that has invited a thousand people cannot invite more for a while', async () => {
   const anna = await server.account()
   const teamId = await server.team(anna)
   const device = await anna.connect()
