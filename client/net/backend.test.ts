@@ -48,7 +48,7 @@ test.each([
   [new DOMException('', 'TimeoutError'), true, '网络连接等待超时'],
   [new DOMException('', 'AbortError'), true, '请求被取消'],
   [new Error('?'), true, '未知的问题'],
-])('the message after %s, with a network: %s', async (error, onLine, message) => {
+])('after %s (with a network: %s), the person reads "%s"', async (error, onLine, message) => {
   vi.stubGlobal('navigator', { language: 'zh-CN', onLine })
   send.mockRejectedValueOnce(error)
   expect(await ask('GET /api/user/account')).toEqual({ code: -1, message })

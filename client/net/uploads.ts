@@ -45,11 +45,11 @@ export async function uploadFile(file: Blob, options: UploadOptions): Promise<{ 
     return await uploadDirectly(content, extension, options)
   } catch (error) {
     signal?.throwIfAborted()
-    // Retrying now is useless for a refused file. For a file in parts, the person's next attempt sends only the missing ones.
+    // Does not try the upload through the server: it would refuse the file again. A file in parts continues at the next attempt.
     if (error instanceof FileRefused || goesInParts) throw error
     log(`[OssUpload] 预签名直传出错: ${error instanceof Error ? error.message : error}，改用服务端上传`)
     return uploadViaBackend(content, `file.${extension}`, options).catch(error => {
-      // Appeals are possible without a session, but uploading in parts requires one.
+      // Makes the next attempt upload the file in small parts. That requires a session, which people who appeal may not have.
       if (!(error instanceof FileRefused) && scene !== 'appeal') interruptedUploads.set(content, { parts: [], end: 0 })
       throw error
     })

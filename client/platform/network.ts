@@ -1,4 +1,4 @@
-/** Whether the device has joined a network. Even without one, it can reach a server on the same machine, as during development. */
+/** Whether the device has joined a network. If not, it can still reach a server on itself, as during development. */
 export const hasNetwork = (): boolean => navigator.onLine !== false
 
 /** Milliseconds from the return of the network to each retry. A single one is not enough, because requests may still fail at first. */

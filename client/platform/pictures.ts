@@ -11,7 +11,7 @@ export const needsCompression = ({ type, size }: Blob): boolean =>
   compressible.includes(type) ? size > smallEnough : type.startsWith('image/') && !shownEverywhere.includes(type)
 
 /**
- * Returns a smaller JPEG of a large picture, without metadata such as the place. Returns the file itself if the JPEG is not
+ * Returns a smaller JPEG of a large picture, without metadata such as the location. Returns the file itself if the JPEG is not
  * smaller.
  */
 export async function compressImageForUpload(file: Blob): Promise<Blob> {

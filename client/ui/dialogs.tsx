@@ -106,8 +106,8 @@ export interface Choice<Value> {
 }
 
 /**
- * Opens a sheet with one row for each choice. Returns the chosen value, or `undefined`. With a title, the choices are values;
- * without one, they are actions.
+ * Opens a sheet with one row for each choice. Returns the chosen value, or `undefined`. Pass a title if the person chooses a
+ * setting, and none if they choose an action: the two sheets look different.
  */
 export function choose<Value>(choices: readonly Choice<Value>[], title?: string): Promise<Value | undefined> {
   return openOverlay<Value>('sheet', title ? <ValueSheet choices={choices} title={title} /> : <ActionSheet choices={choices} />)

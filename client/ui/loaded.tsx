@@ -64,7 +64,7 @@ export class Loaded<Value> {
 
 /**
  * Loads the value that a page displays, and cancels the request when the page closes. `cachedValue`: a stored value from an
- * earlier start, shown until then.
+ * earlier start, shown until the new one arrives.
  */
 export function useLoaded<Value>(load: (signal: AbortSignal) => Promise<Value>, cachedValue?: Value): Loaded<Value> {
   return usePageModel(() => new Loaded(load, cachedValue))

@@ -216,7 +216,7 @@ function LayerView({ layer, state, isTop, isFirst }: LayerViewProps) {
   )
   if (layer.kind === 'page') {
     return (
-      // biome-ignore lint/a11y/useSemanticElements: a page is no part of a form
+      // biome-ignore lint/a11y/useSemanticElements: the suggested `fieldset` is for forms
       <div {...common} className={css.page} role="group" data-still={isFirst || layer.isRestored || undefined}>
         {content}
       </div>

@@ -253,7 +253,7 @@ export class PageStack {
     else top.handle.back()
   }
 
-  /** Called when the browser has moved in its history. Closes layers if the person went back, but not after `goBack`. */
+  /** Called when the browser has moved in its history. Closes layers if the person went back, not if the app called `goBack`. */
   readonly follow = (): void => {
     if (!this.#isGoingBack) {
       this.#isGoingBack = true

@@ -95,7 +95,7 @@ export class PagedList<Item> {
 
 /** Creates the list of a page. A different `question`, such as a search text or a tab, creates a new list. */
 export function usePages<Item>(ask: (after: string | undefined) => Promise<ListPage<Item>>, question = ''): PagedList<Item> {
-  // biome-ignore lint/correctness/useExhaustiveDependencies: `ask` is another function each time, and asks the same
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `ask` is a new function at each render, but sends the same request
   return useMemo(() => new PagedList(ask), [question])
 }
 
@@ -112,7 +112,7 @@ export const PagedListView = observer(function PagedListView<Item>({
   empty: ReactNode
   /** Text below the last row, when everything is loaded. */
   end?: string
-  /** Distance from the end at which the next page is requested. */
+  /** Distance from the end at which the next page is requested, such as "200%" for two screens. */
   ahead?: string
   children: (item: Item, index: number) => ReactNode
 }) {

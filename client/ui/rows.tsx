@@ -130,7 +130,7 @@ interface ChoiceRowProps extends Pick<RowProps, 'start' | 'title' | 'detail'> {
 /** An option in a group, of which one is chosen. */
 export function ChoiceRow({ chosen, disabled, onTap, start, title, detail }: ChoiceRowProps) {
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a native one cannot hold a row
+    // biome-ignore lint/a11y/useSemanticElements: a native radio button cannot hold a row
     <button type="button" role="radio" aria-checked={chosen} className={css.row} disabled={disabled} onClick={onTap}>
       <Tick on={chosen} />
       <Content start={start} title={title} detail={detail} />

@@ -20,7 +20,7 @@ export function Segments<Value extends string>({ label, segments, value, onChang
   return (
     <div className={css.segments} role="radiogroup" aria-label={label}>
       {segments.map(segment => (
-        // biome-ignore lint/a11y/useSemanticElements: a native one cannot hold an icon
+        // biome-ignore lint/a11y/useSemanticElements: a native radio button cannot hold an icon
         <button type="button" key={segment.value} role="radio" aria-checked={segment.value === value} onClick={() => onChange(segment.value)}>
           {segment.icon}
           {segment.label}

@@ -40,7 +40,7 @@ const t = texts({
 
 const quickEmoji = ['👍', '❤️', '😂', '👏', '😊', '🔥', '😍', '🤣', '🥳', '😎', '😭', '😅', '💪', '🙏', '🎉', '✨', '🤔', '👌']
 
-/** Milliseconds between two requests for new comments. The server notifies only the people whom a comment concerns. */
+/** Milliseconds between two requests for new comments, because readers of a post get no events for them. */
 const renewedEvery = 10_000
 
 /** Opens the comments on a post. `focus`: id of a comment to scroll to. */

@@ -29,7 +29,7 @@ export async function afterPublishing(post: CirclePost, { team, mentionAccounts 
   if (post.firstPublish) {
     const isAllowed = await confirmOrDismiss({ title: t.title, text: t.text, ok: t.yes, cancel: t.no, dismissible: false })
     const asked = ask('PUT /api/user/privacy-settings', { circleAddFriendEnabled: isAllowed === false ? 0 : 1 })
-    // Waits until this toast is gone, because the next one would replace it.
+    // Leaves the author time to read the error: the toast with the result would replace it.
     if (!(await doneOrToast(asked, t.notSaved))) await waitUntilToastEnds()
   }
   if (post.visibility === 'SECRET') return t.published

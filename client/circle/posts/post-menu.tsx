@@ -18,8 +18,8 @@ const t = texts({
 })
 
 /**
- * The list in which the post is shown. It decides what the menu offers. `person`: another person's posts; `own`: one's own;
- * `marked`: posts that one has liked or collected.
+ * The list in which the post is shown. It decides what the menu offers. `person`: the posts of another account. `own`: those of
+ * this account. `marked`: posts that it has liked or collected. `disliked`: posts that it has marked as "not interested".
  */
 export type PostPlace = 'feed' | 'friends' | 'topic' | 'person' | 'own' | 'marked' | 'disliked'
 

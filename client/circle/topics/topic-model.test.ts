@@ -9,7 +9,7 @@ import { TopicModel } from './topic-model.ts'
 vi.mock('#im/sdk/im.ts', async () => ({ im: (await import('#im/sdk/testing.ts')).fakeIm() }))
 vi.mock('#net/backend.ts', async original => ({ ...(await original<object>()), ask: vi.fn() }))
 
-test('the button leads to the first post that is neither hidden nor by a blocked person, and disappears if there is none', async () => {
+test('the button of a topic leads to the first post that is neither hidden nor by a blocked person, and disappears if there is none', async () => {
   const list = ['2', '1'].map(id => ({ id, author: { accountId: 'ben' }, createTime: `2026-03-0${id}` }) as CirclePost)
   vi.mocked(ask).mockResolvedValue({ code: 0, data: { list } })
   const model = new TopicModel('photo')

@@ -16,7 +16,7 @@ async function bringToTop(card: HTMLElement): Promise<void> {
   }
 }
 
-/** The posts of a topic. A button scrolls to the post from which the topic was opened. */
+/** The posts of a topic. A button scrolls to the post from which the topic was opened, or else to the first one. */
 export class TopicModel {
   order: Order = 'latest'
   readonly list

@@ -43,7 +43,7 @@ export class BannedUserCache {
     return status === 1 ? t.frozen : status === 2 ? t.banned : status === 3 ? t.cancelled : undefined
   }
 
-  /** Loads the status of an account, unless it is cached. Resolves when it is there. */
+  /** Loads the status of an account, unless it is cached. Also resolves if the request fails. */
   queryStatus(accountId: string): Promise<void> {
     if (!accountId || this.cachedStatus(accountId) !== undefined) return Promise.resolve()
     const running = this.#running.get(accountId)

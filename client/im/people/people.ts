@@ -31,8 +31,8 @@ export class People {
   #listening = false
   #loadCount = 0
   /**
-   * Resolves when the lists stored on the device are shown. Later loads start after that: they would cancel the first one, and
-   * may have to wait for the service.
+   * Resolves when the lists stored on the device are shown. The next load waits for this: it would cancel the first one, and
+   * delay the lists until the service replies.
    */
   #firstLoad: Promise<void> = Promise.resolve()
   /** Accounts that events have changed while the lists were being loaded. The loaded lists do not overwrite them. */

@@ -34,7 +34,7 @@ test('the app subscribes to each shown account once, and to all of them again af
   expect(asked[2]).toEqual(['new'])
 })
 
-test('the latest status of an account counts, and own settings from another device apply here', () => {
+test('an account is shown with the last status that arrived, and settings made on another device apply here, too', () => {
   const { presence, tell } = started()
   const announcement = (accountId: string) => ({
     accountId,
@@ -48,7 +48,7 @@ test('the latest status of an account counts, and own settings from another devi
   expect([presence.selfInvisible, [...presence.stealthAccounts]]).toEqual([true, ['anna']])
 })
 
-test('a change that the server refuses is undone, without undoing others', async () => {
+test('a change that the server refuses is undone, without undoing other changes', async () => {
   const answers = backend()
   const { presence } = started()
   const anna = presence.setStealthForAccount('anna', true)

@@ -51,10 +51,7 @@ export function prefetchRows(tx: Reader, account: string, frames: readonly ImEve
   }
 }
 
-/**
- * Merges consecutive events of the same type into one for each conversation, because there may be thousands after a long
- * absence.
- */
+/** Merges consecutive events about new messages and changed conversations. After a long absence, there may be thousands. */
 export function mergeEvents(events: readonly AppEvent[]): AppEvent[] {
   const result: AppEvent[] = []
   let received = new Map<ConversationId, Message[]>()
@@ -180,7 +177,7 @@ async function updateCachedFriends(tx: Tx, accountId: string, now: readonly Frie
   tx.put('answers', { ...cached, value: [...others, ...now] })
 }
 
-/** Stores a message of the service. If it was sent from this device, this removes it from the queue. */
+/** Stores a message of the service. If the message was queued on this device, it leaves the queue. */
 async function storeMessage(tx: Tx, account: string, sent: SentMessage, stored: MessageRow | undefined): Promise<Message> {
   const message = { ...fromService(account, sent), localExtension: stored?.message.localExtension }
   tx.put('messages', rowOf(message))

@@ -64,7 +64,7 @@ export function forService(message: Message): OutgoingMessage {
   return { messageClientId, conversationType, receiverId, messageType, text, attachment, serverExtension, threadReply, messageConfig, forwardOf }
 }
 
-/** True if the conversation's last message is queued or has failed. The service may not even know the conversation. */
+/** True if the last message is queued or has failed. The service may not know such a conversation yet, so the device keeps it. */
 export const hasUnsentLastMessage = ({ lastMessage }: Pick<Conversation, 'lastMessage'>): boolean =>
   lastMessage !== undefined && !lastMessage.messageServerId
 

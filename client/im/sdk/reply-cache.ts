@@ -28,7 +28,7 @@ const cachedOperations: ReadonlySet<ImOperation> = new Set([
   'getUserAIBotList',
   'getCollectionListExByOption',
 ])
-/** Caches only the first page of a list. Later pages begin at an anchor, which changes, so their replies would never be found again. */
+/** Caches only the first page of a list. Requests for later pages contain the last item before them, and rarely repeat. */
 const isCached = (op: ImOperation, args: unknown) => cachedOperations.has(op) && !('anchorCollection' in readRecord(args))
 /**
  * The first screen needs these operations. Until all missed events have arrived (`onDataSync`), only the cache answers them,

@@ -13,7 +13,7 @@ const avatarSize = 42
 const avatarBorder = 3
 /** Pixels. The person's own page displays the avatar in this size, so it is probably cached and available offline. */
 const knownSize = 64
-/** Milliseconds. After this, the card appears without the avatar, because somebody is waiting to scan the code. */
+/** Milliseconds. After this, the card appears without the avatar, because another person is waiting to scan the code. */
 const timeout = 1000
 
 /** Draws the whole card as one picture, so that saving and sharing include everything. */

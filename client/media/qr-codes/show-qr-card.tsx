@@ -23,5 +23,5 @@ export interface QrSheetProps {
 
 const qrSheet = definePage<QrSheetProps>('qr-card', () => import(`./qr-sheet.tsx`))
 
-/** Shows a QR code for others to scan. It is a picture that can be saved and shared. */
+/** Shows a QR code that another person can scan. It is a picture, which can be saved and shared. */
 export const showQrCard = (sheet: QrSheetProps): Promise<void> => openOverlay('sheet', <qrSheet.View {...sheet} />)

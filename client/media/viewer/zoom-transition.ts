@@ -11,7 +11,7 @@ const duration = 240
  */
 export function useZoomTransition(viewer: RefObject<HTMLElement | null>, thumbnail: HTMLElement | undefined): void {
   const { signal } = usePage()
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it comes once, whatever is shown later
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the viewer opens only once, even if another picture is shown later
   useLayoutEffect(() => animateZoom(viewer.current, thumbnail, 'in'), [])
   useLayoutEffect(() => {
     if (!thumbnail) return

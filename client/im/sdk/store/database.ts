@@ -48,7 +48,7 @@ export const cacheKeyOf = (op: ImOperation, args?: unknown) => (args === undefin
 /** Key in the table `marks`: sequence number of the last stored event. */
 export const lastSeqKey = 'seen events'
 const historyMarkPrefix = 'whole since '
-/** Key in the table `marks`: since this time, the device has all messages of the conversation. */
+/** Key in the table `marks`. Its value is a time: the device has all messages of the conversation since then. */
 export const historyCompleteSince = (conversationId: ConversationId) => historyMarkPrefix + conversationId
 export const isHistoryMark = (key: string) => key.startsWith(historyMarkPrefix)
 
