@@ -101,7 +101,7 @@ export class Customer {
     if (await this.ask('POST /api/report/submit', report)) this.done.reports++
   }
 
-  /** Requests the deletion of the account. If the response is lost, the retry finds the session ended. */
+  /** Requests the deletion of the account. "Session ended" is a success, too: the first response was lost, and this is the retry. */
   async leave(): Promise<void> {
     const { code } = await this.answerTo('POST /api/user/cancel', {})
     this.hasLeft = code === ReplyCode.ok || code === ReplyCode.sessionEnded

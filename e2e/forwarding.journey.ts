@@ -11,7 +11,7 @@ async function pickAllFrom(who: Person, first: Locator): Promise<void> {
 
 const send = (who: Person) => who.screen.getByRole('button', { name: '发送', exact: true }).click()
 
-test('a chat history can be forwarded, also within another one; without a network, the note with it is kept', async ({ person, tovrel }) => {
+test('a person forwards a chat history, also within another one; offline, the text that they have added stays', async ({ person, tovrel }) => {
   const [anna, ben, carl] = [await person(), await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel(), carl.joinTovrel()])
   await Promise.all([anna.befriend(carl), ben.befriend(carl)])

@@ -12,7 +12,7 @@ declare global {
 /** Runs in the browser before each page load. `kept`: values that are stored on the phone before the app opens for the first time. */
 function prepare(kept: Record<string, string>): void {
   if (localStorage.length === 0) Object.assign(localStorage, kept)
-  // Headless browsers deny notifications.
+  // Allows notifications, which headless browsers deny.
   Object.defineProperty(Notification, 'permission', { value: 'granted' })
   // Turns off picture-in-picture. It only starts if the video appears soon enough after a tap, so tests could not rely on it.
   Object.defineProperty(document, 'pictureInPictureEnabled', { value: false })
@@ -127,7 +127,7 @@ export class Person {
     await this.screen.getByRole('button', { name: friend.name }).click()
   }
 
-  /** Waits for a toast with this text. It also counts if it has disappeared already. */
+  /** Waits for a toast with this text. Returns at once if the toast has appeared before, even if it is gone by now. */
   async waitForToast(text: string): Promise<void> {
     await this.page.waitForFunction(text => shownToasts.splice(0).some(said => said.includes(text)), text)
   }

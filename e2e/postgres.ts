@@ -13,7 +13,7 @@ export class Postgres {
   private process: ChildProcess | undefined
   private readonly folder = mkdtempSync(join(tmpdir(), 'tovrel-postgres-'))
   private readonly programs: string
-  /** The user that runs it. PostgreSQL refuses to run as root. */
+  /** The system user that runs the database server, because PostgreSQL refuses to run as root. */
   private readonly user: { uid?: number; gid?: number } = {}
 
   /** `keepsAll`: syncs all writes, as a real server does. */

@@ -1,6 +1,6 @@
 import { expect, test } from './tovrel.ts'
 
-test('a person who deletes their account reads the deadline, and keeps it by signing in with the new password', async ({ person, tovrel }) => {
+test('a person who deletes their account reads how to undo that, and does so by signing in with a new password', async ({ person, tovrel }) => {
   const anna = await person()
   await anna.joinTovrel()
   const tap = (name: string) => anna.screen.getByRole('button', { name }).click()

@@ -42,7 +42,7 @@ test('the app reports no success for what could not be sent or loaded', async ({
   await anna.waitForToast('当前已是最新版')
 })
 
-test('a page that is opened without a network is there once it is back, even if the browser has not noticed', async ({ person, tovrel }) => {
+test('a page that is opened without a network loads once the network is back, even if the browser has not noticed', async ({ person, tovrel }) => {
   const anna = await person()
   await anna.joinTovrel()
   await anna.tab('个人中心').click()

@@ -38,13 +38,13 @@ test('two friends adopt a virtual pet (spirit) after five days of chatting, lose
   await expect(strip(anna, '双方聊天已达到 0 天')).toBeVisible()
   for (const number of ['一', '二', '三', '四', '五']) {
     await talk(`第${number}天`)
-    // The chat shows this message on the third day only. The strip above it may have the same text.
+    // The chat shows this notice on the third day only. Looks for it among the messages, since the strip above may say the same.
     if (number === '三') await expect(anna.screen.getByRole('log').getByText('双方聊天已达到 3 天，再聊 2 天即可领养宠物')).toBeVisible()
     if (number !== '五') advanceClock(1)
   }
   await strip(anna, '可以领养宠物啦').click()
   await anna.screen.getByRole('button', { name: '立即领养' }).click()
-  // While Anna chooses, Ben deletes her from his friends, and they become friends again.
+  // Anna can still adopt the pet if Ben ends their friendship while she chooses, and they become friends again.
   await ben.ask('POST /api/friend/delete', { friendAccountId: (await anna.ask('GET /api/user/account')).userId })
   await anna.befriend(ben)
   await anna.screen.getByRole('button', { name: '奶茶猫' }).click()

@@ -30,7 +30,7 @@ test('a friend saves a sticker that they have received, sends it back, and opens
   await anna.screen.getByRole('button', { name: '电子名片' }).click()
   await anna.screen.getByRole('button', { name: cleo.name }).click()
   await anna.screen.getByRole('button', { name: '确定' }).click()
-  // A slow tap, while the panel with stickers is still open.
+  // A slow tap hits the card, although it also closes the panel with stickers, which moves the messages.
   await ben.screen.getByRole('button', { name: cleo.name }).click({ delay: 150 })
   await expect(ben.screen.getByRole('button', { name: '添加好友' })).toBeVisible()
 })

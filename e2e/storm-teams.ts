@@ -16,7 +16,7 @@ export interface Member {
 
 /**
  * Creates teams of signed-in accounts. The members are pairs of friends who may adopt a virtual pet. Each team comes with one
- * more account, which is no member.
+ * more account, which is no member, and can be deleted during the test.
  */
 export function makeTeams(tovrel: Tovrel, teamCount: number, teamOf: number): Promise<Member[][]> {
   return offline(tovrel, ({ app }) =>

@@ -141,7 +141,7 @@ const postgres = wanted.embedded ? undefined : await Postgres.start({ keepsAll: 
 const first = new Tovrel(postgres?.url('postgres'))
 const servers = postgres ? [first, new Tovrel(first.databaseUrl, first), new Tovrel(first.databaseUrl, first)] : [first]
 const anyPort = () => servers[Math.floor(Math.random() * servers.length)]?.port
-/** The last account of each team does nothing but request its own deletion. With `--from`, the earlier version creates the accounts. */
+/** With `--from`, the earlier version creates the accounts, because it refuses a database that a newer version has used. */
 const { makeTeams }: typeof import('./storm-teams.ts') = await import(join(wanted.from ?? process.cwd(), 'e2e/storm-teams.ts'))
 const teams = await makeTeams(first, teamCount, teamOf)
 if (wanted.from) for (const server of servers) server.home = wanted.from
@@ -162,6 +162,7 @@ const customers = teams.flatMap(team =>
     return new Customer(account, [friend.id, ...others.map(({ id }) => id)], anyPort, () => phone?.lastRead)
   }),
 )
+/** Customers with the last account of each team. They only request its deletion. */
 const leaving = customers.filter((_, at) => at % (teamOf + 1) === teamOf)
 const staying = customers.filter(customer => !leaving.includes(customer))
 

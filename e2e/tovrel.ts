@@ -26,13 +26,13 @@ export class Tovrel {
   private isCut = false
   /** Further environment variables. They apply from the next start on. */
   settings: Record<string, string> = {}
-  /** The folder in which the server was built. Another version is in another folder. */
+  /** The folder in which the server was built. Change it before a start to run another version. */
   home = process.cwd()
   private readonly proxy: Server = createServer(socket => this.plugIn(socket))
 
   /**
-   * `databaseUrl`: a PostgreSQL that several servers can share. `first`: the first of these servers. Its data folder has the
-   * files of all.
+   * `databaseUrl`: a PostgreSQL that several servers can share. `first`: the first of these servers, in whose data folder all of
+   * them keep their shared files.
    */
   constructor(
     readonly databaseUrl?: string,

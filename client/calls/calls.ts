@@ -30,7 +30,7 @@ export class Calls {
   current: OngoingCall | undefined
   /** Id of the call that is being answered, so that a second tap does nothing. */
   #accepting = ''
-  /** Id of the last call that this device has left. The service may not know that yet. */
+  /** Id of the last call that this device has left. Late events from the service do not open it again. */
   #leftCallId = ''
   readonly #service
 

@@ -2,7 +2,10 @@ import type { CallTracks, FromForwarder, ToForwarder } from '#common/calls.ts'
 import { log } from '#platform/log.ts'
 import { type Connection, type ConnectionOwner, ConnectionWatchdog } from './connection.ts'
 
-/** The first three transceivers send this device's audio, video and small video. Each other person has two more. */
+/**
+ * The first three transceivers send this device's audio, its video, and a smaller version of the video. Two more for each other
+ * person receive that person's audio and video.
+ */
 const ownTransceivers = 3
 /** With more people than this, videos are sent at a lower quality, since each is small on the screen. */
 const mostAtHighQuality = 3
@@ -19,7 +22,7 @@ export class ForwardedConnection implements Connection {
   #peer: RTCPeerConnection | undefined
   #tracks: CallTracks = []
   #isSmallWanted = false
-  /** A copy of the camera's track. If two senders shared one track, both would use the lower frame rate. */
+  /** The camera's track for the smaller video. It is a copy: if both videos shared a track, both would get the lower frame rate. */
   #small: MediaStreamTrack | undefined
   /** Resolves when the last change to the senders is done. Browsers refuse simultaneous changes. */
   #settled: Promise<unknown> = Promise.resolve()

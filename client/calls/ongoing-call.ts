@@ -19,7 +19,7 @@ export class OngoingCall {
   /** Whether audio and video arrive. If not, the connection is being made or replaced. */
   isFlowing = false
   speakerOn: boolean
-  /** The user lets the call ring, and need not be told how it ends. */
+  /** The user has hidden the incoming call without an answer, and need not be told how it ends. */
   isIgnored = false
   #answeredAt = 0
   #transport: CallTransport | undefined

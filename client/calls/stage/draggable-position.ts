@@ -6,7 +6,7 @@ interface Size {
   height: number
 }
 
-/** Pixels at the top and bottom of the page that are never covered. */
+/** Pixels at the top and bottom of the page that the dragged element cannot cover. */
 const margin = { top: 60, foot: 40 }
 
 /** Size and position of a small element that the user can drag over a page. */

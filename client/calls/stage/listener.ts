@@ -5,7 +5,7 @@ import { pause } from '#platform/pause.ts'
 
 /** Milliseconds. Longer sentences are cut. */
 const longestSentence = 12_000
-/** Milliseconds. Keeps two people below the service's limit of 30 recordings a minute. */
+/** Milliseconds. Recordings are not shorter, so that two people stay within the service's limit of 30 a minute. */
 const shortestSentence = 4000
 const checkInterval = 200
 /** Loudness from 0 to 1. Quieter sounds, such as breath or a keyboard, do not count as speech. */

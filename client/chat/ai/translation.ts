@@ -13,7 +13,7 @@ import { showAppToast } from '#ui/toast.tsx'
 
 const t = texts({ failed: ['模型请求异常', 'AI error'] })
 
-/** A language is stored and sent as the first character of its Chinese name. */
+/** Only the first character of the Chinese name is stored and sent, so it must be different for each language. */
 export const languages: readonly Text[] = [
   ['英语', 'English'],
   ['日语', 'Japanese'],

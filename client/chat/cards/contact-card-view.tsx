@@ -15,7 +15,7 @@ const t = texts({
   card: ['电子名片', 'Contact card'],
 })
 
-/** Shows the account's real name and picture as soon as they are loaded: the sender could have written anything. */
+/** Shows name and picture from the account's profile once it is loaded: the sender could have forged those in the message. */
 export const ContactCardView = observer(function ContactCardView({ message }: ViewProps) {
   const { accountId, name, avatar } = readRecord(customContent(message).data)
   const id = /^\w{1,64}$/.exec(readText(accountId))?.[0] ?? ''

@@ -47,7 +47,7 @@ export function readFavourite(service: Pick<Im, 'messageDeserialization'>, colle
   const read = service.messageDeserialization(readText(message))
   return {
     collection,
-    // Removes the chat, so that the viewer shows only this picture, and not all pictures of the chat.
+    // Removes the chat's id, so that the picture viewer shows only this picture, and not all pictures of the chat.
     message: read && { ...read, conversationId: '' },
     conversationName: readText(conversationName),
     senderName: readText(senderName),

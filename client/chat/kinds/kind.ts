@@ -16,7 +16,10 @@ export interface Kind {
   line(message: KindFields): string
   /** Missing if there is nothing to copy. */
   copyText?(message: KindFields): string
-  /** What surrounds the message: by default, the sender's bubble. "middle" centres the message, and hides the sender. */
+  /**
+   * What surrounds the message: by default, the sender's bubble. "quiet" is a plain grey box. "middle" centres the message, and
+   * hides the sender.
+   */
   frame?: 'quiet' | 'none' | 'middle'
 }
 

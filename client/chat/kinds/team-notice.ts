@@ -7,7 +7,10 @@ import type { Kind } from './kind.ts'
 
 const t = texts({ line: kindTexts.notification })
 
-/** A change in a team. Lists of chats describe all changes with the same text, except whether members may add each other as friends. */
+/**
+ * A change in a team. The list of chats shows only "[Notification]", except for the setting whether members may add each other as
+ * friends.
+ */
 export const teamNotice: Kind = {
   type: MessageType.notification,
   line: ({ attachment }) => friendAddingText(readRecord(readRecord(attachment).updatedTeamInfo)) ?? t.line,

@@ -37,7 +37,7 @@ export const tip: Kind = {
   frame: 'middle',
 }
 
-/** The service stores these texts once for all members of a chat, in Chinese. */
+/** Texts that the service stores in Chinese, once for all members of a chat. The app translates them. */
 const storedTexts = [friendsNowText, historyClearedText]
 
 function inOwnLanguage(text: string): string {

@@ -6,7 +6,7 @@ import { RowHeights, type RowRange } from './row-heights.ts'
 
 /** Pixels. Closer to the bottom than this, the list follows new messages. */
 const followWithin = 100
-/** Pixels. A message counts as seen only if more than this is visible at the top. */
+/** Pixels. The message at the top edge is in view, and gets a read receipt, only if more of it than this is visible. */
 const minVisible = 40
 /** Pixels above and below the view in which all rows must be rendered. */
 const needed = 500
@@ -29,7 +29,10 @@ export class ScrollAnchor {
   private anchor: { id: string; height: number } | undefined
   private newest: string | undefined
   private viewHeight = 0
-  /** The user has scrolled down to where new messages were waiting. The view stays there, so that reading can go on. */
+  /**
+   * True when the user has scrolled to the end of the list, and waiting messages are added below. The view does not jump to them,
+   * so that the user can read on.
+   */
   private keepsPosition = false
 
   constructor(

@@ -21,7 +21,7 @@ function chatOf({ loaded, own = [], hasMoreOlder = false }: { loaded: number[]; 
   return { unread, open: pages.open, look, lookAway }
 }
 
-test('the button leads to the mention first, then to the first unread message, and disappears once both were in view', async () => {
+test('the button for unread messages leads to a mention, then to the first of them, and disappears once both were in view', async () => {
   const { unread, open, look } = chatOf({ loaded: [1, 2, 3, 4, 5, 6, 7, 8], own: [3] })
   look([], { unreadCount: 5, readTime: 2, mentionedAt: 6 })
   expect(unread.above).toBeUndefined()
@@ -37,7 +37,7 @@ test('the button leads to the mention first, then to the first unread message, a
   expect([unread.above, unread.first?.createTime]).toEqual([undefined, 4])
 })
 
-test('the button leads to the first unread message even if it is not loaded', async () => {
+test('the button for unread messages leads to the first of them even if it is not loaded', async () => {
   const { unread, open, look } = chatOf({ loaded: [50, 51], hasMoreOlder: true })
   look([50, 51], { unreadCount: 40, readTime: 9 })
   expect([unread.above, unread.first]).toEqual(['first', undefined])

@@ -13,7 +13,7 @@ export interface ChatPageProps {
 }
 export const chatPage = definePage<ChatPageProps>('chat', () => import(`./chat-page.tsx`))
 
-/** Opens the chat with an account. With an AI user, there may be several, and the user chooses one. */
+/** Opens the chat with an account. For an AI user, opens the list of all chats with it, since there may be several. */
 export function openChatWith(accountId: string): void {
   if (isAiAccount(accountId) && accountId === aiUserOf(accountId)) returnToPage(aiTalksPage, { accountId })
   else returnToPage(chatPage, { conversationId: conversationIdOf(session.accountId, P2P, accountId) })

@@ -31,7 +31,7 @@ beforeEach(() => {
 test.each([
   [oneByOne, forwardOneByOne, 10, '逐条转发限制10条消息'],
   [merged, forwardMerged, 100, '合并转发限制100条消息'],
-])('more messages than the limit are refused', async (manner, forward, most, refusal) => {
+])('a user who forwards too many messages reads the limit, and the messages stay selected', async (manner, forward, most, refusal) => {
   pick(Array.from({ length: most }, () => text))
   await forwardSelection(selection, {} as never, manner)
   expect([vi.mocked(forward).mock.calls[0]?.[0].length, selection.isOpen]).toEqual([most, false])

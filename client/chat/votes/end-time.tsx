@@ -13,7 +13,7 @@ import { t } from './votes-texts.ts'
 const presets = { hour, sixHours: 6 * hour, day, threeDays: 3 * day, week: 7 * day } as const
 type Preset = keyof typeof presets
 
-/** The end of a vote: some time after its start, or a time that the user has chosen. */
+/** The end of a vote: a preset duration after its start, or the time that the user has chosen, in milliseconds. */
 export type EndTime = Preset | number
 
 export const endOf = (end: EndTime): number => (typeof end === 'number' ? end : Date.now() + presets[end])

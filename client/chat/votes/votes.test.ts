@@ -44,6 +44,6 @@ test.each([
   [{ month: 12, day: 31, hour: 8, minute: 5 }, '2026-12-31 08:05'],
   [{ month: 12, day: 30, hour: 8, minute: 5 }, '2027-12-30 08:05'],
   [{ month: 1, day: 2, hour: 0, minute: 0 }, '2027-01-02 00:00'],
-])('an end time without a year is the next such day: %o', (chosen, expected) => {
+])('a vote ends on the chosen day of this year, or of the next year if that day is past: %o', (chosen, expected) => {
   expect(timeOf(chosen, new Date(2026, 11, 31, 20))).toEqual(new Date(expected))
 })

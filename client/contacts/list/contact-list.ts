@@ -5,7 +5,7 @@ import { type ContactGroup, groupContacts, type Spell } from './contact-groups.t
 
 type Pinyin = typeof import('pinyin-pro').pinyin
 
-/** Converts names to pinyin. Some characters are pronounced differently in family names. Each name is converted once and cached. */
+/** Converts names to pinyin, and caches the results. Reads the beginning as a family name, which can change its pronunciation. */
 export function spellWith(pinyin: Pinyin): Spell {
   const known = new Map<string, string>()
   return name => {

@@ -47,7 +47,7 @@ export class FriendApplications {
     )
   }
 
-  /** Whether the account has not answered a friend request from this person yet. */
+  /** Whether the user waits for this account's answer to a friend request. */
   hasAsked(accountId: string): boolean {
     return this.applications.items.some(({ recipientAccountId, status }) => recipientAccountId === accountId && status === ApplicationStatus.pending)
   }

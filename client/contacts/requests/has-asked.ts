@@ -3,7 +3,10 @@ import { people } from '#im/people/people.ts'
 import { usePageModel } from '#ui/navigation.tsx'
 import { FriendApplications } from './friend-applications.ts'
 
-/** Whether the account has not answered a friend request from this person yet. False for blocked accounts: a new request unblocks them. */
+/**
+ * Whether the user waits for the account's answer to a friend request. False for a blocked account, so that the user can send a
+ * new request, which unblocks it.
+ */
 export function useHasAsked(accountId: string): boolean {
   const model = usePageModel(() => new FriendApplications())
   useEffect(() => void model.applications.more(), [model])

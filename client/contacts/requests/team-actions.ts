@@ -85,7 +85,7 @@ export class TeamActions {
     this.#stop()
   }
 
-  /** One answer counts for all open requests that the same person has made about the same team. */
+  /** Marks all open requests that the same person has made about the same team, because one answer settles them all. */
   private markAnswered({ teamId, actionType, operatorAccountId }: TeamJoinAction, actionStatus: JoinActionStatus): void {
     this.actions.replace(
       this.actions.items.map(action => {

@@ -55,7 +55,7 @@ export default observer(function SelectorPage({ asSheet, ...choice }: PeopleChoi
 
 const Candidates = observer(function Candidates({ model }: { model: SelectorModel }) {
   const { groups, keyword, picks } = model
-  // Without anybody to choose, tells whether all friends are in the team already, or the person has no friends yet.
+  // If nobody can be chosen, says whether all friends are in the team already, or the person has no friends yet.
   const nobodyLeft = contactList.accountIds.length > 0 ? { text: t.noOthers } : { text: t.noFriends, hint: t.noFriendsHint }
   const nobody = keyword ? { text: t.noMatch, hint: t.noMatchHint } : nobodyLeft
   return (

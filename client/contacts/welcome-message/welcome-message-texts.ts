@@ -31,5 +31,8 @@ export const t = texts({
   leave: ['不保存', "Don't save"],
 })
 
-/** In Chinese, because the receivers' language is unknown. The first phrase is filled in if the person has no message yet. */
+/**
+ * Suggested welcome messages, in Chinese, because the receivers' language is unknown. The first one is filled in if the person
+ * has no message yet.
+ */
 export const phrases = ['嗨，很高兴认识你！', '哈喽，需要帮忙吗？', '你好呀，聊两句？', '加个好友，一起聊聊吧！', '在的，想聊点什么？'] as const

@@ -14,7 +14,7 @@ interface TeamAvatarProps {
   isBanned?: boolean
 }
 
-/** The avatar of a team in a list. Banned teams have a mark. */
+/** The avatar of a team in a list, with a label if the team is banned. */
 export const TeamAvatar = observer(function TeamAvatar({ teamId, name, src, size, isBanned }: TeamAvatarProps) {
   return (
     <span className={css.team}>

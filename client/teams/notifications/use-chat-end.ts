@@ -18,7 +18,10 @@ const t = texts({
   ok: ['确认', 'OK'],
 })
 
-/** Closes the open chat when the person loses the team, or when its history is cleared. Tells them why, unless they did it themselves. */
+/**
+ * Closes the open chat of a team that is disbanded, or that the person is no longer in, and when its history is cleared. Says why,
+ * unless the person has left or disbanded the team.
+ */
 export function useChatEnd(conversationId: ConversationId): void {
   const page = usePage()
   useEffect(() => {

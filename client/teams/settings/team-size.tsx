@@ -11,7 +11,7 @@ const t = texts({
   people: [(count: number, limit: number) => `${count}/${limit} 人`, (count, limit) => `${count}/${limit} people`],
 })
 
-/** Shows the number of members and the limit. A tap leads to a higher limit. */
+/** Shows the number of members and the limit. A tap opens the page that sells a higher limit. */
 export const TeamSize = observer(function TeamSize({ team, onTap }: { team: Team; onTap: () => void }) {
   return (
     <div className={css.size} data-nearly-full={isNearlyFull(team) || undefined}>
