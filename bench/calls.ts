@@ -9,12 +9,15 @@ import { offline } from './offline.ts'
 import { median, newPhone, type Owner, show } from './phone.ts'
 import { connectPairs, measureDelivery, percentile } from './writers.ts'
 
-/** Measures how quickly a call rings and shows pictures, and what a call of six people costs. The browser simulates the cameras. */
+/**
+ * Measures how quickly a call rings and shows video, and how much work a call of six people is for the server. The browser
+ * simulates the cameras.
+ */
 const people = 6
 const seconds = 8
 const ticksOfSecond = 100
 
-/** The built script with the code for calls. */
+/** Name of the built script that contains `shownCall`. `openPhone` imports it to control calls. */
 const callsScript = readdirSync('dist/client/assets').find(
   name => name.endsWith('.js') && readFileSync(`dist/client/assets/${name}`, 'utf8').includes('callInvite'),
 )

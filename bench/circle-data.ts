@@ -25,7 +25,7 @@ export const personId = (number: Expression): Expression => sql`cast(100000000 +
 
 interface Circle {
   reader: NewUser
-  /** Number of friends. Each has written one post, long ago. Nearly all posts are by other people. */
+  /** Number of friends. Each has written one post, long ago, which the server has to find among many newer ones by strangers. */
   friends: number
   pictures: readonly FileAttachment[]
 }

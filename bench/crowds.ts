@@ -81,8 +81,8 @@ const ask = async (what: Start | '') => {
 await ask({ port: tovrel.port, accounts: chatting })
 
 /**
- * Measures the longest wait for a reply while the function from `prepare` runs. Only the second run counts: the first one
- * warms up the server.
+ * Measures how long the bystanders wait for a reply at most, while the function from `prepare` runs. The first run only warms
+ * up the server.
  */
 async function measure(what: string, prepare: () => Promise<() => Promise<unknown>>): Promise<void> {
   let waited = 0

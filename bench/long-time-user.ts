@@ -35,7 +35,7 @@ export const prose = readFileSync(new URL('../server/common-info/agreements/zh/p
 
 /** An account that has used the app for a year. */
 export interface LongTimeUser extends Account {
-  /** The friend with the longest chat. It has a fifth of all messages, and the first team's chat has another fifth. */
+  /** The friend with the longest chat. A fifth of all messages are in this chat, and another fifth in the chat of `teamId`. */
   friendId: string
   teamId: string
   /** Sequence number of the last event that the phone received before it was offline for some days. */
@@ -67,7 +67,7 @@ export async function fillDatabase(server: Server): Promise<LongTimeUser> {
 const teamIds = 2_000_000_000
 const idOfTeam = (number: Expression): Expression => sql`cast(${sql.lit(teamIds)} + ${number} as text)`
 const membersPerTeam = imLimits.newTeamMembers - 1
-/** Returns the account id of the team member with this number. The friends take turns. */
+/** Returns a member's account id. The members of all teams are numbered in one sequence, and each friend is in several teams. */
 const idOfMember = (number: Expression): Expression => personId(sql`1 + ${number} % ${sql.lit(friends)}`)
 
 async function addTeams(tx: Tx, account: string): Promise<void> {
@@ -82,8 +82,8 @@ async function addTeams(tx: Tx, account: string): Promise<void> {
 }
 
 /**
- * Adds the messages of all chats. The lowest chat numbers belong to teams, the others to friends. Returns the sequence
- * number of a recent message.
+ * Adds the messages of all chats. In the query, the lowest chat numbers belong to teams, the others to friends. Returns the
+ * sequence number for `lastSeq`: 1000 messages are newer.
  */
 async function addMessages(tx: Tx, account: string, pictures: readonly FileAttachment[]): Promise<number> {
   const newest = await findNewestSeq(tx)

@@ -77,7 +77,7 @@ async function measure(where: string, least: number, databaseUrl?: string): Prom
   }
   await Promise.all(people.map(buyer => buy(buyer, 10)))
   if (databaseUrl) {
-    // Cleans up the tables, as PostgreSQL normally does by itself.
+    // Cleans up the tables, which makes queries faster. PostgreSQL normally does this by itself, but later.
     const client = new pg.Client(databaseUrl)
     await client.connect()
     await client.query('vacuum analyze')

@@ -14,7 +14,7 @@ const times = 40
 async function measureAll(where: string, postgres?: Postgres): Promise<void> {
   const tovrel = new Tovrel(postgres?.url('postgres'))
   const me = await createLongTimeUser(tovrel)
-  // Cleans up the tables, as PostgreSQL normally does by itself.
+  // Cleans up the tables, which makes queries faster. PostgreSQL normally does this by itself, but later.
   await postgres?.ask('vacuum analyze')
   await tovrel.start()
 

@@ -23,7 +23,7 @@ export class BenchDevice {
     private readonly socket: WebSocket,
   ) {}
 
-  /** `unpacks`: the server may compress its replies, as it does for the app. They are counted, but not read. */
+  /** `unpacks`: lets the server compress its replies, as it does for the app. This class does not read compressed replies. */
   static async connect(port: number, { id, imToken }: Account, unpacks = false): Promise<BenchDevice> {
     const socket = new WebSocket(`ws://127.0.0.1:${port}/im`, { perMessageDeflate: false })
     const person = new BenchDevice(id, socket)
@@ -35,7 +35,7 @@ export class BenchDevice {
         if (frame.event === 'onDataSync') resolve()
         else if (frame.event === 'onReceiveMessages') {
           const [{ senderId, messageClientId }] = frame.data.messages
-          // With a shared database, senders also receive their own messages.
+          // Ignores the device's own messages, which it also receives if servers share a database.
           if (senderId !== id) person.onMessage(messageClientId)
         } else if (frame.code) throw new Error(`refused: ${data}`)
         else if (frame.id > 0) person.onReply()
@@ -75,7 +75,7 @@ export async function connectPairs(accounts: Account[], servers: readonly Pick<T
     const other = people[index + 1]
     return index % 2 === 0 && other ? [[one, other]] : []
   })
-  // The first message creates the conversation, which is not part of the measurement.
+  // Sends a first message in each pair. It also creates the conversation, so measuring it would distort the result.
   await Promise.all(
     pairs.map(async ([one, other]) => {
       const arrived = new Promise<void>(resolve => {

@@ -27,8 +27,8 @@ loadSessionToken()
 startWithPage({ name: 'start', View: StartPage, preload: async () => {} })
 
 /**
- * Milliseconds that the first page waits for the conversation list, so that both appear together. A list that is stored on the
- * device is loaded sooner.
+ * Milliseconds. The first page waits for the conversation list, so that both appear together. After this time, the page appears
+ * without the list.
  */
 const listTimeout = 400
 

@@ -6,12 +6,12 @@ import { afterAll, expect, vi } from 'vitest'
 
 const put = (name: string, value: unknown) => Object.defineProperty(globalThis, name, { value, configurable: true, writable: true })
 
-/** Node has no `navigator`, or one with the language of the machine. */
+/** Sets the language of the tests to Chinese. Node has no `navigator`, or one with the language of the machine. */
 put('navigator', { language: 'zh-CN' })
 
 /**
- * Test files that run one after another share their modules. Tests of the app run in threads, and load them again for each file,
- * because these modules keep state. Tests of the server only do so if they mock modules.
+ * Test files reuse loaded modules, which saves time. Files that mock modules load them again. So do all tests of the app, because
+ * its modules keep state. Only these tests run in threads, so `isMainThread` is false for them.
  */
 const mocks = readFileSync(expect.getState().testPath ?? '', 'utf8').includes('vi.mock(')
 if (mocks || !isMainThread) vi.resetModules()

@@ -1,4 +1,4 @@
-/** Draws the pictures of the mall's first goods and of the lottery's prizes. Run it after a change in this file. */
+/** Draws the pictures of the mall's sample products and of the lottery's prizes. Run this script after changing it. */
 import sharp from 'sharp'
 
 /** `tone`: a light and a dark shade of each colour. `ground`: the pale background. */

@@ -7,7 +7,10 @@ const fonts = ['fonts-noto-cjk', 'fonts-noto-color-emoji']
 
 export const findChromium = () => findBrowser(browsers)
 
-/** The browser for the tests in `e2e/`. Debian's headless one needs a quarter less CPU time than a full browser. CI accepts no other. */
+/**
+ * The browser for the tests in `e2e/`. Debian's headless one needs a quarter less CPU time than a full browser, so CI installs it
+ * even if there is a full one.
+ */
 export const findHeadless = () => findBrowser([headless, ...(process.env.CI ? [] : browsers)])
 
 const findBrowser = names => [process.env.CHROMIUM, ...names.map(which)].find(path => path && existsSync(path))

@@ -8,8 +8,8 @@ export function run(command, args, env = {}) {
 }
 
 /**
- * Runs independent commands at the same time, and returns whether all have succeeded. While several run, each shows its output
- * when it has ended. The last one that still runs shows its output at once.
+ * Runs independent commands at the same time, and returns whether all have succeeded. Each shows its output when it has ended, so
+ * that outputs do not mix. Only the last running command shows its output immediately.
  */
 export async function runTogether(steps) {
   const running = new Set()

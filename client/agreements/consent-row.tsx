@@ -16,7 +16,7 @@ interface AgreeingProps {
   onChange: (agreed: boolean) => void
 }
 
-/** The checkbox for the user agreement and the privacy policy, below a form that signs somebody in. */
+/** The checkbox for the user agreement and the privacy policy, below the forms for signing in and registering. */
 export const ConsentRow = observer(function ConsentRow(agreeing: AgreeingProps) {
   return (
     <AgreeRow {...agreeing}>

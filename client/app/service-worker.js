@@ -49,7 +49,7 @@ async function showPushed({ title, body, tag, target, unread, call }) {
   const renotify = !before || Date.now() - before.timestamp > silentWithin
   const shown = { body, tag, data: target, icon: '/icon-192.png' }
   if (call === 'over') {
-    // Browsers require a notification for each push message, so this one appears silently and closes at once.
+    // Replaces the notification of the ended call, and closes it. Browsers require each push message to show a notification.
     await self.registration.showNotification(title, { ...shown, silent: true })
     for (const notification of await self.registration.getNotifications({ tag })) notification.close()
   } else await self.registration.showNotification(title, { ...shown, renotify, ...(call ? ringing : await alertStyle()) })

@@ -62,7 +62,7 @@ class Rankings {
     return this.rankings.get(this.period)
   }
 
-  /** Shows a ranking. One that was opened before stays visible while it is loaded again. */
+  /** Shows a ranking. If it was opened before, the earlier result stays visible while the ranking is loaded again. */
   open(period: RankingPeriod): void {
     this.period = period
     if (this.shown) void this.shown.refresh()

@@ -6,7 +6,7 @@ interface GoodsLineProps {
   picture: string
   name: string
   spec: string
-  /** Price of one piece, or of all. */
+  /** Price of one piece or of the whole order: each page decides. */
   price?: ReactNode
   qty: number
 }

@@ -51,7 +51,7 @@ test.each([
   ['a person may go on if the service does not respond', { code: 500 }, undefined, true],
   ['a person who declines the verification may not go on', { code: 0, data: {} }, false, false],
   ['a person who leaves the page without verification may not go on', { code: 0, data: { status: 'rejected' } }, undefined, false],
-  ['a person who verifies their name there may go on', { code: 0, data: {} }, true, true],
+  ['a person who then verifies their name may go on', { code: 0, data: {} }, true, true],
 ])('%s', async (_, reply, proves, passes) => {
   answer(reply)
   vi.mocked(confirm).mockResolvedValue(proves !== false)

@@ -54,7 +54,7 @@ export class SmsCode {
     return this.message('codeHint')
   }
 
-  /** Returns what is wrong with a phone number, if anything. The number has to be trimmed. */
+  /** Returns what is wrong with a phone number, if anything. Callers remove spaces around the number first. */
   phoneProblem(phone: string): string | undefined {
     if (phone === '') return this.message('noPhone')
     return phone.length === phoneLength ? undefined : this.message('badPhone')

@@ -96,7 +96,7 @@ export const TaskRow = observer(function TaskRow({ task, inSheet = false }: { ta
 
 function hintOf({ kind, rewardLine, reward, description, completedCount, dailyLimit }: Task, inSheet: boolean): string {
   const brings = t[rewardLine](reward)
-  // Counts posts instead of times, because several comments on the same post count once.
+  // Says "2 posts" instead of "2 times", because several comments on the same post are rewarded only once.
   const unit = kind === 'comment' || kind === 'share' ? t.posts : t.times
   if (description) return t.described(description, brings)
   if (inSheet) return dailyLimit > 1 ? t.oftenInSheet(completedCount, dailyLimit, unit, reward) : t.onceInSheet(reward)

@@ -50,7 +50,7 @@ test('a person is not signed in if they want their account to be deleted, or if 
   expect(completeSignIn).not.toHaveBeenCalled()
 })
 
-test('a person who keeps their account sees the confirmation before the app opens', async () => {
+test('a person who withdraws the deletion of their account sees the confirmation before the app opens', async () => {
   vi.useFakeTimers()
   answer = { ...answer, hasPendingCancellation: true }
   vi.mocked(confirm).mockResolvedValue(true)

@@ -13,7 +13,7 @@ test.each([
   expect(readUpdateOffer({ hasUpdate: true, ...update })?.link).toBe(link)
 })
 
-test('an update is offered with its notes, and nothing is offered without one', () => {
+test('an update is offered with its notes; if there is no update, the app offers none', () => {
   expect(readUpdateOffer({ hasUpdate: true, changelog: '', updateMessage: '更快了', forceUpdate: true })).toMatchObject({
     notes: '更快了',
     forced: true,

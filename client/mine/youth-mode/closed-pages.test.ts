@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { closedPages } from './closed-pages.ts'
 
-/** Pages that stay open in youth mode although their feature is closed, each with the reason. */
+/** Pages that stay open in youth mode: people still receive or return earlier orders, and collect the prizes of earlier draws. */
 const open = {
   'mall-orders': 'a parcel may be on its way',
   'mall-order': 'and be sent back',

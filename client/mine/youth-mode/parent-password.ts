@@ -11,7 +11,7 @@ export const passwordLength = 6
 const passwordKey = 'teen_mode_password'
 const attemptsKey = 'teen_mode_tries'
 
-/** From this many wrong attempts on, the person has to wait. Each further one doubles the time. */
+/** After this many wrong attempts, the person has to wait for a minute. Each further wrong attempt doubles the time. */
 const freeTries = 5
 const longestWait = day
 

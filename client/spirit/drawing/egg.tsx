@@ -2,7 +2,7 @@ import { useId } from 'react'
 import css from './egg.module.css'
 
 interface EggProps {
-  /** From 0 to 1. At 1, the egg opens. */
+  /** From 0 to 1: how cracked the egg is. At 1, the friends can adopt the virtual pet. */
   progress: number
   /** `mine`: the user has written today. `theirs`: the friend has. */
   mine: boolean

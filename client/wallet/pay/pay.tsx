@@ -9,7 +9,7 @@ import { type PayWords, payWithProvider } from '../cashier/pay-with-provider.ts'
 import { PaySheet, placeOrder } from './pay-sheet.tsx'
 
 export interface Sale extends PayWords {
-  /** Title of the sheet, if there is no choice between payment methods. */
+  /** Title of the sheet. By default, it asks the person to choose a payment method. */
   title?: string
   /** Shown at the top of the sheet. */
   about?: ReactNode
